@@ -1,11 +1,12 @@
 /**
- * Whole HTML pages that leave the application as files. They get its fonts built in ("IBM Plex Sans Variable" and
+ * Whole HTML pages that leave the application as files. They get its fonts built in ("IBM Plex Sans" and
  * "IBM Plex Mono"), as far as they need them. A file holds the old content or the new one, never half.
  */
 export interface PageChannels {
   'pages:writeHtml': (request: { readonly path: string; readonly html: string }) => void;
   /** Ends with a cancellation after `pages:cancel`, and with the code `TIME_LIMIT` when its time is up. */
   'pages:writePdf': (request: PdfRequest & { readonly runId: string }) => void;
+  'pages:progress': (report: { readonly runId: string; readonly fraction: number }) => void;
   'pages:cancel': (request: { readonly runId: string }) => void;
 }
 
@@ -15,9 +16,23 @@ export interface PdfRequest {
   readonly html: string;
   /** In milliseconds. */
   readonly timeLimit?: number | undefined;
-  /** Headings become bookmarks, and assistive tools get the structure. That takes several times as long. */
-  readonly isTagged?: boolean | undefined;
+  /**
+   * With these, the page is a book, whose pages are numbered. Its body is cut at each `partBreak`; links lead to the ids
+   * of headings; and in its first part, an element with `data-page-of="id"` gets the number of that heading's page.
+   */
+  readonly bookmarks?: readonly Bookmark[] | undefined;
 }
+
+export interface Bookmark {
+  readonly title: string;
+  /** The id of a heading: letters, digits, points and dashes. */
+  readonly anchor: string;
+  /** 0 for a chapter. */
+  readonly depth: number;
+}
+
+/** Where a new sheet may begin, outside of any element. */
+export const partBreak = '<!-- part -->';
 
 declare module '../messages/channels.ts' {
   interface Channels extends PageChannels {}

@@ -82,6 +82,7 @@ export interface NumberedSection extends Section {
 
 export interface Numbering {
   readonly sections: readonly NumberedSection[];
+  readonly contents: readonly NumberedSection[];
   /** By the ids of items. */
   readonly anchors: ReadonlyMap<string, string>;
 }
@@ -93,7 +94,7 @@ export const numberSections = (chapters: readonly Section[]): Numbering => {
   const add = (section: Section, numbers: readonly number[], depthInContents: number): void => {
     const { id = '' } = section;
     const isFirst = id !== '' && !anchors.has(id);
-    const anchor = isFirst && /^[\w-]+$/.test(id) ? id : `section.${numbers.join('.')}`;
+    const anchor = isFirst && /^[\w-]{1,100}$/.test(id) ? id : `section.${numbers.join('.')}`;
     if (isFirst) anchors.set(id, anchor);
     const level = numbers.length;
     sections.push({
@@ -107,5 +108,5 @@ export const numberSections = (chapters: readonly Section[]): Numbering => {
     section.sections?.forEach((inner, index) => add(inner, [...numbers, index + 1], depthInside));
   };
   chapters.forEach((chapter, index) => add(chapter, [index + 1], 0));
-  return { sections, anchors };
+  return { sections, anchors, contents: sections.filter(({ rank }) => rank !== 'part') };
 };

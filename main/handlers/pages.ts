@@ -5,7 +5,7 @@ import { writeWholeFile } from '../files/writeWholeFile.ts';
 import { embedFonts } from '../pages/embedFonts.ts';
 import { writePdf } from '../pages/writePdf.ts';
 
-export const createHandlers = (): Handlers<keyof PageChannels> => {
+export const createHandlers = (): Handlers<Exclude<keyof PageChannels, 'pages:progress'>> => {
   const runs = new Map<string, AbortController>();
   const cancel = (runId: string) => runs.get(runId)?.abort(createCancellation());
 
@@ -15,7 +15,8 @@ export const createHandlers = (): Handlers<keyof PageChannels> => {
       const controller = new AbortController();
       runs.set(runId, controller);
       window.onClose(() => cancel(runId));
-      return writePdf(request, controller.signal).finally(() => runs.delete(runId));
+      const onProgress = (fraction: number) => window.push('pages:progress', { runId, fraction });
+      return writePdf({ ...request, onProgress }, controller.signal).finally(() => runs.delete(runId));
     },
     'pages:cancel': ({ runId }) => cancel(runId),
   };

@@ -1,7 +1,9 @@
 import { readFile } from 'node:fs/promises';
 
+/** One file for each weight: of a variable font, a PDF gets only drawings of the letters, larger and less sharp. */
 const sheets = [
-  { family: 'IBM Plex Sans Variable', name: '@fontsource-variable/ibm-plex-sans/wght.css' },
+  { family: 'IBM Plex Sans', name: '@fontsource/ibm-plex-sans/400.css' },
+  { family: 'IBM Plex Sans', name: '@fontsource/ibm-plex-sans/600.css' },
   { family: 'IBM Plex Mono', name: '@fontsource/ibm-plex-mono/400.css' },
 ];
 

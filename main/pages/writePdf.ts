@@ -2,18 +2,23 @@ import { mkdtemp, rm, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import type { Browser } from 'puppeteer-core';
+import type { Browser, Page } from 'puppeteer-core';
 import type { PdfRequest } from '../../common/channels/pages.ts';
 import { writeWholeFile } from '../files/writeWholeFile.ts';
 import { launchBrowser } from '../window/browser.ts';
 import { embedFonts } from './embedFonts.ts';
+import { printBook } from './printBook.ts';
+
+interface PdfJob extends PdfRequest {
+  readonly onProgress?: (fraction: number) => void;
+}
 
 /**
  * The one way from a page to a PDF file. Each has a browser of its own: printing can't be interrupted, only killed.
  * After a failure, a cancel or the time limit, the old file is as it was.
  */
-export const writePdf = async (request: PdfRequest, signal?: AbortSignal): Promise<void> => {
-  const { path, html, timeLimit } = request;
+export const writePdf = async (request: PdfJob, signal?: AbortSignal): Promise<void> => {
+  const { path, timeLimit, bookmarks, onProgress = () => {} } = request;
   if ((await stat(path).catch(() => undefined))?.isDirectory()) {
     throw Object.assign(new Error(`"${path}" is a folder. Choose the name of a file.`), { code: 'EISDIR' });
   }
@@ -25,11 +30,13 @@ export const writePdf = async (request: PdfRequest, signal?: AbortSignal): Promi
   stop.addEventListener('abort', kill);
 
   try {
-    const file = join(folder, 'page.html');
-    await writeFile(file, (await embedFonts(html)).replace('<head>', `<head>${nothingFromOutside}`));
-    browser = await launchBrowser({ protocolTimeout: 0 });
+    const html = (await embedFonts(request.html)).replace('<head>', `<head>${forPrinting}`);
+    browser = await launchBrowser({ protocolTimeout: 0, args: ['--disable-back-forward-cache'] });
     stop.throwIfAborted();
-    await writeWholeFile(path, await print(browser, file, request));
+    const print = createPrinter(browser, folder);
+    const bytes = bookmarks ? await printBook({ html, bookmarks, print, onProgress }) : print(html);
+    stop.throwIfAborted();
+    await writeWholeFile(path, bytes);
   } catch (error) {
     signal?.throwIfAborted();
     if (!late?.aborted) throw error;
@@ -41,16 +48,28 @@ export const writePdf = async (request: PdfRequest, signal?: AbortSignal): Promi
   }
 };
 
-/** A page that is a file could read other files into the PDF. */
-const nothingFromOutside = `<meta http-equiv="Content-Security-Policy" content="default-src 'none'; style-src 'unsafe-inline'; img-src data:; font-src data:">`;
+/** A page that is a file could read other files into the PDF. And it would be laid out twice, first for a screen. */
+const forPrinting = `<meta http-equiv="Content-Security-Policy" content="default-src 'none'; style-src 'unsafe-inline'; img-src data:; font-src data:">
+<style>@media screen { body { display: none } }</style>`;
 
-const print = async (browser: Browser, file: string, { isTagged = false }: PdfRequest) => {
-  const page = await browser.newPage();
-  // Out of memory, it would never answer.
-  page.once('error', () => browser.process()?.kill('SIGKILL'));
-  // Otherwise all is laid out twice, first for a screen.
-  await page.emulateMediaType('print');
-  await page.goto(pathToFileURL(file).href, { timeout: 0 });
-  const look = { format: 'A4', preferCSSPageSize: true, printBackground: true } as const;
-  return page.createPDFStream({ ...look, tagged: isTagged, outline: isTagged, timeout: 0 });
+/** A page of the browser is a process, dear to start: each prints one part after the other. */
+const createPrinter = (browser: Browser, folder: string) => {
+  const idle: Page[] = [];
+  const open = async () => {
+    const page = await browser.newPage();
+    // Out of memory, it would never answer.
+    page.once('error', () => browser.process()?.kill('SIGKILL'));
+    return page;
+  };
+
+  return async function* print(html: string): AsyncGenerator<Uint8Array> {
+    const file = join(folder, `${crypto.randomUUID()}.html`);
+    const [page] = await Promise.all([idle.pop() ?? open(), writeFile(file, html)]);
+    await page.goto(pathToFileURL(file).href, { timeout: 0 });
+    // A font is loaded when it is first used, and printing doesn't wait for that.
+    await page.evaluate('Promise.allSettled([...document.fonts].map((font) => font.load())).then(() => {})');
+    const look = { format: 'A4', preferCSSPageSize: true, printBackground: true } as const;
+    yield* await page.createPDFStream({ ...look, tagged: false, waitForFonts: false, timeout: 0 });
+    idle.push(page);
+  };
 };

@@ -4,7 +4,7 @@ import { toPlainError } from '../../common/messages/plainError.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { getChosen } from '../../formats/documentation/content/scope.ts';
 import type { DocumentationSelection, DocumentFormat } from '../../formats/documentation/request.ts';
-import { writeDocumentation } from '../../formats/documentation/writeDocumentation.ts';
+import { writeDocumentation, type Documentation } from '../../formats/documentation/writeDocumentation.ts';
 import { ownValue } from '../../model/objects.ts';
 import type { NameKind } from '../../modelling/labels/objectName.ts';
 import { getDiagramSource } from '../editing/diagramViews/diagramSource.ts';
@@ -35,13 +35,7 @@ export const exportToFile = (request: ExportRequest): Thunk<Promise<boolean>> =>
     const write = async (long: LongRun): Promise<true> => {
       const run = withTimeLimit(long, options.timeLimit);
       try {
-        const text = await dispatch(writeText(request, options, run));
-        run.signal.throwIfAborted();
-        run.report({ message: getText(undefined, 'DOCUMENTATION___PROGRESS_WRITING', { path }), fraction: 0.9 });
-        if (format === 'pdf')
-          await dispatch(savePdf({ path, html: text, isTagged: text.length < mostForTags }, run.signal));
-        else if (format === 'html') await main.request('pages:writeHtml', { path, html: text });
-        else await main.request('files:writeText', { path, text });
+        await dispatch(saveDocument(request, await dispatch(writeText(request, options, run)), run));
         return true;
       } catch (error) {
         run.signal.throwIfAborted();
@@ -58,8 +52,24 @@ export const exportToFile = (request: ExportRequest): Thunk<Promise<boolean>> =>
     return isWritten === true;
   };
 
-/** In letters of the page. Above that, bookmarks would cost minutes. */
-const mostForTags = 3_000_000;
+/** How much of the bar the text takes. Printing takes far longer than all before it. */
+const getShareOfText = (format: DocumentFormat): number => (format === 'pdf' ? 0.2 : 0.95);
+
+const saveDocument = (
+  { format, path }: ExportRequest,
+  { text, bookmarks }: Documentation,
+  { signal, report }: LongRun,
+): Thunk<Promise<void>> =>
+  function saveDocumentAction(dispatch, _getState, { host: { main } }) {
+    const share = getShareOfText(format);
+    signal.throwIfAborted();
+    report({ message: getText(undefined, 'DOCUMENTATION___PROGRESS_WRITING', { path }), fraction: share });
+    if (format === 'html') return main.request('pages:writeHtml', { path, html: text });
+    if (format === 'md') return main.request('files:writeText', { path, text });
+
+    const onProgress = (fraction: number) => report({ fraction: share + (1 - share) * fraction });
+    return dispatch(savePdf({ path, html: text, bookmarks, onProgress }, signal));
+  };
 
 /** A run that also stops when its time is up. That is a failure, and says so. */
 const withTimeLimit = ({ signal, report }: LongRun, timeLimit: number): LongRun & { readonly end: () => void } => {
@@ -74,16 +84,17 @@ const writeText = (
   { format, selection, displayName }: ExportRequest,
   options: DocumentationOptions,
   { signal, report }: LongRun,
-): Thunk<Promise<string>> =>
-  async function writeTextAction(dispatch, getState) {
+): Thunk<Promise<Documentation>> =>
+  async function writeTextAction(dispatch, getState, { host }) {
     const open = getDiagramSource(getState());
     const source = displayName ? { ...open, options: { ...open.options, namingConvention: { displayName } } } : open;
     const breathe = createBreather(signal);
+    const half = getShareOfText(format) / 2;
     const chosen = getChosen({ source, selection });
     const listings = await dispatch(
       writeListings(chosen, options, {
         signal,
-        report: ({ fraction = 0, ...progress }) => report({ ...progress, fraction: 0.4 * fraction }),
+        report: ({ fraction = 0, ...progress }) => report({ ...progress, fraction: half * fraction }),
       }),
     );
 
@@ -96,10 +107,11 @@ const writeText = (
       logo: await dispatch(readLogo(options.documentationLogo)),
       filePath: getState().openFile.path,
       printedOn: new Date().toLocaleDateString('en-GB', { dateStyle: 'long' }),
+      log: (data) => host.main.push('log:write', { kind: 'info', title: 'Documentation generation', data }),
       progress: (name, fraction) => {
         report({
           message: getText(undefined, 'DOCUMENTATION___PROGRESS_OBJECT', { name }),
-          fraction: 0.4 + fraction / 2,
+          fraction: half * (1 + fraction),
         });
         return breathe();
       },

@@ -107,6 +107,8 @@ const inColumns: ReadonlySet<unknown> = new Set(
    $ref refType relationshipType`.split(/\s+/),
 );
 
+const usuallyOn: ReadonlySet<string> = new Set(['isActivated', 'additionalItems', 'additionalProperties']);
+
 const getDetails = (scope: Scope, { item, ownPath: path }: Branch): readonly PropertyRow[] => {
   const { enableAbbreviationMode } = scope.source.options.general;
   const descriptors = getFieldTabs(scope, item)
@@ -115,8 +117,10 @@ const getDetails = (scope: Scope, { item, ownPath: path }: Branch): readonly Pro
     .filter(({ fieldKeyword = '', typeDecorator, defaultValue, fieldType }) => {
       const value = item[fieldKeyword];
       if (value === undefined || typeDecorator || inColumns.has(fieldKeyword)) return false;
-      if (fieldKeyword === 'isActivated') return value === false;
+      if (usuallyOn.has(fieldKeyword)) return value === false;
       return fieldKeyword === 'mode' ? !enableAbbreviationMode : fieldType !== 'checkbox' || value !== defaultValue;
     });
-  return descriptors.length > 0 ? getPropertyRows(getHolder(scope, item, path), descriptors) : [];
+  const rows = descriptors.length > 0 ? getPropertyRows(getHolder(scope, item, path), descriptors) : [];
+  // In one line, a group's first row needs no number.
+  return rows.map((row) => ({ ...row, name: row.name.replace(/^\[1\] /, '') }));
 };

@@ -3,7 +3,7 @@ import { filterConfig } from '../../../config/descriptors/filterConfig.ts';
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
-import { findInLists } from '../../../model/indexById.ts';
+import { findInLists, indexById } from '../../../model/indexById.ts';
 import { isRecord, ownValue } from '../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
 import { getDependencyContext } from '../../../modelling/dependencyContext.ts';
@@ -131,7 +131,10 @@ const choices: ReadonlySet<string> = new Set([
 
 const nameValue = ({ scope, path }: Holder, { fieldType, options }: PropertyDescriptor, value: unknown) => {
   const text = textOf(value);
-  if (!choices.has(fieldType)) return text;
+  // A plugin's edges keep ids in properties of any kind.
+  const isOfEdge =
+    indexById(scope.model.graphConnections).has(path[0] ?? '') && path.length === 1 && fieldType === 'text';
+  if (!choices.has(fieldType) && !isOfEdge) return text;
 
   const option = options?.find((each) => typeof each === 'object' && each.value === value);
   if (typeof option === 'object') return option.name;

@@ -1,5 +1,4 @@
 import { getConfigStructureByItemAndCategory } from '../../../config/levels/itemProperties.ts';
-import type { TextKey } from '../../../config/texts/getText.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import { findInLists, indexById } from '../../../model/indexById.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
@@ -13,20 +12,23 @@ import { getDescription, toTable } from './tabs.ts';
 
 /** A chapter for relationships, and one for edges where the target has both. */
 export const describeRelationships = async (scope: Scope): Promise<readonly Section[]> => {
-  const kinds: readonly (readonly [readonly RelationshipRecord[], TextKey, TextKey])[] = [
-    [scope.relationships, 'DOCUMENTATION___RELATIONSHIPS', 'DOCUMENTATION___RELATIONSHIP'],
-    [scope.edges, 'DOCUMENTATION___EDGE_RELATIONSHIPS', 'DOCUMENTATION___EDGE_RELATIONSHIP'],
-  ];
-  return mapInTurn(
-    kinds.filter(([lines]) => lines.length > 0),
-    async ([lines, title, label]) => ({
-      rank: 'chapter',
-      title: scope.say(title),
-      blocks: [listEnds(scope, lines, scope.say(label))],
-      sections: await mapInTurn(lines, (line) => describeRelationship(scope, line, scope.say(label))),
-    }),
-  );
+  const { say, log } = scope;
+  const chapters = await mapInTurn(kinds, async ([kind, title, label]): Promise<readonly Section[]> => {
+    const lines = scope[kind];
+    log?.(`${lines.length > 0 ? 'Started ' : 'Skip    '} | render ${kind}`);
+    if (lines.length === 0) return [];
+
+    const sections = await mapInTurn(lines, (line) => describeRelationship(scope, line, say(label)));
+    log?.(`Finished | render ${kind}`);
+    return [{ rank: 'chapter', title: say(title), blocks: [listEnds(scope, lines, say(label))], sections }];
+  });
+  return chapters.flat();
 };
+
+const kinds = [
+  ['relationships', 'DOCUMENTATION___RELATIONSHIPS', 'DOCUMENTATION___RELATIONSHIP'],
+  ['edges', 'DOCUMENTATION___EDGE_RELATIONSHIPS', 'DOCUMENTATION___EDGE_RELATIONSHIP'],
+] as const;
 
 const listEnds = (scope: Scope, lines: readonly RelationshipRecord[], label: string): Table => {
   const { model, say, nameOf } = scope;

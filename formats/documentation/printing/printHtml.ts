@@ -1,8 +1,9 @@
 import { assertNever } from '../../../common/assertNever.ts';
+import { partBreak } from '../../../common/channels/pages.ts';
 import {
-  numberSections,
   type Block,
   type NumberedSection,
+  type Numbering,
   type Outline,
   type Picture,
   type PropertyRow,
@@ -20,25 +21,23 @@ interface Printing {
 }
 
 /** One page that needs no network. The one for a screen can be printed, too; the one for paper has no script. */
-export const printHtml = (outline: Outline, medium: 'screen' | 'paper'): string => {
-  const { title, subtitle, logo, facts, preface, chapters, words } = outline;
-  const { sections, anchors } = numberSections(chapters);
+export const printHtml = (outline: Outline, numbering: Numbering, medium: 'screen' | 'paper'): string => {
+  const { title, subtitle, logo, facts, preface, words } = outline;
+  const { sections, anchors } = numbering;
   const printing = { anchors, pictureCount: 0 };
   const cover = `<header class="cover"><img src="${escape(logo)}" alt="">
 <p class="subtitle">${escape(subtitle)}</p><h1>${escape(title)}</h1>
 <dl>${facts.map(({ name, value }) => `<dt>${escape(name)}</dt><dd>${printValue(value, printing)}</dd>`).join('')}</dl></header>`;
-  const contents = printContents(sections, words.contents);
-  const body = [
-    ...(preface.length > 0 ? [`<section class="preface">${printBlocks(preface, printing)}</section>`] : []),
-    ...sections.map((section) => printSection(section, printing)),
-  ].join('\n');
+  const contents = printContents(numbering.contents, words.contents);
+  const opening = preface.length > 0 ? `<section class="preface">${printBlocks(preface, printing)}</section>` : '';
+  const texts = sections.map((section) => printSection(section, printing));
 
   const onScreen = () => `<div class="documentation-layout">
 <input type="checkbox" class="documentation-layout__checkbox-toggler" id="documentation_checkbox_toggler">
 <aside class="documentation-layout__left">
 <label class="documentation-layout__toggler" for="documentation_checkbox_toggler" title="${escape(words.contents)}"></label>
 <div class="documentation-layout__left-content">${contents}</div></aside>
-<main class="documentation-layout__main" id="documentation-body">${cover}\n${body}</main></div>\n${printViewer(words)}`;
+<main class="documentation-layout__main" id="documentation-body">${cover}\n${opening}${texts.join('\n')}</main></div>\n${printViewer(words)}`;
 
   return `<!doctype html>
 <html lang="en">
@@ -47,25 +46,38 @@ export const printHtml = (outline: Outline, medium: 'screen' | 'paper'): string 
 <meta http-equiv="Content-Security-Policy" content="${policy}">
 <meta name="viewport" content="width=device-width, initial-scale=1">
 <title>${escape(title)}</title>
-<style>${commonStyle}${medium === 'screen' ? screenStyle : ''}${getPaperStyle(title)}</style>
+<style>${commonStyle}${getPaperStyle(title)}${medium === 'screen' ? screenStyle : ''}</style>
 </head>
 <body>
-${medium === 'screen' ? onScreen() : `${cover}\n${contents}\n<main>${body}</main>`}
+${medium === 'screen' ? onScreen() : `${cover}\n${contents}\n${opening}${joinInParts(sections, texts)}`}
 </body>
 </html>
 `;
+};
+
+/** In letters. A longer chapter is printed in parts, each of which ends with a page that isn't full. */
+const partLength = 700_000;
+
+const joinInParts = (sections: readonly NumberedSection[], texts: readonly string[]): string => {
+  let length = 0;
+  const parted = texts.map((text, index) => {
+    const rank = sections[index]?.rank;
+    const mayBegin = rank !== 'part' && sections[index - 1]?.rank === 'part';
+    const begins = index === 0 || (mayBegin && length > partLength) || (rank === 'chapter' && length > partLength / 4);
+    length = (begins ? 0 : length) + text.length;
+    return begins ? partBreak + text : text;
+  });
+  return parted.join('\n');
 };
 
 const policy =
   "default-src 'none'; style-src 'unsafe-inline'; script-src 'unsafe-inline'; img-src data:; font-src data:";
 
 const printContents = (sections: readonly NumberedSection[], title: string): string => {
-  const entries = sections
-    .filter(({ rank }) => rank !== 'part')
-    .map(
-      ({ rank, depthInContents, anchor, number, title: name }) =>
-        `<li class="${rank}"${indent(depthInContents)}><a href="#${anchor}"><span class="number">${number}</span> <span class="name">${escape(name)}</span></a></li>`,
-    );
+  const entries = sections.map(
+    ({ rank, depthInContents, anchor, number, title: name }) =>
+      `<li class="${rank}"${indent(depthInContents)}><a href="#${anchor}"><span class="number">${number}</span> <span class="name">${escape(name)}</span><span class="page" data-page-of="${anchor}"></span></a></li>`,
+  );
   return `<nav class="documentation-navigation"><h2>${escape(title)}</h2><ol>\n${entries.join('\n')}\n</ol></nav>`;
 };
 
@@ -90,7 +102,7 @@ const needsLandscape = (block: Block): boolean => {
 };
 
 const getSize = ({ svg }: Picture) => {
-  const [, width = '0', height = '0'] = /width="([\d.]+)" height="([\d.]+)"/.exec(svg) ?? [];
+  const [, width = '0', height = '0'] = /width="([\d.]+)" height="([\d.]+)"/.exec(svg.slice(0, 200)) ?? [];
   return { width: Number(width), height: Number(height) };
 };
 

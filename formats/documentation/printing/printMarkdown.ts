@@ -1,9 +1,9 @@
 import { assertNever } from '../../../common/assertNever.ts';
 import { toBase64 } from '../../../common/base64.ts';
 import {
-  numberSections,
   type Block,
   type NumberedSection,
+  type Numbering,
   type Outline,
   type PropertyRow,
   type TableRow,
@@ -18,8 +18,10 @@ interface Printing {
 }
 
 /** One file, its pictures inside of it. */
-export const printMarkdown = ({ title, subtitle, logo, facts, preface, chapters, words }: Outline): string => {
-  const { sections, anchors } = numberSections(chapters);
+export const printMarkdown = (
+  { title, subtitle, logo, facts, preface, words }: Outline,
+  { sections, anchors, contents }: Numbering,
+): string => {
   const printing = { anchors, images: [] };
   const print = (blocks: readonly Block[] = []) => blocks.map((block) => printBlock(block, printing));
 
@@ -29,7 +31,7 @@ export const printMarkdown = ({ title, subtitle, logo, facts, preface, chapters,
     escape(subtitle),
     facts.map(({ name, value }) => `- **${escape(name)}:** ${printValue(value, printing)}`).join('\n'),
     `## ${escape(words.contents)}`,
-    printContents(sections),
+    printContents(contents),
     ...print(preface),
     ...sections.flatMap((section) => [printHeading(section), ...print(section.blocks)]),
   ];
@@ -39,7 +41,6 @@ export const printMarkdown = ({ title, subtitle, logo, facts, preface, chapters,
 
 const printContents = (sections: readonly NumberedSection[]): string =>
   sections
-    .filter(({ rank }) => rank !== 'part')
     .map(
       ({ depthInContents, number, title, anchor }) =>
         `${'  '.repeat(depthInContents)}- [${number} ${escape(title)}](#${anchor})`,

@@ -6,7 +6,7 @@ export const commonStyle = `
   --accent: #006a64; --key: #85570f;
 }
 * { box-sizing: border-box; }
-html { font: 15px/1.5 "IBM Plex Sans Variable", system-ui, sans-serif; color: var(--ink); background: #fff; }
+html { font: 15px/1.5 "IBM Plex Sans", system-ui, sans-serif; color: var(--ink); background: #fff; }
 body, h1, h2, h3, h4, h5, h6, p, figure, dl, dd, pre { margin: 0; }
 a { color: var(--accent); text-decoration: none; }
 code, pre { font: 0.82rem/1.5 "IBM Plex Mono", ui-monospace, monospace; white-space: pre-wrap; overflow-wrap: anywhere; }
@@ -25,7 +25,7 @@ nav ol { list-style: none; margin: 0; padding: 0; }
 nav a { display: flex; gap: 0.55em; padding: 0.12rem 0 0.12rem calc(var(--depth, 0) * 1rem); color: inherit; }
 nav .name { overflow: hidden; text-overflow: ellipsis; white-space: nowrap; }
 nav .chapter { margin-top: 0.7rem; font-weight: 600; }
-nav .group { font-weight: 500; }
+nav .group { font-weight: 600; }
 .number { color: var(--second); font-weight: 400; font-variant-numeric: tabular-nums; }
 
 .heading { font-size: 1rem; line-height: 1.3; font-weight: 600; overflow-wrap: anywhere; }
@@ -49,19 +49,19 @@ blockquote { margin: 0; padding-left: 0.8em; border-left: 2px solid var(--strong
 .listing, .prose pre { padding: 0.8rem 1rem; border-radius: 6px; background: var(--ground); tab-size: 4; }
 
 figure { padding: 0.3rem; border-radius: 6px; background: var(--ground); }
-figure svg { display: block; width: min(100%, var(--width) * var(--scale, 1)); height: auto; }
-figure.diagram svg { margin: auto; }
+figure:not(.diagram) { width: min(100%, var(--width) * var(--scale, 1) + 0.6rem); }
+figure svg { display: block; width: min(100%, var(--width) * var(--scale, 1)); height: auto; margin: auto; }
 
 table { width: 100%; border-collapse: collapse; font-size: 0.92rem; line-height: 1.4; }
 th, td { padding: 0.32rem 0.7rem 0.32rem 0; text-align: left; vertical-align: baseline; overflow-wrap: break-word; }
-th { border-bottom: 1px solid var(--strong-line); color: var(--second); font-size: 0.82rem; font-weight: 500; }
+th { border-bottom: 1px solid var(--strong-line); color: var(--second); font-size: 0.82rem; font-weight: 600; }
 td { border-bottom: 1px solid var(--line); }
 td:first-child { padding-left: calc(min(var(--depth, 0), 8) * 0.9rem); }
 .list td { overflow-wrap: anywhere; min-width: 6rem; }
+.list th:first-child { width: 27%; }
 .properties, .fields { table-layout: fixed; }
 .properties th:first-child, .fields th:first-child { width: 27%; }
 .properties td:first-child, .fields td:nth-child(2) { color: var(--second); }
-.fields td:first-child { font-weight: 500; }
 .fields th:nth-child(2) { width: 18%; }
 .fields th:nth-child(3) { width: 5.5%; }
 .fields th:nth-child(4) { width: 8.5%; }
@@ -97,6 +97,7 @@ export const screenStyle = `
   :checked + .documentation-layout__left > div { display: none; }
   :checked + .documentation-layout__left > label::before { rotate: 225deg; }
   main { flex: 1; min-width: 0; max-width: 70rem; margin: 0 auto; padding: 3.5rem 3rem 40vh; }
+  figure.diagram svg { max-height: 85vh; }
   section { content-visibility: auto; contain-intrinsic-size: auto 16rem; }
   .heading { scroll-margin-top: 1.2rem; }
   .heading:target { color: var(--accent); }
@@ -117,24 +118,28 @@ export const screenStyle = `
   :checked + .documentation-layout__left { width: auto; height: 3.8rem; }
   main { padding: 2rem 1rem; }
 }
-@media print { aside, input { display: none; } }
+@media print { .documentation-layout { display: block; } aside, input { display: none; } }
 `;
 
 export const getPaperStyle = (title: string): string => `
 @page {
   size: A4; margin: 20mm 18mm 20mm;
   @bottom-left { content: "${toCssText(title.slice(0, 90))}"; ${marginText} }
-  @bottom-right { content: counter(page) " / " counter(pages); ${marginText} }
 }
-@page :first { @bottom-left { content: none; } @bottom-right { content: none; } }
+@page cover { @bottom-left { content: none; } }
 @page wide { size: A4 landscape; }
 @media print {
   html { font-size: 9.5pt; print-color-adjust: exact; }
-  .cover { padding-top: 55mm; break-after: page; }
+  .cover { page: cover; padding-top: 55mm; break-after: page; }
   .cover h1 { font-size: 3.2rem; }
   nav { break-after: page; }
   nav h2 { padding-bottom: 0.5rem; border-bottom: 2px solid var(--accent); font-size: 1.9rem; }
+  nav li { break-inside: avoid; }
   nav .chapter, nav .group { break-after: avoid; }
+  nav .name { display: flex; flex: 1; gap: 0.55em; }
+  nav .name::after { content: ""; flex: 1; margin-bottom: 0.4em; border-bottom: 1px solid var(--line); }
+  nav .page { flex: none; width: 2.5em; text-align: right; }
+  section:first-of-type { margin-top: 0 !important; }
   section, section.group, section.object, section.chapter, section.preface, section.bare + section { padding-top: 0; }
   section { margin-top: 1.4rem; }
   section.group, section.object { margin-top: 2.6rem; }
@@ -153,7 +158,7 @@ export const getPaperStyle = (title: string): string => `
 }
 `;
 
-const marginText = 'font: 7.5pt "IBM Plex Sans Variable", sans-serif; color: #506263;';
+const marginText = 'font: 7.5pt "IBM Plex Sans", sans-serif; color: #506263;';
 
 /** It could end neither the text nor the style sheet. */
 const toCssText = (text: string): string =>

@@ -1,0 +1,162 @@
+import { JSDOM } from 'jsdom';
+import { marked } from 'marked';
+import { expect, test } from 'vitest';
+import type { DiagramSource } from '../../diagrams/scene/diagramContent.ts';
+import type { Model } from '../../model/model.ts';
+import { entity, field, itemOf, modelOf } from '../../testing/documentModels.ts';
+import { createShopSource, createShopStore } from '../../testing/exampleShop.ts';
+import { films, networkTarget } from '../../testing/graphPlugin.ts';
+import { documentationOptions } from '../../ui/store/documentationOptions.ts';
+import type { ContentOptions, DocumentationSelection, DocumentFormat } from './request.ts';
+import { writeDocumentation } from './writeDocumentation.ts';
+
+const shop = createShopSource();
+const usual = documentationOptions.get(createShopStore().getState());
+
+interface Wish {
+  readonly format?: DocumentFormat;
+  readonly source?: Partial<DiagramSource>;
+  readonly selection?: Partial<DocumentationSelection>;
+  readonly options?: Partial<ContentOptions>;
+}
+
+/** As its reader gets it. All is chosen, unless told otherwise. */
+const read = async ({ format = 'html', ...wish }: Wish = {}) => {
+  const source = { ...shop, ...wish.source };
+  const { buckets = [], collections = [], views = [], diagramViews = [] } = source.model;
+  const all = new Set([...buckets, ...collections, ...views, ...diagramViews].map(({ id }) => id));
+  const switches = { modelDiagram: true, modelGraphDiagram: true, relationships: true, graphRelationships: true };
+  const selection = { objects: all, erDiagramViews: all, graphDiagramViews: all, ...switches, ...wish.selection };
+  const { text } = await writeDocumentation({
+    format,
+    source,
+    selection,
+    options: { ...usual, ...wish.options },
+    printedOn: 'today',
+  });
+  const { document } = new JSDOM(format === 'md' ? marked.parse(text, { async: false }) : text).window;
+  const find = (selector: string) => [...document.querySelectorAll(selector)];
+  const texts = (selector: string) => find(selector).map(({ textContent }) => textContent.trim());
+  const rows = (selector: string) =>
+    find(`${selector} tbody tr`).map((row) => [...row.children].map(({ textContent }) => textContent.trim()).join('|'));
+  return { text, document, find, texts, rows };
+};
+
+const withModel = (model: Model): Wish => ({ source: { model }, selection: { modelDiagram: false } });
+
+test.each(['html', 'pdf', 'md'] as const)(
+  'in %s, each link has its place, and the contents count as the headings do',
+  async (format) => {
+    const { text, document, find } = await read({ format, options: { properties: 'ALL', sepContDiag: true } });
+    const getHeading = (link: Element) => {
+      const place = document.getElementById(link.getAttribute('href')?.slice(1) ?? '');
+      return format === 'md' ? place?.parentElement?.nextElementSibling : place;
+    };
+    const numberOf = (element?: Element | null) => element?.textContent.split(' ')[0];
+    const entries = find('li a[href^="#"]');
+
+    expect(entries.map(({ textContent }) => textContent).join(', ')).toBe(
+      '1. Model, 2. ER Diagram Views, 2.1 overview, 3. Databases, 3.1 sales, 3.1.1 customers, 3.1.2 orders, 3.2 archive, ' +
+        '4. Views, 4.1 openOrders, 5. Relationships, 5.1 places, 6. Model Definitions, 6.1 money',
+    );
+    expect(entries.map(getHeading).map(numberOf)).toEqual(entries.map(numberOf));
+    expect(find('a[href^="#"]').filter((link) => !getHeading(link))).toEqual([]);
+    expect(new Set(find('[id]').map(({ id }) => id)).size).toBe(find('[id]').length);
+    expect((await read({ format, options: { properties: 'ALL', sepContDiag: true } })).text).toBe(text);
+  },
+);
+
+test.each(['html', 'md'] as const)('in %s, markup in a model does nothing', async (format) => {
+  const name = '</style></svg><b id="x">&amp; *a* | [b](javascript:c) `d\\|<u>`';
+  const description = `**bold** <b onclick="x">\n\n<script>x</script>\n\n[a](javascript:x) ![b](https://a.example/b.png) \\![c](https://a.example)\n\n# big\n\n- \`\\|<u>\`\n\n  ~~~\n  \`\`\`\n  <u>\n  ~~~`;
+  const item = entity('"><b>', [field('f', 'string', { name, description, pattern: name })], {
+    collectionName: name,
+    description,
+  });
+  const { find, texts } = await read({ format, source: { model: modelOf([item], { modelName: name }) } });
+
+  expect(find('b, u, #x, [onclick], [href^="javascript"], img:not([src^="data:"]), main script, p script')).toEqual([]);
+  expect(texts('h1')).toEqual([name]);
+  expect(texts('td')).toContain(name);
+  expect(texts('strong').filter((text) => text === 'bold')).toHaveLength(3);
+});
+
+const address = field('address', 'document', {
+  properties: [field('city', 'string', { required: true, minLength: 2 })],
+});
+const tags = field('tags', 'array', { properties: [itemOf('tag', 'string')] });
+const people = modelOf([entity('people', [address, tags])]);
+
+test('nested fields are rows of one table, each with what it has beyond the columns', async () => {
+  const { rows } = await read(withModel(people));
+
+  expect(rows('.fields')).toEqual([
+    'address|document||||',
+    'city|string|✓|||',
+    '|Min length 2',
+    'tags|array||||',
+    '[0]|string||||',
+  ]);
+});
+
+test.each<[Partial<ContentOptions>, readonly string[]]>([
+  [{}, ['people', 'address', 'tags']],
+  [{ entityDiagrams: false, maxNumberOfAttributeTreeViewComplexType: 2 }, ['address', 'tags']],
+  [{ maxNumberOfAttributeTreeViewComplexType: 1 }, ['people']],
+  [{ attributeTreeView: 'ALL' }, ['people', 'address', 'address.city', 'tags', 'tags[0]']],
+  [{ attributeTreeView: 'ALL', maxNumberOfAttributeTreeViewAll: 3 }, ['people']],
+  [{ attributeTreeView: 'NONE', sepContDiag: true }, ['sales', 'people']],
+])('the pictures with %o', async (options, titles) => {
+  const { find } = await read({ ...withModel(people), options });
+
+  expect(find('figure').map((figure) => figure.getAttribute('aria-label'))).toEqual(titles);
+});
+
+test('a definition that holds itself ends, and references lead to it', async () => {
+  const reference = (id: string) =>
+    field(id, 'reference', { refType: 'model', ref: 'part', refIdPath: ['model', 'definitions', 'part'] });
+  const part = field('part', 'document', { properties: [reference('inner')] });
+  const definitions = { id: 'definitions', type: 'definitions', properties: [part] } as const;
+  const { texts } = await read(withModel(modelOf([entity('things', [reference('outer')])], { definitions })));
+
+  expect(texts('.fields a[href="#part"]')).toEqual(['→ part', '→ part', '→ part', '→ part']);
+});
+
+test('each tab of an entity stands once, and indexes and sharding also without properties', async () => {
+  const indexes = [
+    { id: 'i', name: 'by city', key: [{ keyId: 'city', type: 'descending' }], unique: true, sparse: false },
+  ];
+  const model = modelOf([entity('people', [address], { indexes, sharding: { key: 'by city' }, collectionUsers: [] })]);
+  const options = { properties: 'NONE', entityDiagrams: false, attributeTreeView: 'NONE' } as const;
+  const { texts, rows } = await read({ ...withModel(model), options });
+
+  expect([texts('.part > .heading'), rows('.properties')]).toEqual([
+    ['1.1.1.1 people Fields', '1.1.1.2 people Indexes', '1.1.1.2.1 Indexes by city', '1.1.1.3 people Sharding'],
+    ['Index name|by city', 'Activated|true', 'Key|address.city (descending)', 'Unique|true', 'Shard key|by city'],
+  ]);
+});
+
+test('only what is chosen is there: a relationship goes with its child, and a link to what is missing is a text', async () => {
+  const only = async (id: string) => read({ selection: { objects: new Set([id]), modelDiagram: false } });
+  const [orders, customers] = [await only('orders'), await only('customers')];
+
+  expect(orders.texts('nav .object')).toEqual(['1.1 overview', '2.1.1 orders', '3.1 places', '4.1 money']);
+  expect(customers.texts('nav .object')).toEqual(['1.1 overview', '2.1.1 customers', '3.1 money']);
+  expect([orders.texts('td').includes('customers'), orders.find('a[href="#customers"]')]).toEqual([true, []]);
+});
+
+test('a graph has its own diagram, and its edges have their fields', async () => {
+  const { texts } = await read({ source: { ...films, target: networkTarget } });
+
+  expect(texts('.heading').filter((text) => /^(1\.|3\.1)/.test(text))).toEqual([
+    '1. Model',
+    '1.1 Properties',
+    '1.2 Entity Relationship Diagram',
+    '1.3 Graph Diagram',
+    '3.1 Relationship ACTED_IN',
+    '3.1.1 ACTED_IN Diagram',
+    '3.1.2 ACTED_IN Properties',
+    '3.1.3 ACTED_IN Tree Diagram',
+    '3.1.4 ACTED_IN Attributes',
+  ]);
+});

@@ -1,0 +1,55 @@
+import { spawnSync } from 'node:child_process';
+import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
+import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
+import { shopLayout as layout, shopModel as model } from '../../testing/exampleShop.ts';
+
+const home = mkdtempSync(join(tmpdir(), 'gendoc-'));
+writeFileSync(
+  join(home, 'shop.json'),
+  prepareModelContentForSave({ document: { model, layout }, target, applicationVersion: '0.1.0' }),
+);
+writeFileSync(join(home, 'logo.png'), 'png');
+mkdirSync(join(home, 'folder.pdf'));
+
+/** No browser can be found. */
+const gendoc = (words: string) => {
+  const env = { ...process.env, HOME: home, USERPROFILE: home, XDG_CONFIG_HOME: home, QUORVELAN_BROWSER: 'none' };
+  const command = [join(import.meta.dirname, '../start.js'), 'gendoc', '--logLevel=3', ...words.split(' ')];
+  const { status, stdout, stderr } = spawnSync(process.execPath, command, { cwd: home, encoding: 'utf8', env });
+  return { status, said: stdout + stderr };
+};
+
+test('writes what is named, with the sections that are asked for', () => {
+  const choice = '--entities=sales:[orders] --views=[] --diagramViews=[] --no-diagram --relationships=false';
+  const run = gendoc(
+    `--model=shop --doc=out/shop --format=MD ${choice} --jsonSchema --jsonData --properties=none --attribTree=none --logo=logo.png`,
+  );
+  const text = readFileSync(join(home, 'out/shop.md'), 'utf8');
+
+  expect(run).toEqual({ status: 0, said: 'Documentation has been successfully generated.\n' });
+  expect(text.match(/(?<=^#+ )1\..*/gm)).toEqual([
+    '1. Databases',
+    '1.1 Database sales',
+    '1.1.1 Collection orders',
+    ...['Tree Diagram', 'Fields', 'JSON Schema', 'JSON data', 'Target Script'].map(
+      (part, index) => `1.1.1.${index + 1} orders ${part}`,
+    ),
+  ]);
+  expect(text).toContain(`data:image/png;base64,${btoa('png')}`);
+}, 60_000);
+
+test.each([
+  ['--model=none --doc=a', 'There is no model at'],
+  ['--model=shop --doc=a --logo=none.png', "--logo param doesn't contain path to an existing file"],
+  ['--model=shop --doc=folder.pdf', 'is a folder. Choose the name of a file.\nDocumentation has not been generated.'],
+])(
+  '%s fails with a sentence',
+  (words, sentence) => {
+    expect(gendoc(words)).toEqual({ status: 1, said: expect.stringContaining(sentence) });
+  },
+  60_000,
+);

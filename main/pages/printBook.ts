@@ -1,0 +1,53 @@
+import { availableParallelism } from 'node:os';
+import { buffer } from 'node:stream/consumers';
+import { partBreak, type Bookmark } from '../../common/channels/pages.ts';
+import { mapAtOnce } from '../../workers/databases/mapAtOnce.ts';
+import { joinPdfs, otherPart, readPart, type PrintedPart } from './joinPdfs.ts';
+
+interface Book {
+  readonly html: string;
+  readonly bookmarks: readonly Bookmark[];
+  readonly print: (html: string) => AsyncIterable<Uint8Array>;
+  readonly onProgress: (fraction: number) => void;
+}
+
+/** Each takes a processor, and some hundred megabytes. */
+const mostAtOnce = 6;
+
+/**
+ * A browser sets some eighty pages a second, on one processor, and keeps them all in memory. So a book is printed in
+ * parts, side by side. That also tells on which page each heading is: the first part is printed again, with those.
+ */
+export const printBook = async ({ html, bookmarks, print, onProgress }: Book): Promise<AsyncIterable<Uint8Array>> => {
+  const bodyStart = html.indexOf('<body>') + '<body>'.length;
+  const bodies = html.slice(bodyStart).split(partBreak);
+  let done = 0;
+  const printPart = async (body: string): Promise<PrintedPart> => {
+    const part = readPart(await buffer(print(html.slice(0, bodyStart) + linkAcrossParts(body))));
+    onProgress((done += 1) / (bodies.length + 1));
+    return part;
+  };
+  const atOnce = Math.min(mostAtOnce, availableParallelism());
+  const parts = await mapAtOnce(bodies, printPart, atOnce);
+
+  const pageOf = new Map<string, number>();
+  let before = 0;
+  for (const { places, pages } of parts) {
+    for (const [anchor, { page }] of places) pageOf.set(anchor, before + page + 1);
+    before += pages.length;
+  }
+  const [front = ''] = bodies;
+  const numbered = front.replace(
+    /data-page-of="([^"]*)">/g,
+    (start, anchor: string) => start + (pageOf.get(anchor) ?? ''),
+  );
+  return joinPdfs(parts.with(0, await printPart(numbered)), bookmarks);
+};
+
+/** The browser notes the place of an anchor only where the same page links to it. */
+const linkAcrossParts = (body: string): string => {
+  const own = new Set([...body.matchAll(/<h\d [^>]*id="([^"]+)"/g)].map(([, anchor]) => anchor));
+  const links = [...own].map((anchor) => `<a href="#${anchor}"></a>`).join('');
+  const lead = (link: string, anchor: string) => (own.has(anchor) ? link : `<a href="${otherPart}${anchor}"`);
+  return `<div hidden>${links}</div>${body.replace(/<a href="#([^"]+)"/g, lead)}`;
+};
