@@ -1,4 +1,4 @@
-import { JSDOM } from 'jsdom';
+// @vitest-environment jsdom
 import { marked } from 'marked';
 import { expect, test } from 'vitest';
 import type { DiagramSource } from '../../diagrams/scene/diagramContent.ts';
@@ -34,7 +34,10 @@ const read = async ({ format = 'html', ...wish }: Wish = {}) => {
     options: { ...usual, ...wish.options },
     printedOn: 'today',
   });
-  const { document } = new JSDOM(format === 'md' ? marked.parse(text, { async: false }) : text).window;
+  const document = new DOMParser().parseFromString(
+    format === 'md' ? marked.parse(text, { async: false }) : text,
+    'text/html',
+  );
   const find = (selector: string) => [...document.querySelectorAll(selector)];
   const texts = (selector: string) => find(selector).map(({ textContent }) => textContent.trim());
   const rows = (selector: string) =>

@@ -17,9 +17,12 @@ test('a cancel and the time limit leave the old document', async () => {
   const document = createLargeModel(100);
   dispatch(showDocument({ document, file: {} }));
   const selection = toSelection(getDiagramSource(getState()), new Set(document.model.collections?.map(({ id }) => id)));
-  const request = { format: 'md', path, selection, openDoc: false } as const;
+  const options = { includeJsonSchema: false, includeJsonData: false, includeTargetScript: false };
+  const request = { format: 'md', path, selection, options, openDoc: false } as const;
 
-  await expect(dispatch(exportToFile({ ...request, options: { timeLimit: 1 } }))).rejects.toThrow('within 1 ms');
+  await expect(dispatch(exportToFile({ ...request, options: { ...options, timeLimit: 1 } }))).rejects.toThrow(
+    'within 1 ms',
+  );
   const cancelled = dispatch(exportToFile(request));
   await expect.poll(() => getState().longRuns, { interval: 1 }).toHaveLength(1);
   getState().longRuns[0]?.cancel();
