@@ -1,111 +1,89 @@
-import {
-  forceCenter,
-  forceCollide,
-  forceLink,
-  forceManyBody,
-  forceSimulation,
-  forceX,
-  forceY,
-  type SimulationNodeDatum,
-} from 'd3-force';
-import { erdConfig } from '../../config/defaults/diagramConstants.ts';
+import { forceCenter, forceCollide, forceLink, forceManyBody, forceSimulation, forceX, forceY } from 'd3-force';
 import type { Id } from '../../model/ids.ts';
 import type { Point } from '../../model/layout.ts';
-import type { Graph } from './graph.ts';
-import { usualLinkLength } from './graphLayout.ts';
-import type { Places } from './graphScene.ts';
+import { forceGroups, forceOffLines, type Body, type Link } from './tidyForces.ts';
 
-/** Nodes that push each other away, and lines that pull them together. It has no clock: whoever shows it ticks. */
-export interface Forces {
-  readonly tick: () => void;
-  readonly isAtRest: () => boolean;
-  /** Keeps nodes where the pointer has them, and all others awake. */
-  readonly hold: (places: Places) => void;
-  readonly getPlaces: () => Places;
-}
-
-interface ForcesRequest {
-  /** Where nodes are, if not where the graph says. */
-  readonly places?: Places | undefined;
-  /** Of lines that a person stretched, by edge. */
-  readonly lengths?: ReadonlyMap<Id, number>;
+/** Nodes that push each other away, and lines that pull them together: plain data, so that a worker can take it. */
+export interface ForceSystem {
+  readonly bodies: readonly Body[];
+  /** From body to body, by their places in the list. */
+  readonly links: readonly Link[];
+  readonly usualLength: number;
+  /** No body comes nearer to the upper or left edge of the canvas. */
+  readonly wall?: number | undefined;
   /** From 0 to 1: how much may change. */
-  readonly energy?: number;
+  readonly energy: number;
 }
 
-/** By its centre. */
-interface Body extends SimulationNodeDatum {
-  readonly id: Id;
-  readonly radius: number;
-  x: number;
-  y: number;
+export interface StepRequest {
+  readonly ticks: number;
+  /** The corners of nodes that the pointer has. They keep all others awake. */
+  readonly held?: ReadonlyMap<Id, Point> | undefined;
+}
+
+export interface Step {
+  /** By turns x and y of each body's corner. */
+  readonly corners: Float64Array;
+  readonly isAtRest: boolean;
 }
 
 const ticksToRest = 150;
 const restingEnergy = 0.002;
 const heldEnergy = 0.2;
 const gap = 12;
-/** Without it, what hangs on no line would drift away a little farther with each run. */
-const gravity = 0.02;
+/** Without it, parts that no line joins would drift away a little farther with each run. */
+const gravity = { usual: 0.02, lonely: 0.05 };
+/** In larger graphs lines and containers cross in any case, and trying each with each node takes too long. */
+const mostTidied = 150;
 
-export const createForces = (
-  { nodes, edges, layout }: Graph,
-  { places, lengths, energy = 1 }: ForcesRequest = {},
-): Forces => {
-  const length = Number(layout.defaultLinkLength) || usualLinkLength;
-  const bodies = nodes.map((node): Body => {
-    const radius = node.width / 2;
-    const corner = node.isPinned ? node : (places?.get(node.id) ?? node);
-    const [x, y] = [corner.x + radius, corner.y + radius];
-    return { id: node.id, radius, x, y, ...(node.isPinned && { fx: x, fy: y }) };
-  });
-  const links = edges
-    .filter(({ from, to }) => from !== to)
-    .map(({ id, from, to }) => ({ source: from, target: to, length: lengths?.get(id) ?? length }));
+/** Forces have no clock: whoever shows them asks for step after step. */
+export const createForces = (system: ForceSystem): ((request: StepRequest) => Step) => {
+  const bodies = system.bodies.map((body) => ({ ...body }));
+  const simulation = createSimulation({ ...system, bodies });
+  const { wall = -Infinity } = system;
+
+  return ({ ticks, held }) => {
+    if (held) simulation.force('centre', null).alphaTarget(heldEnergy).alpha(Math.max(heldEnergy, simulation.alpha()));
+    for (const body of bodies) {
+      const place = held?.get(body.id);
+      if (place) [body.fx, body.fy] = [place.x + body.radius, place.y + body.radius];
+    }
+    simulation.tick(ticks);
+
+    const corners = new Float64Array(2 * bodies.length);
+    for (const [index, body] of bodies.entries()) {
+      body.x = body.fx ?? Math.max(body.x, wall + body.radius);
+      body.y = body.fy ?? Math.max(body.y, wall + body.radius);
+      corners[2 * index] = body.x - body.radius;
+      corners[2 * index + 1] = body.y - body.radius;
+    }
+    return { corners, isAtRest: simulation.alpha() < restingEnergy };
+  };
+};
+
+const createSimulation = ({ bodies, links, usualLength, wall, energy }: ForceSystem) => {
   const getMean = (axis: 'x' | 'y'): number => bodies.reduce((sum, body) => sum + body[axis], 0) / bodies.length;
   const [centreX, centreY] = [getMean('x'), getMean('y')];
   // The lines of a large graph press its middle together: it takes more to keep nodes apart there.
-  const charge = (length ** 2 / 150) * Math.min(3, 1 + bodies.length / 100);
-  const simulation = forceSimulation(bodies)
+  const charge = (usualLength ** 2 / 150) * Math.min(3, 1.6 + bodies.length / 100);
+  const pull = forceLink<Body, Link>(links.map((link) => ({ ...link }))).distance(({ length }) => length);
+  const collision = forceCollide<Body>(({ radius }) => radius + gap);
+  const linked = new Set(links.flatMap(({ source, target }) => [source, target]));
+  const getGravity = (_: unknown, index: number): number => (linked.has(index) ? gravity.usual : gravity.lonely);
+  const simulation = forceSimulation([...bodies])
     .stop()
     .alpha(energy)
     .alphaMin(restingEnergy)
     .alphaDecay(1 - restingEnergy ** (1 / ticksToRest))
     .force('charge', forceManyBody().strength(-charge).theta(1.2))
-    .force(
-      'link',
-      forceLink<Body, (typeof links)[number]>(links)
-        .id(({ id }) => id)
-        .distance((link) => link.length),
-    )
-    .force(
-      'collision',
-      forceCollide<Body>(({ radius }) => radius + gap),
-    )
-    .force('x', forceX(centreX).strength(gravity))
-    .force('y', forceY(centreY).strength(gravity));
-  // Without pins the whole graph can be shifted back onto the canvas afterwards, in its own shape.
-  const hasWalls = nodes.some(({ isPinned }) => isPinned);
+    .force('link', pull)
+    .force('collision', collision)
+    .force('x', forceX(centreX).strength(getGravity))
+    .force('y', forceY(centreY).strength(getGravity));
   // Lines pull harder at their lonelier end: the whole graph would wander out of sight.
-  if (!hasWalls) simulation.force('centre', forceCenter(centreX, centreY));
+  if (wall === undefined) simulation.force('centre', forceCenter(centreX, centreY));
+  if (bodies.length <= mostTidied)
+    simulation.force('lines', forceOffLines(bodies, links)).force('groups', forceGroups(bodies));
 
-  return {
-    tick: () => {
-      simulation.tick();
-      for (const body of hasWalls ? bodies : []) {
-        if (body.fx !== undefined) continue;
-        body.x = Math.max(body.x, erdConfig.padding + body.radius);
-        body.y = Math.max(body.y, erdConfig.padding + body.radius);
-      }
-    },
-    isAtRest: () => simulation.alpha() < restingEnergy,
-    hold: (held) => {
-      simulation.force('centre', null).alphaTarget(heldEnergy).alpha(Math.max(heldEnergy, simulation.alpha()));
-      for (const body of bodies) {
-        const place = held.get(body.id);
-        if (place) Object.assign(body, { fx: place.x + body.radius, fy: place.y + body.radius });
-      }
-    },
-    getPlaces: () => new Map(bodies.map(({ id, x, y, radius }): [Id, Point] => [id, { x: x - radius, y: y - radius }])),
-  };
+  return simulation;
 };

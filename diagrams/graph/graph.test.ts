@@ -10,7 +10,8 @@ import { getPointsDistance } from '../geometry/line.ts';
 import { drawSvg } from '../paint/drawSvg.ts';
 import { getDiagramContent } from '../scene/diagramContent.ts';
 import { createForces } from './forces.ts';
-import { describeGraph } from './graph.ts';
+import { getForceSystem, readPlaces } from './forceSystem.ts';
+import { describeGraph, type Graph } from './graph.ts';
 import { createGraphScene } from './graphScene.ts';
 import { hitGraph } from './hitGraph.ts';
 import { getLinePoints, getLoop } from './lines.ts';
@@ -24,6 +25,13 @@ const withNodes = ({ model, layout }: Document, erd: readonly GraphNode[]): Docu
   model,
   layout: { ...layout, graphView: { erd, buckets: [], decorativeSymbols: [] } },
 });
+const settle = (graph: Graph, lengths = new Map<string, number>()) => {
+  const system = getForceSystem(graph, { lengths });
+  const takeStep = createForces(system);
+  let step = takeStep({ ticks: 1 });
+  while (!step.isAtRest) step = takeStep({ ticks: 1 });
+  return createGraphScene(graph, { places: readPlaces(system, step) });
+};
 const round = ({ x, y }: Point) => [Math.round(x), Math.round(y)];
 
 test('both ends of a bent line lie on their circles, at the height that the smaller one gives', () => {
@@ -90,14 +98,26 @@ test('a graph drops the nodes of what is gone, and gives new entities a free pla
 test('forces give lines their lengths, part nodes that cover each other, and leave a pinned one alone', () => {
   const nodes = ['a', 'b', 'c', 'd'].map((id) => ({ id, x: 900, y: 900, isPined: id === 'a' }));
   const graph = describe(withNodes(createNetwork(['a', 'b', 'c', 'd'], ['a usual b', 'a long c']), nodes));
-  const forces = createForces(graph, { lengths: new Map([['long', 500]]) });
-  while (!forces.isAtRest()) forces.tick();
-  const placed = indexById(createGraphScene(graph, { places: forces.getPlaces() }).nodes);
+  const placed = indexById(settle(graph, new Map([['long', 500]])).nodes);
   const [usual, long, loose] = ['b', 'c', 'd'].map((id) => getPointsDistance(placed.get('a')!, placed.get(id)!));
 
   expect(placed.get('a')).toMatchObject({ x: 900, y: 900 });
   expect([usual, long].map((length = 0) => Math.round(length / 20) * 20)).toEqual([300, 500]);
   expect(loose).toBeGreaterThan(100);
+});
+
+test('forces move a node off the line between two others, and out of a container that is not its own', () => {
+  const network = createNetwork(['a', 'b', 'c'], ['a pinned b']);
+  const nodes = [
+    { id: 'a', x: 500, y: 900, isPined: true },
+    { id: 'b', x: 1900, y: 900, isPined: true },
+    { id: 'c', x: 1200, y: 901 },
+  ];
+  const getDistance = (document: Document) => (settle(describe(withNodes(document, nodes))).nodes[2]?.y ?? 0) - 900;
+  const buckets = [{ id: 'container', name: 'container', collectionIds: ['a', 'b'] }];
+
+  expect(getDistance(network)).toBeGreaterThan(60);
+  expect(getDistance({ ...network, model: { ...network.model, buckets } })).toBeGreaterThan(150);
 });
 
 test('a graph is drawn without a page, with its curves and the boxes that are asked for', () => {

@@ -47,7 +47,7 @@ export const createGraphScene = (graph: Graph, { places, openIds = [] }: Moment 
     const now = places?.get(item.id);
     return now ? { ...item, ...now } : item;
   };
-  const nodes = graph.nodes.map(place);
+  const nodes = places?.size ? graph.nodes.map((node) => placeNode(node, places.get(node.id))) : graph.nodes;
   const annotations = graph.annotations.map(place);
   const edges = routeEdges(graph.edges, nodes);
   const containers =
@@ -67,6 +67,9 @@ export const createGraphScene = (graph: Graph, { places, openIds = [] }: Moment 
 
   return { nodes, edges, containers, annotations, boxes, items, boundaries: getBoundaries(items) };
 };
+
+const placeNode = (node: SceneNode, now: Point | undefined): SceneNode =>
+  now ? { ...node, x: now.x, y: now.y } : node;
 
 export const getCircle = (node: Rectangle): Circle => ({
   x: node.x + node.width / 2,
@@ -91,16 +94,29 @@ const routeEdges = (edges: readonly Edge[], nodes: readonly SceneNode[]): readon
   for (const edge of edges) {
     const [from, to] = [circles.get(edge.from), circles.get(edge.to)];
     if (!from || !to) continue;
-    const { start, middle: via, end } = getLinePoints(from, to, edge.lane * laneWidth);
-    const curve =
-      from === to
-        ? getLoop(from, findWidestGap(looped.get(edge.from) ?? []) + edge.lane * loopAngle)
-        : [start, via, end];
-    const middle = getPointOnCurve(curve, 0.5);
-    const area = getPointBoundaries(from === to ? curve : [start, middle, end]);
-    if (area) routed.push({ kind: 'edge', id: edge.id, edge, curve, middle, ...enlarge(area, 5) });
+    routed.push(from === to ? routeLoop(edge, from, looped.get(edge.from) ?? []) : routeLine(edge, from, to));
   }
   return routed;
+};
+
+const margin = 5;
+
+/** Without lists and copies on the way: thousands are routed in each frame. */
+const routeLine = (edge: Edge, from: Circle, to: Circle): SceneEdge => {
+  const { start, middle: via, end } = getLinePoints(from, to, edge.lane * laneWidth);
+  const middle = { x: (start.x + end.x) / 4 + via.x / 2, y: (start.y + end.y) / 4 + via.y / 2 };
+  const x = Math.min(start.x, middle.x, end.x) - margin;
+  const y = Math.min(start.y, middle.y, end.y) - margin;
+  const width = Math.max(start.x, middle.x, end.x) + margin - x;
+  const height = Math.max(start.y, middle.y, end.y) + margin - y;
+  return { kind: 'edge', id: edge.id, edge, curve: [start, via, end], middle, x, y, width, height };
+};
+
+/** @param angles in which the node's other lines leave it */
+const routeLoop = (edge: Edge, circle: Circle, angles: readonly number[]): SceneEdge => {
+  const curve = getLoop(circle, findWidestGap(angles) + edge.lane * loopAngle);
+  const area = enlarge(getPointBoundaries(curve) ?? { ...circle, width: 0, height: 0 }, margin);
+  return { kind: 'edge', id: edge.id, edge, curve, middle: getPointOnCurve(curve, 0.5), ...area };
 };
 
 /** Loops stand where a node has no other lines; upwards when it has none. */

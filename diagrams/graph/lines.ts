@@ -11,10 +11,12 @@ export type Curve = readonly Point[];
 
 /** The ends of a line that bends by so much to the left. Both lie equally far from the straight way. */
 export const getLinePoints = (from: Circle, to: Circle, bend: number): Record<'start' | 'middle' | 'end', Point> => {
-  const distance = Math.hypot(to.x - from.x, to.y - from.y);
-  const [cos, sin] = distance > 0 ? [(to.x - from.x) / distance, (to.y - from.y) / distance] : [1, 0];
+  // `Math.hypot` takes many times as long.
+  const distance = Math.sqrt((to.x - from.x) ** 2 + (to.y - from.y) ** 2);
+  const cos = distance > 0 ? (to.x - from.x) / distance : 1;
+  const sin = distance > 0 ? (to.y - from.y) / distance : 0;
   const place = (x: number, y: number): Point => ({ x: from.x + x * cos - y * sin, y: from.y + x * sin + y * cos });
-  const height = (-bend * Math.min(from.radius, to.radius)) / (Math.hypot(distance / 2, bend) || 1);
+  const height = (-bend * Math.min(from.radius, to.radius)) / (Math.sqrt(distance ** 2 / 4 + bend ** 2) || 1);
   const getReach = ({ radius }: Circle): number => Math.sqrt(Math.max(0, radius ** 2 - height ** 2));
 
   return {

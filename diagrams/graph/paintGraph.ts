@@ -1,4 +1,4 @@
-import { memoizeWith } from '../../common/memoize.ts';
+import { memoize } from '../../common/memoize.ts';
 import type { Id } from '../../model/ids.ts';
 import type { Point } from '../../model/layout.ts';
 import { placeMark, type EndMark } from '../geometry/marks.ts';
@@ -13,20 +13,25 @@ import { getHighlights, noSelection, type DiagramSelection } from '../scene/high
 import { readableZoom } from '../scene/hitTest.ts';
 import { emptyScene } from '../scene/scene.ts';
 import type { TextRuler } from '../scene/textRuler.ts';
-import type { Graph, SceneNode } from './graph.ts';
+import type { Edge, Graph, SceneNode } from './graph.ts';
 import { getCircle, type GraphItem, type SceneEdge } from './graphScene.ts';
 import { getAngle, movePoint, type Curve } from './lines.ts';
 
 interface GraphLook extends Pick<Graph, 'lineNames'> {
   readonly selection?: DiagramSelection;
+  /** Forces move all of it. */
+  readonly isMoving?: boolean;
 }
 
 /** From which zoom on things are drawn: what would be too small to read is left out. */
 const steps = { marks: 0.22, titles: readableZoom, lineNames: 0.5 };
 
+/** A name that turns has its letters made anew in each frame, and nobody reads so many that move. */
+const mostMovingNames = 60;
+
 /** Paints some items of a graph on whatever is there already. Containers, annotations and boxes look as everywhere. */
 export const paintGraph = (sheet: Sheet, items: readonly GraphItem[], look: GraphLook): void => {
-  const { lineNames, selection = noSelection } = look;
+  const { lineNames, isMoving, selection = noSelection } = look;
   const boxes = items.filter((item) => item.kind === 'box');
   const edges = items.filter((item) => item.kind === 'edge');
   const annotations = items.filter((item) => item.kind === 'annotation');
@@ -43,14 +48,12 @@ export const paintGraph = (sheet: Sheet, items: readonly GraphItem[], look: Grap
   paintItems(picture, [...items.filter((item) => item.kind === 'container'), ...annotations.filter(isRectangle)]);
   switchToCanvasUnits(sheet);
   for (const edge of edges) if (selectedEdges.has(edge.id)) paintOutline(sheet, edge, sheet.theme.accentBackground);
-  const groups = Map.groupBy(
-    edges,
-    (each) => `${Number(isLit(each))} ${each.edge.color} ${each.edge.width} ${each.edge.dashes.length}`,
-  );
-  for (const [key, group] of [...groups].toSorted(([one], [other]) => (one < other ? -1 : 1)))
-    paintEdges(sheet, group, key.startsWith('1'));
+  const { lit = [], plain = [] } = Object.groupBy(edges, (edge) => (isLit(edge) ? 'lit' : 'plain'));
+  for (const group of groupByLook(plain)) paintEdges(sheet, group, false);
+  for (const group of groupByLook(lit)) paintEdges(sheet, group, true);
   if (lineNames !== 'none' && sheet.view.zoom >= steps.lineNames) {
-    for (const edge of edges) paintLineName(sheet, edge, { isAlong: lineNames === 'along', isLit: isLit(edge) });
+    const named = isMoving && edges.length > mostMovingNames ? lit.slice(0, mostMovingNames) : edges;
+    for (const edge of named) paintLineName(sheet, edge, { isAlong: lineNames === 'along', isLit: isLit(edge) });
   }
   paintNodes(
     sheet,
@@ -64,6 +67,11 @@ export const paintGraph = (sheet: Sheet, items: readonly GraphItem[], look: Grap
   // It is the node that shows as selected, and has the buttons.
   paintItems({ ...picture, highlights: { ...highlights, items: new Set() } }, boxes);
 };
+
+const describeLook = memoize(({ color, width, dashes }: Edge): string => `${color} ${width} ${dashes.length}`);
+
+const groupByLook = (edges: readonly SceneEdge[]): Iterable<readonly SceneEdge[]> =>
+  Map.groupBy(edges, ({ edge }) => describeLook(edge)).values();
 
 /** The band along a line that is selected, or under the pointer. */
 export const paintOutline = ({ pen }: Sheet, { curve }: SceneEdge, color: string): void => {
@@ -205,7 +213,7 @@ const paintTitle = ({ pen, theme, ruler }: Sheet, node: SceneNode): void => {
 };
 
 /** Between words, also those of `camelCase` and `snake_case`. What has no room is cut. */
-const breakTitle = memoizeWith(({ title, width }: SceneNode, ruler: TextRuler): readonly string[] => {
+const breakTitle = ({ title, width }: SceneNode, ruler: TextRuler): readonly string[] => {
   const room = width * 0.82;
   const most = width < 100 ? 2 : 3;
   const lines: string[] = [];
@@ -215,4 +223,4 @@ const breakTitle = memoizeWith(({ title, width }: SceneNode, ruler: TextRuler): 
     else lines.push(word);
   }
   return lines.map((line) => ruler.cut(line.trim(), 'title', room));
-});
+};

@@ -14,6 +14,12 @@ export const mixColors = (color: string, percent: number, other: string): string
   return alpha > 0.999 ? `rgb(${parts})` : `rgba(${parts}, ${alpha.toFixed(3)})`;
 };
 
+/** How a colour looks on an opaque one, which may shine through. */
+export const layOn = (color: string, ground: string): string => {
+  const [red, green, blue, alpha] = readColor(color);
+  return alpha < 1 ? mixColors(`rgb(${red}, ${green}, ${blue})`, 100 * alpha, ground) : color;
+};
+
 /** What the colour pickers write. Whatever else a file holds is grey. */
 const readColor = (text: string): Color => {
   const hex = /^#([\da-f]{3,4}|[\da-f]{6}|[\da-f]{8})$/i.exec(text)?.[1];

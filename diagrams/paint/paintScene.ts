@@ -90,21 +90,21 @@ export const paintGround = (picture: Sheet): void => {
   switchToScreenPixels(picture);
   pen.fillStyle = theme.canvas;
   // Half a pixel that is left out would be black.
-  pen.fillRect(0, 0, Math.ceil(size.width * pixelRatio), Math.ceil(size.height * pixelRatio));
+  const [width, height] = [Math.ceil(size.width * pixelRatio), Math.ceil(size.height * pixelRatio)];
+  pen.fillRect(0, 0, width, height);
   if (view.zoom < 0.5) return;
 
   const scale = view.zoom * pixelRatio;
   const distance = dotDistance * scale;
   const dot = Math.max(1, Math.round(1.5 * pixelRatio));
   const start = (scroll: number): number => distance / 2 - ((scroll * pixelRatio) % distance) - distance;
+  // Upright stripes, covered again between the rows: thousands of single dots would take most of a frame.
   pen.fillStyle = theme.dot;
-  pen.beginPath();
-  for (let x = start(view.x); x < size.width * pixelRatio; x += distance) {
-    for (let y = start(view.y); y < size.height * pixelRatio; y += distance) {
-      pen.rect(Math.round(x), Math.round(y), dot, dot);
-    }
+  for (let x = start(view.x); x < width; x += distance) pen.fillRect(Math.round(x), 0, dot, height);
+  pen.fillStyle = theme.canvas;
+  for (let y = start(view.y) - distance; y < height; y += distance) {
+    pen.fillRect(0, Math.round(y) + dot, width, Math.round(y + distance) - Math.round(y) - dot);
   }
-  pen.fill();
 };
 
 const containerRadius = 9;

@@ -1,4 +1,4 @@
-import { mixColors } from './colors.ts';
+import { layOn, mixColors } from './colors.ts';
 
 /** Each colour of a diagram: its name in the window's `tokens.css`, and its values there by day and by night. */
 export const themeTokens = {
@@ -39,7 +39,12 @@ export const themes = { light: createTheme('light'), dark: createTheme('dark') }
 
 /** The canvas in a colour that the person chose. In the dark it only takes its tint: names stay readable. */
 export const withGround = (theme: Theme, color: string | undefined): Theme =>
-  color ? { ...theme, canvas: theme.appearance === 'dark' ? mixColors(color, 15, theme.canvas) : color } : theme;
+  color
+    ? {
+        ...theme,
+        canvas: layOn(theme.appearance === 'dark' ? mixColors(color, 15, theme.canvas) : color, theme.canvas),
+      }
+    : theme;
 
 export interface Shades {
   readonly border: string;

@@ -2,6 +2,7 @@ import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { centreOn } from '../../diagrams/view.ts';
+import type { Document } from '../../model/document.ts';
 import { createNetwork } from '../../testing/graphPlugin.ts';
 import { openGraphWindow } from '../../testing/graphWindow.ts';
 import { createPerson } from '../../testing/person.ts';
@@ -9,32 +10,37 @@ import { countPictures } from './countPictures.ts';
 import { moveAround, spinWheel } from './hand.ts';
 import { formatTime, type Measure } from './measure.ts';
 
-const names = Array.from({ length: 800 }, (_, index) => `node_${index}`);
 /** A tree, and half as many lines again across it. */
-const edges = names
-  .slice(1)
-  .flatMap((name, index) => [
-    `${names[index >> 2]} has_${index} ${name}`,
-    ...(index % 2 === 0 ? [`${name} sees_${index} ${names[Math.max(0, index - ((index * 7) % 40))]}`] : []),
-  ]);
+const createLargeNetwork = (count: number): Document => {
+  const names = Array.from({ length: count }, (_, index) => `node_${index}`);
+  const edges = names
+    .slice(1)
+    .flatMap((name, index) => [
+      `${names[index >> 2]} has_${index} ${name}`,
+      ...(index % 2 === 0 ? [`${name} sees_${index} ${names[Math.max(0, index - ((index * 7) % 40))]}`] : []),
+    ]);
+  return createNetwork(names, edges);
+};
 
-let opening: ReturnType<typeof openGraphWindow> | undefined;
+const windows = new Map<number, ReturnType<typeof openGraphWindow>>();
 
-const open = async (): ReturnType<typeof openGraphWindow> => {
+const open = async (count: number): ReturnType<typeof openGraphWindow> => {
   const { HOME } = process.env;
   const home = mkdtempSync(join(tmpdir(), 'quorvelan-bench-'));
   process.env['HOME'] = home;
-  return openGraphWindow(home, createNetwork(names, edges)).finally(() => Object.assign(process.env, { HOME }));
+  return openGraphWindow(home, createLargeNetwork(count)).finally(() => Object.assign(process.env, { HOME }));
 };
 
-const getWindow = async (): ReturnType<typeof openGraphWindow> => {
-  const opened = await (opening ??= open());
+const getWindow = async (count = 800): ReturnType<typeof openGraphWindow> => {
+  const opening = windows.get(count) ?? open(count);
+  windows.set(count, opening);
+  const opened = await opening;
   await opened.waitForRest();
   return opened;
 };
 
-const comeToRest = async (): Promise<string> => {
-  const { page, waitForRest } = await getWindow();
+const comeToRest = (count: number) => async (): Promise<string> => {
+  const { page, waitForRest } = await getWindow(count);
   const countSteps = () => page.evaluate(() => globalThis.measuring!.store.getState().history.undoable.length);
   const steps = await countSteps();
   await page.focus('.force-bar input');
@@ -71,9 +77,10 @@ const dragNode = (hasForces: boolean) => async (): Promise<string> => {
 };
 
 export const measures: readonly Measure[] = [
-  { name: '800 nodes: come to rest', run: comeToRest },
+  { name: '800 nodes: come to rest', run: comeToRest(800) },
   { name: '800 nodes: move the whole graph', run: turnWheel(false) },
   { name: '800 nodes: zoom', run: turnWheel(true) },
   { name: '800 nodes: drag one at 50 %, with forces', run: dragNode(true) },
   { name: '800 nodes: drag one at 50 %, without', run: dragNode(false) },
+  { name: '4,000 nodes: come to rest', run: comeToRest(4000) },
 ];

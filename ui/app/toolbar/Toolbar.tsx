@@ -1,8 +1,10 @@
 import { useLayoutEffect, useRef, useState } from 'react';
 import { shallowEqual } from 'react-redux';
+import { checkFeature } from '../../../config/features/features.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { Icon } from '../../look/Icon.tsx';
 import type { WindowState } from '../../store/state.ts';
+import { getTarget } from '../../store/targets.ts';
 import {
   findCommand,
   getShownMenu,
@@ -82,7 +84,8 @@ interface ItemProps<Item> {
 }
 
 const CommandButton = ({ item, className, isCurrent }: ItemProps<Extract<ToolbarItem, { command: unknown }>>) => {
-  const { command, icon } = item;
+  const { command } = item;
+  const icon = useWindowState((state) => (checkFeature(getTarget(state), 'graphDB') && item.graphIcon) || item.icon);
   const run = useRunCommand();
   const isEnabled = useWindowState((state) => isCommandEnabled(state, command));
   const isTicked = useWindowState((state) => findCommand(command)?.isTicked?.(state));

@@ -1,11 +1,13 @@
 import alignStartVertical from 'lucide-static/icons/align-start-vertical.svg?raw';
 import arrowDown from 'lucide-static/icons/arrow-down.svg?raw';
 import arrowUp from 'lucide-static/icons/arrow-up.svg?raw';
+import circlePlus from 'lucide-static/icons/circle-plus.svg?raw';
 import clipboardPaste from 'lucide-static/icons/clipboard-paste.svg?raw';
 import copyPlus from 'lucide-static/icons/copy-plus.svg?raw';
 import listEnd from 'lucide-static/icons/list-end.svg?raw';
 import listStart from 'lucide-static/icons/list-start.svg?raw';
 import listTree from 'lucide-static/icons/list-tree.svg?raw';
+import moveUpRight from 'lucide-static/icons/move-up-right.svg?raw';
 import printer from 'lucide-static/icons/printer.svg?raw';
 import scissors from 'lucide-static/icons/scissors.svg?raw';
 import squareMousePointer from 'lucide-static/icons/square-dashed-mouse-pointer.svg?raw';
@@ -16,7 +18,8 @@ import { displayOptions } from '../../frame/commands/displayOptions.ts';
 import type { IconName } from '../../look/Icon.tsx';
 
 export type ToolbarItem = (
-  | { readonly command: CommandId; readonly icon: IconName }
+  /** Where entities are nodes, it may have another icon. */
+  | { readonly command: CommandId; readonly icon: IconName; readonly graphIcon?: IconName }
   /** Without an icon it shows its text. */
   | { readonly text: TextKey; readonly menu: CommandMenu; readonly icon?: IconName }
 ) & {
@@ -45,13 +48,13 @@ export const toolbarItems: readonly (readonly ToolbarItem[])[] = [
   ],
   [
     { command: 'addContainer', icon: 'database' },
-    { command: 'addEntity', icon: 'table2' },
+    { command: 'addEntity', icon: 'table2', graphIcon: { drawing: circlePlus } },
     { command: 'addChildEntity', icon: { drawing: listTree }, rank: 1 },
     { command: 'addView', icon: 'eye' },
     { command: 'addField', icon: 'betweenHorizontalStart' },
     { command: 'insertField', icon: { drawing: listStart }, rank: 11 },
     { command: 'appendField', icon: { drawing: listEnd }, rank: 11 },
-    { command: 'addRelationship', icon: 'spline' },
+    { command: 'addRelationship', icon: 'spline', graphIcon: { drawing: moveUpRight } },
   ],
   [
     { command: 'addAnnotation', icon: 'stickyNote', rank: 2 },

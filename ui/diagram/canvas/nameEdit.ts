@@ -6,7 +6,7 @@ import type { Rectangle } from '../../../model/layout.ts';
 import type { DiagramTarget } from '../../../diagrams/actions.ts';
 import { getItemTarget, getRowTarget } from './targets.ts';
 
-interface PaintedName {
+export interface PaintedName {
   readonly target: DiagramTarget;
   readonly name: string;
   readonly area: Rectangle;

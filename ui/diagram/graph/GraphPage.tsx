@@ -26,6 +26,7 @@ import './graph.css';
 import { createGraphActions } from './graphActions.tsx';
 import { EdgeBar, NodeBar } from './GraphBars.tsx';
 import { graphKind, type GraphExtras } from './graphKind.tsx';
+import { useFittedAnnotations } from './useFittedAnnotations.tsx';
 
 declare global {
   interface Window {
@@ -33,6 +34,8 @@ declare global {
     graphBench?: StageHandle & GraphExtras;
   }
 }
+
+const noIds: readonly Id[] = [];
 
 /** The graph in front: the model's own, or a diagram view's. */
 export const GraphPage = () => {
@@ -52,6 +55,7 @@ const GraphOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
   const { handle, zoom, onReady, onView } = useSight<StageHandle & GraphExtras>({ kind: 'graph', diagramId });
   const [openedId, setOpenedId] = useState<Id>();
   useRevealSelected(handle);
+  useFittedAnnotations(graph, diagramId);
   useEffect(() => {
     if (import.meta.env.MODE === 'measuring') window.graphBench = handle;
   }, [handle]);
@@ -69,7 +73,8 @@ const GraphOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
       ...getFieldPaths(relationship?.parentField),
       ...getFieldPaths(relationship?.childField),
     ];
-    return [...(shownId ? [shownId] : []), ...paths.flatMap(([id]) => id ?? [])];
+    const ids = [...(shownId ? [shownId] : []), ...paths.flatMap(([id]) => id ?? [])];
+    return ids.length > 0 ? ids : noIds;
   }, [shownId, fieldPaths, relationship]);
   const bar = {
     graph,

@@ -1,7 +1,6 @@
 import { getGraphViewSettingsByDiagramId } from '../../../diagrams/graph/graphLayout.ts';
 import type { Id } from '../../../model/ids.ts';
 import { addGraphViewNodeWithRelationship, connectNodes } from '../../editing/graphs/edges.ts';
-import { placeInGraph } from '../../editing/graphs/editGraph.ts';
 import { moveGraphViewNodes, resizeInGraph, restGraphViewNodes } from '../../editing/graphs/moveNodes.ts';
 import { addToDiagramView } from '../../editing/diagramViews/members.ts';
 import { selectBoxes } from '../../editing/selection/selectObjects.ts';
@@ -30,8 +29,8 @@ export const createGraphActions = ({ dispatch, getState }: WindowStore, diagramI
       if (diagramId && isDropped && ids.length > 0) {
         dispatch(function addNodesAction() {
           dispatch(addToDiagramView(diagramId, { entities: ids, buckets: [] }));
-          for (const [index, id] of ids.entries())
-            dispatch(placeInGraph(id, { x: x + 200 * (index % 5), y: y + 200 * Math.floor(index / 5) }));
+          const places = ids.map((id, index) => ({ id, x: x + 200 * (index % 5), y: y + 200 * Math.floor(index / 5) }));
+          dispatch(moveGraphViewNodes({ places }, diagramId));
           dispatch(selectBoxes(ids));
         });
       }

@@ -33,10 +33,12 @@ export const startMove = (stage: GraphStage, start: Pointer, pressed: Movable): 
     pressed.kind === 'container'
       ? []
       : carried.filter((item) => item.kind === 'node' && item.category === 'collection' && item.id === item.objectId);
-  // As they stood: its own container follows a node wherever it goes.
+  // A drop cuts the lines to the nodes that stay behind: it takes a container that the pointer has gone into.
   const others = stage
     .getScene()
-    .containers.filter(({ id }) => entities.length > 0 && id !== graph.findContainer(pressed.id));
+    .containers.filter(
+      (each) => entities.length > 0 && each.id !== graph.findContainer(pressed.id) && !contains(each, start.point),
+    );
   const findContainer = ({ point }: Pointer): SceneContainer | undefined =>
     stage
       .getScene()

@@ -1,15 +1,14 @@
 import { getPointsDistance } from '../../../diagrams/geometry/line.ts';
 import { getCentre, moveBy } from '../../../diagrams/geometry/rectangles.ts';
-import type { SceneNode } from '../../../diagrams/graph/graph.ts';
 import type { GraphItem, SceneEdge } from '../../../diagrams/graph/graphScene.ts';
 import { toCanvas } from '../../../diagrams/view.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { directions, findNeighbour, steps, type Direction } from '../stage/neighbours.ts';
-import { endConnection, getMovedPlaces, showConnection, takeAlong } from './graphGestures.tsx';
+import { endConnection, getMovedPlaces, showConnection, takeAlong, type Movable } from './graphGestures.tsx';
 import { getGraphTarget, type GraphStage } from './graphStage.tsx';
 
 /**
- * Everything that the pointer does, by keyboard. Arrows go from node to node, Enter to its lines and Escape back; with
+ * Everything that the pointer does, by keyboard. Arrows go from node to node, and to notes and containers; Enter to a node's lines and Escape back; with
  * Alt arrows move it. F2 renames. R begins a relationship and ends it; N ends it at a new node. Tab leads to the buttons.
  */
 export const createGraphKeys = (stage: GraphStage): ((event: KeyboardEvent) => void) => {
@@ -19,13 +18,8 @@ export const createGraphKeys = (stage: GraphStage): ((event: KeyboardEvent) => v
   return (event) => {
     const { selection } = stage.getProps();
     const id = stage.names.getFocused()?.boxId ?? selection.itemIds[0] ?? selection.relationshipIds[0];
-    if (
-      !pressKey(
-        event,
-        stage.getScene().items.find((item) => item.id === id),
-      )
-    )
-      return;
+    const item = stage.getScene().items.find((each) => each.id === id);
+    if (!pressKey(event, item)) return;
     event.preventDefault();
     event.stopPropagation();
     const focused = indexById(stage.getScene().nodes).get(stage.names.getFocused()?.boxId ?? '');
@@ -63,7 +57,7 @@ export const createGraphKeys = (stage: GraphStage): ((event: KeyboardEvent) => v
       const edges = getEdgesOf(getHome(item));
       goTo(edges.at((edges.indexOf(item) + (direction === 'left' || direction === 'up' ? -1 : 1)) % edges.length));
     } else {
-      const next = item?.kind === 'node' ? findNeighbour(stage.getScene().nodes, item, direction) : findMiddleNode();
+      const next = item && item.kind !== 'box' ? findNeighbour(getStops(), getStop(item), direction) : findMiddleStop();
       // With Ctrl the focus goes alone, so that nodes which don't stand together can be selected together.
       if (next && (event.ctrlKey || event.metaKey)) stage.focus(next.id);
       else goTo(next, event.shiftKey);
@@ -79,7 +73,7 @@ export const createGraphKeys = (stage: GraphStage): ((event: KeyboardEvent) => v
     return true;
   }
 
-  function goTo(item: SceneNode | SceneEdge | undefined, isAdditive = false): void {
+  function goTo(item: GraphItem | undefined, isAdditive = false): void {
     if (!item) return;
     stage.focus(item.id);
     stage.getProps().actions.onSelect(getGraphTarget(item), { isAdditive });
@@ -93,10 +87,18 @@ export const createGraphKeys = (stage: GraphStage): ((event: KeyboardEvent) => v
     return stage.getScene().edges.filter(({ edge }) => edge.from === nodeId || edge.to === nodeId);
   }
 
-  function findMiddleNode(): SceneNode | undefined {
+  function getStops(): readonly Movable[] {
+    const { nodes, annotations, containers } = stage.getScene();
+    return stage.getConnecting() ? nodes : [...nodes, ...annotations, ...containers.map(getStop)];
+  }
+
+  function findMiddleStop(): Movable | undefined {
     const { width, height } = stage.getSize();
     const middle = toCanvas(stage.getView(), { x: width / 2, y: height / 2 });
-    const getDistance = (node: SceneNode): number => getPointsDistance(getCentre(node), middle);
-    return stage.getScene().nodes.toSorted((one, other) => getDistance(one) - getDistance(other))[0];
+    const getDistance = (stop: Movable): number => getPointsDistance(getCentre(stop), middle);
+    return getStops().toSorted((one, other) => getDistance(one) - getDistance(other))[0];
   }
 };
+
+/** A container is met at its name: in its middle it would stand in the way between its nodes. */
+const getStop = (item: Movable): Movable => (item.kind === 'container' ? { ...item, width: 0, height: 0 } : item);

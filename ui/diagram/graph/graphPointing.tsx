@@ -66,7 +66,9 @@ const press = (stage: GraphStage, start: Pointer): Pressed => {
   if (hit.kind === 'node' || hit.kind === 'edge') stage.focus(hit.item.id);
   // The window's shortcuts go by where the focus is.
   else stage.host.focus({ preventScroll: true });
-  if (!wasSelected || start.isAdditive) actions.onSelect(target, { isAdditive: start.isAdditive });
+  const isAlone = selection.itemIds.length + selection.relationshipIds.length === 1;
+  if (wasSelected && isAlone && start.isAdditive) actions.onSelectBoxes([]);
+  else if (!wasSelected || start.isAdditive) actions.onSelect(target, { isAdditive: start.isAdditive });
 
   const click: Pressed['click'] = ({ isSecond }) => {
     const row = hit.kind === 'box' && hit.part.name === 'toggle' ? hit.item.list.rows[hit.part.row] : undefined;
@@ -74,8 +76,7 @@ const press = (stage: GraphStage, start: Pointer): Pressed => {
     else if (isSecond) actions.onOpen(target);
     else if (!wasSelected || hit.kind === 'canvas' || hit.kind === 'box') return undefined;
     // Only now it is clear that nobody drags all of them.
-    else if (selection.itemIds.length + selection.relationshipIds.length > 1)
-      actions.onSelect(target, { isAdditive: false });
+    else if (!isAlone) actions.onSelect(target, { isAdditive: false });
     else if (stage.getView().zoom >= readableZoom) return () => stage.editNameOf(hit.item.id);
     return undefined;
   };
@@ -85,9 +86,9 @@ const press = (stage: GraphStage, start: Pointer): Pressed => {
 const startGesture = (stage: GraphStage, hit: GraphHit, start: Pointer): Gesture | undefined => {
   if (hit.kind === 'edge' || hit.kind === 'box') return undefined;
   if (hit.kind === 'annotation' && hit.edges) return startResize(stage, start, { item: hit.item, edges: hit.edges });
+  const isGround = hit.kind === 'canvas' || hit.kind === 'container';
   // Where a container covers the canvas, there is no other way to begin a frame.
-  if (hit.kind === 'container' && start.isShiftHeld) return startFrame(stage, start);
-  if ((hit.kind === 'canvas' || hit.kind === 'container') && !stage.getProps().isPointerMode)
-    return startPan(stage, start);
+  if (isGround && start.isShiftHeld) return startFrame(stage, start);
+  if (isGround && !stage.getProps().isPointerMode) return startPan(stage, start);
   return hit.kind === 'canvas' ? startFrame(stage, start) : startMove(stage, start, hit.item);
 };

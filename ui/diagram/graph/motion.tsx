@@ -1,7 +1,7 @@
 import { memoize } from '../../../common/memoize.ts';
 import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
 import type { PlacedItem } from '../../../diagrams/actions.ts';
-import { createForces, type Forces } from '../../../diagrams/graph/forces.ts';
+import { getForceSystem, readPlaces } from '../../../diagrams/graph/forceSystem.ts';
 import type { Graph } from '../../../diagrams/graph/graph.ts';
 import type { Places } from '../../../diagrams/graph/graphScene.ts';
 import { getPointsDistance } from '../../../diagrams/geometry/line.ts';
@@ -9,6 +9,7 @@ import { getCentre, getPointBoundaries, moveBy } from '../../../diagrams/geometr
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { GraphNode, Point } from '../../../model/layout.ts';
+import { createForcesRunner, type AskForStep } from './forcesRunner.tsx';
 
 /** Where the items of a graph are while forces or the pointer move them. The store hears of it only at the end. */
 export interface Motion {
@@ -40,44 +41,65 @@ const describeLinks = memoize(
 
 const hasForces = ({ layout }: Graph): boolean => layout.forceLayout !== false;
 
-/** A frame takes further ticks while it has time, but not so many that nobody can follow. */
-const tickTime = 7;
-const mostTicks = 3;
-const energy = 0.6;
+/** One run of the forces, from a change of the graph to their rest. */
+interface Run {
+  readonly ask: AskForStep;
+  isAtRest: boolean;
+}
+
+/** Soon at rest, but not so fast that nobody can follow. */
+const ticksInFrame = 3;
+/** A small edit shouldn't shuffle a graph that a person knows. */
+const energies = { anew: 0.6, afterEdit: 0.2 };
+const noPlaces: Places = new Map();
 
 export const createMotion = ({ signal, onChange, onRest }: MotionSettings): Motion => {
   const lengths = new Map<Id, number>();
   let graph: Graph | undefined;
-  let forces: Forces | undefined;
-  let forced: Places = new Map();
+  const runForces = createForcesRunner(signal);
+  let forces: Run | undefined;
+  let forced = noPlaces;
+  let energy = energies.anew;
   let held: { readonly places: Places; readonly isAlone: boolean } | undefined;
+  /** Since the last frame. */
+  let isChanged = false;
   let frame = 0;
 
   const start = (): void => {
-    forces = graph && createForces(graph, { places: forced, lengths, energy });
+    if (!graph) return;
+    const system = getForceSystem(graph, { places: forced, lengths, energy });
+    const run: Run = {
+      isAtRest: false,
+      ask: runForces(system, (step) => {
+        if (forces !== run) return;
+        run.isAtRest = step.isAtRest;
+        forced = readPlaces(system, step);
+        isChanged = true;
+      }),
+    };
+    forces = run;
     frame ||= requestAnimationFrame(tick);
   };
 
   const stop = (): void => {
     forces = undefined;
-    forced = new Map();
+    forced = noPlaces;
   };
 
   const tick = (): void => {
     frame = 0;
     if (!forces) return;
-    const end = performance.now() + tickTime;
-    const most = held ? 1 : mostTicks;
-    for (let count = 0; count < most && performance.now() < end && !held?.isAlone; count += 1) forces.tick();
-    forced = forces.getPlaces();
-    onChange();
-    if (forces.isAtRest() && !held) rest();
+    if (!held && !forces.isAtRest) forces.ask({ ticks: ticksInFrame });
+    else if (held?.isAlone === false) forces.ask({ ticks: 1, held: held.places });
+    if (isChanged) onChange();
+    isChanged = false;
+    if (forces.isAtRest && !held) rest();
     else frame = requestAnimationFrame(tick);
   };
 
   const rest = (): void => {
     if (!graph || !forces) return;
-    const links = forces.isAtRest() ? describeLinks(graph) : undefined;
+    const links = forces.isAtRest ? describeLinks(graph) : undefined;
     const { x = 0, y = 0 } = getPointBoundaries([...forced.values()]) ?? {};
     const isFixed = graph.nodes.some(({ isPinned }) => isPinned);
     const getShift = (least: number): number => (isFixed ? 0 : Math.max(0, Math.round(erdConfig.padding - least)));
@@ -108,6 +130,11 @@ export const createMotion = ({ signal, onChange, onRest }: MotionSettings): Moti
         const [was, is] = [before, next].map((each) => indexById(each?.nodes).get(id));
         return was?.x === is?.x && was?.y === is?.y;
       };
+      const isSettled =
+        before && hasForces(before) && before.layout.defaultLinkLength === next.layout.defaultLinkLength;
+      if (!isSettled) energy = energies.anew;
+      else if (!forces)
+        energy = next.nodes.filter(({ id }) => !isKept(id)).length > 3 ? energies.anew : energies.afterEdit;
       forced = new Map(forces ? [...forced].filter(([id]) => isKept(id)) : []);
       start();
     }
@@ -135,17 +162,21 @@ export const createMotion = ({ signal, onChange, onRest }: MotionSettings): Moti
     getPlaces,
     hold: (places, isAlone = false) => {
       held = { places, isAlone };
-      if (graph && hasForces(graph) && !isAlone && graph.nodes.some(({ id }) => places.has(id))) {
-        if (!forces) start();
-        forces?.hold(places);
-      } else onChange();
+      energy = energies.afterEdit;
+      if (!forces && graph && hasForces(graph) && !isAlone && graph.nodes.some(({ id }) => places.has(id))) start();
+      // While forces run, each of their frames shows it.
+      if (forces) isChanged = true;
+      else onChange();
     },
     letGo: () => {
       if (graph && hasForces(graph) && held?.isAlone) keepLengths(graph, held.places);
-      const places = list(getPlaces());
+      const places = getPlaces();
       held = undefined;
-      if (forces) start();
-      return places;
+      if (forces) {
+        forced = places;
+        start();
+      }
+      return list(places);
     },
     cancel: () => {
       held = undefined;

@@ -78,6 +78,7 @@ const ownCommands = {
   },
   toggleGrabber: {
     text: 'TOOLBAR___GRABBER',
+    shortcut: 'Ctrl+Shift+H',
     readOnly: [],
     when: isOnStage,
     isTicked: (state) => isGrabbed(state, findDiagramInFront(state) ?? {}),

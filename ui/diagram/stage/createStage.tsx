@@ -73,6 +73,7 @@ export const createStage = <Props, Item, Extras>(
 
   const layers = createLayers<Item>(host, (view) => {
     near.style.transform = `matrix(${view.zoom}, 0, 0, ${view.zoom}, ${-view.x}, ${-view.y})`;
+    diagram.showView?.();
     clearTimeout(viewTimer);
     viewTimer = window.setTimeout(() => {
       names.place(layers.getView());
@@ -145,6 +146,7 @@ export const createStage = <Props, Item, Extras>(
       reveal: (itemId) => {
         const area = diagram.getArea(itemId);
         if (area) setView(reveal(getView(), area, getSize()));
+        diagram.onReveal?.(itemId);
       },
       zoomTo: (zoom) => {
         const [view, size, area] = [getView(), getSize(), diagram.getSelectedArea()];

@@ -41,6 +41,9 @@ export interface StagedDiagram<Props, Extras> {
   readonly editNameAt: (path: IdPath) => boolean;
   /** The view has been set to show everything. */
   readonly onFit?: () => void;
+  readonly onReveal?: (itemId: Id) => void;
+  /** At each step of the view, not only when it rests. */
+  readonly showView?: () => void;
   /** What its page may ask it beside what every diagram answers. */
   readonly extras: Extras;
 }

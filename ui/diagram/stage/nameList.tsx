@@ -40,7 +40,8 @@ export const createNameList = (host: HTMLElement, label: string): NameList => {
   element.setAttribute('role', 'tree');
   element.setAttribute('aria-label', label);
   element.setAttribute('aria-multiselectable', 'true');
-  element.style.cssText = 'position: absolute; top: 0; left: 0; transform-origin: 0 0';
+  // Whatever could be pressed, the browser sorts into layers anew in each frame.
+  element.style.cssText = 'position: absolute; top: 0; left: 0; transform-origin: 0 0; pointer-events: none';
   host.prepend(element);
 
   let names = new Map<Id, { readonly box: BoxName; readonly name: HTMLElement; readonly order: number }>();

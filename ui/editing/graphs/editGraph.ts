@@ -1,9 +1,13 @@
 import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
 import { checkFeature } from '../../../config/features/features.ts';
 import { getDiagramKey } from '../../../diagrams/diagramName.ts';
-import { changeGraph, moveAside, moveGraphItems } from '../../../diagrams/graph/graphLayout.ts';
+import { findFreePlace } from '../../../diagrams/graph/freePlace.ts';
+import { describeGraph } from '../../../diagrams/graph/graph.ts';
+import { changeGraph, moveGraphItems } from '../../../diagrams/graph/graphLayout.ts';
+import { createGraphScene } from '../../../diagrams/graph/graphScene.ts';
 import { changeBoxes } from '../../../diagrams/layout/boxes.ts';
 import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
+import { getDiagramContent } from '../../../diagrams/scene/diagramContent.ts';
 import { toCanvas } from '../../../diagrams/view.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
@@ -14,6 +18,7 @@ import { changeLayout } from '../../store/layout.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
+import { getDiagramSource } from '../diagramViews/diagramSource.ts';
 
 /** Changes the graph of a diagram view, or the model's own. */
 export const editGraph = (diagramId: Id | undefined, change: (graph: GraphViewLayout) => GraphViewLayout): Thunk =>
@@ -71,10 +76,14 @@ export const placeInGraph = (id: Id, position?: Point): Thunk =>
     const view = getState().sight[getDiagramKey({ kind: 'graph', diagramId })];
     const corner = view ? toCanvas(view, inSight) : inSight;
     const start = { x: Math.max(erdConfig.padding, corner.x), y: Math.max(erdConfig.padding, corner.y) };
-    dispatch(
-      editGraph(diagramId, (graph) => {
-        const free = moveAside({ ...indexById(graph.erd).get(id), id, ...start }, graph.erd);
-        return moveGraphItems(graph, [{ ...free, ...position }]);
-      }),
+    const source = getDiagramSource(getState());
+    const { items } = createGraphScene(describeGraph(source, getDiagramContent(source, diagramId), diagramId));
+    const item = indexById(items).get(id);
+    if (!item) return;
+    // A new node may stand in a container, and between lines.
+    const others = items.filter(
+      ({ id: other, kind }) => other !== id && (item.kind !== 'node' || kind === 'node' || kind === 'annotation'),
     );
+    const place = position ?? findFreePlace({ ...item, ...start }, others);
+    dispatch(editGraph(diagramId, (graph) => moveGraphItems(graph, [{ ...place, id }])));
   };

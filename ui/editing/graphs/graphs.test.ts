@@ -1,11 +1,13 @@
 import { expect, test } from 'vitest';
-import { getCompleteGraph } from '../../../diagrams/graph/graphLayout.ts';
+import { countOverlaps } from '../../../diagrams/geometry/rectangles.ts';
+import { getCompleteGraph, getNodeArea } from '../../../diagrams/graph/graphLayout.ts';
 import { repairDocument } from '../../../formats/modelFile/repairs/repairDocument.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { createGraphStore, films, networkTarget } from '../../../testing/graphPlugin.ts';
 import { getDocument } from '../../store/document.ts';
 import { undo } from '../../store/history.ts';
 import { documentSaved, isModelChanged } from '../../store/openFile.ts';
+import { getShownDiagram } from '../../store/openTabs.ts';
 import { addBucket } from '../containers/addBucket.ts';
 import { changeContainer } from '../containers/changeContainer.ts';
 import { createDiagramViewOfSelection } from '../diagramViews/addDiagramView.ts';
@@ -13,6 +15,7 @@ import { alignSelectedBoxes, distributeSelectedBoxes } from '../diagramViews/arr
 import { addToDiagramView } from '../diagramViews/members.ts';
 import { removeFromDiagramView } from '../items/removeObjects.ts';
 import { setchildCollectionOfRelationship } from '../relationships/ends.ts';
+import { goToObject } from '../selection/goToObject.ts';
 import { selectBoxes } from '../selection/selectObjects.ts';
 import { showModelPage } from '../tabs/tabActions.ts';
 import { addGraphViewNodeWithRelationship, toggleRecursiveRelationship } from './edges.ts';
@@ -63,6 +66,19 @@ test('where forces come to rest is undone with what began it; after opening it i
   dispatch(restGraphViewNodes([{ id: 'Person', x: 222, y: 222 }]));
   dispatch(undo);
   expect([getNodes().length, getNodes()[0]?.x, isModelChanged(getState())]).toEqual([4, 111, false]);
+});
+
+test('new containers cover neither nodes nor each other, and going to one stays on the graph', () => {
+  const { dispatch, getState, getNodes } = open();
+  dispatch(addBucket());
+  const id = dispatch(addBucket());
+  const { buckets } = getCompleteGraph(getDocument(getState()));
+  expect(
+    countOverlaps([...getNodes().map(getNodeArea), ...buckets.map((box) => ({ width: 0, height: 0, ...box }))]),
+  ).toBe(0);
+
+  dispatch(goToObject({ category: 'bucket', path: [id] }));
+  expect(getShownDiagram(getState()).isGraph).toBe(true);
 });
 
 test('the copy of a node lasts as long as its relationship is recursive', () => {

@@ -1,3 +1,4 @@
+import { checkFeature } from '../../../config/features/features.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
@@ -6,6 +7,7 @@ import { getOpenTabs } from '../../store/openTabs.ts';
 import { selectionChanged } from '../../store/selection.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
+import { getTarget } from '../../store/targets.ts';
 
 /** Takes a person to an object: shows a page that has it, selects it, and brings it into sight. */
 export const goToObject = ({ category, path }: SelectedItem): Thunk =>
@@ -29,12 +31,13 @@ const findPage = (state: WindowState, { category, path: [id = '', second] }: Sel
   if (id === model.id) return second === model.definitions?.id ? { page: 'modeldefinitions' } : undefined;
   if (entity && second !== undefined && second === entity.definitions?.id) return { id, page: 'internaldefinitions' };
 
+  const usual = checkFeature(getTarget(state), 'graphDB') ? 'graphdiagram' : 'diagram';
   const front = shown?.page ?? modelPage;
   if (front !== 'diagram' && front !== 'graphdiagram') {
     const hasTab = entity ?? indexById(model.views).get(id) ?? indexById(model.graphConnections).get(id);
-    return hasTab && category !== 'relationship' ? { id, page: 'schema' } : { page: 'diagram' };
+    return hasTab && category !== 'relationship' ? { id, page: 'schema' } : { page: usual };
   }
-  if (category === 'bucket') return { page: 'diagram' };
+  if (category === 'bucket') return { page: front };
 
   const relationship = indexById(model.relationships).get(id);
   const boxes = relationship ? [relationship.parentCollection, relationship.childCollection] : [id];
