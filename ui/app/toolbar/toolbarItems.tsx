@@ -17,8 +17,8 @@ import { alignments } from '../../frame/commands/alignments.ts';
 import { displayOptions } from '../../frame/commands/displayOptions.ts';
 import type { IconName } from '../../look/Icon.tsx';
 
-export type ToolbarItem = (
-  /** Where entities are nodes, it may have another icon. */
+export type ToolbarItem = /** Where entities are nodes, it may have another icon. */
+(
   | { readonly command: CommandId; readonly icon: IconName; readonly graphIcon?: IconName }
   /** Without an icon it shows its text. */
   | { readonly text: TextKey; readonly menu: CommandMenu; readonly icon?: IconName }
