@@ -17,15 +17,16 @@ import { alignments } from '../../frame/commands/alignments.ts';
 import { displayOptions } from '../../frame/commands/displayOptions.ts';
 import type { IconName } from '../../look/Icon.tsx';
 
-export type ToolbarItem = /** Where entities are nodes, it may have another icon. */
-(
-  | { readonly command: CommandId; readonly icon: IconName; readonly graphIcon?: IconName }
-  /** Without an icon it shows its text. */
-  | { readonly text: TextKey; readonly menu: CommandMenu; readonly icon?: IconName }
-) & {
-  /** Where there isn't room for all, the highest go first: their entries in the menus have to do. */
-  readonly rank?: number;
-};
+export type ToolbarItem =
+  /** Where entities are nodes, it may have another icon. */
+  (
+    | { readonly command: CommandId; readonly icon: IconName; readonly graphIcon?: IconName }
+    /** Without an icon it shows its text. */
+    | { readonly text: TextKey; readonly menu: CommandMenu; readonly icon?: IconName }
+  ) & {
+    /** Where there isn't room for all, the highest go first: their entries in the menus have to do. */
+    readonly rank?: number;
+  };
 
 /** The commands that people need all day, in groups. As in the menus, only those that work are shown. */
 export const toolbarItems: readonly (readonly ToolbarItem[])[] = [

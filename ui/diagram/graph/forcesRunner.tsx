@@ -1,5 +1,4 @@
 import { createForces, type ForceSystem, type Step, type StepRequest } from '../../../diagrams/graph/forces.ts';
-import ForcesWorker from './forcesWorker.tsx?worker';
 
 /** Asks for a step, unless one is still being made. */
 export type AskForStep = (request: StepRequest) => void;
@@ -16,7 +15,7 @@ export const createForcesRunner = (
   signal.addEventListener('abort', () => worker?.terminate());
 
   const startWorker = (): Worker => {
-    const started = new ForcesWorker();
+    const started = new Worker(new URL('./forcesWorker.tsx', import.meta.url), { type: 'module' });
     started.addEventListener('message', ({ data }: MessageEvent<Step>) => {
       waiting?.(data);
       waiting = undefined;
