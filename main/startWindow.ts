@@ -38,9 +38,11 @@ export const openMainWindow = async (
   const noteOpened = measureTime('Opening the window');
   const application = await openApplication({ ...first, onStarted });
   noteOpened();
-  process.on('uncaughtException', (error) =>
-    application.windows.find(mainWindowId)?.peer.push('window:failed', toPlainError(error)),
-  );
+  process.on('uncaughtException', (error) => {
+    // Whatever else hangs on an error may not be JSON, and a failure in here would end the process.
+    const { message, stack = message } = toPlainError(error);
+    application.windows.find(mainWindowId)?.peer.push('window:failed', { message, stack });
+  });
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
     process.on(signal, () => void closeWithBackup(application).finally(() => process.exit(0)));
   }

@@ -25,7 +25,7 @@ export const browserCommands: Commands = {
     run: request('replace'),
   },
   findInFiles: {
-    text: 'OBJECT___BROWSER_TAB_FIND_IN_FILES',
+    text: 'MAIN_MENU___FIND_IN_FILES',
     shortcut: 'Ctrl+Shift+F',
     isVisible: isModelOpen,
     run: request('files'),

@@ -5,7 +5,7 @@ import { chooseFileToSave, chooseFolder } from '../frame/dialogs/files/chooseFil
 import { getFileName, getParentFolder, joinPath, shortenHome } from '../frame/dialogs/files/paths.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
-import { reportError } from '../frame/errors/reportError.ts';
+import { reportFailure } from '../frame/errors/reportError.ts';
 import { showToast } from '../frame/toast/toast.ts';
 import { forwardEngineeringOptions } from '../store/forwardEngineeringOptions.ts';
 import type { Thunk } from '../store/store.ts';
@@ -32,7 +32,9 @@ export const forwardEngineer = (order: ScriptOrder): Thunk<Promise<void>> =>
     if (!place) return;
 
     const saved = await dispatch(saveScripts({ choice, layout: order.layout, ...place })).catch((error: unknown) =>
-      dispatch(reportError(error, getText(target, 'CENTRAL_PANE___FE_ERROR_SAVE'))),
+      dispatch(
+        reportFailure({ error, title: getText(target, 'CENTRAL_PANE___FE_ERROR_SAVE'), log: 'forwardEngineering' }),
+      ),
     );
     if (!saved) return;
 

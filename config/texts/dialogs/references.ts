@@ -3,7 +3,7 @@ export const referencesTexts = {
   EXTERNAL_DEFINITIONS___MODEL_UPDATED: 'Model updated successfully.',
   EXTERNAL_DEFINITIONS___NOTHING_LOST: 'The model keeps what it last read there. If a file has moved, select a reference to it and edit its path in the properties.',
   EXTERNAL_DEFINITIONS___READING: 'Reading external definitions',
-  EXTERNAL_DEFINITIONS___REPLACE_ENTITY: 'Replace by definition…',
+  EXTERNAL_DEFINITIONS___REPLACE_ENTITY: 'Replace by definition...',
   EXTERNAL_DEFINITIONS___UPDATED: 'External definitions updated: ${count}',
   EXTERNAL_DEFINITIONS___UPDATE_ALL: 'Update external definitions',
   EXTERNAL_DEFINITIONS___UP_TO_DATE: 'External definitions are up to date',

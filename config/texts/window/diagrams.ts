@@ -65,7 +65,7 @@ export const diagramsTexts = {
 
   CONTEXT_MENU___ADD_BUCKET_RELATIONSHIP: 'Add Edge',
   CONTEXT_MENU___ADD_CHILD_COLLECTION: 'Add child entity',
-  CONTEXT_MENU___ADD_EXTERNAL_DEFINITION: 'Add external definition...',
+  CONTEXT_MENU___ADD_EXTERNAL_DEFINITION: 'Add External Definition...',
   CONTEXT_MENU___ADD_EXTERNAL_REFERENCE: 'External definition',
   CONTEXT_MENU___ADD_EXTERNAL_REFERENCE_WITH_MODAL: '${CONTEXT_MENU___ADD_EXTERNAL_REFERENCE}...',
   CONTEXT_MENU___ADD_INTERNAL_REFERENCE: 'Internal definition',
@@ -73,7 +73,7 @@ export const diagramsTexts = {
   CONTEXT_MENU___ADD_MODEL_REFERENCE: 'Model definition',
   CONTEXT_MENU___ADD_MODEL_REFERENCE_WITH_MODAL: '${CONTEXT_MENU___ADD_MODEL_REFERENCE}...',
   CONTEXT_MENU___ADD_RELATIONSHIP: 'Add relationship',
-  CONTEXT_MENU___ADD_TO_DIAGRAM_VIEW: 'Add to diagram view',
+  CONTEXT_MENU___ADD_TO_DIAGRAM_VIEW: 'Add to Diagram View',
   CONTEXT_MENU___ALIGN_BOTTOM: 'Align bottom edges',
   CONTEXT_MENU___ALIGN_CENTER: 'Align horizontal centers',
   CONTEXT_MENU___ALIGN_LEFT: 'Align left edges',

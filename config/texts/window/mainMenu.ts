@@ -52,6 +52,7 @@ export const mainMenuTexts = {
   MAIN_MENU___FILE: 'File',
   MAIN_MENU___FILE_SYSTEM: 'File System',
   MAIN_MENU___FIND: 'Find',
+  MAIN_MENU___FIND_IN_FILES: 'Find in Files',
   MAIN_MENU___FIND_NEXT: 'Find Next',
   MAIN_MENU___FIND_PREVIOUS: 'Find Previous',
   MAIN_MENU___FIT_TO_PANE: 'Fit Diagram to Pane',

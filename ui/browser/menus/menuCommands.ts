@@ -21,6 +21,7 @@ import type { ShownMenu } from '../../frame/commands/commands.ts';
 import { isEnableAddAttribute, isEnabledAppend, isEnabledInsert } from '../../frame/commands/menuItemRules.ts';
 import { getSelectedContext } from '../../frame/commands/selectedContext.ts';
 import { toCommands, type EditingCommand, type Rule } from '../../frame/commands/toCommands.ts';
+import { getOpenTabs } from '../../store/openTabs.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
@@ -150,7 +151,8 @@ export const menuCommands = toCommands({
     getPlacing: getUsualPlacing,
     text: 'MAIN_MENU___ADD_ATTRIBUTE',
     shortcut: 'Insert',
-    when: (context) => isEnableAddAttribute(context) || isEnabledAppend(context),
+    when: (context, state) =>
+      getOpenTabs(state).shown?.page !== 'jsonpreview' && (isEnableAddAttribute(context) || isEnabledAppend(context)),
   }),
   insertField: newField({ getPlacing: () => 'insert', text: 'MAIN_MENU___INSERT_FIELD', when: isEnabledInsert }),
   appendField: newField({

@@ -3,7 +3,7 @@ import { toPlainError } from '../../../common/messages/plainError.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { messageBox, showMessageBox, type MessageBoxRequest } from '../dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
-import { getFailureButtons } from './failureButtons.ts';
+import { getFailureButtons, type ShownFailure } from './failureButtons.ts';
 
 /**
  * Writes a failure into the log and tells the person. What was given up on purpose is no failure. The title says what
@@ -12,7 +12,14 @@ import { getFailureButtons } from './failureButtons.ts';
 export const reportError = (
   error: unknown,
   title = getText(undefined, 'MODAL_WINDOW___UNCAUGHT_ERROR_TITLE'),
-): Thunk<Promise<void>> =>
+): Thunk<Promise<void>> => reportFailure({ error, title });
+
+/** The same for work that has a log of its own. */
+export const reportFailure = ({
+  error,
+  title,
+  log,
+}: Pick<ShownFailure, 'title' | 'log'> & { readonly error: unknown }): Thunk<Promise<void>> =>
   async function reportErrorAction(dispatch, getState, { host }) {
     if (isCancellation(error)) return;
 
@@ -20,7 +27,12 @@ export const reportError = (
     const lastSteps = getState()
       .history.undoable.slice(-10)
       .map(({ name }) => name);
-    host.main.push('log:write', { kind: 'error', title, data: { error: toPlainError(error), lastSteps } });
+    host.main.push('log:write', {
+      ...(log && { log }),
+      kind: 'error',
+      title,
+      data: { error: toPlainError(error), lastSteps },
+    });
 
     // A fault that comes back with every movement of the pointer would bury the window under boxes.
     const isShown = getState().dialogs.some(
@@ -29,7 +41,7 @@ export const reportError = (
     if (isShown) return;
     const steps = lastSteps.length > 0 ? [getText(undefined, 'MODAL_WINDOW___LAST_STEPS', { steps: lastSteps })] : [];
     const details = [stack ?? message, ...steps].join('\n\n');
-    const buttons = getFailureButtons({ title, message, details });
+    const buttons = getFailureButtons({ title, message, details, log });
     const advice = getText(undefined, 'MODAL_WINDOW___EXTENDED_ERROR_MESSAGE');
     await dispatch(showMessageBox({ type: 'error', title, message, advice, details, buttons }));
   };

@@ -1,0 +1,20 @@
+import { spawn } from 'node:child_process';
+import { pathToFileURL } from 'node:url';
+import { expect, test, vi } from 'vitest';
+import { showInFolder } from './openExternally.ts';
+
+vi.mock('node:child_process', () => ({ spawn: vi.fn(() => ({ on: () => {}, unref: () => {} })) }));
+
+const ownAddress = pathToFileURL(import.meta.filename).href;
+
+test.runIf(process.platform === 'linux').each([
+  [ownAddress, [import.meta.dirname]],
+  // The "folder" of this one is a file, which the system would run.
+  [`${ownAddress}/inside`, []],
+  ['file://other/share/plan.pdf', []],
+  ['file:////other/share/plan.pdf', []],
+])('a link to %s opens %j', (address, opened) => {
+  vi.mocked(spawn).mockClear();
+  showInFolder(address);
+  expect(vi.mocked(spawn).mock.calls.flatMap(([, words]) => words)).toEqual(opened);
+});
