@@ -114,6 +114,7 @@ test('a person’s own folders are read with the plugins, whatever the case of t
   expect(await read()).toEqual({
     plugins: [],
     incompatible: [],
+    optionFiles: { MONGODB: {} },
     customizations: { MONGODB: { files: [{ path: 'localization/en.json', text: '{}' }] } },
   });
   expect(existsSync(folder)).toBe(true);
