@@ -1,74 +1,87 @@
 import type { Entity } from '../../model/entity.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import type { ErdBox, Point } from '../../model/layout.ts';
+import type { ErdBox, Point, Size } from '../../model/layout.ts';
+import { getBoundaries, moveBy } from '../geometry/rectangles.ts';
+import { isStacked, type TreeLook } from '../layout/nesting.ts';
 
-interface NestedTree {
-  readonly box: ErdBox;
+/** One box, or a stack of them. */
+interface NestedTree extends Size {
+  /** From its upper left corner. */
+  readonly boxes: readonly ErdBox[];
   readonly children: readonly NestedTree[];
 }
 
-interface NestedTreeRequest {
+interface NestedTreeRequest extends TreeLook {
   readonly entities: readonly Entity[];
   readonly boxes: readonly ErdBox[];
   /** The entity around all others. Its box stays where it is. */
   readonly rootId: Id;
-  /** To the right of their parents, instead of below them. */
-  readonly isVertical?: boolean;
 }
 
 /** Room between two boxes. */
 const gap = 30;
+const subclassGap = 100;
 const edge = 40;
 
-/** Places for the boxes of entities that are nested in one: below their parents, side by side. */
-export const placeNestedTree = ({
-  entities,
-  boxes,
-  rootId,
-  isVertical = false,
-}: NestedTreeRequest): ReadonlyMap<Id, Point> => {
-  const root = growTree({ entities, boxes, id: rootId, passed: new Set() });
-  const places = new Map<Id, Point>();
-  if (!root || root.children.length === 0) return places;
+/** Places for the boxes of entities that are nested in one: below their parents or to their right, side by side. */
+export const placeNestedTree = (request: NestedTreeRequest): ReadonlyMap<Id, Point> => {
+  const rootBox = indexById(request.boxes).get(request.rootId);
+  const root = rootBox && growTree(rootBox, request, new Set([rootBox.id]));
+  if (!root?.children.length || !rootBox) return new Map();
 
   // Across the tree children stand side by side; along it each follows its parent.
-  const sizeAcross = ({ width, height }: ErdBox): number => (isVertical ? height : width);
-  const sizeAlong = ({ width, height }: ErdBox): number => (isVertical ? width : height);
-  const measure = ({ box, children }: NestedTree): number =>
-    Math.max(sizeAcross(box) + gap, sum(children.map(measure)));
-  const place = ({ box, children }: NestedTree, center: number, along: number): void => {
-    const across = center - sizeAcross(box) / 2;
-    places.set(box.id, isVertical ? { x: along, y: across } : { x: across, y: along });
-    let start = center - sum(children.map(measure)) / 2;
-    for (const child of children) {
+  const isVertical = request.nestedLayout === 'vertical';
+  const [across, along] = isVertical ? (['height', 'width'] as const) : (['width', 'height'] as const);
+  const measure = (tree: NestedTree): number => Math.max(tree[across] + gap, sum(tree.children.map(measure)));
+  const place = (tree: NestedTree, center: number, depth: number): readonly ErdBox[] => {
+    const side = center - tree[across] / 2;
+    const placed = tree.boxes.map((box) => moveBy(box, isVertical ? { x: depth, y: side } : { x: side, y: depth }));
+    let start = center - sum(tree.children.map(measure)) / 2;
+    for (const child of tree.children) {
       const room = measure(child);
-      place(child, start + room / 2, along + sizeAlong(box) + gap);
+      placed.push(...place(child, start + room / 2, depth + tree[along] + (request.hasSubclasses ? subclassGap : gap)));
       start += room;
     }
+    return placed;
   };
-  const { x, y } = root.box;
-  place(root, (isVertical ? y : x) + sizeAcross(root.box) / 2, isVertical ? x : y);
+  const { x, y } = rootBox;
+  const boxes = place(root, (isVertical ? y : x) + root[across] / 2, isVertical ? x : y);
 
-  const [left, top] = [leastOf(places, 'x'), leastOf(places, 'y')];
+  const { x: left, y: top } = getBoundaries(boxes) ?? rootBox;
   const shift = { x: left < 0 ? edge - left : 0, y: top < 0 ? edge - top : 0 };
-  return new Map([...places].map(([id, point]) => [id, { x: point.x + shift.x, y: point.y + shift.y }]));
+  return new Map(boxes.map((box) => [box.id, { x: box.x + shift.x, y: box.y + shift.y }]));
 };
 
-interface Growth extends Pick<NestedTreeRequest, 'entities' | 'boxes'> {
-  readonly id: Id;
-  /** A damaged file may nest entities in a circle. */
-  readonly passed: Set<Id>;
-}
+/** @param passed a damaged file may nest entities in a circle */
+const growTree = (box: ErdBox, request: NestedTreeRequest, passed: Set<Id>): NestedTree => {
+  const [entities, boxes] = [indexById(request.entities), indexById(request.boxes)];
+  const children = (entities.get(box.id)?.childCollection ?? []).flatMap((id) => {
+    // One with several parents stands with the first of them.
+    const { parentCollection: parent = box.id } = entities.get(id) ?? {};
+    if (passed.has(id) || (parent !== box.id && boxes.has(parent))) return [];
+    passed.add(id);
+    return boxes.get(id) ?? [];
+  });
+  const { stacked, spread = [] } = Object.groupBy(children, ({ id }) =>
+    isStacked(entities.get(id), request.nestedLayout) ? 'stacked' : 'spread',
+  );
 
-const growTree = ({ id, passed, ...request }: Growth): NestedTree | undefined => {
-  const box = indexById(request.boxes).get(id);
-  if (!box || passed.has(id)) return undefined;
-  passed.add(id);
-  const { childCollection = [] } = indexById(request.entities).get(id) ?? {};
-  return { box, children: childCollection.flatMap((child) => growTree({ ...request, id: child, passed }) ?? []) };
+  return {
+    ...stack([box]),
+    children: [...spread.map((child) => growTree(child, request, passed)), ...(stacked ? [stack(stacked)] : [])],
+  };
+};
+
+/** One right below the other, each in the middle of the widest. */
+const stack = (members: readonly ErdBox[]): NestedTree => {
+  const width = Math.max(...members.map((box) => box.width));
+  let height = 0;
+  const boxes = members.map((box) => {
+    height += box.height;
+    return { ...box, x: (width - box.width) / 2, y: height - box.height };
+  });
+  return { boxes, width, height, children: [] };
 };
 
 const sum = (numbers: readonly number[]): number => numbers.reduce((total, number) => total + number, 0);
-const leastOf = (places: ReadonlyMap<Id, Point>, key: keyof Point): number =>
-  Math.min(...[...places.values()].map((point) => point[key]));

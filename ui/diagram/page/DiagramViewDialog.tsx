@@ -1,0 +1,49 @@
+import { useState } from 'react';
+import { getText } from '../../../config/texts/getText.ts';
+import type { DiagramView } from '../../../model/diagramView.ts';
+import type { DiagramViewData } from '../../editing/diagramViews/members.ts';
+import { getChosenEntities, type CheckNode } from '../../frame/checkTree/checkTree.ts';
+import { CheckTree, ChosenCount, useCheckTree } from '../../frame/checkTree/CheckTree.tsx';
+import { convertModelToTree } from '../../frame/checkTree/modelNodes.ts';
+import type { DialogProps } from '../../frame/dialogs/dialogViews.tsx';
+import { Modal } from '../../frame/dialogs/Modal.tsx';
+import { ModalButtons } from '../../frame/dialogs/ModalButtons.tsx';
+import { useWindowState } from '../../frame/hooks.tsx';
+import { getTarget } from '../../store/targets.ts';
+
+export const DiagramViewDialog = ({ request: view, onAnswer }: DialogProps<DiagramView, DiagramViewData>) => {
+  const target = useWindowState(getTarget);
+  const model = useWindowState(({ mainModel }) => mainModel);
+  const [name, setName] = useState(view.name);
+  const [nodes] = useState(() => {
+    const members = new Set([...(view.entities ?? []), ...(view.buckets ?? [])]);
+    return check(convertModelToTree({ target, model, withViews: true }), members);
+  });
+  const tree = useCheckTree(nodes, {});
+  const title = getText(target, 'MODAL_WINDOW___DIAGRAM_VIEW_EDITOR');
+
+  return (
+    <Modal
+      title={title}
+      width={560}
+      onCancel={onAnswer}
+      onSubmit={() => onAnswer({ name: name.trim(), ids: getChosenEntities(tree.state) })}
+      footer={
+        <ModalButtons action={getText(target, 'MODAL_WINDOW___APPLY')} isReady={name.trim() !== ''} onCancel={onAnswer}>
+          <ChosenCount tree={tree} />
+        </ModalButtons>
+      }
+    >
+      <label className="option diagram-view-name">
+        <span className="secondary">{getText(target, 'MODAL_WINDOW___DIAGRAM_VIEW_NAME')}</span>
+        <input className="input" value={name} data-autofocus onChange={(event) => setName(event.target.value)} />
+      </label>
+      <div className="modal-body">
+        <CheckTree tree={tree} label={title} />
+      </div>
+    </Modal>
+  );
+};
+
+const check = (nodes: readonly CheckNode[], ids: ReadonlySet<string>): readonly CheckNode[] =>
+  nodes.map((node) => ({ ...node, checked: ids.has(node.id), ...(node.children && { children: check(node.children, ids) }) }));

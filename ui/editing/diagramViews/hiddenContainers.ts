@@ -1,0 +1,29 @@
+import type { Id } from '../../../model/ids.ts';
+import { changeDiagramView, findDiagramView } from '../../../model/layoutLists.ts';
+import { changeLayout } from '../../store/layout.ts';
+import { createSlice } from '../../store/slice.ts';
+import type { WindowState } from '../../store/state.ts';
+import type { Thunk } from '../../store/store.ts';
+
+declare module '../../store/state.ts' {
+  interface WindowState {
+    readonly hiddenContainers: readonly Id[];
+  }
+}
+
+/** On the model's own diagram. No file keeps them: whoever opens it sees all that it has. */
+const hiddenContainers = createSlice('hiddenContainers', [], {
+  containersHidden: (_, ids: readonly Id[]): readonly Id[] => ids,
+});
+
+const none: readonly Id[] = [];
+
+export const getHiddenContainers = (state: WindowState, diagramId: Id | undefined): readonly Id[] =>
+  diagramId ? (findDiagramView(state.layout, diagramId)?.hiddenBuckets ?? none) : state.hiddenContainers;
+
+/** Takes these containers off a diagram with all that is in them, and shows all others. */
+export const hideContainers = (ids: readonly Id[], diagramId: Id | undefined): Thunk =>
+  function hideContainersAction(dispatch) {
+    if (!diagramId) dispatch(hiddenContainers.actions.containersHidden(ids));
+    else dispatch(changeLayout((layout) => changeDiagramView(layout, diagramId, (view) => ({ ...view, hiddenBuckets: ids }))));
+  };
