@@ -93,5 +93,7 @@ export interface OutsideDrag {
   readonly point: Point;
   /** Where a field would go, when the pointer is on a box. */
   readonly fieldPlace?: FieldPlace;
+  /** The container that the pointer is on. */
+  readonly containerId?: Id | undefined;
   readonly isCopy: boolean;
 }

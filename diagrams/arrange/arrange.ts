@@ -11,6 +11,7 @@ import type { BoxMove } from '../actions.ts';
 import { getBoundaries, getCentre, intersects, moveBy } from '../geometry/rectangles.ts';
 import { frameGap, groupByContainer, noContainer } from '../layout/containers.ts';
 import { getContainerInset } from '../layout/putPosition.ts';
+import { getTreeLook } from '../layout/nesting.ts';
 import { bundleBoxes, createBundle, unbundle, type Bundle } from './bundles.ts';
 import { findEmptyEntities, lineUp, type Alignment } from './emptyEntities.ts';
 import { arrangeInGrid, guessArea, type GridRequest, type Link } from './grid.ts';
@@ -156,8 +157,7 @@ const arrangeByLines = async (request: ArrangeRequest, group: GridRequest<ErdBox
   if (!isInGrid && links.length > 0) return arrangeInLayers(boxes, links);
 
   const { collections: entities = [], relationships = [] } = model;
-  const isVertical = layout.nestedCollectionsLayout === 'vertical';
-  const bundles = bundleBoxes({ boxes, entities, relationships, isVertical });
+  const bundles = bundleBoxes({ boxes, entities, relationships, ...getTreeLook(target, layout) });
   const bundleOf = new Map(bundles.flatMap(({ id, members }) => members.map((box) => [box.id, id] as const)));
   const placed = await arrangeInGrid({
     ...group,

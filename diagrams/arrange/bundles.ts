@@ -4,6 +4,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { ErdBox } from '../../model/layout.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { getBoundaries, moveBy } from '../geometry/rectangles.ts';
+import type { TreeLook } from '../layout/nesting.ts';
 import { columnGap, rowGap } from './grid.ts';
 import { placeNestedTree } from './nestedTree.ts';
 
@@ -13,12 +14,10 @@ export interface Bundle extends ErdBox {
   readonly members: readonly ErdBox[];
 }
 
-interface BundleRequest {
+interface BundleRequest extends TreeLook {
   readonly boxes: readonly ErdBox[];
   readonly entities: readonly Entity[];
   readonly relationships: readonly RelationshipRecord[];
-  /** Nested entities stand to the right of their parents, instead of below them. */
-  readonly isVertical: boolean;
 }
 
 /** Nested entities stand in a tree with their parent; edges that have boxes stand beside the entity where they begin. */
@@ -41,7 +40,7 @@ export const createBundle = (id: Id, boxes: readonly ErdBox[]): Bundle => {
 
 export const unbundle = (bundle: Bundle): readonly ErdBox[] => bundle.members.map((box) => moveBy(box, bundle));
 
-const findFamilies = ({ boxes, entities, isVertical }: BundleRequest): readonly Bundle[] => {
+const findFamilies = ({ boxes, entities, ...look }: BundleRequest): readonly Bundle[] => {
   const known = indexById(boxes);
   const nested = new Set(boxes.flatMap(({ id }) => indexById(entities).get(id)?.childCollection ?? []));
   const taken = new Set<Id>();
@@ -49,7 +48,7 @@ const findFamilies = ({ boxes, entities, isVertical }: BundleRequest): readonly 
   // Nested ones come last: they are left over only where a damaged file nests them in a circle.
   return [...boxes.filter(({ id }) => !nested.has(id)), ...boxes.filter(({ id }) => nested.has(id))].flatMap((root) => {
     if (taken.has(root.id)) return [];
-    const tree = [...placeNestedTree({ entities, boxes, rootId: root.id, isVertical })];
+    const tree = [...placeNestedTree({ ...look, entities, boxes, rootId: root.id })];
     const members = tree.flatMap(([id, place]) => {
       const box = known.get(id);
       return box && !taken.has(id) ? [{ ...box, ...place }] : [];

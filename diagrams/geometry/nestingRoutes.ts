@@ -22,15 +22,24 @@ export const getSubclassPath = (superclass: Rectangle, subclass: Rectangle): Pat
   const middle = getCentre(subclass);
   if (subclass.y >= start.y + minSectionLength) {
     const [y, end] = [Math.min(bottom + forkDepth, subclass.y - minSectionLength / 2), { x: middle.x, y: subclass.y }];
-    return x === end.x ? [start, end] : [start, { x, y }, { x: end.x, y }, end];
+    // A step of a few pixels would look like a fault.
+    return Math.abs(x - end.x) < minSectionLength ? [start, { x, y: end.y }] : [start, { x, y }, { x: end.x, y }, end];
   }
 
   // Beside or above its superclass, it is entered from the side.
   const [y, right, room] = [bottom + forkDepth, subclass.x + subclass.width, minSectionLength];
   const isToRight = subclass.x >= superclass.x + superclass.width + 2 * room;
   const isToLeft = right <= superclass.x - 2 * room;
-  const lane = isToRight ? subclass.x - room : Math.max(right, isToLeft ? right : superclass.x + superclass.width) + room;
-  return [start, { x, y }, { x: lane, y }, { x: lane, y: middle.y }, { x: isToRight ? subclass.x : right, y: middle.y }];
+  const lane = isToRight
+    ? subclass.x - room
+    : Math.max(right, isToLeft ? right : superclass.x + superclass.width) + room;
+  return [
+    start,
+    { x, y },
+    { x: lane, y },
+    { x: lane, y: middle.y },
+    { x: isToRight ? subclass.x : right, y: middle.y },
+  ];
 };
 
 /** Facing sides, however near the boxes are, and those of the tree's direction first. None where the boxes overlap. */

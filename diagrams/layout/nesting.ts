@@ -23,4 +23,5 @@ export const getNestedLayout = (target: TargetConfigs, { nestedCollectionsLayout
 
 /** Whether a nested entity stands in one column with its siblings, hanging on the first of them. */
 export const isStacked = (entity: Entity | undefined, layout: NestedLayout | undefined): boolean =>
-  !entity?.childCollection?.length && (layout === 'stacked' || (layout === 'stackedEmpty' && !entity?.properties?.length));
+  !entity?.childCollection?.length &&
+  (layout === 'stacked' || (layout === 'stackedEmpty' && !entity?.properties?.length));

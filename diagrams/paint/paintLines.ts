@@ -1,6 +1,7 @@
 import { getMaxSection, getNameCoordinates } from '../geometry/label.ts';
 import type { Path } from '../geometry/line.ts';
 import { getCardinalitiesData, type EndMark } from '../geometry/marks.ts';
+import { superclassSymbolRadius as symbolRadius } from '../geometry/nestingRoutes.ts';
 import type { SceneLine } from '../scene/sceneItems.ts';
 import type { Pen, Picture } from './pen.ts';
 import { fonts } from '../scene/fonts.ts';
@@ -63,12 +64,23 @@ const paintGroup = ({ pen, theme, view }: Picture, { lines, showsMarks }: LinesR
     pen.moveTo(circle.x + circle.radius, circle.y);
     pen.arc(circle.x, circle.y, circle.radius, 0, 2 * Math.PI);
   }
+  const stems = showsMarks ? lines.filter(({ role }) => role === 'superclass') : [];
+  for (const { path } of stems) traceHalfCircle(pen, path);
   pen.fillStyle = theme.box;
-  if (marks.length > 0) {
+  if (marks.length + stems.length > 0) {
     pen.fill();
     pen.stroke();
   }
   pen.restore();
+};
+
+/** It stands on the end of the stem. */
+const traceHalfCircle = (pen: Pen, stem: Path): void => {
+  const { x, y } = stem.at(-1) ?? { x: 0, y: 0 };
+  pen.moveTo(x - symbolRadius, y);
+  pen.arcTo(x - symbolRadius, y - symbolRadius, x, y - symbolRadius, symbolRadius);
+  pen.arcTo(x + symbolRadius, y - symbolRadius, x + symbolRadius, y, symbolRadius);
+  pen.closePath();
 };
 
 const knownMarks = new WeakMap<SceneLine, readonly EndMark[]>();
@@ -108,9 +120,16 @@ const traceRounded = (pen: Pen, path: Path): void => {
 /** Names stand beside the longest section, as long as there is room for a few letters. */
 const paintNames = ({ pen, theme, ruler, highlights }: Picture, lines: readonly SceneLine[]): void => {
   pen.font = fonts.label;
-  for (const { id, name, path, lineType } of lines) {
+  for (const { id, name, path, lineType, role } of lines) {
     const section = getMaxSection(path);
     if (!section || !name) continue;
+    pen.fillStyle = highlights.lines.has(id) ? theme.accent : theme.secondary;
+    const end = role === 'superclass' && path.at(-1);
+    if (end) {
+      pen.fillText(name, end.x + 1.5 * symbolRadius, end.y - 2);
+      continue;
+    }
+
     const isOblique = lineType === 'Oblique';
     const { x, y, rotate, width } = getNameCoordinates({ ...section, isOblique }, 4);
     const room = width - 2 * markLength;
@@ -121,7 +140,6 @@ const paintNames = ({ pen, theme, ruler, highlights }: Picture, lines: readonly 
     pen.save();
     pen.translate(x, y);
     pen.rotate(rotate);
-    pen.fillStyle = highlights.lines.has(id) ? theme.accent : theme.secondary;
     pen.fillText(text, start, 0);
     pen.restore();
   }

@@ -10,9 +10,11 @@ import type { Id } from '../../model/ids.ts';
 import { getBlockItem } from '../../modelling/items/newRelationships.ts';
 import { findDiagramView } from '../../model/layoutLists.ts';
 import type { AnnotationBox, DiagramViewLayout, DisplayOptions, ErdBox, ErdLayout } from '../../model/layout.ts';
+import { getNestedLayout } from '../layout/nesting.ts';
 import { getDbLevelOptions } from '../layout/subclassStyles.ts';
 import { getSubclassLineIds } from './drawnRelationships.ts';
 import { createModelReader } from './modelReader.ts';
+import { withReferredSymbols } from './referredSymbols.ts';
 import type { DiagramContent } from './scene.ts';
 
 /** What a person chose for all diagrams. */
@@ -98,6 +100,7 @@ export const createContentReader = (diagramId: Id | undefined): ((source: Diagra
       getDisplayOptions,
       getReader,
       ({ target }: DiagramSource) => getNesting(target),
+      ({ target, layout }: DiagramSource) => getNestedLayout(target, layout),
       getOptions,
       ({ options }: DiagramSource) => options.general.autoWidth,
     ],
@@ -110,10 +113,11 @@ export const createContentReader = (diagramId: Id | undefined): ((source: Diagra
       displayOptions,
       reader,
       nesting,
+      nestedLayout,
       options,
       autoWidth,
     ): DiagramContent => ({
-      model,
+      model: withReferredSymbols(model),
       boxes,
       annotations,
       containerBoxes: diagramId ? (view?.buckets ?? noBoxes) : buckets,
@@ -122,7 +126,7 @@ export const createContentReader = (diagramId: Id | undefined): ((source: Diagra
       ...(collapsedNodes && { collapsedNodes }),
       displayOptions,
       reader,
-      ...(nesting && { nesting }),
+      ...(nesting && { nesting, nestedLayout }),
       ...(options && { options }),
       autoWidth,
       erdConfig,

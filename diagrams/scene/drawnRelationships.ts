@@ -4,13 +4,14 @@ import { indexById, type ItemIndex } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import type { RelationshipRecord, RelationshipStyles } from '../../model/relationship.ts';
 import { isSwitchedOn } from '../layout/displayOptions.ts';
+import { isStacked, type NestedLayout } from '../layout/nesting.ts';
 import type { BoxOptionEntry, DisplayOptions } from '../../model/layout.ts';
 
 /**
  * What a line stands for. Only relationships have marks at their ends and keep a shape that a person gives them. An
  * edge with a box of its own runs through that box, and the others show how entities lie in each other.
  */
-export type LineRole = 'relationship' | 'graphConnection' | 'nested' | 'subclass';
+export type LineRole = 'relationship' | 'graphConnection' | 'nested' | 'subclass' | 'superclass';
 
 interface DrawnRequest {
   readonly model: Pick<Model, 'collections' | 'relationships' | 'graphConnections'>;
@@ -19,13 +20,14 @@ interface DrawnRequest {
   readonly displayOptions?: DisplayOptions | undefined;
   /** How the target speaks of entities that lie in others. */
   readonly nesting?: 'nested' | 'subclass' | undefined;
+  readonly nestedLayout?: NestedLayout | undefined;
   /** Styles of subclass lines stand here: there is no relationship that could keep them. */
   readonly options?: readonly BoxOptionEntry[] | undefined;
 }
 
 /** Everything that a diagram joins by a line, as relationships. An unchanged one stays the same record. */
 export const getDrawnRelationships = (request: DrawnRequest): readonly RelationshipRecord[] => {
-  const { model, isShown, displayOptions, nesting, options } = request;
+  const { model, isShown, displayOptions, nesting } = request;
   const { relationships = [], collections = [] } = model;
   const edges = indexById(model.graphConnections);
   const shown = isSwitchedOn(displayOptions, 'hideForeignMaster')
@@ -39,12 +41,15 @@ export const getDrawnRelationships = (request: DrawnRequest): readonly Relations
       : shown;
   if (!nesting) return drawn;
 
-  const styles = indexById(options);
-  return [...drawn, ...collections.flatMap((entity) => getNestingLines(entity, nesting, styles))];
+  return [...drawn, ...collections.flatMap((entity) => getShownNestingLines(entity, request))];
 };
 
 export const getLineRole = (relationship: RelationshipRecord): LineRole => roles.get(relationship) ?? 'relationship';
 
+/** Of a line to a nested entity: its tree grows to the right. */
+export const isSideways = (relationship: RelationshipRecord): boolean => sideways.has(relationship);
+
+const sideways = new WeakSet<RelationshipRecord>();
 const roles = new WeakMap<RelationshipRecord, LineRole>();
 const edgeLines = new WeakMap<RelationshipRecord, readonly RelationshipRecord[]>();
 
@@ -65,9 +70,19 @@ const getEdgeLines = (relationship: RelationshipRecord): readonly RelationshipRe
   return lines;
 };
 
-interface NestingLines {
-  readonly nesting: string;
-  readonly styles: ItemIndex<BoxOptionEntry>;
+/** A stack hangs on its first member, and the stem of a superclass needs a subclass to lead to. */
+const getShownNestingLines = (entity: Entity, request: DrawnRequest): readonly RelationshipRecord[] => {
+  const { model, isShown, nestedLayout } = request;
+  const children = entity.childCollection?.filter(isShown) ?? [];
+  if (children.length === 0) return noLines;
+
+  const hanging = new Set(
+    children.filter((id) => isStacked(indexById(model.collections).get(id), nestedLayout)).slice(1),
+  );
+  return getNestingLines(entity, request).filter(({ childCollection = '' }) => !hanging.has(childCollection));
+};
+
+interface NestingLines extends Pick<DrawnRequest, 'nesting' | 'nestedLayout' | 'options'> {
   readonly lines: readonly RelationshipRecord[];
 }
 
@@ -75,24 +90,33 @@ const nestingLines = new WeakMap<Entity, NestingLines>();
 
 const getNestingLines = (
   entity: Entity,
-  nesting: 'nested' | 'subclass',
-  styles: ItemIndex<BoxOptionEntry>,
+  { nesting, nestedLayout, options }: DrawnRequest,
 ): readonly RelationshipRecord[] => {
-  const { id: parentCollection, childCollection = [], relationName } = entity;
-  if (childCollection.length === 0) return noLines;
   const known = nestingLines.get(entity);
-  if (known?.nesting === nesting && known.styles === styles) return known.lines;
+  if (known && known.nesting === nesting && known.nestedLayout === nestedLayout && known.options === options)
+    return known.lines;
 
-  const lines = childCollection.map((child, index): RelationshipRecord => {
+  const { id: parentCollection, childCollection = [], relationName } = entity;
+  const styles = indexById(options);
+  const createLine = (child: Id, role: LineRole, isNamed: boolean): RelationshipRecord => {
     const id = `${child}${parentCollection}`;
     const style = styles.get(id) ?? styles.get(`${parentCollection}${parentCollection}`);
     const quorvelanStyles = style?.['quorvelanStyles'] as RelationshipStyles | undefined;
-    // All of them together have one name.
-    const name = index === 0 && typeof relationName === 'string' ? relationName : '';
-    return { id, name, parentCollection, childCollection: child, ...(quorvelanStyles && { quorvelanStyles }) };
-  });
-  for (const line of lines) roles.set(line, nesting);
-  nestingLines.set(entity, { nesting, styles, lines });
+    const name = isNamed && typeof relationName === 'string' ? relationName : '';
+    const line = { id, name, parentCollection, childCollection: child, ...(quorvelanStyles && { quorvelanStyles }) };
+    roles.set(line, role);
+    if (nestedLayout === 'vertical') sideways.add(line);
+    return line;
+  };
+  // All of them together have one name.
+  const lines =
+    nesting === 'subclass'
+      ? [
+          ...childCollection.map((child) => createLine(child, nesting, false)),
+          createLine(parentCollection, 'superclass', true),
+        ]
+      : childCollection.map((child, index) => createLine(child, 'nested', index === 0));
+  nestingLines.set(entity, { nesting, nestedLayout, options, lines });
 
   return lines;
 };

@@ -42,7 +42,9 @@ interface Entry<Item> {
 /** The grid of a diagram of entities. A line only stands in the cells that its sections cross. */
 export const createGrid = (): Grid =>
   createGridOf<SceneItem>(getItemBoundaries, (item) =>
-    item.kind === 'line' ? getSections(item.path).flatMap((section) => getPointBoundaries(section) ?? []) : [item],
+    item.kind === 'line' && item.role !== 'superclass'
+      ? getSections(item.path).flatMap((section) => getPointBoundaries(section) ?? [])
+      : [getItemBoundaries(item)],
   );
 
 /** @param getParts for items that leave most of their area empty */

@@ -29,7 +29,12 @@ export const getHighlights = (scene: Scene, selection: DiagramSelection): Highli
   const items = new Set(selection.itemIds);
   const selectedLines = new Set(selection.relationshipIds);
   const threads = scene.lines.filter(
-    ({ id, start, end }) => selectedLines.has(id) || items.has(start.id) || items.has(end.id),
+    ({ id, role, start, end }) =>
+      selectedLines.has(id) ||
+      items.has(start.id) ||
+      items.has(end.id) ||
+      // The stem of a superclass stands for the lines to all its subclasses.
+      (role === 'subclass' && selectedLines.has(`${start.id}${start.id}`)),
   );
   const boxes = indexById(scene.boxes);
   const rows = new Map<Id, Set<number>>();

@@ -297,5 +297,6 @@ test('a line goes through the box of an edge, and from an entity to those that l
   const collections = [{ ...orders, childCollection: ['customers'] }, customers];
   expect(lines({ nesting: 'subclass', model: { collections } })).toEqual([
     ['customersorders', 'subclass', 'orders', 'customers'],
+    ['ordersorders', 'superclass', 'orders', 'orders'],
   ]);
 });

@@ -6,9 +6,11 @@ import { indexById, inheritIndex } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import type { ErdConfig } from '../../config/defaults/diagramConstants.ts';
 import type { EntityIcon } from '../../config/target.ts';
+import { superclassSymbolRadius as symbolRadius } from '../geometry/nestingRoutes.ts';
 import { getBoundaries, getPointBoundaries } from '../geometry/rectangles.ts';
 import { getContainerRectangle, groupByContainer } from '../layout/containers.ts';
 import { getHiddenSymbols, isSwitchedOn } from '../layout/displayOptions.ts';
+import type { NestedLayout } from '../layout/nesting.ts';
 import type {
   AnnotationBox,
   BoxOptionEntry,
@@ -20,6 +22,7 @@ import type {
 } from '../../model/layout.ts';
 import { getDrawnRelationships } from './drawnRelationships.ts';
 import type { FieldReader, Holder } from './fieldRows.ts';
+import { fontRuler } from './fonts.ts';
 import { groupByEntity } from './relationshipsByEntity.ts';
 import { getSceneBox, groupCollapsed, type BoxSetting } from './sceneBoxes.ts';
 import type { SceneAnnotation, SceneBox, SceneContainer, SceneItem, SceneLine } from './sceneItems.ts';
@@ -41,6 +44,7 @@ export interface DiagramContent {
   readonly displayOptions?: DisplayOptions;
   /** How the target speaks of entities that lie in others; without it, no line shows them. */
   readonly nesting?: 'nested' | 'subclass';
+  readonly nestedLayout?: NestedLayout;
   readonly options?: readonly BoxOptionEntry[];
   /** Boxes whose options say nothing about it are as wide as their content. */
   readonly autoWidth?: boolean;
@@ -264,5 +268,11 @@ export const getAnnotationText = ({ name, value }: DecorativeSymbolRecord): stri
 };
 
 /** The area that an item covers. */
-export const getItemBoundaries = (item: SceneItem): Rectangle =>
-  item.kind === 'line' ? (getPointBoundaries(item.path) ?? { x: 0, y: 0, width: 0, height: 0 }) : item;
+export const getItemBoundaries = (item: SceneItem): Rectangle => {
+  if (item.kind !== 'line') return item;
+  const area = getPointBoundaries(item.path) ?? { x: 0, y: 0, width: 0, height: 0 };
+  if (item.role !== 'superclass') return area;
+
+  // Its symbol, and its name beside that.
+  return { ...area, x: area.x - symbolRadius, width: 3 * symbolRadius + fontRuler.measure(item.name, 'label') };
+};

@@ -2,13 +2,14 @@ import type { Id } from '../../model/ids.ts';
 import type { ItemIndex } from '../../model/indexById.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { adjustRelationshipPath } from '../geometry/cleanPath.ts';
-import { isSamePath, type RelationshipEnd } from '../geometry/line.ts';
+import { isSamePath, type Path, type RelationshipEnd } from '../geometry/line.ts';
+import { chooseNestedSides, getSubclassPath, getSuperclassPath } from '../geometry/nestingRoutes.ts';
 import { enlarge, intersects } from '../geometry/rectangles.ts';
 import { calcConnectionPath, chooseSides } from '../geometry/routes.ts';
 import { handleCollectionSides, type SideUsageMap } from '../geometry/sideUsage.ts';
 import type { DiagramViewRelationshipStyle, Point, Rectangle, Side } from '../../model/layout.ts';
 import { getRowOffset, getRowsHeight, rowHeight, rowsTop } from './boxGeometry.ts';
-import { getLineRole } from './drawnRelationships.ts';
+import { getLineRole, isSideways } from './drawnRelationships.ts';
 import { findRow } from './fieldRows.ts';
 import { readHandShape } from './handShape.ts';
 import type { LineStyle, SceneBox, SceneLine } from './sceneItems.ts';
@@ -105,7 +106,8 @@ const getDraft = (request: DraftRequest): Draft => {
     describeEnd(end, relationship.childField, toMark),
     isStraight,
   );
-  const [startSide, endSide] = shape?.sides ?? sides;
+  const nestedSides = role === 'nested' ? chooseNestedSides(start, end, isSideways(relationship)) : undefined;
+  const [startSide, endSide] = shape?.sides ?? nestedSides ?? sides;
   const line: SceneLine = {
     kind: 'line',
     id: relationship.id,
@@ -115,7 +117,7 @@ const getDraft = (request: DraftRequest): Draft => {
     name: relationship.name,
     start: { ...from, side: startSide },
     end: { ...to, side: endSide },
-    path: shape?.path ?? [],
+    path: shape?.path ?? getFork(role, start, end),
     lineType: isStraight ? 'Oblique' : 'Orthogonal',
     thickness: style.thickness ?? 2,
     isHandShaped: shape !== undefined,
@@ -129,6 +131,12 @@ const getDraft = (request: DraftRequest): Draft => {
   drafts.set(relationship, draft);
 
   return draft;
+};
+
+/** The lines of classes share no side with others, so they have their route at once. */
+const getFork = (role: SceneLine['role'], start: Rectangle, end: Rectangle): Path => {
+  if (role === 'superclass') return getSuperclassPath(start);
+  return role === 'subclass' ? getSubclassPath(start, end) : [];
 };
 
 const isAtBox = (point: Point | undefined, { x, y, width, height }: Rectangle): boolean =>
@@ -191,12 +199,15 @@ const getRowAnchor = (box: SceneBox, fields: RelationshipRecord['parentField']):
   return Math.max(rowsTop, Math.min(lowest, getRowOffset(box, row) + rowHeight / 2));
 };
 
-const isHeldByRows = ({ start, end, isHandShaped }: SceneLine): boolean =>
-  isHandShaped || (start.anchor !== undefined && end.anchor !== undefined);
+const isHeldByRows = (line: SceneLine): boolean =>
+  hasOwnRoute(line) || (line.start.anchor !== undefined && line.end.anchor !== undefined);
+
+const hasOwnRoute = ({ isHandShaped, role }: SceneLine): boolean =>
+  isHandShaped || role === 'subclass' || role === 'superclass';
 
 const getLine = (draft: Draft, usage: SideUsageMap, measures: LinesRequest['measures']): SceneLine => {
   const { line, routed } = draft;
-  if (line.isHandShaped) return line;
+  if (hasOwnRoute(line)) return line;
   if (routed && isHeldByRows(line)) return routed;
 
   const path = calcConnectionPath(line, usage, measures);

@@ -69,3 +69,10 @@ export const getSubclassRelationships = ({
 /** The entity that a row of `getSubclassRelationships` stands for. Nothing for any other item. */
 export const getSuperclassOfRow = ({ id, parentCollection }: Partial<SubclassRelationship>): Id | undefined =>
   parentCollection && id === `${parentCollection}${parentCollection}` ? parentCollection : undefined;
+
+/** The entity at which a line of classes begins. Its id ends in that entity's; the stem of all such lines has it twice. */
+export const findSuperclassOfLine = ({ collections }: Model, lineId: Id): Id | undefined =>
+  collections?.find(
+    ({ id, childCollection = [] }) =>
+      lineId.endsWith(id) && childCollection.some((child) => lineId === `${child}${id}` || lineId === `${id}${id}`),
+  )?.id;

@@ -1,11 +1,7 @@
 import { rowNameEdited } from '../browser/navigationPane.ts';
-import type { Point } from '../../model/layout.ts';
 import { getCanvasInFront } from '../diagram/page/canvasInFront.ts';
-import { addCollectionFromUi } from '../editing/entities/addCollection.ts';
-import { addViewFromUi } from '../editing/entities/addView.ts';
-import { addAnnotation } from '../editing/items/addAnnotation.ts';
+import { addAtPoint } from '../editing/items/addAtPoint.ts';
 import { pasteFromClipboard } from '../editing/items/pasteItems.ts';
-import { createContainer } from '../editing/containers/containerForm.ts';
 import type { Thunk } from '../store/store.ts';
 import type { CommandId } from '../frame/commands/commandId.ts';
 import type { ShownItem } from '../frame/commands/commands.ts';
@@ -26,14 +22,7 @@ export const runWhereOpened = (
   return add ? { ...item, run: add(point) } : item;
 };
 
-const placed: Partial<Record<CommandId, (position: Point) => Thunk<unknown>>> = {
-  addContainer: (position) => createContainer({ position }),
-  addEntity: (position) => addCollectionFromUi({ position }),
-  addView: (position) => addViewFromUi({ position }),
-  addAnnotation: (position) => addAnnotation({ type: 'annotation', position }),
-  addRectangle: (position) => addAnnotation({ type: 'rectangle', position }),
-  paste: (position) => pasteFromClipboard({ position }),
-};
+const placed: typeof addAtPoint = { ...addAtPoint, paste: (position) => pasteFromClipboard({ position }) };
 
 const editRowName = (editedRow: string): Thunk =>
   function editRowNameAction(dispatch) {

@@ -1,12 +1,16 @@
 import { lazy } from 'react';
 import { checkFeature } from '../../config/features/features.ts';
+import { dialogView } from '../frame/dialogs/dialogViews.tsx';
 import type { Screens } from '../frame/registerScreens.tsx';
 import { getTarget } from '../store/targets.ts';
 import { DefinitionsPage } from './definitions/DefinitionsPage.tsx';
 import { DiagramPage } from './page/DiagramPage.tsx';
+import { DiagramViewDialog } from './page/DiagramViewDialog.tsx';
+import { diagramViewDialog } from './page/editDiagramView.ts';
 import { treePages } from './tree/treePages.tsx';
 
 export const screens: Screens = {
+  dialogs: [dialogView(diagramViewDialog, DiagramViewDialog)],
   pages: [
     {
       name: 'graphdiagram',

@@ -7,7 +7,7 @@ import {
   fitBoxesToContent,
   moveRectangle,
 } from './diagramViews/arrangeBoxes.ts';
-import { createDiagramViewOfSelection } from './diagramViews/addDiagramView.ts';
+import { createArrangedDiagramView } from './diagramViews/addDiagramView.ts';
 import {
   getSelectionAmongDefinitions,
   isDefinitionsDiagramShown,
@@ -92,7 +92,7 @@ const commands = {
     run: addViewFromUi(),
   },
   addRelationship: { text: 'MAIN_MENU___ADD_RELATIONSHIP', run: addRelationship() },
-  addDiagramView: { text: 'TOOLBAR___CREATE_DIAGRAM_VIEW', run: createDiagramViewOfSelection },
+  addDiagramView: { text: 'TOOLBAR___CREATE_DIAGRAM_VIEW', run: createArrangedDiagramView },
   addAnnotation: {
     text: 'DIAGRAM_OBJECTS_SECTION__ADD_ANNOTATION',
     run: onShownDiagram(addAnnotation({ type: 'annotation' })),

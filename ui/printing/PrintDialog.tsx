@@ -8,6 +8,7 @@ import type { DiagramSource } from '../../diagrams/scene/diagramContent.ts';
 import { getColorText } from '../../diagrams/scene/sceneBoxes.ts';
 import { findDiagramInFront } from '../editing/diagramViews/diagramInFront.ts';
 import { getDiagramSource } from '../editing/diagramViews/diagramSource.ts';
+import { getHiddenContainers } from '../editing/diagramViews/hiddenContainers.ts';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
@@ -104,9 +105,15 @@ const begin = (state: WindowState) => {
 };
 
 const tryDrawing = (source: DiagramSource, { diagram, displayName }: Chosen): Thunk<PrintJob['drawing'] | undefined> =>
-  function tryDrawingAction(_dispatch, _getState, { host }) {
+  function tryDrawingAction(_dispatch, getState, { host }) {
     try {
-      return getDrawing({ ...source, ...diagram, options: { ...source.options, namingConvention: { displayName } } });
+      const hiddenContainers = getHiddenContainers(getState(), diagram.diagramId);
+      return getDrawing({
+        ...source,
+        ...diagram,
+        hiddenContainers,
+        options: { ...source.options, namingConvention: { displayName } },
+      });
     } catch (error) {
       host.main.push('log:write', {
         kind: 'error',

@@ -10,7 +10,11 @@ import { findDiagramView } from '../../model/layoutLists.ts';
 import type { Model } from '../../model/model.ts';
 import type { View } from '../../model/view.ts';
 import { getDependencyContext } from '../../modelling/dependencyContext.ts';
-import { getSubclassRelationships } from '../../modelling/pane/diagramRelationships.ts';
+import {
+  findSuperclassOfLine,
+  getSubclassRelationships,
+  type SubclassRelationship,
+} from '../../modelling/pane/diagramRelationships.ts';
 import type { Selection } from '../../modelling/pane/itemOptions.ts';
 import { getSettings } from '../../modelling/pane/settings.ts';
 import { getBoxSettings } from '../editing/diagramViews/boxSettings.ts';
@@ -20,7 +24,7 @@ import type { SelectedItem } from '../../model/selectedItem.ts';
 import { getReferencePath } from '../../modelling/references/referencePath.ts';
 import { getOpenTabs } from '../store/openTabs.ts';
 import type { WindowState } from '../store/state.ts';
-import { ownerOf, type Owner, type Values } from './owner.ts';
+import { ownerInside, ownerOf, type Owner, type Values } from './owner.ts';
 import { getEntitySources } from '../../modelling/lineage/shownSources.ts';
 
 /** All that the pane shows of one item, and what its inputs ask of the model around it. */
@@ -52,7 +56,10 @@ export const describeShownItem = ({
   // The box of an edge holds only its fields. All else is the relationship's.
   const selected = chosen.category === 'graphConnection' ? { ...chosen, category: 'relationship' as const } : chosen;
   const stored = getItem(model, selected);
-  if (!stored) return undefined;
+  if (!stored)
+    return selected.category === 'relationship'
+      ? describeSubclassLine({ target, model, selected, look, diagramId })
+      : undefined;
 
   const { category, path } = selected;
   const shown = path.length === 1 ? getShownItem(model, stored) : stored;
@@ -72,6 +79,23 @@ export const describeShownItem = ({
     tabs: getSettings(selection, item),
     diagramId,
   };
+};
+
+/** A line of classes is no item. It shows the row that the model lists for its superclass. */
+const describeSubclassLine = (request: ShownItemRequest): ShownItem | undefined => {
+  const superclass = findSuperclassOfLine(request.model, request.selected.path[0] ?? '');
+  const ofModel = superclass ? describeShownItem({ ...request, selected: { category: 'model', path: [] } }) : undefined;
+  const keyword = 'subclassRelationships';
+  const rows = (ofModel?.owner.values[keyword] ?? []) as readonly SubclassRelationship[];
+  const row = rows.find(({ parentCollection }) => parentCollection === superclass);
+  if (!ofModel || !row) return undefined;
+
+  const tabs = ofModel.tabs.flatMap((tab) =>
+    tab.structure.flatMap(({ fieldKeyword, structure = [] }) =>
+      fieldKeyword === keyword ? { ...tab, structure } : [],
+    ),
+  );
+  return { ...ofModel, owner: ownerInside(ofModel.owner, keyword, row), tabs };
 };
 
 /** What the pane lists with an item though it is kept elsewhere. */
@@ -100,7 +124,8 @@ const drawnCategories: ReadonlySet<string> = new Set([
 
 export const getLook = (state: WindowState): Values => {
   const { category, path } = state.selection.selectedObject;
-  if (category === 'model') {
+  const isSubclassLine = category === 'relationship' && !indexById(state.mainModel.relationships).has(path[0] ?? '');
+  if (category === 'model' || isSubclassLine) {
     const view = findDiagramView(state.layout, getShownDiagramId(state));
     return { color: state.layout.erdBackgroundColor, lineStyles: view ? view.relationships : state.layout.options };
   }

@@ -44,6 +44,7 @@ export const toolbarTexts = {
   TOOLBAR___MOVE: 'Move',
   TOOLBAR___MOVE_DOWN: 'Move Down',
   TOOLBAR___MOVE_UP: 'Move Up',
+  TOOLBAR___NESTED_COLLECTIONS_LAYOUT: 'Layout of nested boxes',
   TOOLBAR___NESTED_COLLECTIONS_LAYOUT_BELOW: 'Nested boxes below their parent',
   TOOLBAR___NESTED_COLLECTIONS_LAYOUT_EMPTY_STACKED: 'Empty nested boxes stacked',
   TOOLBAR___NESTED_COLLECTIONS_LAYOUT_RIGHT: 'Nested boxes to the right of their parent',

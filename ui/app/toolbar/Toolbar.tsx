@@ -2,6 +2,7 @@ import { useLayoutEffect, useRef, useState } from 'react';
 import { shallowEqual } from 'react-redux';
 import { checkFeature } from '../../../config/features/features.ts';
 import { getText } from '../../../config/texts/getText.ts';
+import { addAtPoint, commandDragged } from '../../editing/items/addAtPoint.ts';
 import { Icon } from '../../look/Icon.tsx';
 import type { WindowState } from '../../store/state.ts';
 import { getTarget } from '../../store/targets.ts';
@@ -16,7 +17,7 @@ import {
 import { showShortcut } from '../../frame/commands/shortcuts.ts';
 import { useCommandText } from '../../frame/commands/useCommandText.tsx';
 import { useRunCommand } from '../../frame/commands/useRunCommand.tsx';
-import { useWindowState, useWording } from '../../frame/hooks.tsx';
+import { useWindowDispatch, useWindowState, useWording } from '../../frame/hooks.tsx';
 import { isMac } from '../../frame/isMac.tsx';
 import { MenuButton } from '../../frame/menus/MenuButton.tsx';
 import { walk } from '../../frame/walk.tsx';
@@ -87,6 +88,7 @@ const CommandButton = ({ item, className, isCurrent }: ItemProps<Extract<Toolbar
   const { command } = item;
   const icon = useWindowState((state) => (checkFeature(getTarget(state), 'graphDB') && item.graphIcon) || item.icon);
   const run = useRunCommand();
+  const dispatch = useWindowDispatch();
   const isEnabled = useWindowState((state) => isCommandEnabled(state, command));
   const isTicked = useWindowState((state) => findCommand(command)?.isTicked?.(state));
   const text = useCommandText(command);
@@ -100,6 +102,9 @@ const CommandButton = ({ item, className, isCurrent }: ItemProps<Extract<Toolbar
       aria-pressed={isTicked}
       aria-disabled={!isEnabled}
       tabIndex={isCurrent ? 0 : -1}
+      draggable={command in addAtPoint}
+      onDragStart={() => dispatch(commandDragged(command))}
+      onDragEnd={() => dispatch(commandDragged(null))}
       onClick={() => run(command)}
     >
       <Icon name={icon} />

@@ -6,7 +6,7 @@ import { isStructureType, typeOf } from '../../../modelling/fieldTypes/fieldType
 import { getName } from '../../../modelling/items/idToNames.ts';
 import { getItemByPath, isReference } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
-import { addToDiagramView } from '../../editing/diagramViews/members.ts';
+import { addToDiagramView, withFamily } from '../../editing/diagramViews/members.ts';
 import { goToObject } from '../../editing/selection/goToObject.ts';
 import { changeCollectionsOrder } from '../../editing/entities/changeCollection.ts';
 import { changePartitionKey, changeSortKey, type TableKey } from '../../editing/entities/tableKeys.ts';
@@ -131,7 +131,7 @@ const getReplacements = (state: WindowState) => {
 
 /** The diagram views that don't show all that is selected. */
 const getDiagramViewMenu = ({ mainModel, selection }: WindowState): ShownMenu => {
-  const entities = getSelectedBoxIds(selection);
+  const entities = withFamily(mainModel, getSelectedBoxIds(selection));
   const views = (mainModel.diagramViews ?? []).filter((view) => !entities.every((id) => view.entities?.includes(id)));
   return [
     views.map((view) => ({

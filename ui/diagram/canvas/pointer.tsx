@@ -1,3 +1,5 @@
+import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
+import { intersects } from '../../../diagrams/geometry/rectangles.ts';
 import { getScrollRange } from '../../../diagrams/scene/boxGeometry.ts';
 import { getRowKey } from '../../../diagrams/scene/fieldRows.ts';
 import type { DiagramSelection } from '../../../diagrams/scene/highlights.ts';
@@ -35,18 +37,25 @@ export const createPointing = (stage: PointerStage): Pointing => ({
   },
   dragFromOutside: ({ kind, point, isAdditive: isCopy }) => {
     stage.setOverlay(undefined);
+    const containerId = stage
+      .getScene()
+      .containers.findLast((each) => intersects(each, { ...point, width: 1, height: 1 }))?.id;
     for (const field of [...findFieldPlaces(stage, point), undefined]) {
       const result = stage
         .getActions()
-        .onDragFromOutside({ kind, point, isCopy, ...(field && { fieldPlace: field.place }) });
+        .onDragFromOutside({ kind, point, isCopy, containerId, ...(field && { fieldPlace: field.place }) });
       if (!result) continue;
       if (kind === 'over' && result === 'field') stage.setOverlay(field?.mark);
+      if (kind === 'over' && result === 'box') stage.setOverlay({ dropArea: { ...point, ...newBox } });
       return isCopy && result === 'field' ? 'copy' : 'move';
     }
     return undefined;
   },
   dragAway: () => stage.setOverlay(undefined),
 });
+
+/** The outline that follows the pointer, where something is about to become a box. */
+const newBox = { width: erdConfig.defaultCollectionWidth, height: erdConfig.defaultCollectionHeight };
 
 const press = (stage: PointerStage, start: Pointer): Pressed => {
   const hit = stage.getHit(start.point);

@@ -35,7 +35,7 @@ export const getItemTarget = (item: SceneItem): DiagramTarget => {
       return { category: 'decorativeSymbol', path: [item.id] };
     case 'line':
       // That one entity lies in another is told by the outer one.
-      return item.role === 'nested' || item.role === 'subclass'
+      return item.role === 'nested'
         ? { category: 'collection', path: [item.start.id] }
         : { category: 'relationship', path: [item.id] };
   }

@@ -13,6 +13,7 @@ import { useWindowState, useWindowStore } from '../../frame/hooks.tsx';
 import { getShownDiagram } from '../../store/openTabs.ts';
 import type { WindowState } from '../../store/state.ts';
 import { getTarget } from '../../store/targets.ts';
+import { ContainerList } from '../page/ContainerList.tsx';
 import { createContentSelector } from '../page/diagramContent.ts';
 import '../page/diagramPage.css';
 import { EmptyDiagram } from '../page/EmptyDiagram.tsx';
@@ -109,6 +110,7 @@ const GraphOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
         <EmptyDiagram diagramId={diagramId} />
       )}
       <ForceBar layout={graph.layout} diagramId={diagramId} />
+      <ContainerList diagramId={diagramId} />
       <ZoomBar zoom={zoom} />
     </div>
   );

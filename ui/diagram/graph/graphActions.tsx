@@ -6,7 +6,7 @@ import { addToDiagramView } from '../../editing/diagramViews/members.ts';
 import { selectBoxes } from '../../editing/selection/selectObjects.ts';
 import type { WindowStore } from '../../store/store.ts';
 import { createDiagramActions } from '../page/diagramActions.ts';
-import { findNewMembers } from '../page/dropObjects.ts';
+import { findDraggedNewObject, findNewMembers } from '../page/dropObjects.ts';
 import type { GraphActions } from './graphStage.tsx';
 
 /** Turns what happens on a graph into operations on the model. */
@@ -25,6 +25,10 @@ export const createGraphActions = ({ dispatch, getState }: WindowStore, diagramI
     onConnect: (parentId, childId) => dispatch(connectNodes(parentId, childId)),
     onAddJoined: (node) => dispatch(addGraphViewNodeWithRelationship(node)),
     onDragFromOutside: ({ x, y }, isDropped) => {
+      const add = findDraggedNewObject(getState(), { x, y });
+      if (add && isDropped) dispatch(add);
+      if (add) return true;
+
       const ids = diagramId ? findNewMembers(getState(), diagramId) : [];
       if (diagramId && isDropped && ids.length > 0) {
         dispatch(function addNodesAction() {

@@ -34,7 +34,9 @@ export const ContainerList = ({ diagramId }: { readonly diagramId: Id | undefine
     <div className="floating container-list" role="group" aria-label={title}>
       <button type="button" className="toolbar-item" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
         {title}
-        <span className="count push">{shownCount < containers.length ? `${shownCount}/${containers.length}` : shownCount}</span>
+        <span className="count push">
+          {shownCount < containers.length ? `${shownCount}/${containers.length}` : shownCount}
+        </span>
         <Icon name="chevronDown" />
       </button>
       {isOpen && (

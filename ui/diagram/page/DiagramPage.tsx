@@ -11,6 +11,7 @@ import type { Point } from '../../../model/layout.ts';
 import type { DiagramContent } from '../../../diagrams/scene/scene.ts';
 import { getColorText } from '../../../diagrams/scene/sceneBoxes.ts';
 import { BoxColorPicker } from './BoxColorPicker.tsx';
+import { ContainerList } from './ContainerList.tsx';
 import { createDiagramActions } from './diagramActions.ts';
 import { getOptionsOfDiagram } from '../../../diagrams/scene/diagramContent.ts';
 import { createContentSelector } from './diagramContent.ts';
@@ -81,6 +82,7 @@ const DiagramOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
         onReady={onReady}
       />
       {isEmpty(content) && <EmptyDiagram diagramId={diagramId} />}
+      <ContainerList diagramId={diagramId} />
       <ZoomBar zoom={zoom} />
       {pickedBox && <BoxColorPicker {...pickedBox} diagramId={diagramId} onClose={closePicker} />}
     </div>

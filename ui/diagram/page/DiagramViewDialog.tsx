@@ -46,4 +46,8 @@ export const DiagramViewDialog = ({ request: view, onAnswer }: DialogProps<Diagr
 };
 
 const check = (nodes: readonly CheckNode[], ids: ReadonlySet<string>): readonly CheckNode[] =>
-  nodes.map((node) => ({ ...node, checked: ids.has(node.id), ...(node.children && { children: check(node.children, ids) }) }));
+  nodes.map((node) => ({
+    ...node,
+    checked: ids.has(node.id),
+    ...(node.children && { children: check(node.children, ids) }),
+  }));

@@ -19,6 +19,8 @@ import { arrangeDefinitions } from '../definitions/definitionBoxes.ts';
 import { getCanvasInFront, type Canvas } from './canvasInFront.ts';
 import { graphCommands } from '../graph/graphCommands.ts';
 import { displayCommands } from './displayCommands.ts';
+import { editDiagramView } from './editDiagramView.ts';
+import { chooseNestedLayout } from './nestedLayoutCommand.ts';
 
 const isOnStage = (_context: unknown, state: WindowState): boolean => findDiagramInFront(state) !== undefined;
 
@@ -91,6 +93,8 @@ const ownCommands = {
     when: (context, state) => (isOnDiagram(context) || isOnGraph(context)) && getBoxes(state).length > 1,
     run: arrange,
   },
+  chooseNestedLayout,
+  editDiagramView,
 } satisfies Partial<Record<CommandId, EditingCommand>>;
 
 export const diagramCommands: Partial<Record<CommandId, Command>> = {

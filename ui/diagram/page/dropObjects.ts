@@ -1,9 +1,11 @@
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { fieldCategories, objectCategories } from '../../../model/itemKinds.ts';
-import { addToDiagramView } from '../../editing/diagramViews/members.ts';
+import { addToDiagramView, withFamily } from '../../editing/diagramViews/members.ts';
 import { moveBoxes } from '../../editing/diagramViews/moveBoxes.ts';
-import { selectBoxes } from '../../editing/selection/selectObjects.ts';
+import { isDefinitionsDiagramShown } from '../../editing/diagramViews/onDefinitionsDiagram.ts';
+import { addAtPoint, commandDragged } from '../../editing/items/addAtPoint.ts';
+import { selectBoxes, setSelectedObject } from '../../editing/selection/selectObjects.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import type { OutsideDrag } from '../../../diagrams/actions.ts';
@@ -17,12 +19,18 @@ interface OutsideDrop {
   readonly run: Thunk;
 }
 
-/** What becomes of things dragged out of the object browser: fields go into boxes, and objects join a diagram view. */
+/**
+ * What becomes of things dragged out of the object browser: fields go into boxes, and objects join a diagram view. A
+ * button of the toolbar becomes a new object.
+ */
 export const findOutsideDrop = (
   state: WindowState,
-  { point, fieldPlace, isCopy }: OutsideDrag,
+  { point, fieldPlace, isCopy, containerId }: OutsideDrag,
   diagramId: Id | undefined,
 ): OutsideDrop | undefined => {
+  const add = findDraggedNewObject(state, point, containerId);
+  if (add) return { result: 'box', run: add };
+
   const { draggedItems } = state.navigationPane;
   if (draggedItems.length === 0) return undefined;
 
@@ -36,12 +44,27 @@ export const findOutsideDrop = (
   return diagramId && ids.length > 0 ? { result: 'box', run: addMembersAt(diagramId, ids, point) } : undefined;
 };
 
+/** New objects go into the container that is selected. */
+export const findDraggedNewObject = (state: WindowState, { x, y }: Point, containerId?: Id): Thunk | undefined => {
+  const add = addAtPoint[state.draggedCommand ?? ''];
+  if (!add || isDefinitionsDiagramShown(state)) return undefined;
+
+  return function dropNewObjectAction(dispatch) {
+    dispatch(commandDragged(null));
+    dispatch(
+      setSelectedObject(containerId ? { category: 'bucket', path: [containerId] } : { category: 'model', path: [] }),
+    );
+    dispatch(add({ x: Math.round(x), y: Math.round(y) }));
+  };
+};
+
 export const findNewMembers = ({ mainModel, navigationPane }: WindowState, diagramId: Id): readonly Id[] => {
   const members = new Set(indexById(mainModel.diagramViews).get(diagramId)?.entities);
   const { draggedItems } = navigationPane;
   if (!draggedItems.every(({ category }) => objectCategories.has(category))) return [];
 
-  return draggedItems.flatMap(({ path: [id] }) => (id && !members.has(id) ? [id] : []));
+  const ids = draggedItems.flatMap(({ path }) => path.slice(0, 1));
+  return withFamily(mainModel, ids).filter((id) => !members.has(id));
 };
 
 /** They stand to one another as on the model's diagram, the first corner where the pointer was. */

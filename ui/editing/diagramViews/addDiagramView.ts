@@ -1,4 +1,6 @@
 import { getText } from '../../../config/texts/getText.ts';
+import type { Arrangement } from '../../../diagrams/arrange/arrange.ts';
+import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { getCheckedName } from '../../../modelling/names/uniqueNames.ts';
 import { changeLayout } from '../../store/layout.ts';
@@ -7,25 +9,51 @@ import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { getSelectedItems, setSelectedObject } from '../selection/selectObjects.ts';
 import { openTab } from '../tabs/tabActions.ts';
-import { getMembersOfSelection, setDiagramViewMembers } from './members.ts';
+import { findArrangement, moveArranged } from './arrangeBoxes.ts';
+import { getDiagramSource } from './diagramSource.ts';
+import { completeMembers, getMembersOfSelection, setDiagramViewMembers, type Members } from './members.ts';
 
-/** Makes a diagram of what is selected, and opens it. It begins as a copy of that part of the model's diagram. */
+/** Makes a diagram of what is selected, and opens it. It is arranged before it is there: so one undo takes it back. */
+export const createArrangedDiagramView: Thunk<Promise<void>> = async function createArrangedDiagramViewAction(
+  dispatch,
+  getState,
+) {
+  const source = getDiagramSource(getState());
+  const members = completeMembers(
+    source.model,
+    getMembersOfSelection(source.model, getSelectedItems(getState().selection)),
+  );
+  const shown = new Set(members.entities);
+  const boxes = getAllBoxesFromDbLevel(source.layout).filter(({ id }) => shown.has(id));
+  const arranged = boxes.length > 1 ? await findArrangement(getState(), boxes, members.buckets) : undefined;
+
+  // By now the person may have opened another model.
+  if (getState().mainModel.id === source.model.id) dispatch(createNewDiagramView(members, arranged));
+};
+
+/** The same at once, as a copy of that part of the model's diagram. */
 export const createDiagramViewOfSelection: Thunk<Id> = function createDiagramViewOfSelectionAction(dispatch, getState) {
   const { mainModel, selection } = getState();
-  const { diagramViews = [] } = mainModel;
-  const text = getText(getTarget(getState()), 'NEW___DIAGRAM_VIEW');
-  const name = getCheckedName({ name: text, fieldKeyword: 'name', siblings: diagramViews });
-
-  const id = getNewGuid();
-  dispatch(diagramViewsAdded({ items: [{ id, name, description: '', comments: '', entities: [], buckets: [] }] }));
-  dispatch(
-    changeLayout((layout) => ({
-      ...layout,
-      diagramViews: [...(layout.diagramViews ?? []), { id, entities: [], buckets: [] }],
-    })),
-  );
-  dispatch(setDiagramViewMembers(id, getMembersOfSelection(mainModel, getSelectedItems(selection))));
-  dispatch(openTab({ id }));
-  dispatch(setSelectedObject({ category: 'diagramView', path: [id], focusNameField: true }));
-  return id;
+  return dispatch(createNewDiagramView(getMembersOfSelection(mainModel, getSelectedItems(selection))));
 };
+
+const createNewDiagramView = (members: Members, arranged?: Arrangement): Thunk<Id> =>
+  function createNewDiagramViewAction(dispatch, getState) {
+    const { diagramViews = [] } = getState().mainModel;
+    const text = getText(getTarget(getState()), 'NEW___DIAGRAM_VIEW');
+    const name = getCheckedName({ name: text, fieldKeyword: 'name', siblings: diagramViews });
+
+    const id = getNewGuid();
+    dispatch(diagramViewsAdded({ items: [{ id, name, description: '', comments: '', entities: [], buckets: [] }] }));
+    dispatch(
+      changeLayout((layout) => ({
+        ...layout,
+        diagramViews: [...(layout.diagramViews ?? []), { id, entities: [], buckets: [] }],
+      })),
+    );
+    dispatch(setDiagramViewMembers(id, members));
+    if (arranged) dispatch(moveArranged(arranged, id));
+    dispatch(openTab({ id }));
+    dispatch(setSelectedObject({ category: 'diagramView', path: [id], focusNameField: true }));
+    return id;
+  };

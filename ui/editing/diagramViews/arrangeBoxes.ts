@@ -11,9 +11,10 @@ import { changeBoxes } from '../../../diagrams/layout/boxes.ts';
 import { getDiagramContent } from '../../../diagrams/scene/diagramContent.ts';
 import { createMeasure } from '../../../diagrams/scene/findSizes.ts';
 import { getAllBoxesFromDbLevel, getContainerBoxes } from '../../../diagrams/layout/containers.ts';
-import type { ErdLayout } from '../../../model/layout.ts';
+import type { ErdBox, ErdLayout } from '../../../model/layout.ts';
 import { alignCollections, distributeCollections, type AlignSide } from '../../../diagrams/layout/selectedBoxes.ts';
 import { changeLayout } from '../../store/layout.ts';
+import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getSelectedBoxIds } from '../selection/selectObjects.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
@@ -61,20 +62,28 @@ const arrangeSelected = (arrange: (layout: ErdLayout, diagram: { readonly diagra
 /** Places all boxes of the diagram in front anew, so that related ones stand together, and shows the result whole. */
 export const arrangeDiagram: Thunk<Promise<void>> = async function arrangeDiagramAction(dispatch, getState) {
   if (getShownDiagram(getState()).isGraph) return dispatch(arrangeGraphViewNodes);
-  const { model, layout, target } = getDiagramSource(getState());
+  const source = getDiagramSource(getState());
   const { diagramId } = getShownDiagram(getState());
-  const all = getAllBoxesFromDbLevel(layout, diagramId);
-  const boxes = all.filter((box) => !isGround(model, box));
-  const grounds = all.filter((box) => isGround(model, box));
-  const containerIds = getContainerBoxes(layout, diagramId).map(({ id }) => id);
-  const alignEmpty = getState().options.general.alignEmptyEntities;
-  const arranged = await arrangeBoxes({ model, layout, target, boxes, containerIds, alignEmpty });
+  const containerIds = getContainerBoxes(source.layout, diagramId).map(({ id }) => id);
+  const arranged = await findArrangement(getState(), getAllBoxesFromDbLevel(source.layout, diagramId), containerIds);
 
   // By now the person may have opened another model.
-  if (getState().mainModel.id === model.id) dispatch(moveArranged(setAside(grounds, arranged), diagramId));
+  if (getState().mainModel.id === source.model.id) dispatch(moveArranged(arranged, diagramId));
 };
 
-const moveArranged = (arranged: Arrangement, diagramId: Id | undefined): Thunk =>
+export const findArrangement = async (
+  state: WindowState,
+  all: readonly ErdBox[],
+  containerIds: readonly Id[],
+): Promise<Arrangement> => {
+  const { model, layout, target } = getDiagramSource(state);
+  const alignEmpty = state.options.general.alignEmptyEntities;
+  const boxes = all.filter((box) => !isGround(model, box));
+  const grounds = all.filter((box) => isGround(model, box));
+  return setAside(grounds, await arrangeBoxes({ model, layout, target, boxes, containerIds, alignEmpty }));
+};
+
+export const moveArranged = (arranged: Arrangement, diagramId: Id | undefined): Thunk =>
   function moveArrangedAction(dispatch, getState) {
     const { layout: before } = getState();
     dispatch(moveBoxes({ ...arranged, lines: [] }, diagramId));

@@ -1,4 +1,7 @@
 import { checkIfOneOfFeaturesEnabled } from '../../../config/features/features.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
+import { getTreeLook, type NestedLayout } from '../../../diagrams/layout/nesting.ts';
+import type { Document } from '../../../model/document.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
@@ -10,15 +13,31 @@ import type { ErdBox, ErdLayout } from '../../../model/layout.ts';
 import { changeLayout } from '../../store/layout.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
+import { fitContainers } from './fitContainers.ts';
+import { pullLines } from './followLines.ts';
 
 /** Lets entities stand in a tree with those that they are nested in, on every diagram that shows them. */
 export const arrangeNested = (ids: readonly Id[]): Thunk =>
   function arrangeNestedAction(dispatch, getState) {
     const { mainModel: model } = getState();
-    if (!checkIfOneOfFeaturesEnabled(getTarget(getState()), 'nestedCollections')) return;
+    const target = getTarget(getState());
+    if (!checkIfOneOfFeaturesEnabled(target, 'nestedCollections')) return;
 
     const roots = new Set(ids.map((id) => findOutermost(model, id)));
-    dispatch(changeLayout((layout) => placeTrees(layout, model, [...roots])));
+    dispatch(changeLayout((layout) => placeTrees({ model, layout, target }, [...roots])));
+  };
+
+/** Lays all trees of nested entities out in another way. */
+export const changeNestedLayout = (nestedCollectionsLayout: NestedLayout): Thunk =>
+  function changeNestedLayoutAction(dispatch, getState) {
+    const { mainModel, layout: before } = getState();
+    const { collections = [], diagramViews = [] } = mainModel;
+    dispatch(changeLayout((layout) => withChanges(layout, { nestedCollectionsLayout })));
+    dispatch(arrangeNested(collections.flatMap(({ id, childCollection }) => (childCollection?.length ? id : []))));
+    for (const diagramId of [undefined, ...diagramViews.map(({ id }) => id)]) {
+      dispatch(pullLines(before, diagramId));
+      dispatch(fitContainers(diagramId));
+    }
   };
 
 const findOutermost = ({ collections }: Model, id: Id): Id => {
@@ -30,11 +49,15 @@ const findOutermost = ({ collections }: Model, id: Id): Id => {
   return [...passed].at(-1) ?? id;
 };
 
-const placeTrees = (layout: ErdLayout, { collections: entities = [] }: Model, roots: readonly Id[]): ErdLayout => {
-  const isVertical = layout.nestedCollectionsLayout === 'vertical';
+const placeTrees = (
+  { model, layout, target }: Document & { readonly target: TargetConfigs },
+  roots: readonly Id[],
+): ErdLayout => {
+  const { collections: entities = [] } = model;
+  const look = getTreeLook(target, layout);
   const place = (list: readonly ErdBox[]): readonly ErdBox[] =>
     roots.reduce(
-      (boxes, rootId) => mergeById<ErdBox>(boxes, placeNestedTree({ entities, boxes, rootId, isVertical })),
+      (boxes, rootId) => mergeById<ErdBox>(boxes, placeNestedTree({ entities, boxes, rootId, ...look })),
       list,
     );
   const { erd, diagramViews } = layout;

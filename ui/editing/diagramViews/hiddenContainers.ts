@@ -25,5 +25,8 @@ export const getHiddenContainers = (state: WindowState, diagramId: Id | undefine
 export const hideContainers = (ids: readonly Id[], diagramId: Id | undefined): Thunk =>
   function hideContainersAction(dispatch) {
     if (!diagramId) dispatch(hiddenContainers.actions.containersHidden(ids));
-    else dispatch(changeLayout((layout) => changeDiagramView(layout, diagramId, (view) => ({ ...view, hiddenBuckets: ids }))));
+    else
+      dispatch(
+        changeLayout((layout) => changeDiagramView(layout, diagramId, (view) => ({ ...view, hiddenBuckets: ids }))),
+      );
   };

@@ -1,6 +1,8 @@
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
+import { withNested } from '../../../modelling/entities/membership.ts';
+import { getParentIds } from '../../../modelling/entities/nesting.ts';
 import { withGraphConnections } from '../../../modelling/relationships/viewConnections.ts';
 import { getBoundaries } from '../../../diagrams/geometry/rectangles.ts';
 import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
@@ -12,7 +14,7 @@ import type { Thunk } from '../../store/store.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { fitContainers } from './fitContainers.ts';
 
-interface Members {
+export interface Members {
   /** Entities, views, graph connections and annotations. */
   readonly entities: readonly Id[];
   readonly buckets: readonly Id[];
@@ -38,11 +40,40 @@ export const setDiagramViewMembers = (diagramId: Id, members: Members): Thunk =>
     const view = indexById(mainModel.diagramViews).get(diagramId);
     if (!view) return;
 
-    const entities = withGraphConnections(mainModel, [...new Set(members.entities)]);
-    const buckets = [...new Set([...members.buckets, ...getContainersOf(mainModel, entities)])];
+    const { entities, buckets } = completeMembers(mainModel, members);
     dispatch(diagramViewReplaced({ ...view, entities, buckets }));
     dispatch(changeLayout((layout) => showMembers(layout, diagramId, { entities, buckets })));
     dispatch(fitContainers(diagramId));
+  };
+
+/** With the edges between them, and the containers around them. */
+export const completeMembers = (model: Model, members: Members): Members => {
+  const entities = withGraphConnections(model, [...new Set(members.entities)]);
+  return { entities, buckets: [...new Set([...members.buckets, ...getContainersOf(model, entities)])] };
+};
+
+export interface DiagramViewData {
+  readonly name: string;
+  /** Of entities, views and containers. */
+  readonly ids: ReadonlySet<Id>;
+}
+
+/** Gives a diagram view another name and other members in one step. Its annotations stay. */
+export const updateDiagramViewData = (diagramId: Id, { name, ids }: DiagramViewData): Thunk =>
+  function updateDiagramViewDataAction(dispatch, getState) {
+    const { collections = [], views = [], buckets = [], decorativeSymbols, diagramViews } = getState().mainModel;
+    const view = indexById(diagramViews).get(diagramId);
+    if (!view) return;
+
+    const getChosen = (items: readonly Member[]): readonly Id[] => items.flatMap(({ id }) => (ids.has(id) ? id : []));
+    const annotations = (view.entities ?? []).filter((id) => indexById(decorativeSymbols).has(id));
+    dispatch(diagramViewReplaced({ ...view, name }));
+    dispatch(
+      setDiagramViewMembers(diagramId, {
+        entities: [...getChosen([...collections, ...views]), ...annotations],
+        buckets: getChosen(buckets),
+      }),
+    );
   };
 
 /** A graph connection is in the diagram views that have both of its ends, also after an end has changed. */
@@ -108,7 +139,21 @@ export const getMembersOfSelection = (model: Model, items: readonly SelectedItem
   ];
 
   return {
-    entities: objects.filter(({ id, bucketId = '' }) => selected.has(id) || selected.has(bucketId)).map(({ id }) => id),
+    entities: withFamily(
+      model,
+      objects.filter(({ id, bucketId = '' }) => selected.has(id) || selected.has(bucketId)).map(({ id }) => id),
+    ),
     buckets: buckets.filter(({ id }) => selected.has(id)).map(({ id }) => id),
   };
+};
+
+/** An entity comes into a diagram view with all that is nested in it, and with those that it is nested in. */
+export const withFamily = (model: Model, ids: readonly Id[]): readonly Id[] => {
+  const entities = indexById(model.collections);
+  const above = new Set(ids);
+  for (const id of above) {
+    const entity = entities.get(id);
+    for (const parent of entity ? getParentIds(entity) : []) if (entities.has(parent)) above.add(parent);
+  }
+  return [...new Set([...above, ...withNested(model, ids)])];
 };

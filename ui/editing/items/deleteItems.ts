@@ -5,6 +5,7 @@ import type { Model } from '../../../model/model.ts';
 import { isStructureType } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
+import { findSuperclassOfLine } from '../../../modelling/pane/diagramRelationships.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { getNameById } from '../../../modelling/names/getNameById.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -13,11 +14,12 @@ import { isInView } from '../fields/addFieldsToView.ts';
 import { removeFields } from '../fields/removeFields.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { resetField } from '../fields/resetField.ts';
+import { removeSubclassRelationships } from '../relationships/subclasses.ts';
 import { getSelectedItems } from '../selection/selectObjects.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
 import { getMessageForFieldsDeleteModal } from './lossOfFields.ts';
 import { canBeCopied, copyToClipboard } from './pasteItems.ts';
-import { removeFromDiagramView, removeFromModelDiagram, removeObjects } from './removeObjects.ts';
+import { removeFromDiagramView, removeFromModelDiagram, removeObjects, selectWhatIsLeft } from './removeObjects.ts';
 
 /**
  * Deletes what is selected. It asks only where more is lost than meets the eye, since everything else can be undone.
@@ -104,7 +106,15 @@ export const deleteItems = (items: readonly SelectedItem[]): Thunk =>
   function deleteItemsAction(dispatch, getState) {
     const { mainModel } = getState();
     const fields = items.filter(({ path }) => path.length > 1);
-    const objects = items.filter(({ path }) => path.length === 1);
+    const { lines = [], objects = [] } = Object.groupBy(
+      items.filter(({ path }) => path.length === 1),
+      ({ category, path: [id = ''] }) =>
+        category === 'relationship' && findSuperclassOfLine(mainModel, id) ? 'lines' : 'objects',
+    );
+    if (lines.length > 0) {
+      dispatch(removeSubclassRelationships({ ids: lines.flatMap(({ path }) => path) }));
+      dispatch(selectWhatIsLeft);
+    }
 
     // Some fields have to be there: they begin anew.
     const { reset = [], removed = [] } = Object.groupBy(

@@ -5,6 +5,7 @@ import type { Model } from '../../../model/model.ts';
 import { getItemCategory } from '../../../modelling/itemCategory.ts';
 import { isSamePath } from '../../../modelling/itemPaths.ts';
 import { getItemByPathWithoutResolvedReferenceDiff } from '../../../modelling/navigation.ts';
+import { findSuperclassOfLine } from '../../../modelling/pane/diagramRelationships.ts';
 import type { DiagramSelection } from '../../../diagrams/scene/highlights.ts';
 import type { Thunk } from '../../store/store.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
@@ -96,7 +97,8 @@ export const getDiagramSelection = (state: SelectionState): DiagramSelection => 
 export const isItemThere = (model: Model, { category, path }: SelectedItem): boolean => {
   const [id = ''] = path;
   if (category === 'model') return true;
-  if (category === 'relationship') return indexById(model.relationships).has(id);
+  if (category === 'relationship')
+    return indexById(model.relationships).has(id) || findSuperclassOfLine(model, id) !== undefined;
   if (category === 'diagramView') return indexById(model.diagramViews).has(id);
 
   return getItemByPathWithoutResolvedReferenceDiff(model, path) !== undefined;

@@ -28,7 +28,7 @@ const drawing = [
 /** What a click with the other button offers, by the kind of object under the pointer. It is selected by then. */
 export const contextMenus = {
   model: [
-    ['addContainer', 'addEntity', 'addView', 'addRelationship', 'addDiagramView'],
+    ['addContainer', 'addEntity', 'addView', 'addRelationship', 'addDiagramView', 'editDiagramView'],
     ['addAnnotation', 'addRectangle'],
     ['paste', 'selectAll'],
     ['zoomIn', 'zoomOut', 'fitToPane'],
@@ -53,7 +53,11 @@ export const contextMenus = {
   reference: field,
   patternField: field,
   definitions: [['addField'], ['paste'], ['+definitions']],
-  diagramView: [['openInNewTab'], ['copy', 'duplicate', 'delete', 'rename'], ['moveUp', 'moveDown']],
+  diagramView: [
+    ['openInNewTab', 'editDiagramView'],
+    ['copy', 'duplicate', 'delete', 'rename'],
+    ['moveUp', 'moveDown'],
+  ],
   decorativeSymbol: drawing,
 } as const satisfies Partial<Record<ItemCategory, Menu>>;
 

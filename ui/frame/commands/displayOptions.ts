@@ -11,5 +11,5 @@ export const displayOptions = [
   ['toggleRequiredFieldsOnly', 'togglePrimaryKeysOnly', 'toggleNonNullableFields', 'sortPrimaryKeysToTop'],
   ['toggleRelationshipNames', 'toggleForeignMaster', 'toggleModelViews', 'toggleDescriptions'],
   ['toggleAnnotations', 'toggleRectangles', 'toggleDragHandles'],
-  ['toggleAutoWidth', 'toggleAutoHeight', 'chooseSketchyZoom'],
+  ['toggleAutoWidth', 'toggleAutoHeight', 'chooseSketchyZoom', 'chooseNestedLayout'],
 ] as const;

@@ -37,7 +37,15 @@ export const mainMenu = [
   {
     text: 'MAIN_MENU___ACTIONS',
     groups: [
-      ['addContainer', 'addEntity', 'addChildEntity', 'addView', 'addRelationship', 'addDiagramView'],
+      [
+        'addContainer',
+        'addEntity',
+        'addChildEntity',
+        'addView',
+        'addRelationship',
+        'addDiagramView',
+        'editDiagramView',
+      ],
       ['addField', 'insertField', 'appendField'],
       ['addAnnotation', 'addRectangle'],
       ['moveUp', 'moveDown'],
