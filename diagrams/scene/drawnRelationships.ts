@@ -1,6 +1,6 @@
 import type { Entity } from '../../model/entity.ts';
 import type { Id } from '../../model/ids.ts';
-import { indexById, type ItemIndex } from '../../model/indexById.ts';
+import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import type { RelationshipRecord, RelationshipStyles } from '../../model/relationship.ts';
 import { isSwitchedOn } from '../layout/displayOptions.ts';

@@ -8,6 +8,7 @@ import { writePrintedPages } from '../../diagrams/print/printedPages.ts';
 import { cleanFileName } from '../../formats/scripts/fileNames.ts';
 import { chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { getFailureButtons } from '../frame/errors/failureButtons.ts';
 import { runLong, type LongRun } from '../frame/longRun/longRun.ts';
 import { savePdf } from '../frame/longRun/savePdf.ts';
 import { showToast } from '../frame/toast/toast.ts';
@@ -41,7 +42,7 @@ export const printDiagram = (job: PrintJob, drawPng: DrawPng): Thunk<Promise<voi
         data: { error },
       });
       const message = getText(undefined, 'MODAL_WINDOW___PRINT_NOT_WRITTEN', { path, problem: error.message });
-      const buttons = { close: getText(undefined, 'MODAL_WINDOW___CLOSE') };
+      const buttons = getFailureButtons({ title, message });
       await dispatch(showMessageBox({ type: 'error', title, message, buttons }));
       return;
     }
