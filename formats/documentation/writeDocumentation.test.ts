@@ -85,7 +85,7 @@ test.each(['html', 'md'] as const)('in %s, markup in a model does nothing', asyn
 });
 
 const address = field('address', 'document', {
-  properties: [field('city', 'string', { required: true, minLength: 2 })],
+  properties: [field('city', 'string', { code: 'CITY', required: true, minLength: 2 })],
 });
 const tags = field('tags', 'array', { properties: [itemOf('tag', 'string')] });
 const people = modelOf([entity('people', [address, tags])]);
@@ -96,7 +96,7 @@ test('nested fields are rows of one table, each with what it has beyond the colu
   expect(rows('.fields')).toEqual([
     'address|document||||',
     'city|string|✓|||',
-    '|Min length 2',
+    '|Technical name CITY Min length 2',
     'tags|array||||',
     '[0]|string||||',
   ]);

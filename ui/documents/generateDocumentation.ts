@@ -6,6 +6,7 @@ import { selectionDialog } from '../frame/checkTree/selectionDialog.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
 import { chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { getFailureButtons } from '../frame/errors/failureButtons.ts';
 import { toFileName } from '../lifecycle/saving/choosePathToSave.ts';
 import type { Thunk } from '../store/store.ts';
 import { exportToFile } from './exportToFile.ts';
@@ -29,11 +30,11 @@ export const generateDocumentation = (format: DocumentFormat): Thunk<Promise<voi
     const path = await dispatch(chooseFileToSave({ title, fileName, filters, category: 'documentation' }));
     if (!path) return;
 
-    const buttons = { ok: getText(undefined, 'MODAL_WINDOW___OK') };
     try {
       const selection = toSelection(source, checked);
       const isWritten = await dispatch(exportToFile({ format, path, selection, openDoc: format !== 'md' }));
       if (!isWritten || format !== 'md') return;
+      const buttons = { ok: getText(undefined, 'MODAL_WINDOW___OK') };
       const done = getText(undefined, 'DOCUMENTATION___MARKDOWN_SUCCEED_MESSAGE');
       await dispatch(showMessageBox({ type: 'success', title: done, message: path, buttons }));
     } catch (cause) {
@@ -43,7 +44,8 @@ export const generateDocumentation = (format: DocumentFormat): Thunk<Promise<voi
         undefined,
         format === 'pdf' ? 'DOCUMENTATION___ERROR_GENERATING_PDF_TITLE' : 'DOCUMENTATION___FAILED',
       );
-      await dispatch(showMessageBox({ type: 'error', title: failed, message: error.message, buttons }));
+      const failure = { title: failed, message: error.message };
+      await dispatch(showMessageBox({ type: 'error', ...failure, buttons: getFailureButtons(failure) }));
     }
   };
 

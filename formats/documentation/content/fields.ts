@@ -8,7 +8,8 @@ import type { Field, TreeItem } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { getFieldMode, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { fieldTypeDecorator } from '../../../modelling/labels/typeText.ts';
-import { getItemByPath } from '../../../modelling/navigation.ts';
+import { getDefinitionByReference, getItemByPath, isReference } from '../../../modelling/navigation.ts';
+import { inheritProperties } from '../../../modelling/pane/combineProperties.ts';
 import type { PropertyRow, Section, TableRow, Value } from '../outline.ts';
 import { drawTreeOf } from './pictures.ts';
 import { getHolder, getPropertyRows, textOf } from './propertyRows.ts';
@@ -46,10 +47,11 @@ export const describeFields = (scope: Scope, path: IdPath): Section | undefined 
       { markdown: textOf(item['refDescription'] || item.description || definition?.description) },
       { markdown: textOf(item['comments'] || definition?.['comments']) },
     ];
+    const described = options.properties === 'NOT_EMPTY' ? [item, ...((item as Field).multipleTypes ?? [])] : [];
     rows.push({
       cells,
       depth: above.length,
-      details: options.properties === 'NOT_EMPTY' ? getDetails(scope, branch) : [],
+      details: described.flatMap((each) => getDetails(scope, each, branch.ownPath)),
     });
     for (const child of branch.getChildren?.() ?? []) add(child, names);
   };
@@ -74,11 +76,15 @@ const describeField = (scope: Scope, branch: Branch, title: string): Section => 
   return { id: item.id, rank: 'part', label: scope.say('DOCUMENTATION___FIELD'), title, blocks };
 };
 
-export const getFieldTabs = ({ target }: Scope, item: TreeItem): LevelConfig => {
+export const getFieldTabs = ({ target, model }: Scope, item: TreeItem): LevelConfig => {
   const { tabName, tabs = [] } = getFieldLevel(target);
   const type = typeOf(item);
+  const own = getPropertiesOfType(target, type);
+  // A reference has also what its definition lends it.
+  const definition = isReference(item) ? getDefinitionByReference(item, model) : undefined;
+  const lent = definition && getPropertiesOfType(target, typeOf(definition)).filter((each) => each.enableForReference);
   return [
-    { tabName, structure: getPropertiesOfType(target, type) },
+    { tabName, structure: lent ? inheritProperties(own, lent) : own },
     ...tabs.map((tab) => ({ ...tab, structure: getPropertiesOfTab(tab, type) })),
   ];
 };
@@ -95,7 +101,7 @@ const getType = ({ target, model, source, nameOf }: Scope, { item, definition, p
   const typed = (definition ?? item) as Field;
   const types = typed.type === 'multiple' && typed.multipleTypes?.length ? typed.multipleTypes : [typed];
   const write = (field: Field): string => {
-    const name = (enableAbbreviationMode && textOf(getFieldMode(field))) || typeOf(field);
+    const name = textOf(getFieldMode(field)) || typeOf(field);
     return fieldTypeDecorator({ target, model, path, field, enableAbbreviationMode }, name);
   };
   return types.map(write).join(' | ');
@@ -103,22 +109,22 @@ const getType = ({ target, model, source, nameOf }: Scope, { item, definition, p
 
 /** The row says these, or they only tell how the model is kept. */
 const inColumns: ReadonlySet<unknown> = new Set(
-  `name code displayName type childType required primaryKey compositePrimaryKey description refDescription comments
+  `displayName mode type childType required primaryKey compositePrimaryKey description refDescription comments
    $ref refType relationshipType`.split(/\s+/),
 );
 
 const usuallyOn: ReadonlySet<string> = new Set(['isActivated', 'additionalItems', 'additionalProperties']);
 
-const getDetails = (scope: Scope, { item, ownPath: path }: Branch): readonly PropertyRow[] => {
-  const { enableAbbreviationMode } = scope.source.options.general;
+const getDetails = (scope: Scope, item: TreeItem, path: IdPath): readonly PropertyRow[] => {
   const descriptors = getFieldTabs(scope, item)
     .filter(({ system, documentation }) => !system && documentation !== false)
     .flatMap(({ structure }) => structure)
     .filter(({ fieldKeyword = '', typeDecorator, defaultValue, fieldType }) => {
       const value = item[fieldKeyword];
       if (value === undefined || typeDecorator || inColumns.has(fieldKeyword)) return false;
+      if (fieldKeyword === 'name' || fieldKeyword === 'code') return String(value).trim() !== scope.nameOf(item);
       if (usuallyOn.has(fieldKeyword)) return value === false;
-      return fieldKeyword === 'mode' ? !enableAbbreviationMode : fieldType !== 'checkbox' || value !== defaultValue;
+      return fieldType !== 'checkbox' || value !== defaultValue;
     });
   const rows = descriptors.length > 0 ? getPropertyRows(getHolder(scope, item, path), descriptors) : [];
   // In one line, a group's first row needs no number.

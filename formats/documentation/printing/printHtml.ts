@@ -153,7 +153,7 @@ const printTable = (
   const lines = rows.map(({ cells, depth, details = [] }) => {
     const own = cells.map((cell) => `<td>${printValue(cell, printing)}`).join('');
     if (details.length === 0) return `<tr${indent(depth)}>${own}`;
-    const more = `<td><td colspan="${columns.length - 1}">${details.map(printDetail).join('')}`;
+    const more = `<td><td colspan="${columns.length - 1}">${details.map(printDetail).join(' ')}`;
     return `<tr class="continued"${indent(depth)}>${own}<tr class="details">${more}`;
   });
   const head = columns.map((column) => `<th>${escape(column)}`).join('');

@@ -76,9 +76,7 @@ const printBlock = (block: Block, printing: Printing): string => {
 const addImage = ({ images }: Printing, title: string, address: string): string =>
   `![${escape(title)}][image-${images.push(address)}]`;
 
-/** An image can't use the fonts around it. These are about as wide as the one that its texts were measured in. */
-const toImageAddress = (svg: string): string =>
-  `data:image/svg+xml;base64,${toBase64(new TextEncoder().encode(svg.replace('system-ui', 'Arial, Helvetica')))}`;
+const toImageAddress = (svg: string): string => `data:image/svg+xml;base64,${toBase64(new TextEncoder().encode(svg))}`;
 
 /** A cell can't span the row, so details follow the description, which is the last but one. */
 const printRow = ({ cells, depth = 0, details = [] }: TableRow, printing: Printing): readonly string[] => {
