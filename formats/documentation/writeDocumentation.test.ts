@@ -27,13 +27,14 @@ const read = async ({ format = 'html', ...wish }: Wish = {}) => {
   const all = new Set([...buckets, ...collections, ...views, ...diagramViews].map(({ id }) => id));
   const switches = { modelDiagram: true, modelGraphDiagram: true, relationships: true, graphRelationships: true };
   const selection = { objects: all, erDiagramViews: all, graphDiagramViews: all, ...switches, ...wish.selection };
-  const { text } = await writeDocumentation({
+  const { chunks } = await writeDocumentation({
     format,
     source,
     selection,
     options: { ...usual, ...wish.options },
     printedOn: 'today',
   });
+  const text = chunks.join('');
   const document = new DOMParser().parseFromString(
     format === 'md' ? marked.parse(text, { async: false }) : text,
     'text/html',

@@ -6,8 +6,8 @@ import { printMarkdown } from './printing/printMarkdown.ts';
 import type { DocumentationRequest } from './request.ts';
 
 export interface Documentation {
-  /** For a PDF, the page to print. */
-  readonly text: string;
+  /** For a PDF, the page to print. In chunks: one text of many megabytes is copied whenever it is touched. */
+  readonly chunks: readonly string[];
   readonly bookmarks: readonly Bookmark[];
 }
 
@@ -22,9 +22,10 @@ export const writeDocumentation = async (request: DocumentationRequest): Promise
     depth: depthInContents,
   }));
   const medium = format === 'pdf' ? 'paper' : 'screen';
+  const texts = format === 'md' ? [printMarkdown(outline, numbering)] : printHtml(outline, numbering, medium);
+  const chunks = Map.groupBy(texts, (_, index) => Math.floor(index / textsInChunk));
 
-  return {
-    text: format === 'md' ? printMarkdown(outline, numbering) : printHtml(outline, numbering, medium),
-    bookmarks,
-  };
+  return { chunks: [...chunks.values()].map((chunk) => chunk.join('')), bookmarks };
 };
+
+const textsInChunk = 20;

@@ -10,7 +10,8 @@ export const createHandlers = (): Handlers<Exclude<keyof PageChannels, 'pages:pr
   const cancel = (runId: string) => runs.get(runId)?.abort(createCancellation());
 
   return {
-    'pages:writeHtml': async ({ path, html }) => writeWholeFile(path, await embedFonts(html)),
+    'pages:writeHtml': async ({ path, chunks: [first = '', ...others] }) =>
+      writeWholeFile(path, [await embedFonts(first, others), ...others]),
     'pages:writePdf': ({ runId, ...request }, window) => {
       const controller = new AbortController();
       runs.set(runId, controller);

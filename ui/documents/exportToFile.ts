@@ -57,18 +57,18 @@ const getShareOfText = (format: DocumentFormat): number => (format === 'pdf' ? 0
 
 const saveDocument = (
   { format, path }: ExportRequest,
-  { text, bookmarks }: Documentation,
+  { chunks, bookmarks }: Documentation,
   { signal, report }: LongRun,
 ): Thunk<Promise<void>> =>
   function saveDocumentAction(dispatch, _getState, { host: { main } }) {
     const share = getShareOfText(format);
     signal.throwIfAborted();
     report({ message: getText(undefined, 'DOCUMENTATION___PROGRESS_WRITING', { path }), fraction: share });
-    if (format === 'html') return main.request('pages:writeHtml', { path, html: text });
-    if (format === 'md') return main.request('files:writeText', { path, text });
+    if (format === 'html') return main.request('pages:writeHtml', { path, chunks });
+    if (format === 'md') return main.request('files:writeText', { path, text: chunks });
 
     const onProgress = (fraction: number) => report({ fraction: share + (1 - share) * fraction });
-    return dispatch(savePdf({ path, html: text, bookmarks, onProgress }, signal));
+    return dispatch(savePdf({ path, html: chunks.join(''), bookmarks, onProgress }, signal));
   };
 
 /** A run that also stops when its time is up. That is a failure, and says so. */

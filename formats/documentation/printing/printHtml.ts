@@ -21,7 +21,7 @@ interface Printing {
 }
 
 /** One page that needs no network. The one for a screen can be printed, too; the one for paper has no script. */
-export const printHtml = (outline: Outline, numbering: Numbering, medium: 'screen' | 'paper'): string => {
+export const printHtml = (outline: Outline, numbering: Numbering, medium: 'screen' | 'paper'): readonly string[] => {
   const { title, subtitle, logo, facts, preface, words } = outline;
   const { sections, anchors } = numbering;
   const printing = { anchors, pictureCount: 0 };
@@ -32,14 +32,7 @@ export const printHtml = (outline: Outline, numbering: Numbering, medium: 'scree
   const opening = preface.length > 0 ? `<section class="preface">${printBlocks(preface, printing)}</section>` : '';
   const texts = sections.map((section) => printSection(section, printing));
 
-  const onScreen = () => `<div class="documentation-layout">
-<input type="checkbox" class="documentation-layout__checkbox-toggler" id="documentation_checkbox_toggler">
-<aside class="documentation-layout__left">
-<label class="documentation-layout__toggler" for="documentation_checkbox_toggler" title="${escape(words.contents)}"></label>
-<div class="documentation-layout__left-content">${contents}</div></aside>
-<main class="documentation-layout__main" id="documentation-body">${cover}\n${opening}${texts.join('\n')}</main></div>\n${printViewer(words)}`;
-
-  return `<!doctype html>
+  const head = `<!doctype html>
 <html lang="en">
 <head>
 <meta charset="utf-8">
@@ -49,25 +42,31 @@ export const printHtml = (outline: Outline, numbering: Numbering, medium: 'scree
 <style>${commonStyle}${getPaperStyle(title)}${medium === 'screen' ? screenStyle : ''}</style>
 </head>
 <body>
-${medium === 'screen' ? onScreen() : `${cover}\n${contents}\n${opening}${joinInParts(sections, texts)}`}
-</body>
-</html>
 `;
+  const end = '\n</body>\n</html>\n';
+  if (medium === 'paper') return [head, cover, contents, opening, ...markParts(sections, texts), end];
+
+  const frame = `<div class="documentation-layout">
+<input type="checkbox" class="documentation-layout__checkbox-toggler" id="documentation_checkbox_toggler">
+<aside class="documentation-layout__left">
+<label class="documentation-layout__toggler" for="documentation_checkbox_toggler" title="${escape(words.contents)}"></label>
+<div class="documentation-layout__left-content">${contents}</div></aside>
+<main class="documentation-layout__main" id="documentation-body">`;
+  return [head, frame, cover, opening, ...texts, '</main></div>\n', printViewer(words), end];
 };
 
 /** In letters. A longer chapter is printed in parts, each of which ends with a page that isn't full. */
 const partLength = 700_000;
 
-const joinInParts = (sections: readonly NumberedSection[], texts: readonly string[]): string => {
+const markParts = (sections: readonly NumberedSection[], texts: readonly string[]): readonly string[] => {
   let length = 0;
-  const parted = texts.map((text, index) => {
+  return texts.map((text, index) => {
     const rank = sections[index]?.rank;
     const mayBegin = rank !== 'part' && sections[index - 1]?.rank === 'part';
     const begins = index === 0 || (mayBegin && length > partLength) || (rank === 'chapter' && length > partLength / 4);
     length = (begins ? 0 : length) + text.length;
     return begins ? partBreak + text : text;
   });
-  return parted.join('\n');
 };
 
 const policy =
@@ -92,7 +91,7 @@ const printSection = (
   const isWide = rank !== 'chapter' && blocks.some(needsLandscape);
   const heading = `<span class="number">${number}</span> ${label ? `<span class="label">${escape(label)}</span> ` : ''}${escape(title)}`;
   const classes = `${rank}${isWide ? ' wide' : ''}${blocks.length === 0 ? ' bare' : ''}`;
-  return `<section class="${classes}"><${tag} class="heading" id="${anchor}">${heading}</${tag}>\n${printBlocks(blocks, printing)}</section>`;
+  return `<section class="${classes}"><${tag} class="heading" id="${anchor}">${heading}</${tag}>\n${printBlocks(blocks, printing)}</section>\n`;
 };
 
 const needsLandscape = (block: Block): boolean => {
