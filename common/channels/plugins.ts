@@ -13,6 +13,8 @@ export interface PluginChannels {
   'plugins:prepareCustomization': (request: {
     readonly target: string;
     readonly customPropertiesPath?: string;
+    /** Each level that has no file yet gets one to start from. */
+    readonly withTemplates?: boolean;
   }) => string;
   /** To the window that installs: how far the download is. */
   'plugins:downloading': (progress: { readonly received: number; readonly total?: number }) => void;

@@ -1,5 +1,5 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
-import { mkdir, readdir } from 'node:fs/promises';
+import { mkdir, readdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { OptionFiles, PluginReading } from '../../common/channels/plugins.ts';
 import { getCustomizationsFolder } from './pluginFolders.ts';
@@ -7,11 +7,14 @@ import { writeLog } from '../log/writeLog.ts';
 
 interface Customization extends PluginReading {
   readonly target: string;
+  readonly withTemplates?: boolean;
 }
+
+const levels = ['model', 'container', 'entity', 'view', 'field'];
 
 /** The folders of a plugin whose files a person may add to or change. */
 const folders = [
-  ...['model', 'container', 'entity', 'view', 'field'].map((level) => join('properties_pane', `${level}_level`)),
+  ...levels.map((level) => join('properties_pane', `${level}_level`)),
   'localization',
   'types',
   'snippets',
@@ -21,13 +24,36 @@ const folders = [
 /** The folder in which a person changes a target. A new one gets the same folders as a plugin, all empty. */
 export const prepareCustomization = async ({
   target,
+  withTemplates,
   customPropertiesPath = getCustomizationsFolder(),
 }: Customization): Promise<string> => {
   const names = await readdir(customPropertiesPath).catch(() => []);
   const present = names.find((name) => name.toUpperCase() === target.toUpperCase());
   const path = join(customPropertiesPath, present ?? target);
   if (!present) for (const folder of folders) await mkdir(join(path, folder), { recursive: true });
+  if (withTemplates) for (const level of levels) await writeTemplate(join(path, 'properties_pane'), level);
   return path;
+};
+
+/** All of it is a comment, so it changes nothing until the person wants it to. */
+const template = `// A tab of your own in the properties pane. Take the slashes off the lines below, and reload.
+// Types of properties: text, details, numeric, checkbox, select, and group or block with a "structure" of their own.
+//[
+//  {
+//    "lowerTab": "Governance",
+//    "structure": [
+//      { "propertyName": "Steward", "propertyKeyword": "steward", "propertyType": "text" },
+//      { "propertyName": "Access", "propertyKeyword": "access", "propertyType": "select", "options": ["", "open", "closed"] }
+//    ]
+//  }
+//]
+`;
+
+const writeTemplate = async (paneFolder: string, level: string): Promise<void> => {
+  const folder = join(paneFolder, `${level}_level`);
+  const path = join(folder, `${level}LevelConfig.json`);
+  await mkdir(folder, { recursive: true });
+  if (!existsSync(path)) await writeFile(path, template, { flag: 'wx' });
 };
 
 const optionFiles = ['namingConventions', 'scriptGenerationOptions'];

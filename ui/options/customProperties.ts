@@ -4,13 +4,16 @@ import { getParentFolder } from '../frame/dialogs/files/paths.ts';
 import { showToast } from '../frame/toast/toast.ts';
 import { loadPackages } from '../plugins/loadPackages.ts';
 import type { Thunk } from '../store/store.ts';
+import { applyOptions } from './applyOptions.ts';
+import { createDraft } from './draft.ts';
 
-/** Gives each target its folders to fill in, where it has none yet, and shows them. */
+/** Gives each target files to fill in, where it has none yet, and shows them. */
 export const showTemplateFiles = (customPropertiesPath: string): Thunk<Promise<void>> =>
   async function showTemplateFilesAction(_dispatch, getState, { host }) {
     const prepare = (target: string) =>
       host.main.request('plugins:prepareCustomization', {
         target,
+        withTemplates: true,
         ...(customPropertiesPath && { customPropertiesPath }),
       });
     const [first = ''] = await Promise.all([...getState().targets.keys()].map(prepare));
@@ -27,9 +30,15 @@ export const hasOtherContent = (path: string): Thunk<Promise<boolean>> =>
     );
   };
 
-/** All targets are made anew, and the open model stays as it is. */
-export const reloadCustomProperties: Thunk<Promise<void>> = async function reloadCustomPropertiesAction(dispatch) {
-  await dispatch(loadPackages());
-  await dispatch(changeNamingConventionTarget);
-  dispatch(showToast(getText(undefined, 'OPTIONS___RELOADED')));
-};
+/** All targets are made anew from this folder, and the open model stays as it is. */
+export const reloadCustomProperties = (customPropertiesPath: string): Thunk<Promise<void>> =>
+  async function reloadCustomPropertiesAction(dispatch, getState) {
+    const { paths } = getState().options;
+    if (customPropertiesPath === paths.customPropertiesPath) {
+      await dispatch(loadPackages());
+      await dispatch(changeNamingConventionTarget);
+    } else {
+      await dispatch(applyOptions({ ...createDraft(getState()), paths: { ...paths, customPropertiesPath } }));
+    }
+    dispatch(showToast(getText(undefined, 'OPTIONS___RELOADED')));
+  };

@@ -14,6 +14,9 @@ import { getDiagramSource } from '../editing/diagramViews/diagramSource.ts';
 import { toggleNameAppearance } from '../editing/names/namingConvention.ts';
 import { createNewProjectHandle } from '../lifecycle/newModel/newModel.ts';
 import { loadPackages } from '../plugins/loadPackages.ts';
+import { reloadCustomProperties } from './customProperties.ts';
+import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
+import { getTarget } from '../store/targets.ts';
 import { applyOptions } from './applyOptions.ts';
 import { createDraft, readPercent, validateOptions, type OptionsDraft } from './draft.ts';
 import { readSharedNaming } from './namingFiles.ts';
@@ -153,4 +156,32 @@ test('a dialog that stood open does not write its old options over newer ones', 
   await dispatch(toggleNameAppearance);
   await apply(() => draft);
   expect(getState().options.namingConvention.displayName).toBe('technical');
+});
+
+test.each([
+  ['model', 'model'],
+  ['container', 'bucket'],
+  ['entity', 'collection'],
+  ['view', 'view'],
+  ['field', 'field'],
+] as const)('the template of the %s level adds its properties once it is no comment', async (level, category) => {
+  const { dispatch, getState, request } = await start(createHome());
+  const customPropertiesPath = createHome();
+  const prepare = () =>
+    request('plugins:prepareCustomization', { target: 'MONGODB', customPropertiesPath, withTemplates: true });
+  const hasSteward = async () => {
+    await dispatch(reloadCustomProperties(customPropertiesPath));
+    const properties = getConfigStructureByItemAndCategory({
+      target: getTarget(getState()),
+      item: { type: 'string' },
+      category,
+    });
+    return properties.some(({ fieldKeyword }) => fieldKeyword === 'steward');
+  };
+  const path = join(await prepare(), 'properties_pane', `${level}_level`, `${level}LevelConfig.json`);
+  expect([await hasSteward(), getState().dialogs]).toEqual([false, []]);
+
+  writeFileSync(path, readFileSync(path, 'utf8').replace(/^\/\/(?! \w)/gm, ''));
+  await prepare();
+  expect(await hasSteward()).toBe(true);
 });

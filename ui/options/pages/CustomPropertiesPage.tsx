@@ -40,7 +40,7 @@ export const CustomPropertiesPage = ({ draft }: PageProps) => {
         <p>{textOf('MODAL_WINDOW___OPTIONS_CUSTOM_PROPS_RELOAD_APP_HINT')}</p>
         <Button
           text="MODAL_WINDOW___OPTIONS_CUSTOM_PROPS_RELOAD_APP_BUTTON"
-          onPress={() => dispatch(reloadCustomProperties)}
+          onPress={() => dispatch(reloadCustomProperties(folder.value))}
         />
       </Section>
     </>
