@@ -1,5 +1,6 @@
 import type { Peer } from '../common/messages/peer.ts';
 import { toPlainError } from '../common/messages/plainError.ts';
+import { isCloudConnection } from '../config/connections/cloudConnections.ts';
 import { deserializeTarget } from '../config/registry/serializeTarget.ts';
 import type { SessionRequest } from '../formats/databases/channels.ts';
 import type { OpenDatabase, ServiceContext } from '../formats/databases/service.ts';
@@ -26,8 +27,14 @@ const open = async (request: SessionRequest, application: Peer) => {
       application.push('log:write', { kind, title, data: data instanceof Error ? toPlainError(data) : data }),
     report: (progress) => application.push('databases:progress', progress),
     findProxy: (address, wasRefused = false) => application.request('databases:findProxy', { address, wasRefused }),
+    signIn: {
+      listen: (port) => application.request('databases:listenForSignIn', { port }),
+      open: (url) => application.request('databases:signIn', { url }),
+      authorize: (url) => application.request('databases:authorize', { url }),
+    },
   };
-  const builtIn = ownValue(services, request.service ?? target.target.link);
+  const service = isCloudConnection(request.connection) ? 'cloud' : request.service;
+  const builtIn = ownValue(services, service ?? target.target.link);
   const database = builtIn
     ? await (
         await builtIn()
@@ -63,6 +70,8 @@ serveWorker({
       },
     });
   },
+  'databases:listFiles': (request) => getDatabase().listFiles?.(request) ?? { entries: [] },
+  'databases:download': ({ files, folder }) => (folder ? getDatabase().download?.({ files, folder }) : undefined) ?? [],
   'databases:apply': (request) => {
     const database = getDatabase();
     if (!database.apply) throw new Error('No script can be applied to this database');

@@ -2,7 +2,9 @@ import { isRecord, listRows, ownValue } from '../../model/objects.ts';
 import { checkDependency } from '../descriptors/checkDependency.ts';
 import type { DependencyCondition } from '../descriptors/dependencyCondition.ts';
 import type { TargetConfigs } from '../target.ts';
+import { type CloudType, isCloudConnection, registryTypes, storageTypes } from './cloudConnections.ts';
 import type { ConnectionInfo, ConnectionInput, ConnectionTemplate } from './connection.ts';
+import { createCloudTemplate } from './forms/cloud.ts';
 import { couchbaseConnectionTemplate } from './forms/couchbase.ts';
 import { dynamoDbConnectionTemplate } from './forms/dynamoDb.ts';
 import { mongoDbConnectionTemplate } from './forms/mongoDb.ts';
@@ -10,7 +12,9 @@ import { mongoDbConnectionTemplate } from './forms/mongoDb.ts';
 /** An entry of a plugin's `reverse_engineering/config.json`, which holds one or a list. */
 export interface ReConfig {
   /** "database" where nothing is said. */
-  readonly reType?: 'database' | 'file' | (string & {});
+  readonly reType?: 'database' | 'file' | 'cloudStorage' | 'schemaRegistry' | (string & {});
+  /** Of "schemaRegistry", the keywords of those that the target has. All where nothing is said. */
+  readonly registries?: readonly string[];
   /** Of its files, in menu and file dialog. */
   readonly name?: string;
   readonly extensions?: readonly string[];
@@ -25,6 +29,8 @@ export interface ReConfig {
   /** Keys of a connection that are secret, although neither their name nor their input tells. */
   readonly hiddenKeys?: readonly string[];
   readonly excludeDocKind?: unknown;
+  /** The connections that sign in through the browser. Where nothing is said, those of the `authType` "externalbrowser". */
+  readonly externalBrowser?: DependencyCondition;
   readonly externalBrowserPort?: number;
   /** Off where the plugin describes its entities itself, and documents would add nothing. */
   readonly probabilisticSchema?: boolean;
@@ -69,8 +75,10 @@ const builtInTemplates: Readonly<Record<string, ConnectionTemplate>> = {
   COUCHBASE: couchbaseConnectionTemplate,
 };
 
-/** The form of a target's connections. It has no tabs where the target has no server. */
-export const getConnectionTemplate = (target: TargetConfigs): ConnectionTemplate => {
+/** The form that a connection was made with. Without one, that of the target's database: it may have no tabs. */
+export const getConnectionTemplate = (target: TargetConfigs, connection: ConnectionInfo = {}): ConnectionTemplate => {
+  if (isCloudConnection(connection)) return createCloudTemplate(listCloudTypes(target));
+
   const given = target.connectionConfig ?? target.reverseEngineeringConfig?.['connectionSettingsModalConfig'];
   const tabs = listRows(given).filter(({ structure }) => Array.isArray(structure) && structure.every(isRecord));
   return ownValue(builtInTemplates, target.target.link) ?? (tabs as unknown as ConnectionTemplate);
@@ -80,3 +88,18 @@ export const canReadInstance = (target: TargetConfigs): boolean =>
   target.isReverseEngineeringEnabled !== false &&
   getConnectionTemplate(target).length > 0 &&
   (!target.reverseEngineeringConfig?.['config'] || listReConfigs(target, 'database').length > 0);
+
+/** The storages and registries that a target has. */
+export const listCloudTypes = (target: TargetConfigs): readonly CloudType[] => {
+  if (target.target.link === 'JSON') return [...storageTypes, ...Object.values(registryTypes)];
+
+  const keywords = listReConfigs(target, 'schemaRegistry').flatMap(
+    ({ registries }) => registries ?? Object.keys(registryTypes),
+  );
+  return [
+    ...(listReConfigs(target, 'cloudStorage').length > 0 ? storageTypes : []),
+    ...Object.entries(registryTypes).flatMap(([keyword, type]) => (keywords.includes(keyword) ? type : [])),
+  ];
+};
+
+export const readsFromCloud = (target: TargetConfigs): boolean => listCloudTypes(target).length > 0;

@@ -64,6 +64,14 @@ export interface ScriptFormat {
   readonly cliOnly?: boolean;
   /** False where it is no script for a server, though the other formats are. */
   readonly applyScriptToInstance?: boolean;
+  /** For a registry, the kind of the schemas, where the script doesn't tell. */
+  readonly confluentSchemaType?: string;
+  readonly azureSchemaType?: string;
+  readonly pulsarSchemaType?: string;
+  /** Finds the requests to a registry: the path in its first group, the body in its second. */
+  readonly targetScriptRegexp?: string;
+  /** Is tried before that one. */
+  readonly defaultTargetScriptRegexp?: string;
 }
 
 /** A switch. `value` is how it stands at first. */

@@ -60,6 +60,7 @@ export const jsonScriptKinds: Readonly<Record<string, ScriptKind>> = {
     mode: 'json',
     feLevelSelector: { model: true, container: true, entity: true },
     additionalOptions: [minify],
+    applyScriptToInstance: true,
     views: false,
   },
 };

@@ -5,11 +5,17 @@ import type { Question, ReadOptions, ReadResult } from '../reading/reader.ts';
 import type {
   ApplyRequest,
   ApplyResult,
+  BrowserLogin,
   Choices,
+  CodeGrant,
   ContainerListing,
   DatabaseProgress,
   DocumentKinds,
+  DownloadedFile,
+  DownloadRequest,
   EntityVersion,
+  FilePortion,
+  FolderRequest,
   ListingRequest,
   OpenDatabase,
   Selection,
@@ -32,6 +38,10 @@ export interface SessionChannels {
     readonly entity: string;
   }) => readonly EntityVersion[];
   'databases:read': (request: DatabaseToRead) => ReadResult;
+  'databases:listFiles': (request: FolderRequest) => FilePortion;
+  'databases:download': (
+    request: Omit<DownloadRequest, 'folder'> & { readonly folder?: string },
+  ) => readonly DownloadedFile[];
   'databases:apply': (request: ApplyRequest) => ApplyResult | undefined;
   /** Never fails. A step that still waits gets a cancellation. */
   'databases:close': () => void;
@@ -47,7 +57,12 @@ declare module '../../common/messages/channels.ts' {
     'databases:progress': (progress: DatabaseProgress) => void;
     /** The worker asks it of the main process, which pushes it to the window. */
     'databases:question': (question: Question) => boolean | readonly string[];
-    /** The worker asks it of the main process. */
+    /** Pushed to the window when the person's browser opens, and when that is over. */
+    'databases:signingIn': (isSigningIn: boolean) => void;
+    /** The worker asks these of the main process. */
+    'databases:listenForSignIn': (request: { readonly port: number | undefined }) => number;
+    'databases:signIn': (request: { readonly url: string }) => BrowserLogin;
+    'databases:authorize': (request: { readonly url: string }) => CodeGrant;
     'databases:findProxy': (request: { readonly address: string; readonly wasRefused: boolean }) => string | undefined;
   }
 }

@@ -1,3 +1,4 @@
+import type { PlainError } from '../../common/messages/plainError.ts';
 import type { ConnectionInfo } from '../../config/connections/connection.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { RecordSampling } from '../documents/sampling.ts';
@@ -25,7 +26,25 @@ export interface ServiceContext {
    * the person is asked for another login, and nothing comes back if they give none.
    */
   readonly findProxy: (address: string, wasRefused?: boolean) => Promise<string | undefined>;
+  readonly signIn: SignIn;
 }
+
+/** In the person's own browser. The time limit rests meanwhile. */
+export interface SignIn {
+  /** Answers with the port that the browser is to come back to, which is needed for the address. */
+  listen(port?: number): Promise<number>;
+  open(url: string): Promise<BrowserLogin>;
+  /** By OAuth, with no `listen` before. The address has `client_id` and `scope`. */
+  authorize(url: string): Promise<CodeGrant>;
+}
+
+export interface BrowserLogin {
+  readonly token: string;
+  readonly externalBrowserQuery: Readonly<Record<string, string>>;
+}
+
+/** In the words of a token endpoint. */
+export type CodeGrant = Readonly<Record<'grant_type' | 'code' | 'redirect_uri' | 'code_verifier', string>>;
 
 export interface SessionSettings {
   readonly recordSamplingSettings: RecordSampling;
@@ -60,6 +79,9 @@ export interface OpenDatabase {
   listVersions?(request: { readonly container: string; readonly entity: string }): Promise<readonly EntityVersion[]>;
   /** Containers that the parts name are theirs to bring, with `bucketId` on entities and views. */
   read(selection: Selection, request: PartsRequest): Promise<ReadResult>;
+  /** A storage or a registry has these two in place of entities. */
+  listFiles?(request: FolderRequest): Promise<FilePortion>;
+  download?(request: DownloadRequest): Promise<readonly DownloadedFile[]>;
   apply?(request: ApplyRequest): Promise<ApplyResult | undefined>;
   close(): Promise<void>;
 }
@@ -129,6 +151,43 @@ export interface ChosenContainer {
   /** By entity. One that has none here is read as it is now. */
   readonly versions?: Readonly<Record<string, readonly EntityVersion[]>>;
 }
+
+export interface FolderRequest {
+  /** The path of one that was listed. Empty for where the connection points. */
+  readonly folder: string;
+  readonly cursor?: string | undefined;
+}
+
+export interface FilePortion {
+  readonly entries: readonly CloudEntry[];
+  /** Leads to the next portion, where there is one. */
+  readonly cursor?: string | undefined;
+}
+
+export interface CloudEntry {
+  /** A subject is a schema of a registry, with its versions. */
+  readonly kind: 'folder' | 'file' | 'subject';
+  /** That of a folder ends in a slash. */
+  readonly path: string;
+  readonly name: string;
+  /** In bytes. */
+  readonly size?: number;
+}
+
+export interface WantedFile extends CloudEntry {
+  readonly version?: string;
+}
+
+export interface DownloadRequest {
+  readonly files: readonly WantedFile[];
+  /** The main process gives it, and removes it with the session. */
+  readonly folder: string;
+}
+
+/** `origin` is what the person knows it as, `path` where its copy lies. */
+export type DownloadedFile =
+  | { readonly origin: string; readonly path: string; readonly format: 'json' | 'plugin' }
+  | { readonly origin: string; readonly error: PlainError };
 
 export interface ApplyRequest {
   readonly script: string;

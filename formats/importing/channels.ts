@@ -1,6 +1,7 @@
 import type { PlainError } from '../../common/messages/plainError.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Model } from '../../model/model.ts';
+import type { SourceKind } from '../../modelling/lineage/sourceKinds.ts';
 import type { ImportFormat, SourceFormat } from './formats.ts';
 import type { Question, ReadOptions, ReadResult } from '../reading/reader.ts';
 
@@ -46,6 +47,8 @@ export interface ReadFile {
   readonly path: string;
   readonly format: SourceFormat;
   readonly result: ReadResult;
+  /** What lineage notes, where format and path don't tell. */
+  readonly lineage?: { readonly kind: SourceKind; readonly path: string };
 }
 
 export interface FailedFile extends ChosenFile {

@@ -8,7 +8,8 @@ import type { FileParts } from './importParts.ts';
 import { getFileName, getNameWithoutExtension } from '../reading/sourceFile.ts';
 
 /** What a file gave, with what follows from its format and its name. */
-export const getFileParts = (target: TargetConfigs, model: Model, { path, format, result }: ReadFile): FileParts => {
+export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile): FileParts => {
+  const { path, format, result, lineage } = file;
   const { sourceKind, schemaSourceKind = sourceKind, containerAfter, namesModel } = formats[format];
   const { parts, content } = result;
   const fileName = getNameWithoutExtension(getFileName(path));
@@ -20,8 +21,8 @@ export const getFileParts = (target: TargetConfigs, model: Model, { path, format
     : { ...(namesModel && { modelName: fileName, code: fileName }), ...parts.modelProperties };
 
   return {
-    path,
-    sourceKind: content === 'schema' ? schemaSourceKind : sourceKind,
+    path: lineage?.path ?? path,
+    sourceKind: lineage?.kind ?? (content === 'schema' ? schemaSourceKind : sourceKind),
     containerName:
       result.containerName || (containerAfter ? containerNames[containerAfter] : getText(target, 'NEW___BUCKET_NAME')),
     parts: { ...parts, modelProperties },

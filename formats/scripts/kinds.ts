@@ -1,3 +1,4 @@
+import { type RegistryKeyword, registryTypes } from '../../config/connections/cloudConnections.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { AdditionalOption, ScriptFormat, ScriptKind, ScriptLevel } from '../../config/registry/scriptKind.ts';
 import { getScriptKinds } from '../../config/registry/scriptKinds.ts';
@@ -120,3 +121,9 @@ export const listFormats = ({ options = [] }: ScriptKind): readonly ScriptFormat
 /** A server can be given its scripts. */
 export const canApply = (choice: KindChoice): boolean =>
   getKind(choice).applyScriptToInstance === true && findFormat(choice)?.applyScriptToInstance !== false;
+
+/** Where its scripts are the requests to a schema registry. */
+export const findRegistryOfScript = (choice: KindChoice): RegistryKeyword | undefined =>
+  [findFormat(choice)?.keyword, choice.kindKey].find((key): key is RegistryKeyword =>
+    Object.hasOwn(registryTypes, key ?? ''),
+  );

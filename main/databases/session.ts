@@ -14,12 +14,16 @@ import type { ReadResult } from '../../formats/reading/reader.ts';
 import { startEngineeringLog, writeEngineeringLog } from '../log/engineeringLog.ts';
 import { startWorker } from '../processes/startWorker.ts';
 import { readApplicationVersion } from '../version.ts';
+import { createDownloadFolder } from './downloadFolder.ts';
+import { answerSignIns } from './signIns.ts';
 
 export interface Session {
   /** Ends with its answer, with a sentence or with a cancellation, whatever server and plugin do. */
   step<Name extends keyof SessionChannels>(name: Name, ...words: RequestWords<Name>): Promise<AnswerOf<Name>>;
   withoutSecrets(result: ReadResult): ReadResult;
   answer(answer: Answer): void;
+  /** For the files that it fetches. They go with the session. */
+  getFolder(): string;
   end(): Promise<void>;
 }
 
@@ -38,72 +42,88 @@ const timeToClose = 2000;
 
 /** A process for one connection. All that it says passes here, where the connection's secrets are taken out. */
 export const startSession = ({ request, window, findProxy, grace = 10_000 }: SessionStart): Session => {
-  const { hide, log } = createLog(request);
+  const { hide, log, addSecrets } = createLog(request);
   const worker = startWorker({ name: 'databaseWorker', runsForeignCode: true, log });
   const ended = Promise.withResolvers<never>();
   ended.promise.catch(() => {});
+  const folder = createDownloadFolder();
   const stop = (reason: Error) => {
     ended.reject(reason);
     worker.close();
+    folder.remove();
   };
 
-  const patience = request.settings.queryRequestTimeout + grace;
-  const silence = getText(undefined, 'DATABASE_SESSION___SILENT', { seconds: Math.round(patience / 1000) });
-  let waiting = 0;
-  let timer: NodeJS.Timeout | undefined;
+  const clock = createClock(request.settings.queryRequestTimeout + grace, stop);
+  const { waitForPerson } = clock;
+
   let answer: ((answer: Answer) => void) | undefined;
-  const restartClock = () => {
-    clearTimeout(timer);
-    if (waiting > 0 && !answer) timer = setTimeout(() => stop(new Error(silence)), Math.min(patience, 2 ** 31 - 1));
-  };
-
   let whyClosed: Error | undefined;
   worker.onClose((reason) => (whyClosed = reason));
   worker.listen('databases:progress', (progress) => {
-    restartClock();
+    clock.restart();
     window.push('databases:progress', hide(progress));
   });
-  worker.answer('databases:findProxy', ({ address, wasRefused }) => findProxy(address, wasRefused));
-  worker.answer('databases:question', async (question) => {
-    const given = await new Promise<Answer>((resolve) => {
-      answer = resolve;
-      restartClock();
-      window.push('databases:question', question);
-    });
-    answer = undefined;
-    restartClock();
-    return given;
+  worker.answer('databases:findProxy', ({ address, wasRefused }) => waitForPerson(findProxy(address, wasRefused)));
+  worker.answer('databases:question', (question) => {
+    window.push('databases:question', question);
+    return waitForPerson(new Promise<Answer>((resolve) => (answer = resolve)));
   });
+  answerSignIns({ worker, window, waitForPerson, addSecrets });
 
   return {
+    getFolder: folder.get,
     withoutSecrets: (result) => withoutSecrets(result, hide),
     step: async (name, ...words) => {
       log({ kind: 'info', title: name.replace(/.*:/, ''), data: name === 'databases:open' ? request.connection : '' });
-      waiting += 1;
-      restartClock();
       try {
-        return await Promise.race([ended.promise, worker.request(name, ...words)]);
+        return await clock.waitForServer(Promise.race([ended.promise, worker.request(name, ...words)]));
       } catch (thrown) {
         const error = hide(hidePassword(toPlainError(thrown)) as PlainError);
         if (isCancellation(thrown)) throw thrown;
         log({ kind: 'error', data: error });
         const died = getText(undefined, 'DATABASE_SESSION___DIED');
         throw errorFromPlain(thrown === whyClosed ? { ...error, message: died } : error);
-      } finally {
-        waiting -= 1;
-        restartClock();
       }
     },
     answer: (given) => answer?.(given),
     end: async () => {
       // What is cancelled must not go on, least of all a script.
-      if (waiting > 0) return stop(createCancellation());
+      if (clock.isWaiting()) return stop(createCancellation());
       ended.reject(createCancellation());
+      folder.remove();
       const limit = setTimeout(worker.close, timeToClose);
       await worker.request('databases:close').catch(() => {});
       clearTimeout(limit);
       worker.close();
     },
+  };
+};
+
+/** Runs while a step waits for the server, but not while the server waits for the person. */
+const createClock = (patience: number, onSilence: (reason: Error) => void) => {
+  const silence = getText(undefined, 'DATABASE_SESSION___SILENT', { seconds: Math.round(patience / 1000) });
+  const waiting = { server: 0, person: 0 };
+  let timer: NodeJS.Timeout | undefined;
+  const restart = () => {
+    clearTimeout(timer);
+    if (waiting.server > 0 && waiting.person === 0)
+      timer = setTimeout(() => onSilence(new Error(silence)), Math.min(patience, 2 ** 31 - 1));
+  };
+  const waitFor =
+    (whom: keyof typeof waiting) =>
+    <Result>(answer: Promise<Result>): Promise<Result> => {
+      waiting[whom] += 1;
+      restart();
+      return answer.finally(() => {
+        waiting[whom] -= 1;
+        restart();
+      });
+    };
+  return {
+    restart,
+    isWaiting: () => waiting.server > 0,
+    waitForServer: waitFor('server'),
+    waitForPerson: waitFor('person'),
   };
 };
 
@@ -122,17 +142,23 @@ const createLog = ({
   target,
   log: name = 'reverseEngineering' as const,
 }: Omit<SessionRequest, 'log'> & Pick<LogRecord, 'log'>) => {
-  const template = getConnectionTemplate(target);
+  const template = getConnectionTemplate(target, connection);
   const hiddenKeys = [
     ...listSecretKeys(template),
     ...(getDatabaseConfig(target).hiddenKeys ?? []),
     'sharedAccessSignature',
   ];
-  const hide = createTextHider(listSecrets(template, connection, hiddenKeys));
+  const secrets = [...listSecrets(template, connection, hiddenKeys)];
+  let hideKnown = createTextHider(secrets);
+  const hide = <Value>(value: Value): Value => hideKnown(value);
+  const addSecrets = (more: readonly string[]): void => {
+    secrets.push(...more);
+    hideKnown = createTextHider(secrets);
+  };
   const appVersion = readApplicationVersion().text;
   startEngineeringLog(name, { appVersion, appTarget: target.target.link, pluginVersion: target.plugin?.version });
 
   const log = (record: LogRecord): void =>
     writeEngineeringLog(name, { ...hide(record), hiddenKeys: [...hiddenKeys, ...(record.hiddenKeys ?? [])] });
-  return { hide, log };
+  return { hide, log, addSecrets };
 };

@@ -47,6 +47,9 @@ export const createHandlers = ({ loadHttp }: HandlerContext): Handlers<keyof Dat
       if (!session) throw createCancellation();
       return session.withoutSecrets(await session.step('databases:read', request));
     },
+    'databases:listFiles': handOn('databases:listFiles'),
+    'databases:download': ({ files }, window) =>
+      handOn('databases:download')({ files, folder: sessions.get(window)?.getFolder() }, window),
     'databases:apply': handOn('databases:apply'),
     'databases:answer': (answer, window) => sessions.get(window)?.answer(answer),
     'databases:close': (_, window) => sessions.get(window)?.end(),

@@ -21,6 +21,21 @@ export const sourceKinds = {
   xsd: { name: 'LINEAGE___RE_XSD_FILE', type: 'LINEAGE___SOURCE_TYPE_OPTION_XSD', format: 'file' },
   relmig: { name: 'LINEAGE___RE_RELMIG', type: 'LINEAGE___SOURCE_TYPE_OPTION_RELMIG', format: 'file' },
   instance: { name: 'LINEAGE___RE_INSTANCE', type: 'LINEAGE___SOURCE_FORMAT_OPTION_INSTANCE', format: 'instance' },
+  confluentSchemaRegistry: {
+    name: 'LINEAGE___RE_CONFLUENT',
+    type: 'LINEAGE___SOURCE_TYPE_OPTION_CONFLUENT',
+    format: 'instance',
+  },
+  azureSchemaRegistry: {
+    name: 'LINEAGE___RE_AZURE_SCHEMA',
+    type: 'LINEAGE___SOURCE_TYPE_OPTION_AZURE_SCHEMA',
+    format: 'instance',
+  },
+  pulsarSchemaRegistry: {
+    name: 'LINEAGE___RE_PULSAR',
+    type: 'LINEAGE___SOURCE_TYPE_OPTION_PULSAR',
+    format: 'instance',
+  },
   targetFile: { name: 'LINEAGE___RE_TARGET', type: 'LINEAGE___SOURCE_TYPE_OPTION_TARGET_FILE', format: 'file' },
   externalModel: {
     name: 'LINEAGE___REFERENCE_TO_MODEL_FILE',

@@ -2,13 +2,16 @@
 const { appendFileSync, readFileSync } = require('node:fs');
 const { join } = require('node:path');
 
-const note = (method, { database, host }) =>
-  appendFileSync(join(__dirname, 'calls.ndjson'), `${JSON.stringify({ method, database, host, pid: process.pid })}\n`);
+const note = (method, { database, host, token }) =>
+  appendFileSync(
+    join(__dirname, 'calls.ndjson'),
+    `${JSON.stringify({ method, database, host, token, pid: process.pid })}\n`,
+  );
 
 const asking = (method, answer) => (info, logger, callback) => {
   note(method, info);
   logger.log('info', info, 'connectionInfo');
-  logger.log('info', `Signing in with ${info.pin}`);
+  logger.log('info', `Signing in with ${info.token ?? info.pin}`);
   console.log(`server://${info.host}/${encodeURIComponent(info.pin)} ${process.argv}`);
   logger.progress({ message: `Signed in with ${info.pin}`, containerName: info.database });
   if (info.pin?.startsWith('wrong')) return callback({ message: `"${info.pin}" was refused`, connectionInfo: info });
@@ -45,6 +48,8 @@ const mishaps = {
 };
 
 module.exports = {
+  getExternalBrowserUrl: ({ redirectPort }, callback) =>
+    callback(null, { url: `https://login.example/?port=${redirectPort}` }),
   testConnection: asking('testConnection', (_info, callback) => callback()),
   validateConnection: ({ host }, callback) => callback(null, host === 'old' ? 'This server is old.' : undefined),
   parseConnectionString: ({ connectionString }, callback) =>

@@ -14,6 +14,7 @@ export const openService = async (service: DatabaseService, { target, settings, 
   const messages: string[] = [];
   const open = await service({
     findProxy: async () => undefined,
+    signIn: { listen: refuse, open: refuse, authorize: refuse },
     ...given,
     target,
     settings: {
@@ -49,3 +50,5 @@ export const openService = async (service: DatabaseService, { target, settings, 
   };
   return { ...open, messages, readAll, [Symbol.asyncDispose]: open.close };
 };
+
+const refuse = () => Promise.reject(new Error('Only a session has a browser'));

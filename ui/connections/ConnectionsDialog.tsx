@@ -127,9 +127,11 @@ const Table = ({
 }: TableProps) => {
   const id = useId();
   const inputs = listInputs(template);
-  const columns = ['name', 'host', 'port', 'region', 'connectionType'].flatMap((key) => {
+  const columns = ['name', 'host', 'port', 'path', 'region', 'connectionType'].flatMap((key) => {
     const input = inputs.find(({ inputKeyword }) => inputKeyword === key);
-    return input || key === 'name' ? [{ key, label: input?.inputLabel ?? key }] : [];
+    return input || key === 'name'
+      ? [{ key, label: key === 'path' ? getText(undefined, 'CONNECTIONS___PATH') : (input?.inputLabel ?? key) }]
+      : [];
   });
   const getCell = (connection: ConnectionInfo, key: string): string =>
     key === 'host' || key === 'port'

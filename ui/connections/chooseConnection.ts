@@ -1,3 +1,4 @@
+import { isCloudConnection } from '../../config/connections/cloudConnections.ts';
 import type { ConnectionInfo, ConnectionInput, ConnectionTemplate } from '../../config/connections/connection.ts';
 import { parseMongoDbUri } from '../../config/connections/mongoDbUri.ts';
 import {
@@ -5,6 +6,7 @@ import {
   getDatabaseConfig,
   getReScenario,
 } from '../../config/connections/reverseEngineering.ts';
+import type { TargetConfigs } from '../../config/target.ts';
 import { findText, getText } from '../../config/texts/getText.ts';
 import { omit } from '../../model/objects.ts';
 import { defineDialog, openDialog } from '../frame/dialogs/dialogs.ts';
@@ -67,17 +69,28 @@ export const chooseConnection = (role: Partial<ListRole> = {}): Thunk<Promise<Co
     );
   };
 
-export const testConnection = ({ test }: ListRole, connection: ConnectionInfo): Thunk<Promise<void>> =>
+/** For the list of a target's storages and registries. */
+export const getCloudRole = (target: TargetConfigs): Partial<ListRole> => ({
+  title: getText(target, 'CLOUDS___CONNECTIONS'),
+  template: getConnectionTemplate(target, { connectionSourceType: 'cloud' }),
+  helpUrl: undefined,
+  sourceType: 'cloud',
+  canTest: () => true,
+});
+
+export const testConnection = ({ test, sourceType }: ListRole, given: ConnectionInfo): Thunk<Promise<void>> =>
   async function testConnectionAction(dispatch, getState) {
     const target = getTarget(getState());
     const title = getText(target, 'CONNECTIONS___TEST');
+    // One that hasn't been saved yet doesn't say what it is.
+    const connection = { ...given, connectionSourceType: sourceType };
+    const success = isCloudConnection(connection)
+      ? 'MODAL_WINDOW___SUCCESSFULLY_CONNECT_TO_CLOUD_STORAGE'
+      : 'MODAL_WINDOW___SUCCESSFULLY_CONNECT_TO_DB';
     try {
       const request = { title, message: getText(target, 'MODAL_WINDOW___CONNECTING') };
       const works = await dispatch(runLong(request, (run) => dispatch(test(connection, run)).then(() => true)));
-      if (works)
-        await dispatch(
-          tell({ type: 'success', title, message: findText(target, 'MODAL_WINDOW___SUCCESSFULLY_CONNECT_TO_DB') }),
-        );
+      if (works) await dispatch(tell({ type: 'success', title, message: findText(target, success) }));
     } catch (error) {
       await dispatch(showSessionFailure(error, connection, { isConnecting: true }));
     }

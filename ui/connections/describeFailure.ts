@@ -1,6 +1,7 @@
 import { isCancellation } from '../../common/cancellation.ts';
 import type { EngineeringLogName } from '../../common/channels/log.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
+import { isCloudConnection } from '../../config/connections/cloudConnections.ts';
 import type { ConnectionInfo } from '../../config/connections/connection.ts';
 import { listAddresses } from '../../config/connections/connectionForm.ts';
 import { getConnectionTemplate, getDatabaseConfig } from '../../config/connections/reverseEngineering.ts';
@@ -41,6 +42,13 @@ export const describeSessionFailure = (
   if (custom) return { type: 'error', title: getText(target, 'CONNECTION_ERROR'), message: custom };
 
   const reason = said.length > longestMessage ? `${said.slice(0, longestMessage)}...` : said;
+  if (isCloudConnection(connection) && (isConnecting || code === 'noConnection'))
+    return {
+      type: 'error',
+      title: getText(target, 'MODAL_WINDOW___FAILED_CONNECTION_TO_CLOUD_STORAGE'),
+      message: reason,
+    };
+
   const wrongConnection =
     isConnecting && code !== 'nothingToRead' ? getDatabaseConfig(target).errors?.WRONG_CONNECTION : undefined;
   if (wrongConnection || code === 'noConnection') {

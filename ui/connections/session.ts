@@ -3,9 +3,10 @@ import type { ConnectionInfo } from '../../config/connections/connection.ts';
 import { withDefaults } from '../../config/connections/connectionForm.ts';
 import { getConnectionTemplate } from '../../config/connections/reverseEngineering.ts';
 import { serializeTarget } from '../../config/registry/serializeTarget.ts';
+import { getText } from '../../config/texts/getText.ts';
 import type { SessionRequest } from '../../formats/databases/channels.ts';
 import type { OpenDatabase, SessionSettings } from '../../formats/databases/service.ts';
-import type { LongRun } from '../frame/longRun/longRun.ts';
+import { type LongRun, runLong } from '../frame/longRun/longRun.ts';
 import { reverseEngineeringOptions } from '../store/reverseEngineeringOptions.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
@@ -44,7 +45,7 @@ export const openSession = ({ connection, timeout, settings, ...more }: WantedSe
 
     return host.main.request('databases:open', {
       ...more,
-      connection: withDefaults(getConnectionTemplate(target), connection),
+      connection: withDefaults(getConnectionTemplate(target, connection), connection),
       target: serializeTarget(target),
       settings: {
         recordSamplingSettings: recordSampling,
@@ -72,11 +73,33 @@ export const watchSession = <Result>(
     const stopListening = main.listen('databases:progress', ({ container = '', entity = '', message, fraction }) =>
       report({ message, fraction, row: { container, entity, message } }),
     );
+    const stopShowing = dispatch(showSignIns);
     signal.addEventListener('abort', cancel);
     try {
       return await work(main);
     } finally {
       stopListening();
+      stopShowing();
       signal.removeEventListener('abort', cancel);
     }
   };
+
+/** While the person signs in in their browser, a dialog says so. Its cancel ends the session. */
+const showSignIns: Thunk<() => void> = function showSignInsAction(dispatch, _getState, { host: { main } }) {
+  const title = getText(undefined, 'MODAL_WINDOW___BROWSER_AUTH_FLOW_TITLE');
+  const message = getText(undefined, 'MODAL_WINDOW___FINISH_AUTH_IN_BROWSER');
+  let hide: (() => void) | undefined;
+  const wait = ({ signal }: LongRun) => {
+    signal.addEventListener('abort', () => void dispatch(closeSession));
+    return new Promise<void>((resolve) => (hide = resolve));
+  };
+
+  const stopListening = main.listen('databases:signingIn', (isSigningIn) => {
+    hide?.();
+    if (isSigningIn) void dispatch(runLong({ title, message }, wait));
+  });
+  return () => {
+    stopListening();
+    hide?.();
+  };
+};

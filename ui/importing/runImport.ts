@@ -72,6 +72,8 @@ export interface ImportSource {
   readonly read: (
     given: { readonly model: Model; readonly options: ReadOptions },
     run: LongRun,
+    /** For a source that has put files on this computer. */
+    readFiles: (files: readonly ChosenFile[], options: ReadOptions) => Thunk<Promise<readonly FileOutcome[]>>,
   ) => Thunk<Promise<readonly FileOutcome[]>>;
   /** Tells the person what `read` has failed with. */
   readonly showFailure: (error: unknown) => Thunk<Promise<void>>;
@@ -165,7 +167,9 @@ const readInWorker = (
     signal.throwIfAborted();
     const settings = { ...reverseEngineeringOptions.get(getState()) };
     const options = { fieldOrder: settings.fieldInference.active, settings, ...chosen };
-    if (source) return dispatch(source.read({ model: withoutItems(model), options }, run));
+    const readFiles = (fetched: readonly ChosenFile[], more: ReadOptions) =>
+      readInWorker(model, { files: fetched, options: { ...chosen, ...more } }, run);
+    if (source) return dispatch(source.read({ model: withoutItems(model), options }, run, readFiles));
 
     const cancel = () => void main.request('importing:cancel');
     const endings = [

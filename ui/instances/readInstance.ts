@@ -2,10 +2,16 @@ import { createCancellation, isCancellation } from '../../common/cancellation.ts
 import type { Peer } from '../../common/messages/peer.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import type { ConnectionInfo } from '../../config/connections/connection.ts';
-import { canReadInstance, getDatabaseConfig, getReScenario } from '../../config/connections/reverseEngineering.ts';
+import {
+  canReadInstance,
+  getDatabaseConfig,
+  getReScenario,
+  readsFromCloud,
+} from '../../config/connections/reverseEngineering.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Choices, Selection } from '../../formats/databases/service.ts';
+import { askForCloudFiles } from '../clouds/readCloud.ts';
 import { chooseConnection } from '../connections/chooseConnection.ts';
 import { showSessionFailure } from '../connections/describeFailure.ts';
 import { closeSession, openSession, watchSession, type Steps } from '../connections/session.ts';
@@ -23,7 +29,7 @@ import { databaseDialog, documentKindsDialog, entitiesDialog, suggestKinds } fro
 /** From the list of connections to entities in the model. However it ends, the server is let go. */
 export const readInstance: Thunk<Promise<void>> = async function readInstanceAction(dispatch) {
   try {
-    await dispatch(importInto(canReadInstance, askWhatToRead));
+    await dispatch(importInto((target) => canReadInstance(target) || readsFromCloud(target), askWhatToRead));
   } finally {
     await dispatch(closeSession);
   }
@@ -34,6 +40,8 @@ const askWhatToRead: Thunk<Promise<ImportRequest | undefined>> = async function 
   dispatch,
   getState,
 ) {
+  if (!canReadInstance(getTarget(getState()))) return dispatch(askForCloudFiles);
+
   for (
     let connection = await dispatch(chooseConnection());
     connection;

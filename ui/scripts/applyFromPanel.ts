@@ -2,13 +2,15 @@ import { writeCsv } from '../../common/csv.ts';
 import type { ConnectionInfo } from '../../config/connections/connection.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { ResultTable } from '../../formats/databases/service.ts';
-import { chooseConnection } from '../connections/chooseConnection.ts';
+import { findRegistryOfScript } from '../../formats/scripts/kinds.ts';
+import { chooseConnection, getCloudRole } from '../connections/chooseConnection.ts';
 import { showSessionFailure } from '../connections/describeFailure.ts';
 import { withSession } from '../connections/session.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
 import { chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
 import type { LongRun } from '../frame/longRun/longRun.ts';
 import type { Thunk } from '../store/store.ts';
+import { getTarget } from '../store/targets.ts';
 import { applyScript, getApplySession, getApplyTitle } from './applyScript.ts';
 import { getPanelChoice, getPanelSubject } from './panelScript.ts';
 import type { Panel } from './panels.ts';
@@ -19,7 +21,9 @@ export const applyFromPanel = (panel: Panel, numberOfDocuments: number): Thunk<P
   async function applyFromPanelAction(dispatch, getState) {
     const shown = getPanelChoice(panel);
     const choice = { ...shown, options: { ...shown.options, numberOfDocuments } };
+    const target = getTarget(getState());
     const role = {
+      ...(findRegistryOfScript({ ...choice, target }) && getCloudRole(target)),
       title: getText(undefined, 'MODAL_WINDOW___APPLY_TO_INSTANCE'),
       action: getText(undefined, 'CENTRAL_PANE___APPLY_SCRIPT_TO_INSTANCE'),
       test: (connection: ConnectionInfo, run: LongRun) =>

@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises';
+import type { SecureContextOptions } from 'node:tls';
 import { Agent, type Dispatcher, ProxyAgent, request } from 'undici';
 import type { ServiceContext } from '../../formats/databases/service.ts';
 import { trustSystemCertificates } from '../http/systemCertificates.ts';
@@ -20,10 +20,13 @@ export interface ServerAnswer {
 export type SendRequest = (address: string, request?: ServerRequest) => Promise<ServerAnswer>;
 
 /** HTTP for a service, through the person's proxy. */
-export const createServerRequests = async ({ findProxy, settings }: ServiceContext, certAuthorityPath?: string) => {
+export const createServerRequests = async (
+  { findProxy, settings }: ServiceContext,
+  certificates?: SecureContextOptions,
+) => {
   trustSystemCertificates();
   const timeout = settings.queryRequestTimeout;
-  const tls = { timeout: getConnectTime(timeout), ...(certAuthorityPath && { ca: await readFile(certAuthorityPath) }) };
+  const tls = { timeout: getConnectTime(timeout), ...certificates };
   const roads = new Map<string, Promise<Dispatcher>>();
   const opened: Dispatcher[] = [];
   const openRoad = async (origin: string, wasRefused: boolean): Promise<Dispatcher> => {

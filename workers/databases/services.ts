@@ -5,5 +5,6 @@ export const services: Readonly<Record<string, () => Promise<DatabaseService>>> 
   MONGODB: async () => (await import('./mongoDb/mongoDbService.ts')).mongoDbService,
   DYNAMODB: async () => (await import('./dynamoDb/dynamoDbService.ts')).dynamoDbService,
   COUCHBASE: async () => (await import('./couchbase/couchbaseService.ts')).createCouchbaseService(),
+  cloud: async () => (await import('../clouds/cloudService.ts')).cloudService,
   pluginScripts: async () => (await import('../plugins/pluginScripts.ts')).pluginScriptsService,
 };

@@ -10,6 +10,7 @@ import type {
   ServiceContext,
 } from '../../formats/databases/service.ts';
 import { isRecord, listRows, textOf } from '../../model/objects.ts';
+import { createBrowserLogin } from './browserLogin.ts';
 import { createReadingApi, describeApplication, getPluginProxy, unlessUndefined } from './readingApi.ts';
 
 /** A plugin's `reverse_engineering/api.js` as a database. The plugin connects by itself, in whichever call it likes. */
@@ -21,7 +22,7 @@ export const openPluginDatabase = (context: ServiceContext, application: Peer): 
   const scenario = getReScenario(target, connection);
 
   /** Each call gets all that is known so far, so nothing of one session is left for the next. */
-  const call = async (method: string, more: object = {}) =>
+  const callAsIs = async (method: string, more: object = {}) =>
     callApi(method, {
       ...connection,
       ...settings,
@@ -32,12 +33,14 @@ export const openPluginDatabase = (context: ServiceContext, application: Peer): 
       options: { proxy: await getPluginProxy(context) },
       ...more,
     });
+  const getLogin = createBrowserLogin(context, async (data) => (await callAsIs('getExternalBrowserUrl', data))[0]);
+  const call = async (method: string, more?: object) => callAsIs(method, { ...(await getLogin()), ...more });
   const ask = async (method: string, more?: object): Promise<unknown> => (await call(method, more))[0];
 
   return {
     test: async () => void (await call('testConnection')),
     validate: async () => {
-      const answer = await unlessUndefined(ask('validateConnection'));
+      const answer = await unlessUndefined(callAsIs('validateConnection').then(([first]) => first));
       return textOf(isRecord(answer) ? answer['message'] : answer);
     },
     parseConnectionString: async (connectionString) =>
@@ -74,7 +77,7 @@ export const openPluginDatabase = (context: ServiceContext, application: Peer): 
       });
       return readPackages({ packages, info, relationships, usesDocuments: probabilisticSchema }, request, report);
     },
-    close: async () => void (await unlessUndefined(call('disconnect'))),
+    close: async () => void (await unlessUndefined(callAsIs('disconnect'))),
   };
 };
 

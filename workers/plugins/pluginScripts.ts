@@ -5,6 +5,7 @@ import { hidePassword } from '../../common/log/hidePassword.ts';
 import { mapValues } from '../../common/records.ts';
 import type { ApplyRequest, ApplyResult, DatabaseService } from '../../formats/databases/service.ts';
 import { isRecord, listRows, textOf } from '../../model/objects.ts';
+import { createBrowserLogin } from './browserLogin.ts';
 import { callPlugin } from './callPlugin.ts';
 import { failWhenIdle } from './failWhenIdle.ts';
 import { describeApplication, getPluginProxy, unlessUndefined } from './readingApi.ts';
@@ -31,16 +32,20 @@ export const pluginScriptsService: DatabaseService = async (context) => {
       ),
     );
   };
+  const getLogin = createBrowserLogin(context, (data) => call('getExternalBrowserUrl', data));
 
   return {
-    test: async () => void (await call('testConnection')),
+    test: async () => void (await call('testConnection', { ...(await getLogin()) })),
     listEntities: async () => [],
     read: async () => ({ parts: {} }),
     apply: async ({ script, forPlugin }) =>
       readResult(
-        await call('applyToInstance', { ...forPlugin, entitiesData: withSampleFiles(forPlugin), script }).finally(
-          removeSampleFiles,
-        ),
+        await call('applyToInstance', {
+          ...(await getLogin()),
+          ...forPlugin,
+          entitiesData: withSampleFiles(forPlugin),
+          script,
+        }).finally(removeSampleFiles),
       ),
     close: async () => void (await unlessUndefined(call('disconnect'))),
   };

@@ -82,9 +82,12 @@ export const connectionsTexts = {
   CONNECTIONS___INVALID: '"${label}" is missing or not valid',
   CONNECTIONS___NEW: 'New connection',
   CONNECTIONS___NO_URI: 'This is no connection string. One begins with mongodb:// or mongodb+srv://.',
+  CONNECTIONS___PATH: 'Location',
   CONNECTIONS___TEST: 'Test connection',
   CONNECTIONS___WRONG_KEY: 'The file cannot be decrypted. It is no connection settings file, or was exported with another key.',
 
+  CLOUDS___CONNECTIONS: 'Cloud connections',
+  CLOUDS___NOTHING_TO_READ: 'There is no file or schema here that this target reads.',
   DATABASE_SESSION___DIED: 'The process that talks to the database ended unexpectedly. Connect again; the log may tell why.',
   DATABASE_SESSION___ENTITIES_FAILED: 'Getting collections error',
   DATABASE_SESSION___FILE_MENU: '${name} File...',

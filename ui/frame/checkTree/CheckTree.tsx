@@ -227,6 +227,8 @@ const icons = {
   relationship: 'spline',
   diagramView: 'workflow',
   key: 'keyRound',
+  folder: 'folder',
+  file: 'file',
 } as const;
 
 interface RowProps extends TreeProps {
@@ -242,6 +244,7 @@ const Row = ({ tree, row, id, index, isCurrent, onVisit }: RowProps) => {
   const { node, lines, isExpanded, isDisabled } = row;
   const wording = useWording();
   const count = countChosen(state, isDisabled ? [] : [node]);
+  const isButton = node.name === '' && node.loadText !== undefined;
   return (
     <div
       id={id}
@@ -251,24 +254,30 @@ const Row = ({ tree, row, id, index, isCurrent, onVisit }: RowProps) => {
       aria-level={lines.length + 1}
       aria-expanded={isExpanded}
       aria-checked={count.chosen > 0 && (count.chosen === count.all || 'mixed')}
-      aria-disabled={isDisabled}
+      aria-disabled={isDisabled && !isButton}
       data-current={isCurrent || undefined}
       style={{ top: index * rowHeight }}
       onClick={({ target }) => {
         onVisit(index);
-        const isToggle = isExpanded !== undefined && (target as Element).matches('.tree-toggle');
-        if (isToggle) toggleRow(tree, row);
+        const isToggle = isExpanded !== undefined && (target as Element).matches('.tree-toggle, .tree-load');
+        if (isToggle || isButton) toggleRow(tree, row);
         else if (!isDisabled) setState(onTreeCheckChange(state, [node]));
       }}
     >
       <TreeLines lines={lines} />
       <i className="tree-toggle" aria-hidden aria-expanded={isExpanded} />
-      <Box count={count} />
+      {!isButton && <Box count={count} />}
       {node.kind && <Icon name={icons[node.kind]} />}
-      <span className="name">
-        <HighlightedText text={node.name} template={state.searchFilter.trim()} />
-      </span>
-      <span className="type">{node.note ?? getChildrenCountLabel(wording, node)}</span>
+      {!isButton && (
+        <span className="name">
+          <HighlightedText text={node.name} template={state.searchFilter.trim()} />
+        </span>
+      )}
+      {node.loadText ? (
+        <span className="type tree-load">{node.loadText}</span>
+      ) : (
+        <span className="type">{node.note ?? getChildrenCountLabel(wording, node)}</span>
+      )}
     </div>
   );
 };

@@ -4,7 +4,16 @@ import { memoize } from '../../../common/memoize.ts';
 export interface CheckNode {
   readonly id: string;
   readonly name: string;
-  readonly kind?: 'model' | 'bucket' | 'collection' | 'view' | 'relationship' | 'diagramView' | 'key';
+  readonly kind?:
+    | 'model'
+    | 'bucket'
+    | 'collection'
+    | 'view'
+    | 'relationship'
+    | 'diagramView'
+    | 'key'
+    | 'folder'
+    | 'file';
   readonly children?: readonly CheckNode[];
   /** What its children are counted as. */
   readonly childrenType?: 'collection' | 'bucket' | 'view' | 'graphConnection' | 'collectionVersion';
@@ -12,6 +21,8 @@ export interface CheckNode {
   readonly isOwnChoice?: boolean;
   /** Its children are fetched when it is opened. Until then it is chosen as a whole. */
   readonly isPending?: boolean;
+  /** On a button that fetches them. A node without a name is nothing but that button. */
+  readonly loadText?: string;
   readonly checked?: boolean;
   readonly disabled?: boolean;
   /** Stands at the right of its row. */

@@ -1,6 +1,7 @@
 import { ApplicationAutoScaling } from '@aws-sdk/client-application-auto-scaling';
 import { DynamoDB } from '@aws-sdk/client-dynamodb';
 import { ResourceGroups } from '@aws-sdk/client-resource-groups';
+import { readFile } from 'node:fs/promises';
 import type { DynamoDbConnection } from '../../../config/connections/builtInConnections.ts';
 import type { ServiceContext } from '../../../formats/databases/service.ts';
 import { getAwsClientSettings } from '../awsClientSettings.ts';
@@ -16,7 +17,10 @@ export interface DynamoDbServer extends ServiceContext {
 
 export const connect = async (context: ServiceContext): Promise<DynamoDbServer> => {
   const connection = context.connection as DynamoDbConnection;
-  const { send, close } = await createServerRequests(context, connection.certAuthority);
+  const { send, close } = await createServerRequests(
+    context,
+    connection.certAuthority ? { ca: await readFile(connection.certAuthority) } : {},
+  );
   const settings = connection.useLocalDynamodb
     ? { ...getAwsClientSettings(withAnyAccount(connection), send), endpoint: getLocalAddress(connection) }
     : getAwsClientSettings(connection, send);

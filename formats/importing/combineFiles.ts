@@ -1,0 +1,44 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import type { TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { pick } from '../../model/objects.ts';
+import { replaceIdsByMap } from '../../model/replaceIds.ts';
+import type { ReadFile } from './channels.ts';
+import { mergeItem } from './mergeItems.ts';
+import { pairIds } from './pairIds.ts';
+
+/** One entity, called as the first, with the fields of all. Where two differ about a field, the later one holds. */
+export const combineFiles = (target: TargetConfigs, files: readonly ReadFile[]): readonly ReadFile[] => {
+  const results = files.map(({ result }) => result);
+  const [first, ...others] = results.flatMap(({ parts }) => parts.collections ?? []);
+  const leading = files.find(({ result }) => result.parts.collections?.length);
+  if (!first || !leading) return files;
+
+  const idMap: Record<Id, Id> = {};
+  const entity = others.reduce((known, other) => {
+    pairIds(known, other, { idMap, displayName: 'business' });
+    const paired = replaceIdsByMap(idMap, other);
+    const merged = mergeItem(known, paired, { target, category: 'collection' });
+    return { ...loosen(merged, [known, paired]), ...pick(first, ['collectionName', 'code', 'bucketId']) };
+  }, first);
+  const definitions = results.flatMap(({ parts }) => parts.definitions ?? []);
+  const result = {
+    ...leading.result,
+    parts: { ...leading.result.parts, collections: [entity], definitions, relationships: [] },
+    warnings: results.flatMap(({ warnings = [] }) => warnings),
+    reducedChoices: results.flatMap(({ reducedChoices = [] }) => reducedChoices),
+  };
+  return [{ ...leading, result }];
+};
+
+/** Only what both require is required. */
+const loosen = <Item extends TreeItem>(merged: Item, sides: readonly TreeItem[]): Item => {
+  const properties = merged.properties?.map((field) => {
+    const own = sides.flatMap((side) => indexById(side.properties).get(field.id) ?? []);
+    const isShared = own.length === sides.length;
+    const isRequired = isShared && own.every(({ required }) => required);
+    return { ...(isShared ? loosen(field, own) : field), ...(field.required && { required: isRequired }) };
+  });
+  return properties ? { ...merged, properties } : merged;
+};

@@ -1,0 +1,31 @@
+import { connectionOptions } from './connectionOfCommand.ts';
+import type { OptionDescriptions } from './defineCommand.ts';
+import { importOptions } from './importing.ts';
+
+const { file: _file, files: _files, entityHandling: _entityHandling, ...modelOptions } = importOptions;
+
+export const cloudOptions = {
+  ...modelOptions,
+  ...connectionOptions,
+  connectionType: {
+    kind: 'text',
+    description:
+      'Without a saved connection: s3, as without this option, azure, adls, google, confluent, azschr or pulsarschr.',
+  },
+  path: { kind: 'text', description: '"bucket/folder", or the address of a registry.' },
+  accessKeyId: { kind: 'text', description: 'For S3. For a registry, the API key, the user or the client ID.' },
+  secretAccessKey: {
+    kind: 'text',
+    description: 'The secret, key or token. Others on this computer can see it here: a saved connection is safer.',
+  },
+  privateKey: { kind: 'path', description: 'The key file of a Google service account.' },
+  storageAccount: { kind: 'text', description: 'For an Azure storage.' },
+  tenant: { kind: 'text', description: 'For an Azure or a Pulsar registry.' },
+  sslCa: { kind: 'path', description: 'The certificate authority of the server.' },
+  combineSchemas: { kind: 'flag', description: 'All files give one entity.' },
+  selectedObjects: {
+    kind: 'text',
+    description:
+      'The files or subjects: "[orders.json, crm/leads.avsc]". Without it, all of the folder or the registry.',
+  },
+} as const satisfies OptionDescriptions;

@@ -1,0 +1,48 @@
+import { execFile } from 'node:child_process';
+import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+import { expect, test } from 'vitest';
+import { cloudTypes } from '../../config/connections/cloudConnections.ts';
+import type { Model } from '../../model/model.ts';
+import { cloud, startS3 } from '../../testing/servers/storageServers.ts';
+import { startTableServer } from '../../testing/servers/tableServer.ts';
+
+test('files beyond the first portion are found, a missing one is a failure, and the model goes to a registry', async () => {
+  const fillers = Array.from({ length: 1000 }, (_, number) => [`in/${number}.txt`, 'x']);
+  await using s3 = await startS3({
+    ...Object.fromEntries(fillers),
+    'in/orders.json': '{"total": 1}',
+    'in/crm/leads.ndjson': '{"name": "Ann"}\n{"age": 3}',
+  });
+  await using registry = await startTableServer({
+    'POST /subjects/orders/versions': { id: 1 },
+    'POST /subjects/leads/versions': { id: 2 },
+  });
+  const home = mkdtempSync(join(tmpdir(), 'revengcloud-'));
+  const env = { ...process.env, HOME: home, USERPROFILE: home, XDG_CONFIG_HOME: home };
+  const run = (line: string) =>
+    promisify(execFile)(process.execPath, [join(import.meta.dirname, '../start.js'), ...line.split(' ')], {
+      cwd: home,
+      env,
+    });
+  const read = (names: string) =>
+    run(
+      `revengcloud --target JSON --model m.json --path ${s3.connection.path}/in --accesskeyid S3RVER --secretaccesskey S3RVER --islineageenabled --selectedobjects [${names}]`,
+    );
+
+  await expect(read('orders.json,gone.json')).rejects.toMatchObject({ stderr: expect.stringMatching(/: gone\.json/) });
+  expect(existsSync(join(home, 'm.json'))).toBe(false);
+
+  expect((await read('orders.json,crm/leads.ndjson')).stdout).toContain('Model saved.');
+  const text = readFileSync(join(home, 'm.json'), 'utf8');
+  const { collections = [] } = JSON.parse(text) as Model;
+  expect(collections.map(({ collectionName }) => collectionName).toSorted()).toEqual(['leads', 'orders']);
+  expect(text).toContain('"files/in/orders.json"');
+
+  writeFileSync(join(home, 'c.json'), JSON.stringify(cloud(cloudTypes.confluent, registry.origin)));
+  await run('forweng --model m.json --connectFile c.json');
+  const sent = registry.requests.find(({ line }) => line.includes('orders'));
+  expect(JSON.parse(JSON.parse(sent?.body ?? '').schema)).toMatchObject({ properties: { total: {} } });
+}, 180_000);

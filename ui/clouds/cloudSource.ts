@@ -1,0 +1,54 @@
+import { findRegistry } from '../../config/connections/cloudConnections.ts';
+import type { ConnectionInfo } from '../../config/connections/connection.ts';
+import { getText } from '../../config/texts/getText.ts';
+import type { WantedFile } from '../../formats/databases/service.ts';
+import type { FileOutcome, ReadFile } from '../../formats/importing/channels.ts';
+import { combineFiles } from '../../formats/importing/combineFiles.ts';
+import { showSessionFailure } from '../connections/describeFailure.ts';
+import { closeSession, watchSession } from '../connections/session.ts';
+import type { ImportSource } from '../importing/runImport.ts';
+import { getTarget } from '../store/targets.ts';
+
+export interface CloudChoice {
+  readonly files: readonly WantedFile[];
+  readonly combineSchemas: boolean;
+}
+
+/** Files of the open session, for the import's runner. The session ends when they are read, and their copies with it. */
+export const createCloudSource = (
+  connection: ConnectionInfo,
+  { files, combineSchemas }: CloudChoice,
+): ImportSource => ({
+  progress: { title: getText(undefined, 'MODAL_WINDOW___REVERSE_ENGINEER') },
+  showFailure: (error) => showSessionFailure(error, connection),
+  read: (_given, run, readFiles) =>
+    async function readCloudFilesAction(dispatch, getState) {
+      const registry = findRegistry(connection);
+      try {
+        const fetched = await dispatch(watchSession(run, (main) => main.request('databases:download', { files })));
+        const copies = fetched.filter((file) => 'path' in file);
+        const combine = combineSchemas && copies.every(({ format }) => format === 'json');
+        const chosen = copies.map(({ path, format }) => ({ path, format }));
+        const outcomes = await dispatch(readFiles(chosen, { combine, isSchema: registry !== undefined }));
+
+        const origins = new Map(copies.map(({ path, origin }) => [path, origin]));
+        const named = outcomes.map((outcome): FileOutcome => {
+          const path = origins.get(outcome.path) ?? outcome.path;
+          const lineage = registry
+            ? { kind: registry, path: connection.name ?? '' }
+            : { kind: 'targetFile' as const, path };
+          return { ...outcome, path, lineage };
+        });
+        const read = named.filter((outcome): outcome is ReadFile => 'result' in outcome);
+        return [
+          ...(combineSchemas ? combineFiles(getTarget(getState()), read) : read),
+          ...named.filter((outcome) => 'error' in outcome),
+          ...fetched.flatMap((file) =>
+            'error' in file ? { path: file.origin, format: 'plugin' as const, error: file.error } : [],
+          ),
+        ];
+      } finally {
+        if (!run.signal.aborted) await dispatch(closeSession);
+      }
+    },
+});

@@ -1,0 +1,32 @@
+import { readFile } from 'node:fs/promises';
+import type { SecureContextOptions } from 'node:tls';
+import { type CloudConnection, cloudSslTypes } from '../../config/connections/cloudConnections.ts';
+
+/** Whom a connection trusts beyond this computer's authorities, and what it shows of its own. */
+export const readCertificates = async (connection: CloudConnection): Promise<SecureContextOptions> => {
+  const { sslType = cloudSslTypes.usual, certAuthorityPath, clientCert, clientPrivateKey } = connection;
+  if (sslType === cloudSslTypes.usual) return {};
+  if (sslType === cloudSslTypes.keystores) return readKeystores(connection);
+
+  const authority = certAuthorityPath ? { ca: await readFile(certAuthorityPath) } : {};
+  if (sslType !== cloudSslTypes.both || !clientCert) return authority;
+
+  const cert = await readFile(clientCert);
+  const client = /\.(p12|pfx)$/i.test(clientCert)
+    ? { pfx: cert }
+    : { cert, key: clientPrivateKey ? await readFile(clientPrivateKey) : cert };
+  return { ...authority, ...client, passphrase: connection.clientKeyPassword };
+};
+
+const readKeystores = async (connection: CloudConnection): Promise<SecureContextOptions> => {
+  const { toPem } = (await import('jks-js')).default;
+  const read = async (path: string | undefined, password = '') =>
+    path ? Object.values(toPem(await readFile(path), password)) : [];
+  const trusted = await read(connection.trustStorePath, connection.trustStorePassword);
+  const own = (await read(connection.keyStorePath, connection.keyStorePassword)).find(({ key }) => key);
+
+  return {
+    ...(trusted.length > 0 && { ca: trusted.flatMap(({ ca, cert }) => ca ?? cert ?? []) }),
+    ...(own && { cert: own.cert, key: own.key }),
+  };
+};

@@ -1,0 +1,69 @@
+import { STATUS_CODES } from 'node:http';
+import { isRecord, textOf } from '../../model/objects.ts';
+import type { SendRequest, ServerAnswer, ServerRequest } from '../databases/serverRequests.ts';
+
+export interface RegistryAnswer extends Pick<ServerAnswer, 'headers'> {
+  readonly text: string;
+  /** Nothing where the text is no JSON. */
+  readonly json: unknown;
+}
+
+interface RegistryAddress {
+  /** As the person wrote it. */
+  readonly path: string | undefined;
+  readonly send: SendRequest;
+  readonly getAuthorization?: () => Promise<string | undefined> | string | undefined;
+}
+
+/** Requests below one address. A refusal is an error with the server's reason, and with its `status`. */
+export const createRegistryRequests = ({ path = '', send, getAuthorization }: RegistryAddress) => {
+  const base = toBaseAddress(path);
+
+  return async (below: string, { headers, ...more }: ServerRequest = {}): Promise<RegistryAnswer> => {
+    const authorization = await getAuthorization?.();
+    const answer = await send(`${base}/${below}`, {
+      ...more,
+      headers: { 'content-type': 'application/json', ...(authorization && { authorization }), ...headers },
+    });
+    const text = new TextDecoder().decode(answer.body);
+    const json = parse(text);
+    if (answer.statusCode < 300) return { headers: answer.headers, text, json };
+
+    const status = `${answer.statusCode} ${STATUS_CODES[answer.statusCode] ?? ''}`.trim();
+    const reason = getErrorMessage(json);
+    throw Object.assign(new Error(reason ? `${reason} (${status})` : status), { status: answer.statusCode, reason });
+  };
+};
+
+export const toBaseAddress = (path: string): string => {
+  const url = URL.parse(/^https?:\/\//i.test(path) ? path : `https://${path}`);
+  if (!url) throw new Error('The address of the registry is missing, or is no address.');
+  return url.origin + url.pathname.replace(/\/+$/, '');
+};
+
+const parse = (text: string): unknown => {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+};
+
+const getErrorMessage = (body: unknown): string | undefined => {
+  if (!isRecord(body)) return undefined;
+  const { error, message, reason, error_description: description } = body;
+  const inner = isRecord(error) ? error : { error };
+  return [inner['message'], message, reason, description, inner['error']].map(textOf).find(Boolean);
+};
+
+export const getStatus = (error: unknown): unknown => (error as { readonly status?: unknown }).status;
+
+/** A wrong address may well lead to a page that says "OK". */
+export const toList = (value: unknown): readonly string[] => {
+  if (!Array.isArray(value)) throw new Error('The server answers, but not as a schema registry. Check the address.');
+  return value.map(String);
+};
+
+export const toRecord = (value: unknown): Readonly<Record<string, unknown>> => (isRecord(value) ? value : {});
+
+export const encodePath = (path: string): string => path.split('/').map(encodeURIComponent).join('/');

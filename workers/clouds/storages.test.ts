@@ -1,0 +1,109 @@
+import { mkdtempSync, readdirSync, readFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join, relative } from 'node:path';
+import { expect, test } from 'vitest';
+import { jsonTarget as target } from '../../config/builtInTargets.ts';
+import { azureAuthMethods, type CloudConnection } from '../../config/connections/cloudConnections.ts';
+import type { ServiceContext } from '../../formats/databases/service.ts';
+import { createAvroFile, createParquetFile } from '../../testing/dataFiles.ts';
+import { startProxy } from '../../testing/servers/httpServers.ts';
+import { openService } from '../../testing/servers/openService.ts';
+import { startAzureStorage, startGoogleStorage, startS3 } from '../../testing/servers/storageServers.ts';
+import { createServerRequests } from '../databases/serverRequests.ts';
+import { cloudService } from './cloudService.ts';
+import { download } from './download.ts';
+import { openGoogleStorage } from './googleStorage.ts';
+
+const files = {
+  'top.json': '{"a":1}',
+  'new sales/events.avro': createAvroFile(
+    { type: 'record', name: 'E', fields: [{ name: 'at', type: 'int' }] },
+    600_000,
+  ),
+  'new sales/rides.parquet': createParquetFile(600_000),
+  'new sales/wrong+ü.parquet': 'This is no Parquet file',
+};
+
+/** The names at the top, and what comes of the folder's files. */
+const readAll = async (connection: CloudConnection, proxy?: string) => {
+  await using service = await openService(cloudService, { target, connection, findProxy: async () => proxy });
+  const top = await service.listFiles!({ folder: '' });
+  const { entries } = await service.listFiles!({ folder: 'new sales/' });
+  const fetched = await service.download!({ files: entries, folder: mkdtempSync(join(tmpdir(), 'fetched-')) });
+  return [
+    top.entries.map(({ path }) => path),
+    ...fetched.map((file) =>
+      'path' in file ? Object.keys(JSON.parse(readFileSync(file.path, 'utf8')).properties) : file.error.message,
+    ),
+  ];
+};
+
+const expected = [
+  ['new sales/', 'top.json'],
+  ['at'],
+  ['id', 'name'],
+  'This is no Parquet file, or its footer is damaged.',
+];
+
+test('S3 is read, also through a proxy, and says what is wrong', async () => {
+  await using s3 = await startS3(files);
+  await using proxy = await startProxy('ann:secret');
+  const { connection } = s3;
+
+  expect(await readAll(connection, `http://ann:secret@${proxy.host}:${proxy.port}`)).toEqual(expected);
+  expect(proxy.hosts).not.toEqual([]);
+  await expect(readAll({ ...connection, accessKeyId: 'wrong' })).rejects.toThrow('does not exist in our records');
+  await expect(readAll({ ...connection, path: `${connection.path}2` })).rejects.toThrow('bucket does not exist');
+  await expect(readAll({ ...connection, path: 'http://127.0.0.1:1/files' })).rejects.toThrow('can’t be reached');
+}, 90_000);
+
+test('Azure is read with a key and with a signature, and says what is wrong', async () => {
+  await using azure = await startAzureStorage(files);
+  const { connection, signature: sharedAccessSignature } = azure;
+  const wrongKey = { ...connection, storageAccessKey: btoa('wrong') };
+
+  expect(await readAll(connection)).toEqual(expected);
+  expect(await readAll({ ...wrongKey, authMethod: azureAuthMethods.signature, sharedAccessSignature })).toEqual(
+    expected,
+  );
+  await expect(readAll(wrongKey)).rejects.toThrow('failed to authenticate');
+  await expect(readAll({ ...connection, path: 'http://127.0.0.1:1/shop/files' })).rejects.toThrow('can’t be reached');
+}, 90_000);
+
+test('Google’s client gets a token for its key file, and reads pages and ranges', async () => {
+  await using google = await startGoogleStorage(files);
+  const context = { findProxy: async () => undefined, settings: { queryRequestTimeout: 20_000 } };
+  const { send, close } = await createServerRequests(context as unknown as ServiceContext);
+  const open = (path = google.connection.path) =>
+    openGoogleStorage({
+      connection: { ...google.connection, path },
+      send: (address, request) => send(address.replace('https://oauth2.googleapis.com', google.origin), request),
+      signIn: undefined as never,
+    });
+  const storage = await open();
+
+  const { entries, cursor } = await storage.list({ folder: 'new sales/' });
+  expect(entries.map(({ name }) => name)).toEqual(['events.avro', 'rides.parquet']);
+  expect(await storage.list({ folder: 'new sales/', cursor })).toEqual({
+    entries: [{ kind: 'file', path: 'new sales/wrong+ü.parquet', name: 'wrong+ü.parquet', size: 23 }],
+  });
+  expect(String(await storage.readRange('new sales/wrong+ü.parquet', { fromByte: 5, toByte: 6 }))).toBe('is');
+  await expect((await open(`${google.origin}/other`)).list({ folder: '' })).rejects.toThrow('bucket does not exist');
+  await close();
+}, 90_000);
+
+test('no name of a file leads out of the folder, or onto another file', async () => {
+  const around = mkdtempSync(join(tmpdir(), 'fetched-'));
+  const folder = mkdtempSync(join(around, 'own-'));
+  const paths = ['../../up.json', '..\\up.json', 'a.json', 'A.json', 'nul.json'];
+  const fetched = await download(
+    { folder, files: paths.map((path) => ({ kind: 'file', path, name: path })) },
+    { target, report: () => {} } as unknown as ServiceContext,
+    { fetch: async ({ path }) => ({ steps: path.split('/'), content: [path] }) },
+  );
+  const copies = fetched.flatMap((file) => ('path' in file ? file.path : []));
+
+  expect(copies.map((path) => readFileSync(path, 'utf8'))).toEqual(paths);
+  expect(new Set(copies.map((path) => relative(folder, path).toLowerCase())).size).toBe(paths.length);
+  expect(readdirSync(around)).toHaveLength(1);
+});
