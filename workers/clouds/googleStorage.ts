@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { Storage as GoogleStorage } from '@google-cloud/storage';
+import { Readable } from 'node:stream';
 import type { SendRequest } from '../databases/serverRequests.ts';
 import { parseLocation, portionLength, toFile, toFolder, type Storage, type StoreContext } from './store.ts';
 
@@ -49,5 +50,10 @@ const createFetch =
     const headers = { ...Object.fromEntries(new Headers(given)), 'accept-encoding': 'identity' };
     const answer = await send(String(address), { method, headers, body: body ? String(body) : undefined });
     const fields = Object.entries(answer.headers).map(([name, value]): [string, string] => [name, String(value)]);
-    return new Response(answer.body.length > 0 ? answer.body : null, { status: answer.statusCode, headers: fields });
+    const response = new Response(answer.body.length > 0 ? answer.body : null, {
+      status: answer.statusCode,
+      headers: fields,
+    });
+    // The client wants a download as a stream of Node.js.
+    return Object.defineProperty(response, 'body', { value: Readable.from(Buffer.from(answer.body)) });
   };
