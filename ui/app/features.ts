@@ -1,7 +1,7 @@
 import { apiFeature } from '../api/feature.ts';
 import { browserFeature } from '../browser/feature.ts';
-import { denormalizationFeature } from '../denormalization/feature.ts';
 import { cloudsFeature } from '../clouds/feature.ts';
+import { denormalizationFeature } from '../denormalization/feature.ts';
 import { diagramFeature } from '../diagram/feature.ts';
 import { discoveryFeature } from '../discovery/feature.ts';
 import { documentsFeature } from '../documents/feature.ts';

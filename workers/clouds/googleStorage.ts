@@ -50,10 +50,11 @@ const createFetch =
     const headers = { ...Object.fromEntries(new Headers(given)), 'accept-encoding': 'identity' };
     const answer = await send(String(address), { method, headers, body: body ? String(body) : undefined });
     const fields = Object.entries(answer.headers).map(([name, value]): [string, string] => [name, String(value)]);
-    const response = new Response(answer.body.length > 0 ? answer.body : null, {
+    const bytes = Buffer.from(answer.body);
+    const response = new Response(bytes.length > 0 ? bytes : null, {
       status: answer.statusCode,
       headers: fields,
     });
     // The client wants a download as a stream of Node.js.
-    return Object.defineProperty(response, 'body', { value: Readable.from(Buffer.from(answer.body)) });
+    return Object.defineProperty(response, 'body', { value: Readable.from(bytes) });
   };
