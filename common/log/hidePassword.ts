@@ -55,6 +55,7 @@ const hideInText = (text: string): string =>
     .replace(/(\bmongodb(?:\+srv)?:\/\/[^\s:/?#]*:)\S*@/gi, `$1${mask}@`)
     .replace(/(\b[a-z][a-z\d+.-]{0,20}:\/\/[^\s:/?#@]*:)[^\s/?#]*@/gi, `$1${mask}@`)
     .replace(secretMember, `$1${mask}`)
+    .replace(/([?&]sig=)[^&\s"]+/g, `$1${mask}`)
     .replace(secretSetting, `$1${mask}`)
     .replace(/(\bAuthorization: *)[^\n]+/gi, `$1${mask}`);
 

@@ -59,7 +59,13 @@ const describeConnection = (options: Options): CloudConnection => {
     name: path.replace(/\/\/[^/]*@|\?.*/g, ''),
     connectionSourceType: 'cloud',
     connectionType: ownValue(cloudTypes, connectionType.toLowerCase()) ?? cloudTypes.s3,
-    ...{ path, accessKeyId, secretAccessKey, storageAccessKey: secretAccessKey, privateKey, storageAccount, tenant },
+    path,
+    accessKeyId,
+    secretAccessKey,
+    storageAccessKey: secretAccessKey,
+    privateKey,
+    storageAccount,
+    tenant,
     ...(sslCa && { sslType: cloudSslTypes.server, certAuthorityPath: sslCa }),
   };
 };

@@ -27,6 +27,14 @@ export const createProxyLogins = ({ settings, windows }: LoginSources): ProxyLog
   // Many requests start at once and all are refused: the person is asked once for all of them.
   const asked = new Map<string, Promise<Credentials | undefined>>();
 
+  // Once for each login, not for each request.
+  const logged = new Set<string>();
+  const logUse = (source: 'saved' | 'user', { hostname, port, username }: Omit<ProxyLogin, 'password'>) => {
+    const entry = JSON.stringify({ hostname, port, username, password: '*****' });
+    if (!logged.has(entry)) writeLog({ kind: 'info', data: `Authenticate proxy with ${source} auth data: ${entry}` });
+    logged.add(entry);
+  };
+
   const getSaved = (): readonly ProxyLogin[] => {
     const saved = settings.getSecret(secretKey);
     return Array.isArray(saved) ? (saved as readonly ProxyLogin[]) : [];
@@ -34,7 +42,9 @@ export const createProxyLogins = ({ settings, windows }: LoginSources): ProxyLog
   const find = (proxy: string) => {
     const { hostname, username, password } = new URL(proxy);
     if (username) return { username: decodeURIComponent(username), password: decodeURIComponent(password) };
-    return getSaved().find((login) => login.hostname === hostname && (login.username || login.password));
+    const saved = getSaved().find((login) => login.hostname === hostname && (login.username || login.password));
+    if (saved) logUse('saved', saved);
+    return saved;
   };
   const save = (login: ProxyLogin) => {
     const others = getSaved().filter(({ hostname, port }) => hostname !== login.hostname || port !== login.port);
@@ -58,6 +68,7 @@ export const createProxyLogins = ({ settings, windows }: LoginSources): ProxyLog
     writeLog({ kind: 'info', title: 'Proxy authentication', data: { host: hostname, port } });
     const login = await askWindow(proxy, refused);
     if (login) await save({ hostname, port, username: login.username, password: login.password });
+    if (login) logUse('user', { hostname, port, username: login.username });
     else writeLog({ kind: 'info', data: 'Ignore proxy authentication' });
     return login;
   };

@@ -23,6 +23,7 @@ const config: readonly ReConfig[] = [
     hasVersions: true,
   },
   { reType: 'file', name: 'Names', extensions: ['names'] },
+  { reType: 'schemaRegistry' },
 ];
 
 const template: ConnectionTemplate = [

@@ -95,6 +95,21 @@ test('versions of subjects become entities, or one; no copy stays', async () => 
   expect(await read(true)).toEqual([['orders', 'id*', 'to', 'old']]);
 }, 90_000);
 
+test('a schema of the target’s own kind goes to its plugin', async () => {
+  await using server = await startTableServer({
+    'GET /subjects': [],
+    'GET /subjects/people/versions/latest': { schemaType: 'NAMES', schema: 'first last' },
+  });
+  const { dispatch, answer, outline } = await openWindow('PLAINSQL');
+
+  const done = dispatch(reverseFromCloudStorage);
+  await answer('connections', cloud(cloudTypes.confluent, server.origin));
+  await answer('cloudFiles', { files: subjects('people') });
+  await done;
+
+  expect(outline()).toEqual([['people', 'first', 'last']]);
+}, 90_000);
+
 test('a failure or a cancel halfway leaves the model, and neither copy, socket nor secret', async () => {
   await using server = await startTableServer({
     'GET /subjects': [],
