@@ -3,6 +3,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import { findText, getText } from '../../config/texts/getText.ts';
 import type { DiagramName } from '../../diagrams/diagramName.ts';
 import type { TreeItem } from '../../model/field.ts';
+import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 
@@ -20,6 +21,8 @@ export interface PrintedDiagram extends DiagramName {
 /** All diagrams that a model has. */
 export const listPrintSources = (target: TargetConfigs, model: Model): readonly PrintSource[] => {
   const { diagramViews, collections = [], graphConnections = [], views } = model;
+  // An edge is called as its relationship is.
+  const edges = graphConnections.map(({ id }) => ({ id, name: indexById(model.relationships).get(id)?.name ?? '' }));
   const isGraph = checkFeature(target, 'graphDB');
   const name = getText(target, 'MODAL_WINDOW___MODEL');
   const definitions = getText(target, 'CENTRAL_PANE___TAB_DEFINITIONS_DIAGRAM');
@@ -36,7 +39,7 @@ export const listPrintSources = (target: TargetConfigs, model: Model): readonly 
       isGraph ? list('graph', diagramViews) : [],
     ],
     ['diagramView', getText(target, 'DOCUMENTATION___ER_DIAGRAM_VIEW'), list('erd', diagramViews)],
-    ['collection', entityLabel, list('tree', [...collections, ...graphConnections])],
+    ['collection', entityLabel, list('tree', [...collections, ...edges])],
     ['view', getText(target, 'MODAL_WINDOW___PRINT_DIALOG_LABEL_VIEW'), list('tree', views)],
     ['definitionsDiagram', definitions, hasDefinitionsDiagram ? [{ kind: 'definitions', name: definitions }] : []],
     ['definitions', getText(target, 'MODAL_WINDOW___PRINT_DEFINITIONS'), listDefinitions(target, model)],
