@@ -54,27 +54,22 @@ export const convertArrayItemToField = ({
 export const convertToPatternField = (field: Field, siblings?: readonly Field[]): Field => {
   if (field.isPatternField) return field;
 
-  const key = nameKeyOf(field);
-  const name = field[key];
-  return {
-    ...field,
-    isPatternField: true,
-    ...(name && { [key]: getCheckedName({ name: `^${escapeExpression(name)}$`, fieldKeyword: key, siblings }) }),
-  };
+  return { ...respell(field, siblings, (name) => `^${escapeExpression(name)}$`), isPatternField: true };
 };
 
-export const convertPatternToRegularField = (field: Field, siblings?: readonly Field[]): Field => {
-  const key = nameKeyOf(field);
-  const name = field[key]?.replace(/^\^/, '').replace(/\$$/, '');
+export const convertPatternToRegularField = (field: Field, siblings?: readonly Field[]): Field =>
+  omit(
+    respell(field, siblings, (name) => name.replace(/^\^/, '').replace(/\$$/, '')),
+    ['isPatternField', 'sampleName'],
+  );
 
-  return {
-    ...omit(field, ['isPatternField', 'sampleName']),
-    ...(name !== undefined && { [key]: getCheckedName({ name, fieldKeyword: key, siblings }) }),
-  };
-};
-
-/** Of two coupled names the one that is written here; the other one follows it, or is kept. */
-const nameKeyOf = ({ quorvelanMeta }: Field): 'name' | 'code' =>
-  quorvelanMeta?.namingConvention === 'name' ? 'code' : 'name';
+/** Both names: people read the one, and schemas get the other. */
+const respell = (field: Field, siblings: readonly Field[] | undefined, spell: (name: string) => string): Field =>
+  (['name', 'code'] as const).reduce((changed, fieldKeyword) => {
+    const name = field[fieldKeyword];
+    return name
+      ? { ...changed, [fieldKeyword]: getCheckedName({ name: spell(name), fieldKeyword, siblings }) }
+      : changed;
+  }, field);
 
 const escapeExpression = (text: string): string => text.replaceAll(/[\\^$.*+?()[\]{}|]/g, String.raw`\$&`);

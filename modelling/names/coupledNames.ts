@@ -28,6 +28,9 @@ export const changeName = <Item extends NamedItem>(
     (named[key] ?? '') === name ? named : { ...named, [key]: name };
   const named = setName(item, fieldKeyword, value);
   const other = fieldKeyword === 'code' ? businessKey : 'code';
+  // An expression in another case matches other names. And the technical name, which schemas get, has no input there.
+  if (item['isPatternField'] && fieldKeyword === businessKey)
+    return item['code'] ? setName(named, 'code', value) : named;
   if (item.quorvelanMeta?.namingConvention !== other) return named;
   if (other === 'code') return setName(named, other, getTechnicalName(value, convention));
 

@@ -2,6 +2,10 @@ import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { Model } from '../../model/model.ts';
 import { checkAllNames } from '../checks/checkAllNames.ts';
+import { convertPatternToRegularField, convertToPatternField } from '../items/convertRole.ts';
+import { readNamingOptions } from './conventions/namingOptions.ts';
+import { changeName } from './coupledNames.ts';
+import { createNamer } from './freeNames.ts';
 import { canEntityBeCoupled } from './nameCoupling.ts';
 
 test('holds the name that the database gets to its rules', () => {
@@ -34,4 +38,24 @@ test.each([
 ])('the names of %j follow each other: %s', (field, isCoupled) => {
   expect(canEntityBeCoupled({ id: 'field', ...field }, 'field')).toBe(isCoupled);
   expect(canEntityBeCoupled({ id: 'entity' }, 'collection')).toBe(true);
+});
+
+const convention = readNamingOptions({ businessToTechnicalConversion: { caseType: 'upperSnake' } });
+
+test('both names of a pattern field are expressions, and no convention respells one', () => {
+  const field = { id: 'day', name: 'Order date', code: 'ORDER_DATE', quorvelanMeta: { namingConvention: 'code' } };
+  const pattern = convertToPatternField(field);
+  const value = String.raw`^[a-z]+\d$`;
+
+  expect(pattern).toMatchObject({ name: '^Order date$', code: '^ORDER_DATE$' });
+  expect(convertPatternToRegularField(pattern)).toEqual(field);
+  expect(changeName(pattern, 'name', { fieldKeyword: 'name', value, convention })).toMatchObject({
+    name: value,
+    code: value,
+  });
+});
+
+test('a business name that waits for a technical one to follow is made free like any other', () => {
+  const field = { id: 'new', name: 'New Field', code: '', quorvelanMeta: { namingConvention: 'name' } };
+  expect(createNamer('name', [field], convention)(field).name).toBe('New Field_1');
 });
