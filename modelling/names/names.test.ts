@@ -43,7 +43,13 @@ test.each([
 const convention = readNamingOptions({ businessToTechnicalConversion: { caseType: 'upperSnake' } });
 
 test('both names of a pattern field are expressions, and no convention respells one', () => {
-  const field = { id: 'day', name: 'Order date', code: 'ORDER_DATE', quorvelanMeta: { namingConvention: 'code' } };
+  const field = {
+    id: 'day',
+    type: 'date',
+    name: 'Order date',
+    code: 'ORDER_DATE',
+    quorvelanMeta: { namingConvention: 'code' },
+  };
   const pattern = convertToPatternField(field);
   const value = String.raw`^[a-z]+\d$`;
 
