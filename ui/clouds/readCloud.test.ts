@@ -107,7 +107,10 @@ test('a schema of the target’s own kind goes to its plugin', async () => {
   await answer('cloudFiles', { files: subjects('people') });
   await done;
 
-  expect(outline()).toEqual([['people', 'first', 'last']]);
+  expect(outline()).toEqual([
+    ['first', 'id'],
+    ['last', 'id'],
+  ]);
 }, 90_000);
 
 test('a failure or a cancel halfway leaves the model, and neither copy, socket nor secret', async () => {
