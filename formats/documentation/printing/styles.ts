@@ -58,7 +58,7 @@ th { border-bottom: 1px solid var(--strong-line); color: var(--second); font-siz
 td { border-bottom: 1px solid var(--line); }
 td:first-child { padding-left: calc(min(var(--depth, 0), 8) * 0.9rem); }
 .list td { overflow-wrap: anywhere; min-width: 6rem; }
-.list th:first-child { width: 27%; }
+.list th:first-child:nth-last-child(2) { width: 27%; }
 .properties, .fields { table-layout: fixed; }
 .properties th:first-child, .fields th:first-child { width: 27%; }
 .properties td:first-child, .fields td:nth-child(2) { color: var(--second); }
