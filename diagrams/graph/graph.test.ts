@@ -7,6 +7,7 @@ import { createShopSource } from '../../testing/exampleShop.ts';
 import { createNetwork, films, networkTarget } from '../../testing/graphPlugin.ts';
 import { classesTarget } from '../../testing/nestingPlugins.ts';
 import { getPointsDistance } from '../geometry/line.ts';
+import { countOverlaps } from '../geometry/rectangles.ts';
 import { drawSvg } from '../paint/drawSvg.ts';
 import { getDiagramContent } from '../scene/diagramContent.ts';
 import { createForces } from './forces.ts';
@@ -118,6 +119,17 @@ test('forces move a node off the line between two others, and out of a container
 
   expect(getDistance(network)).toBeGreaterThan(60);
   expect(getDistance({ ...network, model: { ...network.model, buckets } })).toBeGreaterThan(150);
+});
+
+test('where all property boxes show, they cover neither nodes nor each other while there is room', () => {
+  const nodes = [
+    { id: 'a', x: 500, y: 500 },
+    { id: 'b', x: 900, y: 500 },
+  ];
+  const graph = describe(withNodes(createNetwork(['a', 'b'], ['a one b', 'a two b']), nodes));
+  const scene = createGraphScene({ ...graph, showsAllPropertyBoxes: true });
+
+  expect([scene.boxes.length, countOverlaps([...scene.nodes, ...scene.boxes])]).toEqual([4, 0]);
 });
 
 test('a graph is drawn without a page, with its curves and the boxes that are asked for', () => {

@@ -2,11 +2,12 @@ import { erdConfig } from '../../config/defaults/diagramConstants.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Point, Rectangle } from '../../model/layout.ts';
-import { enlarge, getBoundaries, getCentre, getPointBoundaries } from '../geometry/rectangles.ts';
+import { enlarge, getBoundaries, getPointBoundaries } from '../geometry/rectangles.ts';
 import { getContainerRectangle } from '../layout/containers.ts';
 import type { SceneAnnotation, SceneBox, SceneContainer } from '../scene/sceneItems.ts';
 import type { Edge, Graph, SceneNode } from './graph.ts';
 import { getAngle, getLinePoints, getLoop, getPointOnCurve, type Circle, type Curve } from './lines.ts';
+import { placePropertyBoxes } from './propertyBoxes.ts';
 
 /** Its rectangle is around its line. */
 export interface SceneEdge extends Rectangle {
@@ -54,15 +55,7 @@ export const createGraphScene = (graph: Graph, { places, openIds = [] }: Moment 
     graph.containers.length > 0
       ? enclose(graph, graph.containers.map(place), [...nodes, ...edges, ...annotations])
       : [];
-  const open = new Set(openIds);
-  const boxes =
-    graph.showsAllPropertyBoxes || open.size > 0
-      ? [...edges, ...nodes].flatMap((item) =>
-          graph.showsAllPropertyBoxes || open.has(item.id) ? placePropertyBox(graph, item) : [],
-        )
-      : [];
-  // Where all show they cover each other: those that are asked for lie on top.
-  boxes.sort((one, other) => Number(open.has(one.id)) - Number(open.has(other.id)));
+  const boxes = placePropertyBoxes(graph, { nodes, edges, open: new Set(openIds) });
   const items = [...containers, ...edges, ...nodes, ...annotations, ...boxes];
 
   return { nodes, edges, containers, annotations, boxes, items, boundaries: getBoundaries(items) };
@@ -146,15 +139,4 @@ const enclose = (
     ...container,
     ...getContainerRectangle(members.get(container.id) ?? [], erdConfig),
   }));
-};
-
-/** Beside a node; below the middle of a line, whose name stays in sight. */
-const placePropertyBox = (graph: Graph, item: SceneNode | SceneEdge): readonly SceneBox[] => {
-  const box = graph.getPropertyBox(item.id);
-  if (!box) return [];
-  const { x, y } =
-    item.kind === 'node'
-      ? { x: item.x + item.width + 8, y: getCentre(item).y + 14 }
-      : { x: item.middle.x - box.width / 2, y: item.middle.y + 14 };
-  return [{ ...box, x: Math.round(x), y: Math.round(y) }];
 };

@@ -1,5 +1,6 @@
 import { memoize } from '../../common/memoize.ts';
 import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import type { Point } from '../../model/layout.ts';
 import { placeMark, type EndMark } from '../geometry/marks.ts';
 import { mixColors } from '../paint/colors.ts';
@@ -53,7 +54,9 @@ export const paintGraph = (sheet: Sheet, items: readonly GraphItem[], look: Grap
   for (const group of groupByLook(lit)) paintEdges(sheet, group, true);
   if (lineNames !== 'none' && sheet.view.zoom >= steps.lineNames) {
     const named = isMoving && edges.length > mostMovingNames ? lit.slice(0, mostMovingNames) : edges;
-    for (const edge of named) paintLineName(sheet, edge, { isAlong: lineNames === 'along', isLit: isLit(edge) });
+    // A property box has the name in its title.
+    for (const edge of named.filter(({ id }) => !indexById(boxes).has(id)))
+      paintLineName(sheet, edge, { isAlong: lineNames === 'along', isLit: isLit(edge) });
   }
   paintNodes(
     sheet,

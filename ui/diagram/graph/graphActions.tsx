@@ -24,8 +24,8 @@ export const createGraphActions = ({ dispatch, getState }: WindowStore, diagramI
     onResize: (change) => dispatch(resizeInGraph(change, diagramId)),
     onConnect: (parentId, childId) => dispatch(connectNodes(parentId, childId)),
     onAddJoined: (node) => dispatch(addGraphViewNodeWithRelationship(node)),
-    onDragFromOutside: ({ x, y }, isDropped) => {
-      const add = findDraggedNewObject(getState(), { x, y });
+    onDragFromOutside: ({ x, y, containerId }, isDropped) => {
+      const add = findDraggedNewObject(getState(), { x, y }, containerId);
       if (add && isDropped) dispatch(add);
       if (add) return true;
 

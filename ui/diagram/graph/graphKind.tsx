@@ -89,7 +89,11 @@ export const graphKind: DiagramKind<GraphProps, GraphItem, GraphExtras> = (tools
       return area ? reveal(tools.getView(), area, tools.getSize()) : tools.getView();
     });
 
-  const placeBar = (): void => moveBar(bar, connecting ? undefined : findArea(props.barId), tools.getView());
+  const placeBar = (): void => {
+    const item = connecting ? undefined : findItem(props.barId);
+    const box = item?.kind === 'edge' ? indexById(scene.boxes).get(item.id) : undefined;
+    moveBar(bar, box ?? (item && getArea(item)), tools.getView());
+  };
 
   const updateOverlay = (): void => {
     placeBar();

@@ -1,4 +1,5 @@
 import type { DiagramTarget } from '../../../diagrams/actions.ts';
+import { contains } from '../../../diagrams/geometry/rectangles.ts';
 import { hitGraph, type GraphHit } from '../../../diagrams/graph/hitGraph.ts';
 import { getRowKey } from '../../../diagrams/scene/fieldRows.ts';
 import { readableZoom } from '../../../diagrams/scene/hitTest.ts';
@@ -40,8 +41,10 @@ export const createGraphPointing = (stage: GraphStage): Pointing => ({
     if (item?.kind === 'node' && item.id !== item.objectId) return;
     stage.getProps().actions.onContextMenu(item ? getGraphTarget(item) : getTargetOfHit(hit), place, point);
   },
-  dragFromOutside: ({ point, kind }) =>
-    stage.getProps().actions.onDragFromOutside(point, kind === 'drop') ? 'move' : undefined,
+  dragFromOutside: ({ point, kind }) => {
+    const containerId = stage.getScene().containers.findLast((container) => contains(container, point))?.id;
+    return stage.getProps().actions.onDragFromOutside({ ...point, containerId }, kind === 'drop') ? 'move' : undefined;
+  },
 });
 
 const getHit = (stage: GraphStage, point: Point): GraphHit => hitGraph(stage.getScene(), point, stage.getView().zoom);

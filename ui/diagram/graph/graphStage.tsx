@@ -41,7 +41,7 @@ export interface GraphActions extends Pick<
     readonly bucketId: Id | undefined;
   }) => void;
   /** Answers whether what comes from another pane may be dropped. */
-  readonly onDragFromOutside: (point: Point, isDropped: boolean) => boolean;
+  readonly onDragFromOutside: (place: Point & { readonly containerId: Id | undefined }, isDropped: boolean) => boolean;
 }
 
 /** What pointer and keyboard may see and do. */

@@ -48,7 +48,7 @@ interface Run {
 }
 
 /** Soon at rest, but not so fast that nobody can follow. */
-const ticksInFrame = 3;
+const ticksInFrame = 2;
 /** A small edit shouldn't shuffle a graph that a person knows. */
 const energies = { anew: 0.6, afterEdit: 0.2 };
 const noPlaces: Places = new Map();
@@ -108,6 +108,8 @@ export const createMotion = ({ signal, onChange, onRest }: MotionSettings): Moti
     forces = undefined;
     const stored = onRest(places, shift);
     if (stored && links) rested.set(stored, links);
+    // Where nothing has moved, no new graph comes that would tell of the end.
+    if (!signal.aborted) onChange();
   };
 
   const show = (next: Graph): void => {
