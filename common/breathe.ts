@@ -18,18 +18,42 @@ export const createBreather = (signal?: AbortSignal): Breathe => {
 };
 
 /** `map` for a long list. */
-export const mapBreathing = async <Item, Result>(
+export const mapBreathing = <Item, Result>(
   items: readonly Item[] | undefined,
   change: (item: Item) => Result,
   breathe: Breathe,
-): Promise<readonly Result[]> => {
+): Promise<readonly Result[]> => inSlices(mapSliced(items, change), breathe);
+
+/** A long computation as a generator: it yields wherever it can be interrupted. So it is written once for both uses. */
+export type Sliced<Result> = Generator<void, Result, void>;
+
+export const atOnce = <Result>(work: Sliced<Result>): Result => {
+  let step = work.next();
+  while (!step.done) step = work.next();
+  return step.value;
+};
+
+export const inSlices = async <Result>(work: Sliced<Result>, breathe: Breathe): Promise<Result> => {
+  let step = work.next();
+  while (!step.done) {
+    await breathe();
+    step = work.next();
+  }
+  return step.value;
+};
+
+/** `map` inside of such a computation. */
+export function* mapSliced<Item, Result>(
+  items: readonly Item[] | undefined,
+  change: (item: Item) => Result,
+): Sliced<readonly Result[]> {
   const results: Result[] = [];
   for (const item of items ?? []) {
     results.push(change(item));
-    await breathe();
+    yield;
   }
   return results;
-};
+}
 
 interface Schedulers {
   readonly setImmediate?: (task: () => void) => unknown;

@@ -1,3 +1,4 @@
+import { atOnce } from '../common/breathe.ts';
 import { vodaravoTarget } from '../config/builtInTargets.ts';
 import type { TargetConfigs } from '../config/target.ts';
 import type { Entity } from '../model/entity.ts';
@@ -114,8 +115,10 @@ export const takeFrom = ({ polyglotModel = polyglotShop, path = 'shop.json', nor
     getLinks(model).find(({ vodaravoModelPath }) => vodaravoModelPath === path) ??
     createLink(model, path, normalization);
 
-  return followSource({
-    ...following,
-    source: prepareSource({ ...following, polyglotTarget: vodaravoTarget, polyglotModel, link }),
-  });
+  return atOnce(
+    followSource({
+      ...following,
+      source: atOnce(prepareSource({ ...following, polyglotTarget: vodaravoTarget, polyglotModel, link })),
+    }),
+  );
 };

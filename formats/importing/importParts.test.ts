@@ -7,8 +7,10 @@ import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
 import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
 import { getFieldSources, getModelSources } from '../../modelling/lineage/sources.ts';
+import { resolveEntityReferenceDiff } from '../../modelling/references/polyglot.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { findFaults } from '../../testing/invariants.ts';
+import { takeFrom } from '../../testing/polyglotShop.ts';
 import { createStrategyChooser, type Conflict, type Strategy } from './conflicts.ts';
 import { importParts, type PartsImport } from './importParts.ts';
 import type { ModelParts } from '../reading/reader.ts';
@@ -290,4 +292,20 @@ test('the fields of a view have their marks at once', async () => {
   const model = await run(empty, { ...sales('', { customers: ['id'] }), views });
 
   expect(model.views![0]!.properties!.map(({ error }) => Object.keys(error ?? {}))).toEqual([['name'], ['name']]);
+});
+
+test.each([
+  ['merge', 'orderId buyer tags payer'],
+  ['replace', 'buyer payer'],
+] as const)('an entity goes on deriving from its polyglot model after a %s', async (strategy, names) => {
+  const parts = sales('new ', { customers: ['id'], orders: ['buyer', 'payer'] });
+  const imported = await run(takeFrom({ target, model: empty }).model, parts, strategy);
+  const reference = imported.collections![1]!;
+
+  expect(reference).toMatchObject({ refType: 'vodaravo', ref: 'orders' });
+  expect(resolveEntityReferenceDiff({ model: imported, reference })?.properties?.map(({ name }) => name)).toEqual(
+    names.split(' '),
+  );
+  expect(imported.relationships?.at(-1)?.childField).toEqual([[reference.id, 'orders', 'buyer']]);
+  expect(findFaults(imported, emptyLayout).filter((fault) => !fault.includes('box'))).toEqual([]);
 });

@@ -55,6 +55,8 @@ export interface ImportedModel {
   /** Objects that the model had, and that are otherwise now. */
   readonly changedIds: readonly Id[];
   readonly removedIds: ReadonlySet<Id>;
+  /** Of values that objects of the model couldn't take. */
+  readonly warnings: readonly string[];
 }
 
 /** The model with all that files gave, one file after the other. It leaves the window time to draw while it works. */
@@ -76,6 +78,7 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     openContainerIds: new Set(container && [container.id]),
     changed: new Map(),
     removedIds: new Set(),
+    warnings: [],
   };
   const containerName = container ? getObjectName(container, displayName) : request.container;
 
@@ -97,7 +100,7 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
   model = await completeModel(model, { target, before: request.model, breathe });
   if (hasOtherNames(model, joinedParts, joining.idMap)) model = updateReferenceNames(model, []);
 
-  return { model, changedIds: [...joining.changed.keys()], removedIds: joining.removedIds };
+  return { model, changedIds: [...joining.changed.keys()], removedIds: joining.removedIds, warnings: joining.warnings };
 };
 
 /** Brings up to date what items repeat of each other, and marks the names that the target won't have. */

@@ -17,7 +17,9 @@ import { withoutObjects } from '../../modelling/edits/withoutObjects.ts';
 import { isStructureType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { findSourceDefinitions, insertDefinitionToSource } from '../../modelling/references/definitionSources.ts';
+import { generateReferenceDiff } from '../../modelling/references/generateDiff.ts';
 import { decide, type ChooseStrategy, type ConflictLevel, type Decision } from './conflicts.ts';
+import { getShownContent, leadThroughDefinitions } from './derivedEntities.ts';
 import { findLostFields, forgetLostFields } from './forgetLostFields.ts';
 import { mergeContainer, mergeItem, mergeValues } from './mergeItems.ts';
 import { pairIds, pairRowIds, type Pairing } from './pairIds.ts';
@@ -25,7 +27,7 @@ import { fitIntoContainers, followToDefinitionFolder, moveToContainers } from '.
 import type { ModelParts } from '../reading/reader.ts';
 import type { NamingConvention } from '../../modelling/names/conventions/namingOptions.ts';
 
-/** One import, over all its files. The sets and `idMap` are written to. */
+/** One import, over all its files. The sets, `warnings` and `idMap` are written to. */
 export interface Joining extends Pairing {
   readonly target: TargetConfigs;
   readonly choose: ChooseStrategy;
@@ -37,6 +39,7 @@ export interface Joining extends Pairing {
   /** Objects of the model that were merged into or replaced, by which of the two. */
   readonly changed: Map<Id, 'merge' | 'replace'>;
   readonly removedIds: Set<Id>;
+  readonly warnings: string[];
 }
 
 /** The model with the parts of one file. What items repeat of each other isn't up to date yet. */
@@ -55,23 +58,23 @@ export const joinParts = async (model: Model, parts: ModelParts, joining: Joinin
   );
   const decisions = await decideObjects(model, placed, { ...joining, replacedIds });
   for (const { item, existing } of [containers, ...Object.values(decisions)].flat()) {
-    if (existing) pairIds(existing, item, joining);
+    if (existing) pairIds(getShownContent(model, existing), item, joining);
     await joining.breathe();
   }
   pairRowIds(model, placed.modelProperties ?? {}, joining);
 
   const emptied = emptyContainers(model, decisions, { ...joining, replacedIds });
   const joined = await joinObjects(emptied, { ...decisions, containers }, joining);
-  const follow = createIdFollower(joining);
+  const follow = createIdFollower(model, joining);
   const relationships = await mapBreathing(placed.relationships, follow, joining.breathe);
   const related = addRelationships(joined, { relationships, graphConnections: follow(placed.graphConnections) });
   return mergeValues(related, follow(placed.modelProperties ?? {}));
 };
 
 /** Gives what was read the ids of the model. Most imports meet nothing there, and are spared the walk. */
-const createIdFollower = ({ idMap }: Pairing): (<Value>(value: Value) => Value) => {
+const createIdFollower = (model: Model, { idMap }: Pairing): (<Value>(value: Value) => Value) => {
   const isNeeded = !isBlank(idMap);
-  return (value) => (isNeeded ? replaceIdsByMap(idMap, value) : value);
+  return (value) => (isNeeded ? leadThroughDefinitions(model, replaceIdsByMap(idMap, value)) : value);
 };
 
 const decideContainers = async (
@@ -153,8 +156,9 @@ const joinObjects = async (
   decisions: ObjectDecisions & { readonly containers: readonly Decision<Container>[] },
   joining: Joining,
 ): Promise<Model> => {
-  const { target, changed, breathe } = joining;
-  const follow = createIdFollower(joining);
+  const { target, changed, breathe, warnings } = joining;
+  const onBlocked = (warning: string): void => void warnings.push(warning);
+  const follow = createIdFollower(model, joining);
   const successors = new Map<Id, TreeItem>();
   const lost = new Set<Id>();
 
@@ -167,12 +171,17 @@ const joinObjects = async (
         added.push(item);
         continue;
       }
-      const successor = succeed({ item, existing, strategy }, category, joining);
+      const shown = getShownContent(model, existing);
+      const content = succeed({ item, existing: shown, strategy }, category, joining);
+      const successor =
+        shown === existing
+          ? content
+          : generateReferenceDiff({ target, model, reference: existing, content, onBlocked });
       // Of a newer dump most is as it was, and has to be neither measured nor drawn again.
       if (isEqual(successor, existing)) continue;
       successors.set(existing.id, successor);
       changed.set(existing.id, strategy);
-      for (const id of findLostFields(existing, successor)) lost.add(id);
+      for (const id of findLostFields(shown, content)) lost.add(id);
     }
     return added;
   };

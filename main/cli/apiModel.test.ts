@@ -117,5 +117,14 @@ test('derived from a polyglot model, its schemas are the entities of that', { ti
     definitions: { properties: [{ name: 'orderPage' }, { name: 'order', refType: 'external' }] },
     externalDefinitions: { properties: [{ link: 'polyglot.json', properties: [{ name: 'no', type: 'string' }] }] },
   });
-  expect(run('extrefupdate|--model=derived.json').status).toBe(0);
+
+  const order = { GUID: 'orders', collectionName: 'order', properties: [{ ...properties[0], name: 'number' }] };
+  write('polyglot.json', 'Vodaravo', { collections: [order, { GUID: 'buyers', collectionName: 'buyer' }] });
+  expect(run(`${derive}|--pathtype=relative|--apitemplate=template.json`)).toMatchObject({ status: 0, stderr: '' });
+  expect(run('polyglotupdate|--model=derived.json').status).toBe(0);
+  expect(read('derived.json')).toMatchObject({
+    buckets: [{ name: '/order' }, { name: '/buyer' }],
+    definitions: { properties: ['orderPage', 'order', 'buyerPage', 'buyer'].map((name) => ({ name })) },
+    externalDefinitions: { properties: [{ properties: [{ name: 'number' }] }, { name: 'buyer' }] },
+  });
 });

@@ -4,6 +4,9 @@ import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { withChanges } from '../../model/objects.ts';
 import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
+import { changeInReference } from '../edits/referenceDifferences.ts';
+import { isReference } from '../navigation.ts';
+import { isVodaravoReference } from '../references/referenceKinds.ts';
 import { checkNames, hasGivenNames } from './checkNames.ts';
 
 /** Marks the names of a whole model: somebody may have edited its file by hand, or under other rules. */
@@ -35,6 +38,12 @@ export const checkNamesOfObjects = (target: TargetConfigs, model: Model): Model 
 };
 
 export const checkNamesBelow = <Owner extends TreeItem>(target: TargetConfigs, model: Model, owner: Owner): Owner => {
+  // A field of its own may be called like one that the polyglot model has, or gets later.
+  if (isVodaravoReference(owner) && owner.referenceDiff) {
+    return changeInReference(model, { reference: owner, fieldPath: [] }, (shown) =>
+      isReference(shown) ? shown : checkNamesBelow(target, model, shown),
+    );
+  }
   const checkChildren = <Item extends TreeItem>(item: Item): Item => {
     const { properties, definitions } = item;
     if (!properties && !definitions) return item;

@@ -4,12 +4,14 @@ import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { withChanges } from '../../model/objects.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
+import { checkNamesBelow } from './checkAllNames.ts';
 import { checkNames, hasGivenNames } from './checkNames.ts';
 
 /** Judges the names in every list of fields that an edit has changed, wherever that has reached. */
 export const checkChangedNames = ({ target, model }: ModelOfTarget, before: Model): Model => {
   const checkItem = <Item extends TreeItem>(item: Item, old: TreeItem | undefined): Item => {
     if (item === old) return item;
+    if (item.referenceDiff && item.referenceDiff !== old?.referenceDiff) return checkNamesBelow(target, model, item);
 
     const { properties, definitions } = item;
     const siblings = properties && checkList(properties, old?.properties);

@@ -1,6 +1,6 @@
 import type { Container } from '../../model/container.ts';
 import type { Field } from '../../model/field.ts';
-import type { Id } from '../../model/ids.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
@@ -15,7 +15,7 @@ import { changeFieldType } from '../convert/fieldType.ts';
 import { indexFields } from '../fieldIndex.ts';
 import { getDefaultType, typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getField, getPatternField } from '../items/newFields.ts';
-import { isReference } from '../navigation.ts';
+import { getItemByPath, isReference } from '../navigation.ts';
 import { type PathChange, replaceFieldPaths } from '../paths/rewritePaths.ts';
 import { changeField, insertFields } from './fieldTree.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
@@ -60,10 +60,11 @@ export const applyKey = (
   if (!key) return model;
 
   const value = container[fieldKeyword];
-  const field = indexById(model.collections)
-    .get(entityId)
-    ?.properties?.find((each) => isKeyField(each, key));
-  if (!value) return field ? withoutKeyField({ target, model }, entityId, field, key) : model;
+  const entity = indexById(model.collections).get(entityId);
+  // The fields of a derived entity are reached through its definition.
+  const parentPath = isReference(entity) ? [entityId, entity?.ref ?? ''] : [entityId];
+  const field = getItemByPath(model, parentPath)?.properties?.find((each) => isKeyField(each, key));
+  if (!value) return field ? withoutKeyField({ target, model }, parentPath, field, key) : model;
 
   const isType = fieldKeyword.endsWith('Type');
   // The first type of a key says nothing yet: the key is there once it has a name.
@@ -74,9 +75,9 @@ export const applyKey = (
   const data = getFieldContainerLevelKeyProperties({ target, container, key, type });
   if (!field) {
     const made = key.entityType ? getPatternField({ target, type, data }) : getField({ target, type, data });
-    return insertFields(model, { parentPath: [entityId], index: 0 }, [made]);
+    return insertFields(model, { parentPath, index: 0 }, [made]);
   }
-  return changeField(model, [entityId, field.id], (present) => {
+  return changeField(model, [...parentPath, field.id], (present) => {
     const typed = typeOf(present) === type ? present : changeFieldType({ target, field: present, type });
     return isType ? { ...typed, ...data } : { ...present, name: String(value) };
   });
@@ -85,16 +86,16 @@ export const applyKey = (
 /** Where the key stands above all other fields, those stay, and whatever leads to them goes on doing so. */
 const withoutKeyField = (
   { target, model }: ModelOfTarget,
-  entityId: Id,
+  parentPath: IdPath,
   field: Field,
   { propertiesRoot }: ContainerKeyConfig,
 ): Model => {
-  const path = [entityId, field.id];
+  const path = [...parentPath, field.id];
   const kept = propertiesRoot ? (field.properties ?? []) : [];
   if (kept.length === 0) return withoutField({ target, model }, path);
 
   const emptied = changeField(model, path, (key) => ({ ...key, properties: [] }));
-  const lifted = insertFields(emptied, { parentPath: [entityId] }, kept);
-  const moves = kept.map(({ id }) => ({ oldPath: [...path, id], newPath: [entityId, id] }));
+  const lifted = insertFields(emptied, { parentPath }, kept);
+  const moves = kept.map(({ id }) => ({ oldPath: [...path, id], newPath: [...parentPath, id] }));
   return withoutField({ target, model: replaceFieldPaths(target, lifted, moves) }, path);
 };

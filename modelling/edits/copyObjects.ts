@@ -19,6 +19,7 @@ import { getDefinitionByReference, isReference, isThere } from '../navigation.ts
 import { rewriteIds } from '../paths/rewritePaths.ts';
 import { bringContent } from './bringContent.ts';
 import { withContainerKeys } from './containerKeyFields.ts';
+import { noteUsers } from './noteUsers.ts';
 import { replaceCollectionByAttributes } from './polyglotItems.ts';
 import { addReferencePathToDefinition, getReferencePaths } from './referenceUse.ts';
 import { withRelationships } from '../relationships/fieldLinks.ts';
@@ -116,10 +117,12 @@ export const copyObjects = ({
 
 /** Definitions know who refers to them: fields of the copies, and copies that are references as a whole. */
 const registerReferences = (model: Model, copies: ReadonlySet<Id>): Model =>
-  [model.buckets, model.collections, model.views, model.graphConnections]
-    .flatMap((items: readonly TreeItem[] = []) => items.filter(({ id }) => copies.has(id)))
-    .flatMap((item) => getReferencePaths(item, [item.id]))
-    .reduce(addReferencePathToDefinition, model);
+  noteUsers(
+    model,
+    [model.buckets, model.collections, model.views, model.graphConnections]
+      .flatMap((items: readonly TreeItem[] = []) => items.filter(({ id }) => copies.has(id)))
+      .map((after) => ({ before: undefined, after, above: [] })),
+  );
 
 /** The copy of a field that its container lists in a property of its own is listed there by the new container, too. */
 const addContainerLinks = (container: Container, { target, source, idMap }: Fitting): Container =>

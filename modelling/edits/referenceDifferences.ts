@@ -9,7 +9,7 @@ import { findFieldById } from '../fieldIndex.ts';
 import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../navigation.ts';
 import { getRootExternalReferenceData } from '../owners.ts';
 import { filterRedundantReferenceDiff, updateReferenceDiffByPath } from '../references/editDiff.ts';
-import { getNotDuplicatedValues } from '../references/generateDiff.ts';
+import { getNotDuplicatedValues } from '../references/differentValues.ts';
 import { isForeignReference, marksShownFields } from '../references/referenceKinds.ts';
 
 /** A reference to a definition that another model or file keeps: an edit inside of it only counts there. */

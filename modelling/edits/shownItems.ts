@@ -3,7 +3,7 @@ import type { Model } from '../../model/model.ts';
 import { omit, pick } from '../../model/objects.ts';
 import { isGroup } from '../../model/referenceDiff.ts';
 import { getDefinitionByReferenceWithoutReferenceDiffResolving } from '../navigation.ts';
-import { getNotDuplicatedValues } from '../references/generateDiff.ts';
+import { getNotDuplicatedValues } from '../references/differentValues.ts';
 import { resolveVodaravoReferenceByDefinition } from '../references/polyglot.ts';
 import { referenceOnlyKeys } from '../references/referenceKeys.ts';
 import { isVodaravoReference } from '../references/referenceKinds.ts';

@@ -1,3 +1,4 @@
+import { atOnce } from '../../common/breathe.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
@@ -89,7 +90,9 @@ const copyOrigin = ({ file, item }: Origin, target: TargetConfigs, outside: Walk
 
   const [typed = field] = convertFieldTypes({ from: file.target, to: target }, [field]);
   const entity = { id: field.id, collectionName: '', properties: [typed] };
-  const fitted = fitFields(target, { id: '', modelName: '', appTarget: target.target.link, collections: [entity] });
+  const fitted = atOnce(
+    fitFields(target, { id: '', modelName: '', appTarget: target.target.link, collections: [entity] }),
+  );
   return fitted.collections?.[0]?.properties?.find(({ id }) => id === typed.id) ?? typed;
 };
 

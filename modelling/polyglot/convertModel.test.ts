@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { atOnce } from '../../common/breathe.ts';
 import { jsonTarget, mongoDbTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
 import type { FeaturesConfig, TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
@@ -10,7 +11,7 @@ import { convertModelToTarget } from './convertModel.ts';
 import { getTypeMaps } from './typeMaps.ts';
 
 const convert = (to: TargetConfigs, changes: Partial<Model> = {}, normalization = false): Model =>
-  convertModelToTarget({ from: vodaravoTarget, to, model: { ...polyglotShop, ...changes }, normalization });
+  atOnce(convertModelToTarget({ from: vodaravoTarget, to, model: { ...polyglotShop, ...changes }, normalization }));
 
 const withFeatures = (features: FeaturesConfig): TargetConfigs => ({
   ...jsonTarget,
@@ -117,6 +118,19 @@ test('a relationship loses the pairs whose fields stay behind, and is split wher
   expect(listEnds(mongoDbTarget)).toEqual([['two.a'], ['two.b']]);
 });
 
+test('a default that only SQL can compute is said in the words of the target, or left out', () => {
+  const stamp = text('a', { type: 'timestamp', childType: 'timestamp_ntz', mode: 'timestamp', default: 'now()' });
+  const collections = [table('one', [stamp, text('b', { default: 'n/a (yet)' })])];
+  const listDefaults = (to: TargetConfigs) =>
+    convert(to, { collections }).collections?.[0]?.properties?.map((field) => field['now'] ?? field['default']);
+
+  expect([mongoDbTarget, jsonTarget, exampleTarget].map(listDefaults)).toEqual([
+    [true, 'n/a (yet)'],
+    [undefined, 'n/a (yet)'],
+    ['now()', 'n/a (yet)'],
+  ]);
+});
+
 test('normalizing gives the same ids each time', () => {
   const normalized = convert(exampleTarget, {}, true);
 
@@ -136,7 +150,7 @@ test("a plugin's rules have the last word: one set for what is derived, one for 
     vodaravoAdapterConfigJSON: adding('derived'),
     targetConvertAdapterConfigJSON: adding('converted'),
   };
-  const converted = convertModelToTarget({ from: mongoDbTarget, to, model: convert(mongoDbTarget) });
+  const converted = atOnce(convertModelToTarget({ from: mongoDbTarget, to, model: convert(mongoDbTarget) }));
 
   expect([convert(to), converted].map(({ collections }) => collections?.[0]?.['origin'])).toEqual([
     'derived',

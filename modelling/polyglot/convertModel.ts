@@ -1,3 +1,4 @@
+import type { Sliced } from '../../common/breathe.ts';
 import { checkFeature, checkStrictlyFeatureByPath } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
@@ -34,18 +35,19 @@ export interface Conversion {
  * ids, and what is made on the way has ids that follow from those, so the same model always gives the same result.
  * Fields don't repeat their relationships in it, nor definitions their users: whoever takes it in settles that.
  */
-export const convertModelToTarget = (conversion: Conversion): Model => {
+export function* convertModelToTarget(conversion: Conversion): Sliced<Model> {
   const { from, to, targetModel } = conversion;
   const normalization = Boolean(conversion.normalization) && canNormalize(to);
   const offered = isPolyglotTarget(from) ? withoutPolyglotOnly(conversion.model) : conversion.model;
   const own = replaceReferences(conversion, withoutNotes(conversion, offered));
+  yield;
   // Normalization leaves nested entities what they are, and joins them to their parents.
   const foldsEntities = isPolyglotTarget(from) && !keepsNesting(to) && !normalization;
   const plain = moveInternalDefinitions(
     to,
     foldsEntities ? convertAllChildCollectionsToFields({ target: from, model: own }, to) : own,
   );
-  const typed = convertTypesToTarget(
+  const typed = yield* convertTypesToTarget(
     {
       from,
       to,
@@ -56,11 +58,11 @@ export const convertModelToTarget = (conversion: Conversion): Model => {
     plain,
   );
   const versioned = targetModel?.dbVersion ? { ...typed, dbVersion: targetModel.dbVersion } : typed;
-  const fitted = fitObjects(to, fitFields(to, normalization ? normalizeModel(to, versioned) : versioned));
+  const fitted = yield* fitObjects(to, yield* fitFields(to, normalization ? normalizeModel(to, versioned) : versioned));
   const adapter = isPolyglotTarget(from) ? to.vodaravoAdapterConfigJSON : to.targetConvertAdapterConfigJSON;
 
   return adapter ? applyAdapter({ target: to, model: fitted }, adapter) : fitted;
-};
+}
 
 export const canNormalize = (target: TargetConfigs): boolean =>
   checkStrictlyFeatureByPath(target, 'enableComplexTypesNormalization') === true;

@@ -1,4 +1,6 @@
+import { mapSliced, type Sliced } from '../../common/breathe.ts';
 import { checkFeature } from '../../config/features/features.ts';
+import { getPropertiesOfType } from '../../config/levels/levelConfigs.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId } from '../../model/ids.ts';
@@ -10,13 +12,14 @@ import { convertMultipleToRegularField } from '../convert/multipleTypes.ts';
 import { convertNonRequiredAsNull } from '../convert/optionalAsNull.ts';
 import { checkIsTypeScalar, isChoice, isComplexType, typeOf } from '../fieldTypes/fieldTypes.ts';
 import { isJsonRootType, isJsonType } from '../fieldTypes/jsonTypes.ts';
+import { validateFieldPropertyByKeyword } from '../fieldTypes/validateField.ts';
 import { getChoice, getSubschema } from '../items/newFields.ts';
 import { getHeldType } from '../typeMapping/findType.ts';
 
 /** Fields that have the target's types already, in the forms that its features allow. */
-export const fitFields = (target: TargetConfigs, model: Model): Model => {
+export function* fitFields(target: TargetConfigs, model: Model): Sliced<Model> {
   const isNullable = checkFeature(target, 'reverseMissedJsonPropertyAsNull');
-  const steps = listSteps(target);
+  const steps = listSteps(target, model);
   const fit = <Item extends TreeItem>(item: Item): Item =>
     steps.reduce(
       (fitted, step) => replaceChildren(fitted, step),
@@ -26,21 +29,22 @@ export const fitFields = (target: TargetConfigs, model: Model): Model => {
 
   return {
     ...model,
-    collections: mapList(collections, fit),
+    collections: yield* mapSliced(collections, fit),
     views: mapList(views, fit),
     ...(definitions && { definitions: fit(definitions) }),
   };
-};
+}
 
 /** What stands in the place of a field. Nothing where it stays as it is. */
 type Step = (field: Field, parent: TreeItem) => readonly Field[] | undefined;
 
-const listSteps = (target: TargetConfigs): readonly Step[] => [
+const listSteps = (target: TargetConfigs, model: Model): readonly Step[] => [
   ...(checkFeature(target, 'disableMultipleTypes') ? [keepFirstType(target)] : []),
   ...(checkFeature(target, 'disableMultipleNonScalarTypes') ? [chooseAmongTypes(target)] : []),
   ...(checkFeature(target, 'disableChoices') ? [dissolveChoice] : []),
   ...(checkFeature(target, 'enableArrayItemName') ? [nameArrayItem] : []),
   dropChildrenOfValue(target),
+  fitDefault(target, model),
 ];
 
 const replaceChildren = <Item extends TreeItem>(item: Item, step: Step): Item => {
@@ -139,3 +143,24 @@ const dropChildrenOfValue =
       ? undefined
       : [omit(field, ['properties'])];
   };
+
+/** What SQL computes is no value to other targets. Some can say "now" in their own way. */
+const fitDefault =
+  (target: TargetConfigs, model: Model): Step =>
+  (field, parent) => {
+    const { default: value } = field;
+    if (typeof value !== 'string' || !expression.test(value)) return undefined;
+
+    const marks = validateFieldPropertyByKeyword({ target, model, path: [], field, parent, fieldKeyword: 'default' });
+    const isText = typeOf(field) === 'string';
+    const isNow = now.test(value);
+    if (!Object.values(marks).some(Boolean) && !(isText && isNow)) return undefined;
+
+    const knowsNow = getPropertiesOfType(target, typeOf(field)).some(({ fieldKeyword }) => fieldKeyword === 'now');
+    return [{ ...omit(field, ['default']), ...(isNow && knowsNow && { now: true }) }];
+  };
+
+const now =
+  /^((now|getdate|getutcdate|sysdatetime)\(\)|(current[_ ](date|time|timestamp)|localtimestamp|sysdate|systimestamp)(\(\d*\))?)$/i;
+
+const expression = new RegExp(`^[\\w.]+\\(.*\\)$|${now.source}`, 'i');

@@ -1,3 +1,4 @@
+import { mapSliced, type Sliced } from '../../common/breathe.ts';
 import {
   checkFeature,
   checkIfOneOfFeaturesEnabled,
@@ -5,14 +6,22 @@ import {
 } from '../../config/features/features.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId, type IdPath, withIdsOf } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
+import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, pick } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import {
+  addContainerLevelKeysToCollection,
+  getContainerLevelKeyConfig,
+  getFieldContainerLevelKeyProperties,
+} from '../convert/containerKeys.ts';
 import { indexFields } from '../fieldIndex.ts';
+import { typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getBucket, getCollection, getView } from '../items/newEntities.ts';
 import { connectsEntitiesOnly } from '../items/newFields.ts';
 import { getRelationship } from '../items/newRelationships.ts';
@@ -22,30 +31,33 @@ import { placeKeys } from '../references/referenceKeys.ts';
 import { isPolyglotTarget } from './links.ts';
 
 /** Containers, entities, views and relationships with the target's properties, leading to where the fields are now. */
-export const fitObjects = (target: TargetConfigs, model: Model): Model => {
-  const { buckets = [], collections = [], views = [], relationships = [], decorativeSymbols = [] } = model;
-  const hasViews = checkFeature(target, 'views.enabled');
+export function* fitObjects(target: TargetConfigs, given: Model): Sliced<Model> {
+  const { views = [], relationships = [], decorativeSymbols = [] } = given;
+  const buckets = (given.buckets ?? []).map((container) =>
+    withIdsOf(container.id, () => getBucket({ target, id: container.id, data: keep(target, container, 'bucket') })),
+  );
+  const collections = yield* mapSliced(given.collections, (entity) =>
+    fitEntity(target, entity, indexById(buckets).get(entity.bucketId ?? '')),
+  );
+  const model = { ...given, buckets, collections };
   const locate = (path: IdPath): IdPath | undefined => locateField(model, path);
+  const joined = yield* mapSliced(checkFeature(target, 'disableRelationships') ? [] : relationships, (relationship) =>
+    fitRelationship({ target, model, relationship }),
+  );
 
   return {
     ...model,
-    buckets: buckets.map((container) =>
-      withIdsOf(container.id, () => getBucket({ target, id: container.id, data: keep(target, container, 'bucket') })),
-    ),
-    collections: collections.map((entity) => fitEntity(target, entity)),
-    views: (hasViews ? views : []).map((view) => ({
+    views: (checkFeature(target, 'views.enabled') ? views : []).map((view) => ({
       ...withIdsOf(view.id, () => getView({ target, id: view.id, data: keep(target, view, 'view') })),
       ...pick(view, ['bucketId']),
       viewOn: locate([view.viewOn ?? ''])?.[0] ?? '',
       properties: locateShownFields(view.properties, locate),
     })),
-    relationships: checkFeature(target, 'disableRelationships')
-      ? []
-      : relationships.flatMap((relationship) => fitRelationship({ target, model, relationship })),
+    relationships: joined.flat(),
     graphConnections: [],
     decorativeSymbols,
   };
-};
+}
 
 /** A polyglot model hands the nesting of entities on to those that are derived from it. */
 export const keepsNesting = (target: TargetConfigs): boolean =>
@@ -65,17 +77,31 @@ const keep = (target: TargetConfigs, item: TreeItem, category: 'bucket' | 'colle
 
 const commonKeys = ['name', 'collectionName', 'code', 'description', 'comments', 'isActivated'];
 
-const fitEntity = (target: TargetConfigs, entity: Entity): Entity => {
+const fitEntity = (target: TargetConfigs, entity: Entity, container: Container | undefined): Entity => {
   const { id, properties = [] } = entity;
 
-  return withIdsOf(id, () =>
-    placePrimaryKey(target, {
+  return withIdsOf(id, () => {
+    const fitted = placePrimaryKey(target, {
       ...getCollection({ target, id, data: keep(target, entity, 'collection') }),
       ...pick(entity, keepsNesting(target) ? placeKeys : ['bucketId']),
       ...pick(entity, ['definitions']),
       properties,
-    }),
-  );
+    });
+    return container ? withKeysOf(target, fitted, container) : fitted;
+  });
+};
+
+/** A field that is called as a key of the container is that key: it may have been one before it became polyglot. */
+const withKeysOf = (target: TargetConfigs, entity: Entity, container: Container): Entity => {
+  const keys = getContainerLevelKeyConfig(target);
+  const properties = mapList(entity.properties ?? [], (field) => {
+    const key = field.name && keys.find(({ fieldKeyword }) => container[`${fieldKeyword}Name`] === field.name);
+    return key
+      ? { ...field, ...getFieldContainerLevelKeyProperties({ target, container, key, type: typeOf(field) }) }
+      : field;
+  });
+
+  return addContainerLevelKeysToCollection({ target, entity: { ...entity, properties }, container });
 };
 
 /** A field may have left a choice, or have been copied into the place of a reference. Nothing where it is gone. */

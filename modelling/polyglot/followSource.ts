@@ -1,3 +1,4 @@
+import { mapSliced, type Sliced } from '../../common/breathe.ts';
 import { isEqual } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Definition, TreeItem } from '../../model/field.ts';
@@ -7,6 +8,7 @@ import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, omit } from '../../model/objects.ts';
 import { checkAllNames } from '../checks/checkAllNames.ts';
+import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { settleOwners } from '../edits/settleLinks.ts';
 import { withoutObjects } from '../edits/withoutObjects.ts';
 import { getEmptyDefinitions } from '../items/newEntities.ts';
@@ -22,6 +24,7 @@ import {
   isDefinitionOf,
   listObjectIds,
   type ObjectDefinition,
+  type ObjectKind,
   objectKinds,
   type PolyglotLink,
 } from './links.ts';
@@ -54,11 +57,12 @@ export interface Followed {
  * Deriving and updating, which are the same: the model takes the objects that are chosen, and those that it has from
  * the source follow their definitions there. What is its own stays. The same model comes back when nothing is new.
  */
-export const followSource = (following: Following): Followed => {
+export function* followSource(following: Following): Sliced<Followed> {
   const { target, source, keepsShown } = following;
   const model = withBlocks(following.model);
   const plan = makePlan({ ...following, model });
   const { old, definitions, around, added } = plan;
+  yield;
   const link = { ...source.link, leftOutIds: plan.leftOutIds };
   const known = getLinks(model).find(({ vodaravoModelPath }) => vodaravoModelPath === link.vodaravoModelPath);
   const isChanged = (after: ObjectDefinition): boolean => !isSame(indexById(old).get(after.id), after);
@@ -68,35 +72,55 @@ export const followSource = (following: Following): Followed => {
     return { model: following.model, addedIds: [], changedIds: [], removedIds: [] };
   }
 
-  const [changedIds, removedIds]: [Id[], Id[]] = [[], []];
+  const [changedIds, goneIds] = [new Set<Id>(), new Set<Id>()];
   const follow = (object: TreeItem): TreeItem => {
     const id = getOriginId(object) ?? '';
     const [before, after] = [indexById(old).get(id), indexById(definitions).get(id)];
-    if (before && !after) removedIds.push(object.id);
+    if (before && !after) goneIds.add(object.id);
     if (!before || !after || !changed.has(id)) return object;
 
-    changedIds.push(object.id);
+    changedIds.add(object.id);
     return keepsShown ? keepShown(object, { before, after }) : updateFollower(object, { before, after }, around);
   };
-  const addedByKind = Map.groupBy(added, ({ definitionEntityType }) => definitionEntityType);
-  const followed = changeObjects(model, (objects, kind) => [
-    ...mapList(objects, follow).filter(({ id }) => kind !== 'modelDefinition' || !removedIds.includes(id)),
-    ...(addedByKind.get(kind) ?? []).map((each) => createFollower(each, around.objectIds.get(each.id) ?? '', around)),
-  ]);
-  const linked = withLink(followed, link, definitions);
-  const kept = listMembers(withoutObjects(target, linked, new Set(removedIds)));
-  const owners = new Set([...around.entityIds, ...(kept.collections ?? []).map(({ id }) => id)]);
-
-  const settled = noteAllUsers(settleOwners({ target, model: kept }, owners));
+  const objects = new Map<ObjectKind, readonly TreeItem[]>();
+  for (const kind of objectKinds) {
+    const known = yield* mapSliced(getObjects(model, kind), follow);
+    const created = yield* mapSliced(
+      added.filter(({ definitionEntityType }) => definitionEntityType === kind),
+      (each) => createFollower(each, around.objectIds.get(each.id) ?? '', around),
+    );
+    objects.set(kind, [...known.filter(({ id }) => kind !== 'modelDefinition' || !goneIds.has(id)), ...created]);
+  }
+  const linked = withLink(
+    changeObjects(model, (_, kind) => objects.get(kind) ?? []),
+    link,
+    definitions,
+  );
+  const kept = listMembers(withoutObjects(target, linked, goneIds));
+  const settled = yield* settle({ target, model: kept }, around.entityIds);
   const remaining = new Set(listObjectIds(settled));
 
   return {
     model: checkAllNames(target, settled),
     addedIds: added.flatMap(({ id }) => around.objectIds.get(id) ?? []).filter((id) => remaining.has(id)),
-    changedIds: changedIds.filter((id) => remaining.has(id)),
+    changedIds: [...changedIds].filter((id) => remaining.has(id)),
     removedIds: listObjectIds(model).filter((id) => !remaining.has(id)),
   };
-};
+}
+
+/** Each portion costs a walk through the model's lists, so their number is fixed. */
+const portions = 16;
+
+function* settle({ target, model }: ModelOfTarget, definitionIds: ReadonlySet<Id>): Sliced<Model> {
+  const owners = [...definitionIds, ...(model.collections ?? []).map(({ id }) => id)];
+  const size = Math.max(200, Math.ceil(owners.length / portions));
+  let settled = model;
+  for (let start = 0; start < owners.length; start += size) {
+    settled = settleOwners({ target, model: settled }, new Set(owners.slice(start, start + size)));
+    yield;
+  }
+  return noteAllUsers(settled);
+}
 
 const withLink = (model: Model, link: PolyglotLink, definitions: readonly Definition[]): Model => {
   const { vodaravoDefinitions: block, vodaravoModelPaths: rows = [] } = withBlocks(model);
@@ -131,7 +155,7 @@ interface Plan {
 }
 
 const makePlan = (following: Following): Plan => {
-  const { model, source, skipped, createId = () => getNewGuid() } = following;
+  const { target, model, source, skipped, createId = () => getNewGuid() } = following;
   const old = getDefinitionsOf(model, source.link);
   const followers = findFollowers(model);
   const { available, taken } = sortOut(following, old);
@@ -155,7 +179,7 @@ const makePlan = (following: Following): Plan => {
     definitions: available.filter(({ id }) => indexById(taken).has(id) || needed.has(id)),
     added,
     leftOutIds: listObjectIds(source.model).filter(isLeftOut),
-    around: { model, objectIds, entityIds: new Set(entities.map(({ id }) => id)) },
+    around: { target, model, objectIds, entityIds: new Set(entities.map(({ id }) => id)) },
   };
 };
 

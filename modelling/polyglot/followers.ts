@@ -1,31 +1,28 @@
-import { isEqual, pickBy } from '../../common/records.ts';
-import type { ReferenceDiff, ReferenceDiffEntry, TreeItem } from '../../model/field.ts';
+import { isEqual } from '../../common/records.ts';
+import type { TreeItem } from '../../model/field.ts';
 import { getAssociatedId, type Id, type IdPath } from '../../model/ids.ts';
-import { indexById } from '../../model/indexById.ts';
-import type { Model } from '../../model/model.ts';
 import { omit, pick } from '../../model/objects.ts';
-import { isAddedInReference, isGroup } from '../../model/referenceDiff.ts';
-import { compareChildren } from '../edits/referenceDifferences.ts';
+import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { renewIds } from '../items/duplicate.ts';
 import { getName } from '../items/idToNames.ts';
 import { getEmptyDefinitions } from '../items/newEntities.ts';
 import { isReference } from '../navigation.ts';
 import { createRefText } from '../references/definitions.ts';
 import { filterRedundantReferenceDiff } from '../references/editDiff.ts';
-import { getNotDuplicatedValues } from '../references/generateDiff.ts';
+import { structuralKeys, withDifferencesOf } from '../references/generateDiff.ts';
 import { resolveVodaravoReferenceByDefinition } from '../references/polyglot.ts';
-import { definitionOnlyKeys, placeKeys, referenceOnlyKeys } from '../references/referenceKeys.ts';
+import { definitionOnlyKeys, placeKeys } from '../references/referenceKeys.ts';
+import { getUpdatedReferenceDiff } from './followDefinition.ts';
 import type { ObjectDefinition } from './links.ts';
 import { mapIdPaths } from './mapIdPaths.ts';
-import { mergeOrder, mergeThreeWay } from './mergeThreeWay.ts';
+import { mergeThreeWay } from './mergeThreeWay.ts';
 
 // Entities and model definitions follow their definitions as references: they hold their names, their place and where
 // they differ. Containers, views, relationships and annotations are small and tied into everything around them, so they
 // hold all their values, and what is their own shows when they are compared with their definitions.
 
 /** The derived model, as far as a definition has to be put into its words. */
-export interface Surroundings {
-  readonly model: Model;
+export interface Surroundings extends ModelOfTarget {
   /** By the id of a definition: that of the object which stands for it. */
   readonly objectIds: ReadonlyMap<Id, Id>;
   /** The ids of the entities among the definitions. Their fields are found through them. */
@@ -77,7 +74,9 @@ export const updateFollower = (
     ...pick(object, structuralKeys),
     id: object.id,
     $ref: createRefText('vodaravo', [getName(after)]),
-    ...(referenceDiff && { referenceDiff: followInDifferences(referenceDiff, before, after) }),
+    ...(referenceDiff && {
+      referenceDiff: getUpdatedReferenceDiff({ ...around, difference: referenceDiff, before, after }),
+    }),
   });
 };
 
@@ -85,22 +84,14 @@ export const updateFollower = (
 export const keepShown = (object: TreeItem, { before, after }: DefinitionChange): TreeItem => {
   if (!isReference(object)) return object;
 
-  const shown = resolveVodaravoReferenceByDefinition(pick(object, ['id', 'type']) as TreeItem, before);
-  const contentKeys = [...structuralKeys.filter((key) => key !== 'type'), ...definitionOnlyKeys, ...placeKeys];
-  const different = getNotDuplicatedValues(omit(shown, contentKeys), omit(after, contentKeys));
-  // The pane finds the plain values of an entity on the reference itself.
-  const own = after.definitionEntityType === 'collection' ? pickBy(different, (value) => !isGroup(value)) : {};
-  const referenceDiff = {
-    ...omit(different, [...Object.keys(own), 'name', 'code']),
-    properties: compareChildren(before.properties, after.properties),
-    definitions: { properties: compareChildren(before.definitions?.properties, after.definitions?.properties) },
-  };
-  return filterRedundantReferenceDiff({ ...pick(shown, Object.keys(own)), ...own, ...object, referenceDiff });
+  const content = resolveVodaravoReferenceByDefinition(pick(object, ['id', 'type']) as TreeItem, before);
+  return withDifferencesOf(object, {
+    content: { ...content, ...pick(before, ['properties', 'definitions']) },
+    definition: after,
+  });
 };
 
 const nameKeys = ['name', 'collectionName', 'code'];
-
-const structuralKeys = [...referenceOnlyKeys, 'id', 'properties', 'definitions', 'definitionRefs'];
 
 /** What is read of an object without asking for its definition, and whatever names other objects. */
 const listOwnKeys = (definition: ObjectDefinition, translated: TreeItem): readonly string[] => [
@@ -129,37 +120,4 @@ const translate = (definition: ObjectDefinition, id: Id, { objectIds, entityIds 
     if (names) translated[key] = objectIds.get(value) ?? '';
   }
   return translated as TreeItem;
-};
-
-/** Differences of fields that are gone say nothing. Where they list all fields, new ones take their places. */
-const followInDifferences = <Difference extends ReferenceDiff>(
-  difference: Difference,
-  before: TreeItem | undefined,
-  after: TreeItem,
-): Difference => {
-  const { properties: entries, definitions } = difference;
-  // Below a reference they are about its definition, which is another one.
-  if (isReference(after)) return difference;
-
-  const [old, present] = [indexById(before?.properties), indexById(after.properties)];
-  const follow = (id: Id): readonly ReferenceDiffEntry[] => {
-    const entry = indexById(entries).get(id) ?? { id };
-    const field = present.get(id);
-    if (field) return [followInDifferences(entry, old.get(id), field)];
-    return isAddedInReference(entry) ? [entry] : [];
-  };
-  const ids = entries?.some(isAddedInReference)
-    ? mergeOrder({
-        base: before?.properties ?? [],
-        ours: [...entries, ...(before?.properties ?? []).filter(({ id }) => !indexById(entries).has(id))],
-        theirs: after.properties ?? [],
-      })
-    : entries?.map(({ id }) => id);
-
-  return {
-    ...difference,
-    ...(ids && { properties: ids.flatMap(follow) }),
-    ...(definitions &&
-      after.definitions && { definitions: followInDifferences(definitions, before?.definitions, after.definitions) }),
-  };
 };

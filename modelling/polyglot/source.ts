@@ -1,3 +1,4 @@
+import type { Sliced } from '../../common/breathe.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId, type Id, type IdMap, withIdsOf } from '../../model/ids.ts';
@@ -41,8 +42,8 @@ export interface SourceRequest {
   readonly link: PolyglotLink;
 }
 
-export const prepareSource = ({ target, model, polyglotTarget, polyglotModel, link }: SourceRequest): Source => {
-  const plain = convertModelToTarget({
+export function* prepareSource({ target, model, polyglotTarget, polyglotModel, link }: SourceRequest): Sliced<Source> {
+  const plain = yield* convertModelToTarget({
     from: polyglotTarget,
     to: target,
     model: polyglotModel,
@@ -53,7 +54,7 @@ export const prepareSource = ({ target, model, polyglotTarget, polyglotModel, li
   const idMap = avoidTakenIds(model, { link, model: converted });
 
   return { link, model: isBlank(idMap) ? converted : replaceIdsByMap(idMap, converted), idMap };
-};
+}
 
 /** Under this id the model lists the polyglot one among the sources of its lineage. */
 export const getLineageSourceId = ({ id = '' }: PolyglotLink): Id => getAssociatedId('lineage', id);

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { atOnce } from '../../common/breathe.ts';
 import { jsonTarget as target, vodaravoTarget } from '../../config/builtInTargets.ts';
 import type { Field } from '../../model/field.ts';
 import { getEmptyModel } from '../items/newEntities.ts';
@@ -30,12 +31,14 @@ test('a model of definitions alone gives an entity for each, with what they refe
     definitions: { id: 'block', properties },
     relationships: [{ id: 'r', name: 'lives', parentCollection: 'address', childCollection: 'person', ...ends }],
   };
-  const { polyglotModel, objectIds } = convertToPolyglot({
-    target,
-    polyglotTarget: vodaravoTarget,
-    model,
-    withViews: false,
-  });
+  const { polyglotModel, objectIds } = atOnce(
+    convertToPolyglot({
+      target,
+      polyglotTarget: vodaravoTarget,
+      model,
+      withViews: false,
+    }),
+  );
 
   expect(polyglotModel).toMatchObject({
     buckets: [{ name: 'New container', collectionIds: [objectIds['address'], objectIds['person']] }],

@@ -1,3 +1,4 @@
+import type { Sliced } from '../../common/breathe.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
@@ -45,11 +46,11 @@ export interface MadePolyglot {
 }
 
 /** A polyglot model with the objects of a target's model. */
-export const convertToPolyglot = (request: PolyglotRequest): MadePolyglot => {
+export function* convertToPolyglot(request: PolyglotRequest): Sliced<MadePolyglot> {
   const { target, polyglotTarget, model, withViews, existing } = request;
   const own = withOwnContent(target, breakAllLinks({ target, model }));
   const given = hasOnlyDefinitions(own) ? convertDefinitionsToCollections(request, own) : own;
-  const converted = convertModelToTarget({
+  const converted = yield* convertModelToTarget({
     from: target,
     to: polyglotTarget,
     model: withViews ? given : { ...given, views: [] },
@@ -70,15 +71,34 @@ export const convertToPolyglot = (request: PolyglotRequest): MadePolyglot => {
   const merged = changeObjects({ ...frame, definitions }, (theirs, kind) =>
     mergeThreeWay({ base: [], ours: getObjects(renamed, kind), theirs }),
   );
+  yield;
   const entityIds = new Set(merged.collections?.map(({ id }) => id));
 
   return {
-    polyglotModel: noteAllUsers(linkFields(listMembers(merged), entityIds)),
+    polyglotModel: noteAllUsers(linkFields(listMembers(withDiagramViews(merged, renamed)), entityIds)),
     own,
     objectIds,
     fieldIds: paired.fieldIds,
   };
+}
+
+/** Those that the polyglot model has no namesake of come along, with what has become an object there. */
+const withDiagramViews = (model: Model, { diagramViews = [] }: Model): Model => {
+  const { diagramViews: known = [] } = model;
+  const objectIds = new Set(listObjectIds(model));
+  const keep = (ids: readonly Id[] = []): readonly Id[] => ids.filter((id) => objectIds.has(id));
+  const added = diagramViews
+    .filter((view) => !known.some(({ id, name }) => id === view.id || name === view.name))
+    .map((view) => ({ ...view, entities: keep(view.entities), buckets: keep(view.buckets) }));
+
+  return added.length > 0 ? { ...model, diagramViews: [...known, ...added] } : model;
 };
+
+/** Following a polyglot model would end these ties to other files. */
+export const listTiedToOtherFiles = (model: Model): readonly string[] =>
+  [...getObjects(model, 'collection'), ...getObjects(model, 'modelDefinition')]
+    .filter((object) => isReference(object) && object.refType === 'external')
+    .map(getName);
 
 /** An entity or a model definition can't follow both another definition and the polyglot model. */
 const withOwnContent = (target: TargetConfigs, model: Model): Model =>
@@ -156,7 +176,7 @@ const pairByNames = (model: Model, existing: Model): Pick<MadePolyglot, 'objectI
  * The model that a polyglot one was made of, as if it had been derived from that. Its objects keep their ids, and show
  * what they did: what only its own target can say becomes their differences.
  */
-export const dependOnPolyglot = ({
+export function* dependOnPolyglot({
   target,
   polyglotTarget,
   made: { own, polyglotModel, objectIds, fieldIds },
@@ -164,27 +184,33 @@ export const dependOnPolyglot = ({
 }: Pick<PolyglotRequest, 'target' | 'polyglotTarget'> & {
   readonly made: MadePolyglot;
   readonly link: PolyglotLink;
-}): Model => {
+}): Sliced<Model> {
   const ownIds = new Map(Object.entries(objectIds).map(([id, definitionId]) => [definitionId, id]));
   const unmarked = mapFields(own, (field): Field =>
     omit(deleteRelationshipLinks(asOwnField(field)), ['definitionRefs', 'error']),
   );
   const asItIs = { link, model: replaceIdsByMap({ ...objectIds, ...fieldIds }, unmarked), idMap: {} };
-  const { model: derived } = followSource({
+  const { model: derived } = yield* followSource({
     target,
     model: changeObjects(own, () => []),
     source: asItIs,
     createId: (id) => ownIds.get(id) ?? getNewGuid(),
   });
-  const converted = convertModelToTarget({ from: polyglotTarget, to: target, model: polyglotModel, targetModel: own });
+  const converted = yield* convertModelToTarget({
+    from: polyglotTarget,
+    to: target,
+    model: polyglotModel,
+    targetModel: own,
+  });
   const offered = new Set(listObjectIds(converted));
   const ownOnly = getDefinitionsOf(derived, link).filter(({ id }) => !offered.has(id));
 
-  return followSource({
+  const followed = yield* followSource({
     target,
     model: takeOver({ target, model: derived }, ownOnly),
     source: { link, model: converted, idMap: {} },
     chosen: new Set(),
     keepsShown: true,
-  }).model;
-};
+  });
+  return followed.model;
+}

@@ -1,3 +1,4 @@
+import { atOnce } from '../../common/breathe.ts';
 import { isEqual } from '../../common/records.ts';
 import { getConfigByKeyword } from '../../config/descriptors/search.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
@@ -24,7 +25,9 @@ export const getTypeMaps = (polyglotTarget: TargetConfigs, targets: readonly Tar
   const { properties: fields = [] } = entity;
   const mapTo = (to: TargetConfigs, dbVersion?: string): readonly string[] => {
     const targetModel = { ...getEmptyModel(to), ...(dbVersion && { dbVersion }) };
-    const { collections: [converted] = [] } = convertModelToTarget({ from: polyglotTarget, to, model, targetModel });
+    const { collections: [converted] = [] } = atOnce(
+      convertModelToTarget({ from: polyglotTarget, to, model, targetModel }),
+    );
     return fields.map(({ id }) => describeType(indexById(converted?.properties).get(id)));
   };
   const entries = targets.filter(canDerive).flatMap((target): readonly (readonly [string, readonly string[]])[] => {

@@ -1,4 +1,4 @@
-import type { Definition, ReferenceDiff, ReferenceDiffEntry, TreeItem } from '../../model/field.ts';
+import type { ReferenceDiff, ReferenceDiffEntry, TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { changeById } from '../../model/lists.ts';
@@ -45,26 +45,6 @@ export const updateReferenceDiffByPath = <Difference extends ReferenceDiff>({
   };
 };
 
-/** The differences after an item was deleted in a reference. One that only the reference had is just gone. */
-export const removeFieldInReferenceDiff = (
-  difference: ReferenceDiff,
-  path: IdPath,
-  definition: Definition,
-): ReferenceDiff => {
-  const id = path.at(-1) ?? '';
-
-  return updateReferenceDiffByPath({
-    difference,
-    path: path.slice(0, -1),
-    definition,
-    update: (parent) => {
-      const others = (parent.properties ?? []).filter((entry) => entry.id !== id);
-      const isAdded = isAddedInReference(indexById(parent.properties).get(id));
-      return { ...parent, properties: isAdded ? others : [...others, { id, referenceDiffDeleted: true }] };
-    },
-  });
-};
-
 /** The reference without differences that say nothing, and without any when none is left. */
 export const filterRedundantReferenceDiff = <Item extends TreeItem>(reference: Item): Item => {
   if (!reference.referenceDiff) return reference;
@@ -91,40 +71,4 @@ const pruneEntries = (entries: readonly ReferenceDiffEntry[] = []): readonly Ref
   const kept = pruned.some(isAddedInReference) ? pruned : pruned.filter((entry) => Object.keys(entry).length > 1);
 
   return kept.length > 0 ? kept : undefined;
-};
-
-/** The differences with an entry for every item of the definition, as an order of its own needs them. */
-export const createFullReferenceDiffWithGhosts = <Difference extends ReferenceDiff>(
-  difference: Difference,
-  definition: TreeItem,
-): Difference => {
-  const { definitions } = definition;
-
-  return {
-    ...difference,
-    ...(definition.properties && { properties: completeEntries(difference.properties, definition) }),
-    ...(definitions?.properties && {
-      definitions: { id: definitions.id, properties: completeEntries(difference.definitions?.properties, definitions) },
-    }),
-  };
-};
-
-const completeEntries = (
-  entries: readonly ReferenceDiffEntry[] = [],
-  { properties = [] }: TreeItem,
-): readonly ReferenceDiffEntry[] => {
-  const known = indexById(entries);
-  const items = indexById(properties);
-  const complete = (entry: ReferenceDiffEntry): ReferenceDiffEntry => {
-    const item = items.get(entry.id);
-    return item && !entry.referenceDiffDeleted ? createFullReferenceDiffWithGhosts(entry, item) : entry;
-  };
-  const isOrdered = properties.every(({ id }) => known.has(id));
-
-  return isOrdered
-    ? entries.map(complete)
-    : [
-        ...properties.map(({ id }) => complete(known.get(id) ?? { id })),
-        ...entries.filter((entry) => !items.has(entry.id)),
-      ];
 };

@@ -1,17 +1,12 @@
 import { describe, expect, test } from 'vitest';
-import { jsonTarget, mongoDbTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
+import { jsonTarget } from '../../config/builtInTargets.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { getItemCategory } from '../itemCategory.ts';
-import {
-  createFullReferenceDiffWithGhosts,
-  filterRedundantReferenceDiff,
-  removeFieldInReferenceDiff,
-  updateReferenceDiffByPath,
-} from './editDiff.ts';
-import { getUpdatedReferenceDiff } from './followDefinition.ts';
-import { generateReferenceDiff, getNotDuplicatedValues } from './generateDiff.ts';
-import { getUpdateVodaravoRootReferencesConfig, isActiveForVodaravo } from './overridable.ts';
+import { updateReferenceDiffByPath } from './editDiff.ts';
+import { generateReferenceDiff } from './generateDiff.ts';
+import { getNotDuplicatedValues } from './differentValues.ts';
+import { isActiveForVodaravo } from './overridable.ts';
 import { resolveEntityReferenceDiff, resolveVodaravoReferenceByDefinition } from './polyglot.ts';
 
 const city: Field = { id: 'city', type: 'string', name: 'city', description: 'Where', required: true };
@@ -60,23 +55,24 @@ describe('the differences of a reference', () => {
   const added: Field = { id: 'vip', type: 'boolean', name: 'vip' };
   const changedCity = { ...city, description: 'Home town', required: false };
   const blocked: string[] = [];
-  const generate = (...properties: Field[]): TreeItem =>
-    filterRedundantReferenceDiff(
-      generateReferenceDiff({
-        target: jsonTarget,
-        model,
-        entity: { ...reference, properties },
-        definition,
-        onBlocked: (warning) => blocked.push(warning),
-      }),
-    );
+  const generateOf = (values: Partial<TreeItem>): TreeItem =>
+    generateReferenceDiff({
+      target: jsonTarget,
+      model,
+      reference,
+      content: { ...resolveVodaravoReferenceByDefinition(reference, definition), ...values },
+      onBlocked: (warning) => blocked.push(warning),
+    });
+  const generate = (...properties: Field[]): TreeItem => generateOf({ properties });
 
   test('have what the entity itself says otherwise', () => {
-    const own = { description: 'For sale', indexes: [{ id: 'byName' }] };
-    const entity = { ...reference, ...own, properties: definition.properties };
-    const generated = generateReferenceDiff({ target: jsonTarget, model, entity, definition, onBlocked: expect.fail });
+    const indexes = [{ id: 'byName' }];
 
-    expect(generated.referenceDiff).toMatchObject(own);
+    expect(generateOf({ description: 'For sale', indexes })).toEqual({
+      ...reference,
+      description: 'For sale',
+      referenceDiff: { indexes },
+    });
   });
 
   test('give the entity back that they were made of', () => {
@@ -100,9 +96,8 @@ describe('the differences of a reference', () => {
   });
 
   test('leave out what can only be said by the definition', () => {
-    generate({ ...city, unheardOf: 1 });
-
-    expect(blocked).toEqual([expect.stringContaining('"city" is derived from Vodaravo and properties "unheardOf"')]);
+    expect(generate({ ...city, dependencies: ['street'] }, street, nested)).not.toHaveProperty('referenceDiff');
+    expect(blocked).toEqual([expect.stringContaining('"city" is derived from Vodaravo and properties "dependencies"')]);
   });
 
   test('take in one edit after the other', () => {
@@ -111,31 +106,6 @@ describe('the differences of a reference', () => {
 
     expect(edit(['city'])).toEqual({ properties: [{ id: 'city', description: 'Home town' }] });
     expect(edit(['gone'])).toEqual({});
-    expect(removeFieldInReferenceDiff(edit(['city']), ['city'], definition)).toEqual({
-      properties: [{ id: 'city', referenceDiffDeleted: true }],
-    });
-  });
-
-  test('follow a definition that changed', () => {
-    const difference = {
-      properties: [
-        { id: 'street', description: 'x', sampleName: 'only patterns have one' },
-        { id: 'gone' },
-        { id: 'city', description: 'y' },
-      ],
-    };
-
-    expect(getUpdatedReferenceDiff({ target: jsonTarget, model, difference, definition })).toEqual({
-      properties: [
-        { id: 'city', description: 'y' },
-        { id: 'street', description: 'x' },
-      ],
-    });
-    expect(createFullReferenceDiffWithGhosts({ properties: [{ id: 'street', description: 'x' }] }, definition)).toEqual(
-      {
-        properties: [{ id: 'city' }, { id: 'street', description: 'x' }, { id: 'nested' }],
-      },
-    );
   });
 });
 
@@ -177,14 +147,4 @@ test('only some properties may differ from the definition', () => {
     isActiveForVodaravo(root, { ...rename, enableForReference: true }),
     isActiveForVodaravo({ isEditableReference: true }, { fieldType: 'select', changeAction: 'changeTypeOfField' }),
   ]).toEqual([false, true, false, true, false]);
-});
-
-test('a reference to a whole definition may have otherwise what both its target and the polyglot one know', () => {
-  const sources = getUpdateVodaravoRootReferencesConfig({ target: mongoDbTarget, polyglotTarget: vodaravoTarget });
-  const text = { id: 'text', type: 'string' };
-
-  expect(sources.collection(text)).toEqual(expect.arrayContaining(['collectionName', 'description']));
-  expect(sources.collection(text)).not.toContain('capped');
-  expect(sources.modelDefinition(text)).toEqual(expect.arrayContaining(['name', 'required']));
-  expect(sources.modelDefinition(text)).not.toContain('type');
 });

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { atOnce } from '../../common/breathe.ts';
 import {
   builtInTargets,
   couchbaseTarget,
@@ -126,7 +127,7 @@ describe('a whole model', () => {
   };
 
   test.each(builtInTargets.map((to) => [to.target.name, to] as const))('has only types of %s', (_name, to) => {
-    const converted = convertTypesToTarget({ from: mongoDbTarget, to }, model);
+    const converted = atOnce(convertTypesToTarget({ from: mongoDbTarget, to }, model));
     const types: string[] = [];
     const collect = (field: Field): Field => {
       if (field.type !== 'reference') types.push(typeOf(field));
@@ -189,7 +190,7 @@ test('converted definitions know where they come from', () => {
     vodaravoDefinitions: { id: 'polyglot', properties: [polyglot] },
   } as Model;
 
-  expect(convertTypesToTarget({ from: jsonTarget, to: mongoDbTarget }, model)).toMatchObject({
+  expect(atOnce(convertTypesToTarget({ from: jsonTarget, to: mongoDbTarget }, model))).toMatchObject({
     externalDefinitions: { properties: [external] },
     vodaravoDefinitions: { properties: [{ ...polyglot, definitions: { properties: [{ mode: 'integer64' }] } }] },
   });

@@ -1,3 +1,4 @@
+import { mapSliced, type Sliced } from '../../common/breathe.ts';
 import type { Definitions, TreeItem } from '../../model/field.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
@@ -5,7 +6,7 @@ import { textOf } from '../../model/objects.ts';
 import { convertDifferences, convertFieldTypes, type TargetChange } from './convertTypes.ts';
 
 /** A model of one target as one of another: all its fields have types that this target knows. */
-export const convertTypesToTarget = (change: TargetChange, model: Model): Model => {
+export function* convertTypesToTarget(change: TargetChange, model: Model): Sliced<Model> {
   const convertItem = <Item extends TreeItem>(item: Item): Item => ({
     ...item,
     ...(item.properties && { properties: convertFieldTypes(change, item.properties, [item.id]) }),
@@ -27,11 +28,11 @@ export const convertTypesToTarget = (change: TargetChange, model: Model): Model 
       dbVendor: textOf(dbVendor),
       dbVersion: textOf(dbVersion),
     }),
-    ...(collections && { collections: mapList(collections, convertItem) }),
+    ...(collections && { collections: yield* mapSliced(collections, convertItem) }),
     ...(views && { views: mapList(views, convertItem) }),
     ...(graphConnections && { graphConnections: mapList(graphConnections, convertItem) }),
     ...(definitions && { definitions: convertBlock(definitions) }),
     ...(externalDefinitions && { externalDefinitions: convertBlock(externalDefinitions) }),
     ...(vodaravoDefinitions && { vodaravoDefinitions: convertBlock(vodaravoDefinitions) }),
   };
-};
+}

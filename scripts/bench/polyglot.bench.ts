@@ -1,3 +1,4 @@
+import { atOnce } from '../../common/breathe.ts';
 import { mongoDbTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
 import type { Model } from '../../model/model.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
@@ -20,7 +21,9 @@ export const measures: readonly Measure[] = [800, 5000].flatMap((count) =>
         return result;
       };
       const request = { target: mongoDbTarget, polyglotTarget: vodaravoTarget, model: createLargeModel(count).model };
-      const { polyglotModel } = time('make the source', () => convertToPolyglot({ ...request, withViews: true }));
+      const { polyglotModel } = time('make the source', () =>
+        atOnce(convertToPolyglot({ ...request, withViews: true })),
+      );
       const derived = time('derive', () => takeFrom({ target, model: getEmptyModel(target), polyglotModel }));
       const changed = withNewFields(polyglotModel);
       const { model } = time('update all', () => takeFrom({ target, model: derived.model, polyglotModel: changed }));

@@ -3,6 +3,7 @@ import { cpSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { atOnce } from '../../common/breathe.ts';
 import { packTexts } from '../../common/messages/packedTexts.ts';
 import { builtInTargets, mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
@@ -30,7 +31,7 @@ const createDocument = (to: TargetConfigs, count: number): Document => {
   const { model, layout } = createLargeModel(count);
   if (to === mongoDbTarget) return { layout, model };
 
-  const converted = convertTypesToTarget({ from: mongoDbTarget, to }, model);
+  const converted = atOnce(convertTypesToTarget({ from: mongoDbTarget, to }, model));
   return { layout, model: addKeys[to.target.link]?.(converted) ?? converted };
 };
 

@@ -1,3 +1,4 @@
+import { atOnce } from '../../common/breathe.ts';
 import { vodaravoTarget } from '../../config/builtInTargets.ts';
 import type { Id } from '../../model/ids.ts';
 import type { ErdLayout } from '../../model/layout.ts';
@@ -41,9 +42,11 @@ export const polyglotEdits: Readonly<Record<string, (chance: Chance) => Thunk<un
     (dispatch) => {
       const targets = { target: pick([target].filter(canDerive)), polyglotTarget: vodaravoTarget };
       pick(model.collections);
-      const made = convertToPolyglot({ ...targets, model, withViews: pick([true, false]) });
+      const made = atOnce(convertToPolyglot({ ...targets, model, withViews: pick([true, false]) }));
       dispatch(
-        modelReplaced({ model: dependOnPolyglot({ ...targets, made, link: createLink(made.own, 'own.json') }) }),
+        modelReplaced({
+          model: atOnce(dependOnPolyglot({ ...targets, made, link: createLink(made.own, 'own.json') })),
+        }),
       );
     },
 };

@@ -140,13 +140,19 @@ const computeImport = (
 
     const choices = files.flatMap(({ result }) => result.reducedChoices ?? []);
     if (choices.length > 0) await dispatch(showChoiceWarning([...new Set(choices)]));
-    const document = await dispatch(mergeAndArrange({ model, files, request: { ...request, namesAre }, run }));
+    const { document, refused } = await dispatch(
+      mergeAndArrange({ model, files, request: { ...request, namesAre }, run }),
+    );
 
     const isDefinitions = request.options?.destination === 'model_definition';
-    const warnings = [...listWarnings(isDefinitions ? files.map(listLeftBehind) : files)];
+    const place = { file: files[0]?.path ?? '' };
+    const warnings = [
+      ...listWarnings(isDefinitions ? files.map(listLeftBehind) : files),
+      ...refused.map((message) => ({ message, place })),
+    ];
     if (namesAre === 'technical' && getState().options.namingConvention.nameCoupling === 'businessToTechnical') {
       const message = getText(undefined, 'MODAL_WINDOW___NAMING_CONVENTION_WAS_APPLIED_AFTER_RE');
-      warnings.push({ message, place: { file: files[0]?.path ?? '' } });
+      warnings.push({ message, place });
     }
     const counted = files.map(({ result: { parts } }) =>
       isDefinitions ? { definitions: [...(parts.collections ?? []), ...(parts.definitions ?? [])] } : parts,
@@ -204,7 +210,12 @@ interface Merge {
   readonly run: LongRun;
 }
 
-const mergeAndArrange = ({ model: before, files, request, run }: Merge): Thunk<Promise<Document>> =>
+const mergeAndArrange = ({
+  model: before,
+  files,
+  request,
+  run,
+}: Merge): Thunk<Promise<{ readonly document: Document; readonly refused: readonly string[] }>> =>
   async function mergeAndArrangeAction(dispatch, getState) {
     const { signal, report } = run;
     const { strategy, container, namesAre, options, steps = [] } = request;
@@ -238,5 +249,6 @@ const mergeAndArrange = ({ model: before, files, request, run }: Merge): Thunk<P
     report({ message: getText(target, 'EXCEL_IMPORT___LOG_ARRANGING_ITEMS'), fraction: undefined });
     const layout = withoutBoxes(getState().layout, removedIds);
     const limit = request.enableMaxExpandErdEntityBoxes ? 'none' : undefined;
-    return dispatch(arrangeNewObjects({ model, layout }, { signal, changedIds, limit }));
+    const document = await dispatch(arrangeNewObjects({ model, layout }, { signal, changedIds, limit }));
+    return { document, refused: merged.warnings };
   };

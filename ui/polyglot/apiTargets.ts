@@ -2,10 +2,10 @@ import { vodaravoTarget } from '../../config/builtInTargets.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Model } from '../../model/model.ts';
-import { pick } from '../../model/objects.ts';
-import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { createApiModel } from '../../modelling/api/apiModel.ts';
+import { mergeApiModelIntoModel } from '../../modelling/api/mergeTemplate.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
+import { getRelativePathInFile } from '../../modelling/external/findModelItem.ts';
 import { getLinkKind } from '../../modelling/external/links.ts';
 import type { Followed } from '../../modelling/polyglot/followSource.ts';
 import { listObjectIds } from '../../modelling/polyglot/links.ts';
@@ -15,19 +15,23 @@ import type { Wish } from './wish.ts';
 /** The entities of such a model are its requests. Those of a polyglot model become its schemas. */
 export const isApiTarget = (target: TargetConfigs): boolean => checkFeature(target, 'apiTarget');
 
-/** Schemas follow their entities as external definitions. A model that is a template is filled for each of them. */
+/** Schemas follow their entities as external definitions. A template is filled for each of them. */
 export const deriveSchemas = ({ target, model }: ModelOfTarget, wish: Wish): Followed => {
-  const { polyglotModel: jsonData, source, chosen, isIndependent } = wish;
+  const { polyglotModel: jsonData, source, chosen, isIndependent, template } = wish;
   const { vodaravoModelPath: link } = source.link;
-  const isChosen = ({ id }: { readonly id: string }): boolean => chosen?.has(source.idMap[id] ?? id) ?? true;
-  const derived = createApiModel(
-    { target, model },
-    {
-      file: { filePath: link, typeOfJson: 'quorvelanSchema', jsonData, target: vodaravoTarget },
-      entities: [...(jsonData.collections ?? []), ...(jsonData.views ?? [])].filter(isChosen),
-      link: isIndependent ? undefined : { link, kind: getLinkKind(link) },
-    },
+  const file = { filePath: link, typeOfJson: 'quorvelanSchema', jsonData, target: vodaravoTarget } as const;
+  const followed = new Set(
+    model.externalDefinitions?.properties?.filter((each) => each.link === link).map((each) => each.fieldRelativePath),
   );
+  const entities = [...(jsonData.collections ?? []), ...(jsonData.views ?? [])].filter(
+    ({ id }) => (chosen?.has(source.idMap[id] ?? id) ?? true) && !followed.has(getRelativePathInFile(file, [id])),
+  );
+  if (entities.length === 0) return { model, addedIds: [], changedIds: [], removedIds: [] };
+
+  const schemas = { file, entities, link: isIndependent ? undefined : { link, kind: getLinkKind(link) } };
+  const derived = template
+    ? mergeApiModelIntoModel({ target, model }, { ...schemas, template })
+    : createApiModel({ target, model }, schemas);
   const [before, after] = [listIds(model), listIds(derived)];
 
   return {
@@ -43,9 +47,3 @@ const listIds = (model: Model): ReadonlySet<string> =>
     ...listObjectIds(model),
     ...getNonStructureDefinitionsWithPath(model.definitions?.properties).map(({ item }) => item.id),
   ]);
-
-/** A new model with the content of a template. */
-export const beginWithTemplate = (model: Model, template: Model): Model => ({
-  ...replaceIdsByMap({ [template.id]: model.id }, template),
-  ...pick(model, ['modelName']),
-});

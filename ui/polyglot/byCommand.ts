@@ -1,11 +1,11 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
-import { emptyLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import { type LinkKind, toLink } from '../../modelling/external/links.ts';
 import { canNormalize } from '../../modelling/polyglot/convertModel.ts';
 import { canDerive, createLink, getLinks } from '../../modelling/polyglot/links.ts';
 import { findUnknownNames, type NamedSelection, selectByNames } from '../../modelling/polyglot/selectByNames.ts';
+import { updateModelFile as updateExternalDefinitionsOfFile } from '../external/updateModelFile.ts';
 import { getModelFolders } from '../lifecycle/linked/linkedFiles.ts';
 import {
   openModelFile,
@@ -14,14 +14,14 @@ import {
   type WantedModel,
 } from '../lifecycle/withoutQuestions.ts';
 import type { Thunk } from '../store/store.ts';
-import { beginWithTemplate, isApiTarget } from './apiTargets.ts';
+import { getTarget } from '../store/targets.ts';
+import { isApiTarget } from './apiTargets.ts';
 import {
   type Changes,
   convertSource,
   findLinkTo,
   getPathOfLink,
   readPolyglotModel,
-  showChanged,
   takeFromSources,
 } from './sources.ts';
 import type { Wish } from './wish.ts';
@@ -32,7 +32,7 @@ export interface Derivation extends WantedModel, NamedSelection {
   readonly polyglotPaths: readonly string[];
   readonly kind: LinkKind;
   readonly normalization: boolean;
-  /** For a new model of an API target: what it begins with. */
+  /** For an API target. */
   readonly getTemplate?: Thunk<Promise<Model>> | undefined;
 }
 
@@ -40,12 +40,12 @@ export const deriveModelFile = (derivation: Derivation): Thunk<Promise<void>> =>
   async function deriveModelFileAction(dispatch, getState) {
     const { target, polyglotPaths, kind } = derivation;
     refuseUnlessDerivable(target);
-    const isNew = await dispatch(openModelIfExistsElseCreate(derivation));
-    if (derivation.getTemplate) {
-      if (!isNew || !isApiTarget(target)) throw new Error(getText(undefined, 'POLYGLOT___TEMPLATE_NEEDS_NEW_MODEL'));
-      const model = beginWithTemplate(getState().mainModel, await dispatch(derivation.getTemplate));
-      dispatch(showChanged({ model, layout: emptyLayout }));
-    }
+    if (derivation.getTemplate && !isApiTarget(target))
+      throw new Error(getText(undefined, 'POLYGLOT___TEMPLATE_NEEDS_API'));
+    const template = derivation.getTemplate && (await dispatch(derivation.getTemplate));
+    await dispatch(
+      openModelIfExistsElseCreate({ ...derivation, targetVersion: derivation.targetVersion ?? template?.dbVersion }),
+    );
     const sources = [];
     for (const filePath of new Set(polyglotPaths)) {
       const document = await dispatch(readPolyglotModel(filePath));
@@ -54,7 +54,9 @@ export const deriveModelFile = (derivation: Derivation): Thunk<Promise<void>> =>
       const link = dispatch(findLinkTo(filePath)) ?? createLink(getState().mainModel, path, normalization);
       const wish = await dispatch(convertSource(document, link));
       sources.push(document.model, wish.source.model);
-      await dispatch(takeFromSources('', [{ ...wish, chosen: selectByNames(wish.source.model, derivation) }]));
+      await dispatch(
+        takeFromSources('', [{ ...wish, template, chosen: selectByNames(wish.source.model, derivation) }]),
+      );
     }
     const names = findUnknownNames(sources, derivation).join(', ');
     if (names) throw new Error(getText(undefined, 'POLYGLOT___OBJECTS_NOT_FOUND', { names }));
@@ -80,6 +82,10 @@ export const updateModelFile = (path: string, references: readonly string[]): Th
     if (notFoundNames) {
       const values = { notFoundNames, existingNames: names.join(', ') };
       throw new Error(getText(undefined, 'TERMINAL__ERROR_SOME_REFERENCES_NAMES_ARE_NOT_FOUND', values));
+    }
+    if (isApiTarget(getTarget(getState())) && names.length === 0) {
+      await dispatch(updateExternalDefinitionsOfFile(path));
+      return undefined;
     }
     const wishes: Wish[] = [];
     for (const link of getLinks(before)) {

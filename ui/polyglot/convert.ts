@@ -1,12 +1,19 @@
+import { createBreather, inSlices } from '../../common/breathe.ts';
 import type {} from '../../common/channels/files.ts';
 import { vodaravoTarget } from '../../config/builtInTargets.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { isReadFailure } from '../../formats/reading/readFailure.ts';
 import type { Document } from '../../model/document.ts';
+import { indexById } from '../../model/indexById.ts';
 import { toLink } from '../../modelling/external/links.ts';
 import { createLink, getFileName, getLinks, listObjectIds } from '../../modelling/polyglot/links.ts';
 import { takeBoxes } from '../../modelling/polyglot/takeBoxes.ts';
-import { convertToPolyglot, dependOnPolyglot, hasOnlyDefinitions } from '../../modelling/polyglot/toPolyglot.ts';
+import {
+  convertToPolyglot,
+  dependOnPolyglot,
+  hasOnlyDefinitions,
+  listTiedToOtherFiles,
+} from '../../modelling/polyglot/toPolyglot.ts';
 import { arrangeNewObjects } from '../editing/diagramViews/arrangeNewObjects.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
@@ -40,9 +47,7 @@ export const convertToPolyglotModel: Thunk<Promise<void>> = async function conve
   if (withViews === undefined) return;
   // Its definitions become entities there, and couldn't follow those.
   const kind = hasOnlyDefinitions(model) ? 'independent' : await dispatch(askAboutDependency(title));
-  if (!kind) return;
-  const warning = getText(undefined, 'MODAL_WINDOW___VODARAVO_REFERENCES_WILL_BE_REPLACED_WARNING');
-  if (kind !== 'independent' && getLinks(model).length > 0 && !(await dispatch(askToProceed(title, warning)))) return;
+  if (!kind || (kind !== 'independent' && !(await dispatch(warnOfReplacedReferences)))) return;
   // The model may have got its file only now.
   if (await dispatch(isOwnFile(file.path))) return;
 
@@ -61,6 +66,22 @@ export const convertToPolyglotModel: Thunk<Promise<void>> = async function conve
   }
   if (done.dependent) dispatch(showChanged(done.dependent));
   dispatch(showToast(getText(undefined, 'POLYGLOT___CONVERTED', { fileName: getFileName(file.path) })));
+};
+
+/** Whether to go on. */
+const warnOfReplacedReferences: Thunk<Promise<boolean>> = async function warnOfReplacedReferencesAction(
+  dispatch,
+  getState,
+) {
+  const { mainModel: model } = getState();
+  const names = listTiedToOtherFiles(model).join(', ');
+  const warnings = [
+    ...(getLinks(model).length > 0
+      ? [getText(undefined, 'MODAL_WINDOW___VODARAVO_REFERENCES_WILL_BE_REPLACED_WARNING')]
+      : []),
+    ...(names ? [getText(undefined, 'POLYGLOT___EXTERNAL_TIES_END', { names })] : []),
+  ];
+  return warnings.length === 0 || dispatch(askToProceed(title, warnings.join('\n\n')));
 };
 
 interface Destination {
@@ -120,18 +141,23 @@ const compute = ({
   async function computeConversionAction(dispatch, getState) {
     const { mainModel: model, layout } = getState();
     const targets = { target: getTarget(getState()), polyglotTarget: vodaravoTarget };
-    const made = convertToPolyglot({ ...targets, model, withViews, existing: existing?.model });
+    const breathe = createBreather(signal);
+    const made = await inSlices(
+      convertToPolyglot({ ...targets, model, withViews, existing: existing?.model }),
+      breathe,
+    );
     const present = new Set<string | undefined>(listObjectIds(made.polyglotModel));
-    const boxes =
-      existing?.layout ?? takeBoxes(layout, (id) => (present.has(made.objectIds[id]) ? made.objectIds[id] : undefined));
+    const own = takeBoxes(layout, (id) => (present.has(made.objectIds[id]) ? made.objectIds[id] : undefined));
+    const diagramViews = (made.polyglotModel.diagramViews ?? []).flatMap(
+      ({ id }) => indexById(existing?.layout.diagramViews).get(id) ?? indexById(own.diagramViews).get(id) ?? [],
+    );
+    const boxes = { ...(existing?.layout ?? own), diagramViews };
     const changedIds = boxes.erd.map(({ id }) => id);
     const polyglot = await dispatch(
       arrangeNewObjects({ model: made.polyglotModel, layout: boxes }, { signal, changedIds }),
     );
     if (link === undefined) return { polyglot };
 
-    return {
-      polyglot,
-      dependent: { model: dependOnPolyglot({ ...targets, made, link: createLink(made.own, link) }), layout },
-    };
+    const dependent = await inSlices(dependOnPolyglot({ ...targets, made, link: createLink(made.own, link) }), breathe);
+    return { polyglot, dependent: { model: dependent, layout } };
   };

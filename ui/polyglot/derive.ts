@@ -8,9 +8,10 @@ import { isComplexType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts'
 import { canNormalize } from '../../modelling/polyglot/convertModel.ts';
 import { canDerive, createLink } from '../../modelling/polyglot/links.ts';
 import { findNotSelectedRelationships } from '../../modelling/polyglot/source.ts';
+import { openTemplate } from '../api/generateApi.ts';
 import { showWholeDiagram } from '../editing/diagramViews/arrangeNewObjects.ts';
 import { isModelOpen, showActivity } from '../frame/activity.ts';
-import { chooseFilesToOpen } from '../frame/dialogs/files/chooseFiles.ts';
+import { chooseFilesToOpen, chooseFileToOpen } from '../frame/dialogs/files/chooseFiles.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
 import { showToast } from '../frame/toast/toast.ts';
 import { closeProject } from '../lifecycle/closeModel.ts';
@@ -19,6 +20,7 @@ import { createNewProjectHandle } from '../lifecycle/newModel/newModel.ts';
 import { showNewModelDialog } from '../lifecycle/newModel/newModelDialog.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
+import { isApiTarget } from './apiTargets.ts';
 import { askAboutDependency, askYesOrNo, chooseObjects, orTellWhyNot } from './questions.ts';
 import { convertSource, describeChanges, findLinkTo, readPolyglotModel, takeFromSources } from './sources.ts';
 import type { Wish } from './wish.ts';
@@ -78,7 +80,9 @@ const askWhatIsWanted = (document: Document, filePath: string): Thunk<Promise<Wi
     if (normalization === undefined) return undefined;
 
     const newLink = createLink(getState().mainModel, filePath, normalization);
-    const offered = await dispatch(runLong({ title }, () => dispatch(convertSource(document, newLink))));
+    const offered = await dispatch(
+      runLong({ title }, ({ signal }) => dispatch(convertSource(document, newLink, signal))),
+    );
     if (!offered) return undefined;
 
     const { source } = offered;
@@ -89,18 +93,35 @@ const askWhatIsWanted = (document: Document, filePath: string): Thunk<Promise<Wi
     const related = findNotSelectedRelationships(getState().mainModel, source, selected);
     const question = getText(undefined, 'MODAL_WINDOW___VODARAVO_REFERENCE_RELATED_ENTITIES');
     const withRelated = related.length > 0 && (await dispatch(askYesOrNo(title, question)));
-    const kind = await dispatch(askAboutDependency(title));
+    const api = isApiTarget(getTarget(getState())) ? await dispatch(askForTemplate) : {};
+    const kind = api && (await dispatch(askAboutDependency(title)));
     if (!kind) return undefined;
 
     const isIndependent = kind === 'independent';
     const { link } = toLink(filePath, isIndependent ? 'absolute' : kind, dispatch(getModelFolders));
     return {
       ...offered,
+      ...api,
       source: { ...source, link: { ...source.link, vodaravoModelPath: link } },
       chosen: withRelated ? new Set([...selected, ...related]) : selected,
       isIndependent,
     };
   };
+
+const askForTemplate: Thunk<Promise<Pick<Wish, 'template'> | undefined>> = async function askForTemplateAction(
+  dispatch,
+  getState,
+) {
+  const isWanted = await dispatch(askYesOrNo(title, getText(undefined, 'POLYGLOT___USE_TEMPLATE')));
+  if (!isWanted) return isWanted === undefined ? undefined : {};
+
+  const path = await dispatch(
+    chooseFileToOpen({ title: getText(undefined, 'MODAL_WINDOW___API_TEMPLATE'), category: 'models' }),
+  );
+  const template =
+    path && (await dispatch(orTellWhyNot(title, openTemplate({ apiTarget: getTarget(getState()), template: path }))));
+  return template ? { template } : dispatch(askForTemplate);
+};
 
 const hasNestedFields = ({ collections = [], definitions }: Model): boolean =>
   [...collections, ...(definitions ? [definitions] : [])].some((item) =>

@@ -1,8 +1,8 @@
-import { mkdtempSync, readFileSync, renameSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, renameSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import { couchbaseTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { emptyLayout } from '../../model/layout.ts';
@@ -13,6 +13,7 @@ import { resolveEntityReferenceDiff } from '../../modelling/references/polyglot.
 import { findFaults } from '../../testing/invariants.ts';
 import { polyglotShop, table, text } from '../../testing/polyglotShop.ts';
 import { createWindowWithFiles } from '../../testing/windowWithFiles.ts';
+import { changeContainerKey } from '../editing/containers/containerKeys.ts';
 import { addField } from '../editing/fields/addFields.ts';
 import { replaceByAttributes } from '../editing/fields/addReferences.ts';
 import { changeFieldBusinessName } from '../editing/fields/fieldNames.ts';
@@ -24,6 +25,7 @@ import type { SelectionRequest } from '../frame/checkTree/selectionDialog.ts';
 import type { MessageBoxRequest } from '../frame/dialogs/messageBox.ts';
 import { createNewProjectHandle } from '../lifecycle/newModel/newModel.ts';
 import { saveProjectFromModel } from '../lifecycle/saving/saveGivenModel.ts';
+import { saveProjectAs } from '../lifecycle/saving/saveModel.ts';
 import { saveModelFile } from '../lifecycle/withoutQuestions.ts';
 import { getDocument } from '../store/document.ts';
 import { undo } from '../store/history.ts';
@@ -149,6 +151,52 @@ test('by command, what is new comes, what was left out or deleted stays out, and
   );
   await expect(derive({ entities: { sales: ['odrers'] } })).rejects.toThrow('sales.odrers');
   expect(readFileSync(at('derived.json'), 'utf8')).toBe(saved);
+});
+
+test('a type that was changed here stays whole, values of a type that is gone go, and namesakes are marked', async () => {
+  await derive();
+  const { dispatch } = window;
+  const selected = { category: 'field', path: pathOf('customers', 'fullName') } as const;
+  dispatch(changeItemProperty({ selected, fieldKeyword: 'maxLength', value: 77 }));
+  dispatch(
+    changeItemProperty({
+      selected: { ...selected, path: pathOf('customers', 'customerId') },
+      fieldKeyword: 'mode',
+      value: 'double',
+    }),
+  );
+  dispatch(addField({ path: pathOf('customers') }));
+  const properties = [
+    text('customerId'),
+    text('fullName', { type: 'boolean', childType: undefined }),
+    text('New Field'),
+  ];
+  await writeSource({ ...polyglotShop, collections: [{ ...customers, properties }, orders] });
+  await run(updateFromLinks());
+
+  const shown = resolveEntityReferenceDiff({ model: getModel(), reference: getModel().collections![0]! })?.properties;
+  const namesake = { name: 'New Field', error: { name: 'duplicate' } };
+  expect(shown).toMatchObject([{ type: 'numeric', mode: 'double' }, { type: 'boolean' }, namesake, namesake]);
+  expect(shown?.[1]).not.toHaveProperty('maxLength');
+});
+
+test('saved into another folder, a model still finds its source', async () => {
+  await derive();
+  mkdirSync(at('below'));
+  await run(saveProjectAs(), [at('below/copy.json')]);
+  await writeSource(changedShop);
+  await run(updateModelFile(at('below/copy.json'), []));
+
+  expect(getLinks(getModel())).toMatchObject([{ vodaravoModelPath: '../shop.json' }]);
+  expect(outline()).toHaveLength(5);
+});
+
+test("derived entities have their bucket's key once, also after it is renamed", async () => {
+  await derive({ target: couchbaseTarget });
+  window.dispatch(changeContainerKey({ bucketId: getModel().buckets![0]!.id, fieldKeyword: 'keyName', value: 'id' }));
+  await run(updateFromLinks());
+
+  expect(outline()[0]).toBe('customers: id customerId fullName home');
 });
 
 test('one definition can be updated alone', async () => {

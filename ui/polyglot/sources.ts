@@ -1,4 +1,4 @@
-import { createBreather } from '../../common/breathe.ts';
+import { createBreather, inSlices } from '../../common/breathe.ts';
 import { vodaravoTarget } from '../../config/builtInTargets.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import { getText } from '../../config/texts/getText.ts';
@@ -49,14 +49,22 @@ export const findLinkTo = (filePath: string): Thunk<PolyglotLink | undefined> =>
     return getLinks(getState().mainModel).find((link) => dispatch(getPathOfLink(link)) === filePath);
   };
 
-export const convertSource = ({ model: polyglotModel, layout }: Document, link: PolyglotLink): Thunk<Promise<Wish>> =>
+export const convertSource = (
+  { model: polyglotModel, layout }: Document,
+  link: PolyglotLink,
+  signal?: AbortSignal,
+): Thunk<Promise<Wish>> =>
   async function convertSourceAction(dispatch, getState) {
     const convention = await dispatch(getWholeConvention);
     const [target, { mainModel: model }] = [getTarget(getState()), getState()];
-    const source = prepareSource({ target, model, polyglotTarget: vodaravoTarget, polyglotModel, link });
+    const breathe = createBreather(signal);
+    const source = await inSlices(
+      prepareSource({ target, model, polyglotTarget: vodaravoTarget, polyglotModel, link }),
+      breathe,
+    );
     if (convention.nameCoupling === 'no') return { source, polyglotModel, layout };
 
-    const naming = { target, convention, applyTo: 'entire_model', breathe: createBreather() } as const;
+    const naming = { target, convention, applyTo: 'entire_model', breathe } as const;
     return {
       source: { ...source, model: await applyConventionToModel({ ...naming, model: source.model }) },
       polyglotModel,
@@ -76,7 +84,6 @@ export const takeFromSources = (title: string, wishes: readonly Wish[]): Thunk<P
         let document = before;
         const steps: Changes[] = [];
         for (const wish of wishes) {
-          await createBreather(signal)();
           const step = await dispatch(followAndArrange(document, wish, signal));
           steps.push(step);
           ({ document } = step);
@@ -115,7 +122,7 @@ const followAndArrange = (
     const target = getTarget(getState());
     const { model: followed, ...changes } = isApiTarget(target)
       ? deriveSchemas({ target, model: document.model }, wish)
-      : followSource({ target, model: document.model, ...wish });
+      : await inSlices(followSource({ target, model: document.model, ...wish }), createBreather(signal));
     if (followed === document.model) return { ...changes, document };
 
     // A model that begins here is drawn as its source is.

@@ -35,9 +35,9 @@ export const updateFromLinks = (update: Update = {}): Thunk<Promise<void>> =>
       const notFound = getText(undefined, 'MODAL_WINDOW__UPDATE_VODARAVO_DEFINITION_WARNING');
       const reading = orTellWhyNot(notFound, readPolyglotModel(dispatch(getPathOfLink(link))));
       const offered = await dispatch(
-        runLong({ title }, async () => {
+        runLong({ title }, async ({ signal }) => {
           const document = await dispatch(reading);
-          return document && dispatch(convertSource(document, link));
+          return document && dispatch(convertSource(document, link, signal));
         }),
       );
       if (!offered) continue;

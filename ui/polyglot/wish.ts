@@ -10,4 +10,6 @@ export interface Wish extends Pick<Following, 'source' | 'chosen' | 'skipped'> {
   readonly layout: ErdLayout;
   /** What is taken becomes the model's own, and no link stays. */
   readonly isIndependent?: boolean;
+  /** For an API target: what it has for each entity. */
+  readonly template?: Model | undefined;
 }

@@ -22,7 +22,7 @@ export const command = defineCommand({
       default: 'absolute',
       description: 'How the derived model names the polyglot ones.',
     },
-    apiTemplate: { kind: 'path', description: 'For an API target: the template that a new model is made of.' },
+    apiTemplate: { kind: 'path', description: 'For an API target: the template that is filled for each entity.' },
     normalize: { kind: 'flag', description: 'Nested objects and arrays become entities, where the target wants that.' },
     selectedObjects: {
       kind: 'text',

@@ -2,6 +2,8 @@ import { checkFeature, checkIfOneOfFeaturesEnabled } from '../../../config/featu
 import { getEntityLevel, getPropertiesOfType } from '../../../config/levels/levelConfigs.ts';
 import { findText, getText, type TextKey } from '../../../config/texts/getText.ts';
 import type { IdPath } from '../../../model/ids.ts';
+import { isAddedInReference } from '../../../model/referenceDiff.ts';
+import { findChangedReference } from '../../../modelling/edits/referenceDifferences.ts';
 import { isStructureType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getName } from '../../../modelling/items/idToNames.ts';
 import { getItemByPath, isReference } from '../../../modelling/navigation.ts';
@@ -13,7 +15,7 @@ import { changePartitionKey, changeSortKey, type TableKey } from '../../editing/
 import { isInView } from '../../editing/fields/addFieldsToView.ts';
 import { replaceByAttributes, replaceByDefinition } from '../../editing/fields/addReferences.ts';
 import { convertToDefinition } from '../../editing/fields/convertToDefinition.ts';
-import { getParent, type Placing } from '../../../modelling/edits/fieldTree.ts';
+import { getChildren, getParent, type Placing } from '../../../modelling/edits/fieldTree.ts';
 import { moveDownField, moveUpField } from '../../editing/fields/moveFields.ts';
 import { convertPatternToRegularField, convertToPatternField } from '../../editing/fields/patternFields.ts';
 import { getSelectedBoxIds } from '../../editing/selection/selectObjects.ts';
@@ -74,7 +76,12 @@ const isField: Rule = ({ category }) => ['field', 'patternField', 'referenceRoot
 const isOwnField: Rule = (context, state) => isField(context, state) && !isInView(context.model, context.path);
 const isAlone: Rule = ({ selectedPaths }) => selectedPaths.length < 2;
 const canMove: Rule = (context, state) =>
-  isAlone(context, state) && (isField(context, state) || isListed(context.category));
+  isAlone(context, state) && (isField(context, state) ? hasOwnOrder(context, state) : isListed(context.category));
+/** Fields from another model stand in its order, until one of this model stands among them. */
+const hasOwnOrder: Rule = ({ model, path }) => {
+  const parentPath = getReferenceRootPath(model, path).slice(0, -1);
+  return !findChangedReference(model, parentPath) || getChildren(model, parentPath).some(isAddedInReference);
+};
 const isNamedField: Rule = (context, state) => {
   const { target, model, path, item } = context;
   const isInStructure = isStructureType(getItemByPath(model, path.slice(0, -1)));

@@ -1,0 +1,100 @@
+import { getModelLevel } from '../../config/levels/levelConfigs.ts';
+import { modelProperties } from '../../config/levels/shared/modelProperties.ts';
+import type { TreeItem } from '../../model/field.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { isBlank, isRecord, pick } from '../../model/objects.ts';
+import { replaceIdsByMap } from '../../model/replaceIds.ts';
+import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
+import { getEmptyDefinitions } from '../items/newEntities.ts';
+import { noteAllUsers } from '../polyglot/tidy.ts';
+import { getNonStructureDefinitionsWithPath } from '../references/definitions.ts';
+import { getStructureDefinitionsIdMap, mergeDefinitions } from '../references/definitionSources.ts';
+import { type ApiSource, createApiModel } from './apiModel.ts';
+
+/** An API model with what a template gives for these entities. What it has itself stays, also from an earlier time. */
+export const mergeApiModelIntoModel = (
+  { target, model }: ModelOfTarget,
+  { template: given, ...source }: ApiSource & { readonly template: Model },
+): Model => {
+  const { definitions = getEmptyDefinitions(), externalDefinitions = getEmptyDefinitions() } = model;
+  const blocks = { definitions, externalDefinitions };
+  const template = replaceIdsByMap(pairWithModel(given, { ...model, ...blocks }), given);
+  const generated = createApiModel(
+    {
+      target,
+      model: {
+        ...template,
+        definitions: {
+          ...definitions,
+          properties: mergeDefinitions(definitions.properties ?? [], template.definitions?.properties ?? []),
+        },
+        externalDefinitions: {
+          ...externalDefinitions,
+          properties: join(externalDefinitions.properties, template.externalDefinitions?.properties),
+        },
+      },
+    },
+    source,
+  );
+
+  return noteAllUsers({
+    ...model,
+    ...getApiModelSchemaProperties({ target, model }, template),
+    ...pick(generated, ['definitions', 'externalDefinitions']),
+    buckets: join(model.buckets, generated.buckets),
+    collections: join(model.collections, generated.collections),
+    relationships: join(model.relationships, generated.relationships),
+  });
+};
+
+/** Blocks, structures and definitions of one name are the model's. */
+const pairWithModel = (template: Model, model: Model) => {
+  const list = ({ definitions }: Model) =>
+    getNonStructureDefinitionsWithPath(definitions?.properties).map(({ item, path }) => ({
+      ...item,
+      above: path.slice(0, -1),
+    }));
+  const structures = getStructureDefinitionsIdMap(model, template);
+  const own = new Map(list(model).map(({ id, name, above }) => [[...above, name].join(), id]));
+  const pairs = [
+    [template.id, model.id],
+    [template.definitions?.id, model.definitions?.id],
+    [template.externalDefinitions?.id, model.externalDefinitions?.id],
+    ...list(template).map(({ id, name, above }) => [
+      id,
+      own.get([...above.map((each) => structures[each]), name].join()),
+    ]),
+  ];
+  return { ...structures, ...Object.fromEntries(pairs.filter((pair) => pair.every(Boolean))) };
+};
+
+const join = <Item extends TreeItem>(own: readonly Item[] = [], others: readonly Item[] = []): readonly Item[] => [
+  ...own,
+  ...others.filter(({ id }) => !indexById(own).has(id)),
+];
+
+/** What the template says about the API as a whole, where the model says nothing. */
+const getApiModelSchemaProperties = ({ target, model }: ModelOfTarget, template: Model): Values => {
+  const keywords = (getModelLevel(target)[0]?.structure ?? []).flatMap(({ fieldKeyword }) => fieldKeyword ?? []);
+  const ofApi = keywords.filter((keyword) => !commonDetails.has(keyword));
+
+  return fillGaps(pick(model, ofApi), pick(template, ofApi));
+};
+
+type Values = Readonly<Record<string, unknown>>;
+
+const commonDetails: ReadonlySet<string> = new Set(
+  Object.values(modelProperties).flatMap(({ fieldKeyword }) => fieldKeyword ?? []),
+);
+
+const fillGaps = (own: Values, others: Values): Values => {
+  const filled = Object.entries(others).flatMap(([key, value]) => {
+    const present = own[key];
+    if (isEmpty(present)) return isEmpty(value) ? [] : [[key, value]];
+    return isRecord(present) && isRecord(value) ? [[key, fillGaps(present, value)]] : [];
+  });
+  return { ...own, ...Object.fromEntries(filled) };
+};
+
+const isEmpty = (value: unknown): boolean => typeof value === 'boolean' || typeof value === 'number' || isBlank(value);
