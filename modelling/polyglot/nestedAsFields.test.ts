@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { atOnce } from '../../common/breathe.ts';
 import { mongoDbTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
@@ -41,7 +42,7 @@ const people: Model = {
 };
 
 const convert = (to: TargetConfigs, model = people) => {
-  const { collections, relationships } = convertModelToTarget({ from: vodaravoTarget, to, model });
+  const { collections, relationships } = atOnce(convertModelToTarget({ from: vodaravoTarget, to, model }));
   return outlineParts({ collections, relationships });
 };
 
