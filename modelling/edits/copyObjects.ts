@@ -21,7 +21,6 @@ import { bringContent } from './bringContent.ts';
 import { withContainerKeys } from './containerKeyFields.ts';
 import { noteUsers } from './noteUsers.ts';
 import { replaceCollectionByAttributes } from './polyglotItems.ts';
-import { addReferencePathToDefinition, getReferencePaths } from './referenceUse.ts';
 import { withRelationships } from '../relationships/fieldLinks.ts';
 import type { Entity } from '../../model/entity.ts';
 import { withNested } from '../entities/membership.ts';

@@ -89,8 +89,14 @@ const chooseAmongTypes =
     if (field.type !== 'multiple' || !multipleTypes.some((each) => isComplexType(target, typeOf(each))))
       return undefined;
 
+    let unplaced = field.properties;
     const properties = multipleTypes.map((alternative): Field => {
-      const single = { ...convertMultipleToRegularField(field, alternative), id: alternative.id };
+      const single = {
+        ...convertMultipleToRegularField({ ...field, properties: unplaced }, alternative),
+        id: alternative.id,
+      };
+      // Children that don't say which type they belong to can stand below one only.
+      unplaced = unplaced?.filter(({ id }) => !indexById(single.properties).has(id));
       const subschemaId = getAssociatedId('subschema', alternative.id);
       // The alternatives of an item of an array are items themselves, and have no names.
       return field.arrayItem

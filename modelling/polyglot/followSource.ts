@@ -4,7 +4,6 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Definition, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, omit } from '../../model/objects.ts';
 import { checkAllNames } from '../checks/checkAllNames.ts';

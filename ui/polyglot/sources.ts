@@ -5,7 +5,9 @@ import { getText } from '../../config/texts/getText.ts';
 import { createReadFailure } from '../../formats/reading/readFailure.ts';
 import type { Document } from '../../model/document.ts';
 import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import type { ErdLayout } from '../../model/layout.ts';
+import type { Model } from '../../model/model.ts';
 import { withoutBoxes } from '../../modelling/edits/withoutObjects.ts';
 import { getPathToFile } from '../../modelling/external/links.ts';
 import { applyConventionToModel } from '../../modelling/names/conventions/applyToModel.ts';
@@ -130,7 +132,10 @@ const followAndArrange = (
       document.layout.erd.length + document.layout.buckets.length === 0 && !checkFeature(target, 'graphDB');
     const layout = isFirst
       ? withBoxesOfSource({ model: followed, layout: document.layout }, wish)
-      : withoutBoxes(document.layout, new Set(changes.removedIds));
+      : withoutBoxesOfMoved(
+          { ...document, layout: withoutBoxes(document.layout, new Set(changes.removedIds)) },
+          followed,
+        );
     const model = wish.isIndependent ? breakLink({ target, model: followed }, wish.source.link) : followed;
     const entityIds = new Set([...(model.collections ?? []), ...(model.views ?? [])].map(({ id }) => id));
     const drawn = new Set(layout.erd.map(({ id }) => id));
@@ -140,6 +145,18 @@ const followAndArrange = (
 
     return { ...changes, document: await dispatch(arrangeNewObjects({ model, layout }, { signal, changedIds })) };
   };
+
+/** What is in another container now gets a place there. Else that would stretch over the one that it has left. */
+const withoutBoxesOfMoved = ({ model: before, layout }: Document, after: Model): ErdLayout => {
+  const findContainerId = ({ collections, views }: Model, id: Id): Id | undefined =>
+    (indexById(collections).get(id) ?? indexById(views).get(id))?.bucketId;
+  const hasMoved = ({ id }: { readonly id: Id }): boolean => {
+    const containerId = findContainerId(after, id);
+    return Boolean(containerId) && containerId !== findContainerId(before, id);
+  };
+
+  return { ...layout, erd: layout.erd.filter((box) => !hasMoved(box)) };
+};
 
 const withBoxesOfSource = ({ model, layout }: Document, wish: Wish): ErdLayout => {
   const followers = findFollowers(model);
