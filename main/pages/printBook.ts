@@ -1,7 +1,7 @@
 import { availableParallelism } from 'node:os';
 import { buffer } from 'node:stream/consumers';
 import { partBreak, type Bookmark } from '../../common/channels/pages.ts';
-import { mapAtOnce } from '../../workers/databases/mapAtOnce.ts';
+import { mapAtOnce } from '../../common/mapAtOnce.ts';
 import { joinPdfs, otherPart, readPart, type PrintedPart } from './joinPdfs.ts';
 
 interface Book {

@@ -6,7 +6,7 @@ import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type CloudConnection, cloudTypes } from '../../config/connections/cloudConnections.ts';
-import { mapAtOnce } from '../../workers/databases/mapAtOnce.ts';
+import { mapAtOnce } from '../../common/mapAtOnce.ts';
 import { listen } from './listen.ts';
 
 /** By their paths in the bucket "files". */

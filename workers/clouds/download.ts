@@ -9,7 +9,7 @@ import type { DownloadedFile, DownloadRequest, ServiceContext, WantedFile } from
 import { createReadFailure, isReadFailure } from '../../formats/reading/readFailure.ts';
 import { getNameWithoutExtension } from '../../formats/reading/sourceFile.ts';
 import { ownValue } from '../../model/objects.ts';
-import { mapAtOnce } from '../databases/mapAtOnce.ts';
+import { mapAtOnce } from '../../common/mapAtOnce.ts';
 import { getMessage } from '../databases/serviceFailures.ts';
 import type { RegisteredSchema } from './store.ts';
 

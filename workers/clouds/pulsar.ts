@@ -1,5 +1,5 @@
 import { listRows, textOf } from '../../model/objects.ts';
-import { mapAtOnce } from '../databases/mapAtOnce.ts';
+import { mapAtOnce } from '../../common/mapAtOnce.ts';
 import type { SendRequest } from '../databases/serverRequests.ts';
 import { createRegistryRequests, encodePath, getStatus, toList, toRecord } from './registryRequests.ts';
 import { toFolder, type Registry, type StoreContext } from './store.ts';

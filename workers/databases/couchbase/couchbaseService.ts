@@ -12,7 +12,7 @@ import type {
 } from '../../../formats/databases/service.ts';
 import type { PartsRequest, ReadResult } from '../../../formats/reading/reader.ts';
 import { ownValue, textOf } from '../../../model/objects.ts';
-import { mapAtOnce } from '../mapAtOnce.ts';
+import { mapAtOnce } from '../../../common/mapAtOnce.ts';
 import { createServerRequests } from '../serverRequests.ts';
 import { getMessage } from '../serviceFailures.ts';
 import { type BucketSettings, type Cluster, connectCluster, hasCode, queryCodes } from './cluster.ts';

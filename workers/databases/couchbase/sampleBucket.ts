@@ -3,7 +3,7 @@ import type { ServiceContext } from '../../../formats/databases/service.ts';
 import { getSampleDocSize } from '../../../formats/documents/sampling.ts';
 import type { Values } from '../../../formats/drafts/draft.ts';
 import { isRecord } from '../../../model/objects.ts';
-import { mapAtOnce } from '../mapAtOnce.ts';
+import { mapAtOnce } from '../../../common/mapAtOnce.ts';
 import { getMessage } from '../serviceFailures.ts';
 import { type Cluster, hasCode, queryCodes } from './cluster.ts';
 import type { RestApi } from './restApi.ts';

@@ -7,7 +7,7 @@ import {
 import type { ApplyRequest, ApplyResult } from '../../../formats/databases/service.ts';
 import { type Command, readProgram } from '../../../formats/dynamoDb/readProgram.ts';
 import { ownValue } from '../../../model/objects.ts';
-import { mapAtOnce } from '../mapAtOnce.ts';
+import { mapAtOnce } from '../../../common/mapAtOnce.ts';
 import { describeDuplicates, getMessage } from '../serviceFailures.ts';
 import type { DynamoDbServer } from './connect.ts';
 import { applyGroup } from './groups.ts';

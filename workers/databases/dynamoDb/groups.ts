@@ -4,7 +4,7 @@ import type { ContainerListing } from '../../../formats/databases/service.ts';
 import type { Values } from '../../../formats/drafts/draft.ts';
 import type { GroupTag } from '../../../formats/dynamoDb/readTables.ts';
 import { listRows } from '../../../model/objects.ts';
-import { mapAtOnce } from '../mapAtOnce.ts';
+import { mapAtOnce } from '../../../common/mapAtOnce.ts';
 import { type DynamoDbServer, unlessLacking } from './connect.ts';
 
 /** Stands for the tables that are in no group. */

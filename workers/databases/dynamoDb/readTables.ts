@@ -5,7 +5,7 @@ import { getSampleDocSize } from '../../../formats/documents/sampling.ts';
 import { toSampleDocument } from '../../../formats/dynamoDb/readItems.ts';
 import { readGroups } from '../../../formats/dynamoDb/readTables.ts';
 import type { PartsRequest, ReadResult } from '../../../formats/reading/reader.ts';
-import { mapAtOnce } from '../mapAtOnce.ts';
+import { mapAtOnce } from '../../../common/mapAtOnce.ts';
 import { type DynamoDbServer, unlessLacking } from './connect.ts';
 import { noGroup, readGroupTags } from './groups.ts';
 import { readReplicas, readScaling } from './scaling.ts';

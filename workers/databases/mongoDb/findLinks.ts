@@ -3,7 +3,7 @@ import { BSON, type Collection, MongoServerError, ObjectId } from 'mongodb';
 import type { SampledEntity } from '../../../formats/databases/sampleEntities.ts';
 import type { FoundLink } from '../../../formats/mongoDb/readDatabases.ts';
 import { isRecord } from '../../../model/objects.ts';
-import { mapAtOnce } from '../mapAtOnce.ts';
+import { mapAtOnce } from '../../../common/mapAtOnce.ts';
 import type { MongoDbServer } from './listCollections.ts';
 
 const limits = { fields: 500, idsOfField: 20, idsOfQuery: 10_000 };

@@ -1,6 +1,6 @@
 import { type Document, type MongoClient, MongoServerError } from 'mongodb';
 import type { ContainerListing, ListingRequest, ServiceContext } from '../../../formats/databases/service.ts';
-import { mapAtOnce } from '../mapAtOnce.ts';
+import { mapAtOnce } from '../../../common/mapAtOnce.ts';
 import { getOwnDatabase } from './clientSettings.ts';
 
 export interface MongoDbServer extends ServiceContext {

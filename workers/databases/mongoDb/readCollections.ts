@@ -9,7 +9,7 @@ import { readDatabases } from '../../../formats/mongoDb/readDatabases.ts';
 import type { PartsRequest, ReadResult } from '../../../formats/reading/reader.ts';
 import { parseScript, readValue } from '../../../formats/writing/readValues.ts';
 import { isRecord } from '../../../model/objects.ts';
-import { mapAtOnce } from '../mapAtOnce.ts';
+import { mapAtOnce } from '../../../common/mapAtOnce.ts';
 import { createIdCollector, findLinks } from './findLinks.ts';
 import { type MongoDbServer, unlessRefused } from './listCollections.ts';
 import { shellValues } from './shellValues.ts';

@@ -1,4 +1,4 @@
-/** The results in the order of the items. A server gets only so many requests at a time, and none after a failure. */
+/** The results in the order of the items. Only so many are worked on at a time, and none is begun after a failure. */
 export const mapAtOnce = async <Item, Result>(
   items: readonly Item[],
   work: (item: Item) => Promise<Result>,
