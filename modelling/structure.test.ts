@@ -1,8 +1,8 @@
-import { describe, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { Field } from '../model/field.ts';
 import type { Model } from '../model/model.ts';
 import { getItemCategory } from './itemCategory.ts';
-import { getBucketsWithCollections, getObjectSiblings, getPathOfRootReference } from './structure.ts';
+import { getObjectSiblings, getPathOfRootReference } from './structure.ts';
 
 const city: Field = { id: 'city', type: 'string' };
 const home: Field = { id: 'home', type: 'reference', refType: 'model', refIdPath: ['model', 'block', 'address'] };
@@ -61,13 +61,4 @@ test.each([
   [['person', 'home', 'address', 'city'], 'reference'],
 ])('the item at %j is a %s', (path, category) => {
   expect(getItemCategory(model, path)).toBe(category);
-});
-
-describe('nested entities', () => {
-  test('stand in the container of their parent', () => {
-    const { buckets, collectionsWithoutBucket } = getBucketsWithCollections(model);
-
-    expect(buckets.map(({ collections }) => collections.map(({ id }) => id))).toEqual([['person', 'pet']]);
-    expect(collectionsWithoutBucket.map(({ id }) => id)).toEqual(['log']);
-  });
 });

@@ -1,10 +1,7 @@
-import type { Container } from '../model/container.ts';
-import type { Entity } from '../model/entity.ts';
 import type { Definitions, Field, TreeItem } from '../model/field.ts';
 import type { IdPath } from '../model/ids.ts';
 import { indexById } from '../model/indexById.ts';
 import type { Model } from '../model/model.ts';
-import type { GraphConnection } from '../model/relationship.ts';
 import { getItemByPath, getItemByPathWithoutResolvedReferenceDiff, isReference } from './navigation.ts';
 import { isCrossTargetReference, isVodaravoReference, marksShownFields } from './references/referenceKinds.ts';
 
@@ -67,42 +64,4 @@ export const getPathOfMarkedField = (model: Model, path: IdPath): IdPath => {
     isInPolyglot = true;
   }
   return path;
-};
-
-export interface BucketWithCollections extends Container {
-  readonly collections: readonly Entity[];
-  readonly graphConnections: readonly GraphConnection[];
-}
-
-export interface ModelByBuckets {
-  readonly buckets: readonly BucketWithCollections[];
-  readonly collectionsWithoutBucket: readonly Entity[];
-  readonly graphConnectionsWithoutBucket: readonly GraphConnection[];
-}
-
-/** The containers with what is in them, and what is in none. An entity may be in several. */
-export const getBucketsWithCollections = ({
-  buckets = [],
-  collections = [],
-  graphConnections = [],
-}: Pick<Model, 'buckets' | 'collections' | 'graphConnections'>): ModelByBuckets => {
-  const places = new Map(collections.map((entity, place) => [entity, place]));
-  const nested = Map.groupBy(collections, ({ parentCollection }) => parentCollection);
-  const connections = Map.groupBy(graphConnections, ({ bucketId }) => bucketId || undefined);
-  const findInside = ({ collectionIds = [] }: Container): readonly Entity[] => {
-    const inside = collectionIds.flatMap((id) => [indexById(collections).get(id) ?? [], nested.get(id) ?? []].flat());
-    return [...new Set(inside)].sort((left, right) => (places.get(left) ?? 0) - (places.get(right) ?? 0));
-  };
-  const withCollections = buckets.map((bucket) => ({
-    ...bucket,
-    collections: findInside(bucket),
-    graphConnections: connections.get(bucket.id) ?? [],
-  }));
-  const placed = new Set(withCollections.flatMap((bucket) => bucket.collections));
-
-  return {
-    buckets: withCollections,
-    collectionsWithoutBucket: collections.filter((entity) => !placed.has(entity)),
-    graphConnectionsWithoutBucket: connections.get(undefined) ?? [],
-  };
 };

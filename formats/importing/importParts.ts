@@ -14,10 +14,10 @@ import {
   extendFieldWithSource,
   withModelSource,
 } from '../../modelling/lineage/sources.ts';
+import { noteAllUsers } from '../../modelling/references/noteAllUsers.ts';
 import { updateReferenceNames } from '../../modelling/references/referenceNames.ts';
 import { repairContainers } from '../modelFile/repairs/repairContainers.ts';
 import { repairLinksOfEntity } from '../modelFile/repairs/repairFieldLinks.ts';
-import { repairReferences } from '../modelFile/repairs/repairReferences.ts';
 import { asDefinitions } from './asDefinitions.ts';
 import type { ChooseStrategy } from './conflicts.ts';
 import { joinParts, type Joining } from './joinParts.ts';
@@ -113,7 +113,7 @@ const completeModel = async (
   const checkFields = <Owner extends TreeItem>(owner: Owner): Owner =>
     untouched.has(owner) ? owner : checkNamesBelow(target, model, owner);
   const complete = (entity: Entity): Entity => repairLinksOfEntity(model, checkFields(entity));
-  const linked = repairReferences({
+  const linked = noteAllUsers({
     ...model,
     collections: await mapBreathing(model.collections, complete, breathe),
     ...(model.views && { views: await mapBreathing(model.views, checkFields, breathe) }),

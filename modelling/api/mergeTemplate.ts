@@ -7,9 +7,9 @@ import { isBlank, isRecord, pick } from '../../model/objects.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { getEmptyDefinitions } from '../items/newEntities.ts';
-import { noteAllUsers } from '../polyglot/tidy.ts';
 import { getNonStructureDefinitionsWithPath } from '../references/definitions.ts';
 import { getStructureDefinitionsIdMap, mergeDefinitions } from '../references/definitionSources.ts';
+import { noteAllUsers } from '../references/noteAllUsers.ts';
 import { type ApiSource, createApiModel } from './apiModel.ts';
 
 /** An API model with what a template gives for these entities. What it has itself stays, also from an earlier time. */

@@ -240,7 +240,7 @@ const copyRelationships = (model: Model, fit: Fitting, convention?: NamingConven
     if (!childCollection || !entities.has(parentCollection)) continue;
 
     const follow = (end: RelationshipRecord['childField']): readonly IdPath[] =>
-      getFieldPaths(end).map((path) => rewriteIds(path, idMap));
+      getFieldPaths(end).map((path) => throughPresentDefinition(model, rewriteIds(path, idMap)));
     // The parent field may have gone since the child was copied.
     if (!follow(original.parentField).every((path) => isThere(model, path))) continue;
 
@@ -270,4 +270,10 @@ const copyRelationships = (model: Model, fit: Fitting, convention?: NamingConven
 
   const joined = withRelationships(model, [...relationships, ...copies]);
   return connections.length > 0 ? { ...joined, graphConnections: [...graphConnections, ...connections] } : joined;
+};
+
+/** An entity may have come to follow another definition since it was joined to what is copied. */
+const throughPresentDefinition = ({ collections }: Model, path: IdPath): IdPath => {
+  const entity = indexById(collections).get(path[0] ?? '');
+  return isReference(entity) && entity?.ref && path.length > 2 ? path.with(1, entity.ref) : path;
 };

@@ -11,6 +11,7 @@ import { getChildType } from '../fieldTypes/fieldTypes.ts';
 import { renewIds } from '../items/duplicate.ts';
 import { getName } from '../items/idToNames.ts';
 import { getDefinitionByReference, isReference } from '../navigation.ts';
+import { applyConversionAdapter } from '../polyglot/convertModel.ts';
 import { fitFields } from '../polyglot/fitFields.ts';
 import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
 import { definitionOnlyKeys } from '../references/referenceKeys.ts';
@@ -90,8 +91,9 @@ const copyOrigin = ({ file, item }: Origin, target: TargetConfigs, outside: Walk
 
   const [typed = field] = convertFieldTypes({ from: file.target, to: target }, [field]);
   const entity = { id: field.id, collectionName: '', properties: [typed] };
-  const fitted = atOnce(
-    fitFields(target, { id: '', modelName: '', appTarget: target.target.link, collections: [entity] }),
+  const fitted = applyConversionAdapter(
+    { from: file.target, to: target },
+    atOnce(fitFields(target, { id: '', modelName: '', appTarget: target.target.link, collections: [entity] })),
   );
   return fitted.collections?.[0]?.properties?.find(({ id }) => id === typed.id) ?? typed;
 };

@@ -1,15 +1,10 @@
 import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
-import type { IdToNameHashTable, Model } from '../../model/model.ts';
-import { getTopItems } from '../../model/modelParts.ts';
+import type { IdToNameHashTable } from '../../model/model.ts';
 
 /** The names of items and of all below them, by id. */
 export const getIdToNameHashTableFromProperties = (items: readonly TreeItem[] | undefined): IdToNameHashTable =>
   Object.fromEntries(listNames(items));
-
-/** The names of everything in the model that has one, by id. */
-export const getIdToNameHashTableFromModel = (model: Model): IdToNameHashTable =>
-  getIdToNameHashTableFromProperties(getTopItems(model));
 
 /** The name that a person gave it. Entities have theirs under a key of its own. */
 export const getName = (item: Pick<TreeItem, 'name'> & { readonly collectionName?: unknown }): string =>

@@ -14,6 +14,7 @@ import { getName, listNames } from '../items/idToNames.ts';
 import { isReference } from '../navigation.ts';
 import { findAllReferences } from '../references/allReferences.ts';
 import { createRefText } from '../references/definitions.ts';
+import { noteAllUsers } from '../references/noteAllUsers.ts';
 import { definitionOnlyKeys, placeKeys, referenceOnlyKeys } from '../references/referenceKeys.ts';
 import { linkFields } from '../relationships/fieldLinks.ts';
 import { relationshipsOf } from '../relationships/relationshipsOf.ts';
@@ -27,7 +28,6 @@ import {
   type PolyglotLink,
 } from './links.ts';
 import { mapIdPaths } from './mapIdPaths.ts';
-import { noteAllUsers } from './tidy.ts';
 
 /** The model with all that it shows of a polyglot model for its own. Nothing in it names that model any more. */
 export const breakLink = ({ target, model }: ModelOfTarget, link: PolyglotLink): Model => ({

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
 import { jsonTarget, mongoDbTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
+import { buildTarget } from '../../config/plugins/buildTarget.ts';
 import type { FeaturesConfig, TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
@@ -156,6 +157,27 @@ test("a plugin's rules have the last word: one set for what is derived, one for 
     'derived',
     'converted',
   ]);
+});
+
+test('a list takes the subtype that admits its first item, unless that is the usual one', () => {
+  const subtypes = { texts: { childValueType: 'string' }, numbers: { childValueType: 'integer' } };
+  const to = buildTarget({
+    package: { name: 'Lists' },
+    types: {
+      string: { name: 'string', defaultValues: {} },
+      integer: { name: 'integer', parentType: 'numeric', defaultValues: {} },
+      list: { name: 'list', parentType: 'array', defaultValues: { properties: [] }, subtypes },
+    },
+  });
+  const lists = [varchar, integer].map(({ type, childType }): Field => ({
+    id: type,
+    name: type,
+    type: 'array',
+    properties: [{ id: childType, type, childType, arrayItem: true }],
+  }));
+
+  const { collections } = convert(to, { collections: [table('one', lists)] });
+  expect(collections?.[0]?.properties?.map(({ subtype }) => subtype)).toEqual([undefined, 'numbers']);
 });
 
 test('no number loses its decimals or its size, and no bytes become text', () => {

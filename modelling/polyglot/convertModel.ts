@@ -59,10 +59,15 @@ export function* convertModelToTarget(conversion: Conversion): Sliced<Model> {
   );
   const versioned = targetModel?.dbVersion ? { ...typed, dbVersion: targetModel.dbVersion } : typed;
   const fitted = yield* fitObjects(to, yield* fitFields(to, normalization ? normalizeModel(to, versioned) : versioned));
-  const adapter = isPolyglotTarget(from) ? to.vodaravoAdapterConfigJSON : to.targetConvertAdapterConfigJSON;
 
-  return adapter ? applyAdapter({ target: to, model: fitted }, adapter) : fitted;
+  return applyConversionAdapter(conversion, fitted);
 }
+
+/** A plugin has the last word on what comes to its target: from a polyglot model, or from that of another target. */
+export const applyConversionAdapter = ({ from, to }: Pick<Conversion, 'from' | 'to'>, model: Model): Model => {
+  const adapter = isPolyglotTarget(from) ? to.vodaravoAdapterConfigJSON : to.targetConvertAdapterConfigJSON;
+  return adapter ? applyAdapter({ target: to, model }, adapter) : model;
+};
 
 export const canNormalize = (target: TargetConfigs): boolean =>
   checkStrictlyFeatureByPath(target, 'enableComplexTypesNormalization') === true;

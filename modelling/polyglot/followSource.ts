@@ -12,6 +12,7 @@ import { settleOwners } from '../edits/settleLinks.ts';
 import { withoutObjects } from '../edits/withoutObjects.ts';
 import { getEmptyDefinitions } from '../items/newEntities.ts';
 import { createModelSource, withModelSource } from '../lineage/sources.ts';
+import { noteAllUsers } from '../references/noteAllUsers.ts';
 import { createFollower, keepShown, type Surroundings, updateFollower } from './followers.ts';
 import {
   changeObjects,
@@ -27,8 +28,8 @@ import {
   objectKinds,
   type PolyglotLink,
 } from './links.ts';
+import { listMembers } from './listMembers.ts';
 import { findMissing, findReferredIds, getLineageSourceId, listOffered, type Source } from './source.ts';
-import { listMembers, noteAllUsers } from './tidy.ts';
 
 export interface Following {
   readonly target: TargetConfigs;

@@ -17,14 +17,15 @@ import { getBucket, getEmptyDefinitions, getEmptyModel } from '../items/newEntit
 import { deleteRelationshipLinks } from '../items/relationshipLinks.ts';
 import { isReference } from '../navigation.ts';
 import { getNonStructureDefinitionsWithPath } from '../references/definitions.ts';
+import { noteAllUsers } from '../references/noteAllUsers.ts';
 import { linkFields } from '../relationships/fieldLinks.ts';
 import { asOwnField, breakAllLinks, takeOver } from './breakLink.ts';
 import { convertModelToTarget } from './convertModel.ts';
 import { createReplacer } from './fitReferences.ts';
 import { followSource } from './followSource.ts';
 import { changeObjects, getDefinitionsOf, getObjects, listObjectIds, objectKinds, type PolyglotLink } from './links.ts';
+import { listMembers } from './listMembers.ts';
 import { mergeThreeWay } from './mergeThreeWay.ts';
-import { listMembers, noteAllUsers } from './tidy.ts';
 
 export interface PolyglotRequest {
   readonly target: TargetConfigs;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { dynamoDbTarget } from '../../config/builtInTargets.ts';
-import { findFieldType, rewriteJSONTypes } from './schemaTypes.ts';
+import { rewriteJSONTypes } from './schemaTypes.ts';
 
 test('inside of a JSON text, a schema has the types of JSON', () => {
   const schema = {
@@ -28,18 +28,4 @@ test('inside of a JSON text, a schema has the types of JSON', () => {
       },
     },
   });
-});
-
-test.each([
-  ['size', 'number'],
-  ['name', 'string'],
-  ['link', undefined],
-  ['gone', undefined],
-])('the type of %s is %s', (name, type) => {
-  const schema = {
-    else: { properties: { size: { type: 'string' } } },
-    anyOf: [{}, { properties: { size: { type: 'number' }, link: { $ref: 'other.json#/x' } } }],
-    if: { properties: { name: { $ref: '#/$defs/texts/name' } } },
-  };
-  expect(findFieldType(name, schema, { texts: { name: { type: 'string' } } })).toBe(type);
 });

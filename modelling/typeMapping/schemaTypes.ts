@@ -1,6 +1,6 @@
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { isRecord, ownValue, pick } from '../../model/objects.ts';
+import { isRecord, pick } from '../../model/objects.ts';
 import { getJsonTypeName, isJsonType } from '../fieldTypes/jsonTypes.ts';
 
 /** A node of a JSON Schema whose types are those of a target. */
@@ -73,29 +73,3 @@ const getTypePropertiesKeys = (target: TargetConfigs, type: string): readonly st
   getConfigStructureByItemAndCategory({ target, item: { type }, category: 'field' }).flatMap(
     ({ fieldKeyword }) => fieldKeyword ?? [],
   );
-
-/** The type of a property that a schema only declares in one of its alternatives or conditions. */
-export const findFieldType = (
-  name: string,
-  schema: SchemaNode,
-  definitions: Readonly<Record<string, unknown>> = {},
-): string | undefined => {
-  const branches = [...choiceKeywords, 'if', 'then', 'else'].flatMap((keyword) => schema[keyword] ?? []);
-  for (const branch of branches) {
-    const properties = isRecord(branch) ? branch['properties'] : undefined;
-    const property = isRecord(properties) ? ownValue(properties, name) : undefined;
-    const type = isRecord(property) ? typeOfProperty(property, definitions) : undefined;
-    if (type !== undefined) return type;
-  }
-  return undefined;
-};
-
-const typeOfProperty = (property: SchemaNode, definitions: Readonly<Record<string, unknown>>): string | undefined => {
-  const { $ref } = property;
-  if (typeof $ref !== 'string') return property.type;
-
-  const [, path] = /^#\/(?:definitions|\$defs)\/(.+)$/.exec($ref) ?? [];
-  const follow = (node: unknown, step: string): unknown => (isRecord(node) ? node[step] : undefined);
-  const found = path?.split('/').reduce(follow, definitions);
-  return isRecord(found) && typeof found['type'] === 'string' ? found['type'] : undefined;
-};

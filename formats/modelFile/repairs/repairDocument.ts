@@ -3,13 +3,13 @@ import type { TargetConfigs } from '../../../config/target.ts';
 import { completeGraphs } from '../../../diagrams/graph/graphLayout.ts';
 import { checkAllNames } from '../../../modelling/checks/checkAllNames.ts';
 import type { Document } from '../../../model/document.ts';
+import { noteAllUsers } from '../../../modelling/references/noteAllUsers.ts';
 import { forgetLostEntities } from './forgetLostEntities.ts';
 import { repairContainers } from './repairContainers.ts';
 import { repairDiagramViews } from './repairDiagramViews.ts';
 import { repairFieldLinks } from './repairFieldLinks.ts';
 import { repairItems } from './repairItems.ts';
 import { repairLayout } from './repairLayout.ts';
-import { repairReferences } from './repairReferences.ts';
 
 /**
  * Makes a document sound that was written by hand, by another tool or by an older version, so that the window can rely
@@ -18,7 +18,7 @@ import { repairReferences } from './repairReferences.ts';
  */
 export const repairDocument = ({ model, layout }: Document, target: TargetConfigs): Document => {
   const whole = forgetLostEntities(repairItems(model, target), target);
-  const linked = repairReferences(repairFieldLinks(repairContainers(whole)));
+  const linked = noteAllUsers(repairFieldLinks(repairContainers(whole)), ['definitions']);
   const repaired = checkAllNames(target, linked);
   const document = repairDiagramViews({ model: repaired, layout: repairLayout(layout, repaired) });
 

@@ -1,17 +1,25 @@
-import type { Definition, TreeItem } from '../../../model/field.ts';
-import type { IdPath } from '../../../model/ids.ts';
-import { mapList } from '../../../model/lists.ts';
-import type { Model } from '../../../model/model.ts';
-import { omit, withChanges } from '../../../model/objects.ts';
-import { mapPropertiesWithDefinitions, type Place } from '../../../model/treeWalks.ts';
-import { isReference } from '../../../modelling/navigation.ts';
-import { findAllReferences } from '../../../modelling/references/allReferences.ts';
+import type { Definition, TreeItem } from '../../model/field.ts';
+import type { IdPath } from '../../model/ids.ts';
+import { mapList } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { definitionBlocks } from '../../model/modelParts.ts';
+import { omit, withChanges } from '../../model/objects.ts';
+import { mapPropertiesWithDefinitions, type Place } from '../../model/treeWalks.ts';
+import { isReference } from '../navigation.ts';
+import { findAllReferences } from './allReferences.ts';
 
-/** Lets every definition of the model know the references that lead to it, and no others. */
-export const repairReferences = (model: Model): Model => {
+type DefinitionBlock = (typeof definitionBlocks)[number];
+
+/**
+ * Lets every definition know the references that lead to it, and no others.
+ * @param blocks those of the model that are meant; the definitions of its entities always are
+ */
+export const noteAllUsers = (model: Model, blocks: readonly DefinitionBlock[] = definitionBlocks): Model => {
   const { collections = [], views = [], graphConnections = [], definitions } = model;
   const objects = [...collections, ...views, ...graphConnections];
-  const hasDefinitions = [...objects, model].some((item) => item.definitions?.properties?.length);
+  const hasDefinitions = [...objects.map((item) => item.definitions), ...blocks.map((name) => model[name])].some(
+    (block) => block?.properties?.length,
+  );
   if (!hasDefinitions) return model;
 
   const found = [
@@ -32,7 +40,12 @@ export const repairReferences = (model: Model): Model => {
   return withChanges(model, {
     ...(model.collections && { collections: mapList(collections, repairOwn) }),
     ...(model.graphConnections && { graphConnections: mapList(graphConnections, repairOwn) }),
-    ...(definitions && { definitions: mapPropertiesWithDefinitions(definitions, repair, { path: [model.id] }) }),
+    ...Object.fromEntries(
+      blocks.map((name) => [
+        name,
+        model[name] && mapPropertiesWithDefinitions(model[name], repair, { path: [model.id] }),
+      ]),
+    ),
   });
 };
 
