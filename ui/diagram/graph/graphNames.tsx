@@ -1,6 +1,6 @@
 import { memoize } from '../../../common/memoize.ts';
 import { getCentre } from '../../../diagrams/geometry/rectangles.ts';
-import type { GraphItem, GraphScene } from '../../../diagrams/graph/graphScene.ts';
+import type { GraphItem, GraphScene, SceneEdge } from '../../../diagrams/graph/graphScene.ts';
 import { fontRuler as ruler } from '../../../diagrams/scene/fonts.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
@@ -11,7 +11,13 @@ import type { BoxName } from '../stage/nameList.tsx';
 /** Where the names on a graph stand, and what assistive tools say. */
 
 /** A line is where its name is. */
-export const getArea = (item: GraphItem): Rectangle => (item.kind === 'edge' ? around(item.middle, 40, 20) : item);
+export const getArea = (item: GraphItem): Rectangle => (item.kind === 'edge' ? getNameArea(item) : item);
+
+/** The name may be turned as the line is. */
+const getNameArea = ({ edge, middle, width, height }: SceneEdge): Rectangle => {
+  const share = Math.min(1, ruler.measure(edge.name, 'label') / Math.hypot(width, height));
+  return around(middle, 16 + share * width, 16 + share * height);
+};
 
 export const findName = (item: GraphItem) => {
   if (item.kind === 'node')
