@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path';
 /** Lists each path with the fields of its operations, and each schema with its fields. */
 const code = `
 const parse = (text) => (typeof text === 'string' ? JSON.parse(text) : text);
-const describe = (schema) => Object.keys(schema.properties ?? {});
+const describe = (schema) => schema.$ref ?? Object.keys(schema.properties ?? {});
 const byName = (schemas = {}) => Object.fromEntries(Object.entries(schemas).map(([name, each]) => [name, describe(each)]));
 exports.generateModelScript = (data, logger, callback) => {
   const paths = data.containers.map(({ containerData, entities, jsonSchema }) => [
@@ -16,10 +16,15 @@ exports.generateModelScript = (data, logger, callback) => {
 };
 `;
 
-/** A file of its own is a list of words: the fields of "words". */
+/** A file of its own is a list of words: the fields of "words". One that begins with a slash is a path to "Entity". */
 const readingCode = `
 exports.reFromFile = ({ filePath }, logger, callback) => {
   const words = require('node:fs').readFileSync(filePath, 'utf8').split(' ');
+  if (words[0].startsWith('/')) {
+    const modelDefinitions = { definitions: { Entity: { type: 'object' } } };
+    const jsonSchema = JSON.stringify({ type: 'object', properties: { body: { $ref: '#model/definitions/Entity' } } });
+    return callback(null, [{ doc: { dbName: words[0], collectionName: words[1], modelDefinitions }, jsonSchema }]);
+  }
   const properties = Object.fromEntries(words.map((word) => [word, { type: 'string' }]));
   callback(null, [{ doc: { collectionName: 'words' }, jsonSchema: JSON.stringify({ type: 'object', properties }) }]);
 };
@@ -34,6 +39,7 @@ const files = {
       target: { title: 'Tiny API', versions: ['1.0', '2.0'] },
       features: {
         apiTarget: true,
+        relationships: { definitionRelationships: true },
         externalDefinitionsFromTargetSchema: true,
         enableForwardEngineering: { plugin: true },
       },

@@ -2,6 +2,7 @@ import { createReadStream } from 'node:fs';
 import { readFile, realpath, stat } from 'node:fs/promises';
 import { basename, dirname, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { withoutEscapes } from '../common/withoutEscapes.ts';
 import { getText } from '../config/texts/getText.ts';
 import { createDecoder } from '../formats/importing/decodeText.ts';
 import { createReadFailure } from '../formats/reading/readFailure.ts';
@@ -43,14 +44,6 @@ const toPath = (reference: string): string => {
   if (!/^([a-z][\w+.-]+:|[/\\]{2})/i.test(path)) return path;
 
   throw createReadFailure(getText(undefined, 'IMPORT___FILE_IS_ON_THE_WEB', { address: reference }));
-};
-
-const withoutEscapes = (reference: string): string => {
-  try {
-    return decodeURIComponent(reference);
-  } catch {
-    return reference;
-  }
 };
 
 const explainFailure = (path: string, code?: string): Error => {

@@ -81,6 +81,7 @@ export interface PluginDescription {
 export interface InstalledPlugin extends PluginDescription {
   readonly path: string;
   readonly isDisabled: boolean;
+  readonly isApiTarget?: boolean;
 }
 
 export interface RegisteredPlugin extends PluginDescription {

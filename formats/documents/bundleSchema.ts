@@ -6,15 +6,17 @@ import { getNameWithoutExtension, type SourceFile } from '../reading/sourceFile.
 import { followPointer, getPointerSteps, type JsonSchema, mapJsonSchema } from '../jsonSchema/jsonSchema.ts';
 import { getNotation, loadContent } from './loadContent.ts';
 
+export interface Bundle {
+  readonly schema: JsonSchema;
+  /** By the names of the definitions that came from other files: the whole path, "#", and the pointer. */
+  readonly origins: ReadonlyMap<string, string>;
+}
+
 /**
  * A schema that holds among its definitions what it refers to in the files beside it. A reference to the web, or to a
  * file that can't be read, stays as it is: whoever reads the schema reports it.
  */
-export const bundleSchema = async (
-  target: TargetConfigs,
-  root: SourceFile,
-  schema: JsonSchema,
-): Promise<JsonSchema> => {
+export const bundleSchema = async (target: TargetConfigs, root: SourceFile, schema: JsonSchema): Promise<Bundle> => {
   const own = isRecord(schema['definitions']) ? schema['definitions'] : {};
   const taken = Object.keys({ ...own, ...(isRecord(schema['$defs']) && schema['$defs']) });
   const makeUnique = createNameChecker({ fieldKeyword: 'name', siblings: taken.map((name) => ({ id: name, name })) });
@@ -54,10 +56,11 @@ export const bundleSchema = async (
   const added: [string, JsonSchema][] = [];
   // The loop also reaches the copies that it asks for.
   for (const copy of copies.values()) added.push([copy.name, await rewrite(copy.schema, copy.file)]);
-  if (added.length === 0) return bundled;
+  const origins = new Map([...copies].map(([key, { name }]) => [name, key]));
+  if (added.length === 0) return { schema: bundled, origins };
 
   const definitions = { ...(isRecord(bundled['definitions']) && bundled['definitions']), ...Object.fromEntries(added) };
-  return { ...bundled, definitions };
+  return { schema: { ...bundled, definitions }, origins };
 };
 
 /** Schemas that are published together name each other by their addresses, and lie side by side as those do. */

@@ -25,10 +25,8 @@ export const readSchemaFile = async (request: ReadRequest, content: JsonSchema):
   const reducedChoices = new Set<string>();
 
   report(getText(target, 'JSON_RE_LOG___ADAPT_JSON_SCHEMA'));
-  const given = {
-    name: textOf(content['collectionName']) ?? getNameWithoutExtension(file.name),
-    schema: await bundleSchema(target, file, content),
-  };
+  const { schema: whole, origins } = await bundleSchema(target, file, content);
+  const given = { name: textOf(content['collectionName']) ?? getNameWithoutExtension(file.name), schema: whole };
   const { name, schema: adapted } = (await request.adaptSchema?.(given)) ?? given;
   // The ids in a schema that this application wrote may be in the model already.
   const fresh = mapJsonSchema(adapted, (node) => omit(node, ['GUID']));
@@ -44,7 +42,7 @@ export const readSchemaFile = async (request: ReadRequest, content: JsonSchema):
   };
   refuseWrongSchema(target, schema);
 
-  const warn = (message: string): void => void warnings.push({ message, skipped: 'schema part' });
+  const warn = (message: string, $ref?: string): void => void warnings.push({ message, $ref, skipped: 'schema part' });
   const converted = convertJsonSchemaToCollection({ target, model, schema, warn, keepsNesting });
   const read = mapFieldsBelow(converted, handleSelectHashedPropertyOnField(target, model));
 
@@ -55,10 +53,16 @@ export const readSchemaFile = async (request: ReadRequest, content: JsonSchema):
   const allowed = hasNoChoices && !keepsNesting ? withoutChoices(read, name, reduce) : read;
   const entity = options.fieldOrder === 'alphabetical' ? inAlphabeticalOrder(allowed) : allowed;
 
+  const copied = (entity.definitions?.properties ?? []).flatMap(({ id, name: own = '' }) => {
+    const origin = origins.get(own);
+    return origin === undefined ? [] : [[id, origin] as const];
+  });
+
   return {
     parts: finishParts(request, { collections: [entity] }),
     warnings,
     containerName: textOf(content['collectionName']) ?? textOf(content['title']),
+    ...(copied.length > 0 && !keepsNesting && { origins: Object.fromEntries(copied) }),
     ...(reducedChoices.size > 0 && { reducedChoices: [...reducedChoices] }),
   };
 };

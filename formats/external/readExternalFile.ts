@@ -1,3 +1,4 @@
+import { withoutEscapes } from '../../common/withoutEscapes.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import { getConfigsByTarget, type TargetRegistry } from '../../config/registry/targetRegistry.ts';
 import type { TargetConfigs } from '../../config/target.ts';
@@ -7,12 +8,14 @@ import { omit, pick, textOf } from '../../model/objects.ts';
 import { adaptModelByCurrentModelAdapters } from '../../modelling/adapters/propertyAdapters.ts';
 import type { ExternalModel } from '../../modelling/external/externalModel.ts';
 import { getPathToFile, isAddress } from '../../modelling/external/links.ts';
+import { getChildType, isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { bundleSchema } from '../documents/bundleSchema.ts';
 import { isJsonSchema } from '../documents/isJsonSchema.ts';
 import { getNotation, loadContent } from '../documents/loadContent.ts';
 import { withPlainChoices } from '../documents/plainChoices.ts';
-import type { JsonSchema } from '../jsonSchema/jsonSchema.ts';
+import { mapJsonSchema, type JsonSchema } from '../jsonSchema/jsonSchema.ts';
 import { convertJsonSchemaToCollection } from '../jsonSchema/readSchema.ts';
+import { getStandardTypeByName } from '../jsonSchema/standardTypes.ts';
 import { detectTypeOfJsonData } from '../modelFile/modelKinds.ts';
 import { readModelFile } from '../modelFile/readModelFile.ts';
 import { createReadFailure } from '../reading/readFailure.ts';
@@ -40,7 +43,12 @@ export const getModelOfExternalData = async (filePath: string, reading: External
     throw createReadFailure(getText(reading.target, `MODAL_WINDOW___EXTERNAL_DEFINITIONS_${key}`));
   }
 
-  const bundled = await bundleSchema(reading.target, file, content as JsonSchema);
+  const { schema: bundled } = await bundleSchema(reading.target, file, content as JsonSchema);
+  if (!checkJsonSchemaCanBeUsedAsExternalDefinitions(reading.target, bundled)) {
+    throw createReadFailure(
+      getText(undefined, 'MODAL_WINDOW___EXTERNAL_DEFINITIONS_TO_NOT_STANDARD_JSON_SCHEMA_ERROR'),
+    );
+  }
   const definitionsKeyword = '$defs' in bundled ? '$defs' : 'definitions';
   return {
     filePath,
@@ -48,6 +56,21 @@ export const getModelOfExternalData = async (filePath: string, reading: External
     definitionsKeyword,
     missedFilePaths: [...missedFilePaths],
   };
+};
+
+/** A type that is neither JSON's nor the target's would arrive as some other, and nobody would notice. */
+const checkJsonSchemaCanBeUsedAsExternalDefinitions = (target: TargetConfigs, schema: JsonSchema): boolean => {
+  const types = new Set<unknown>();
+  mapJsonSchema(schema, (node) => {
+    for (const type of [node['type']].flat()) types.add(type);
+    return node;
+  });
+  const { fieldsTypes = [] } = target.fieldConfiguration.jsonSchemaProps ?? {};
+  const isKnown = (type: string): boolean =>
+    getStandardTypeByName(type) !== undefined ||
+    fieldsTypes.includes(type) ||
+    isExistingType(target, getChildType(target, type) ?? type);
+  return [...types].every((type) => typeof type !== 'string' || isKnown(type));
 };
 
 type Content = Omit<ExternalModel, 'filePath'>;
@@ -106,12 +129,4 @@ const openFile = async (path: string, { opened = new Map(), ...opening }: Openin
   };
   const text = await opening.reading.readText(path);
   return { ...createTextFile(path, text), name: getFileName(isAddress(path) ? path.replace(/\?.*/, '') : path), open };
-};
-
-const withoutEscapes = (reference: string): string => {
-  try {
-    return decodeURIComponent(reference);
-  } catch {
-    return reference;
-  }
 };

@@ -197,7 +197,10 @@ export const bindReferences = (fields: readonly Field[], path: IdPath, binding: 
 };
 
 const toPlainField = (reference: Field, { target, warn }: Reading): Field => {
-  warn(`The reference "${reference.$ref}" leads to nothing that is known here. It became a plain field.`);
+  warn(
+    `The reference "${reference.$ref}" leads to nothing that is known here. It became a plain field.`,
+    reference.$ref,
+  );
   const type = isExistingType(target, 'any') ? 'any' : getDefaultType(target);
   const { type: _reference, refDescription, ...own } = reference;
   const blank = omit(getFieldByType({ target, type }), ['name', 'code']);

@@ -1,3 +1,4 @@
+import { withoutEscapes } from '../../common/withoutEscapes.ts';
 import type { JsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import { jsonSchemaDrafts } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import { isRecord, ownValue } from '../../model/objects.ts';
@@ -71,16 +72,7 @@ export const getPointerSteps = (address: string): readonly string[] =>
     .slice(address.indexOf('#') + 1)
     .split('/')
     .slice(1)
-    .map((step) => decodeStep(step).replaceAll('~1', '/').replaceAll('~0', '~'));
-
-/** Many schemas write "100%" where they should have written "100%25". */
-const decodeStep = (step: string): string => {
-  try {
-    return decodeURIComponent(step);
-  } catch {
-    return step;
-  }
-};
+    .map((step) => withoutEscapes(step).replaceAll('~1', '/').replaceAll('~0', '~'));
 
 export const followPointer = (document: unknown, steps: readonly string[]): unknown =>
   steps.reduce((value, step) => {

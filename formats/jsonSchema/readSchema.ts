@@ -27,7 +27,7 @@ export interface SchemaSource {
   /** Of any draft. What it says comes into the model in the words of the model's own. */
   readonly schema: JsonSchema;
   /** Hears of what the model can't hold, once for each text. */
-  readonly warn?: (text: string) => void;
+  readonly warn?: Reading['warn'];
   /** Normalization follows: nested fields will be columns, so they don't get the types of a JSON text. */
   readonly keepsNesting?: boolean;
 }
@@ -91,8 +91,8 @@ const startReading = ({ target, model, schema, warn, keepsNesting }: SchemaSourc
     findSubschema: ($ref) => findSubschema(schema, $ref),
     takenIds: new Set(),
     paths: new Map(),
-    warn: (text) => {
-      if (!said.has(text)) warn?.(text);
+    warn: (text, $ref) => {
+      if (!said.has(text)) warn?.(text, $ref);
       said.add(text);
     },
   };

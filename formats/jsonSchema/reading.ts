@@ -11,8 +11,8 @@ export interface Reading {
   /** Whether the model has "if", "then" and "else". */
   readonly hasConditions: boolean;
   readonly keepsNesting?: boolean;
-  /** Hears of what the model can't hold. */
-  readonly warn: (text: string) => void;
+  /** Hears of what the model can't hold, and of the reference if it is one. */
+  readonly warn: (text: string, $ref?: string) => void;
   /** What a reference inside of the schema leads to. */
   readonly findSubschema: ($ref: string) => JsonSchema | undefined;
   readonly takenIds: Set<Id>;

@@ -197,7 +197,7 @@ const readSchema = ({ target, model, schema, warn }: SchemaInModel): Entity => {
     target,
     model,
     schema: mapJsonSchema(schema, (node) => withReference(omit(node, ['GUID']), lead)),
-    warn: (message) => warn({ message, skipped: 'schema part' }),
+    warn: (message, $ref) => warn({ message, $ref, skipped: 'schema part' }),
   });
 };
 

@@ -2,7 +2,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definition } from '../../model/field.ts';
-import type { IdPath } from '../../model/ids.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import type { GraphConnection, RelationshipRecord } from '../../model/relationship.ts';
 import type { View } from '../../model/view.ts';
@@ -97,6 +97,8 @@ export interface ReadResult {
   readonly reducedChoices?: readonly string[];
   /** The names of the entities of other files that it refers to: those files come in before it. */
   readonly references?: readonly string[];
+  /** By their ids, where those of its entities' definitions stand that are copies from other files: "/a.json#/b". */
+  readonly origins?: Readonly<Record<Id, string>>;
   /** The file is a saved model. The person is asked whether it was meant as data. */
   readonly isModelFile?: boolean;
 }
@@ -137,4 +139,6 @@ export interface ReadWarning {
   readonly skipped?: string;
   /** How many of them, where one warning stands for many. */
   readonly count?: number;
+  /** The reference that led nowhere. The import may yet find it in another file. */
+  readonly $ref?: string | undefined;
 }

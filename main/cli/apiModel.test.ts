@@ -19,7 +19,7 @@ const write = (name: string, appTarget: string, content: object) =>
   writeFileSync(
     join(home, name),
     JSON.stringify({
-      GUID: 'model',
+      GUID: 'modelId',
       modelName: name,
       appTarget,
       dbVendor: appTarget,
@@ -35,6 +35,16 @@ const writeShop = (field: string) =>
       collectionName: name,
       properties: [{ GUID: `${name}Field`, name: field, type: 'string' }],
     })),
+    relationships: [
+      {
+        GUID: 'buys',
+        name: 'buys',
+        parentCollection: 'buyer',
+        parentField: [['buyer', 'buyerField']],
+        childCollection: 'order',
+        childField: [['order', 'orderField']],
+      },
+    ],
   });
 const referTo = (ref: string, name: string) => ({
   GUID: `to${ref}${name}`,
@@ -43,7 +53,7 @@ const referTo = (ref: string, name: string) => ({
   ref,
   refType: 'model',
   $ref: `#model/definitions/${ref}`,
-  refIdPath: ['model', 'block', ref],
+  refIdPath: ['modelId', 'block', ref],
 });
 write('template.json', 'TINYAPI', {
   buckets: [{ GUID: 'path', name: '/Entities', collectionIds: ['get'] }],
@@ -65,11 +75,24 @@ test('a template gives each entity its paths and schemas', { timeout: 120_000 },
   expect(done).toMatchObject({ status: 0, stdout: expect.stringContaining('API model successfully generated.') });
   expect(read('doc.json')).toEqual({
     paths: {
-      '/order': [{ body: ['orderOrorder'] }],
-      '/buyer': [{ body: ['buyerOrbuyer'] }],
+      '/order': [{ body: '#model/definitions/orderPage' }],
+      '/buyer': [{ body: '#model/definitions/buyerPage' }],
     },
     schemas: { orderPage: ['orderOrorder'], buyerPage: ['buyerOrbuyer'], order: ['no'], buyer: ['no'] },
   });
+});
+
+test("a template may be the target's own document, and relationships join the schemas", { timeout: 120_000 }, () => {
+  writeShop('no');
+  writeFileSync(join(home, 'template.words'), '/entities get');
+  expect(run(`${forwengapi}|--apitemplate=template.words|--keepexternal`)).toMatchObject({ status: 0, stderr: '' });
+
+  const { GUID, buckets, definitions, externalDefinitions, relationships } = read('api.qzv.json');
+  const [[order], [content]] = [definitions.properties, externalDefinitions.properties];
+  expect(buckets).toMatchObject([{ name: '/order' }, { name: '/buyer' }]);
+  expect(relationships).toMatchObject([
+    { name: 'buys', childField: [[GUID, definitions.GUID, order.GUID, content.GUID, content.properties[0].GUID]] },
+  ]);
 });
 
 test('schemas that stay external follow their model by command', { timeout: 120_000 }, () => {

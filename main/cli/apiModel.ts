@@ -27,7 +27,13 @@ export const forwardEngineeringApiSchema = async (run: CommandRun<ForwengApiOpti
   }
 
   await window.openModel(options.sourceModel);
-  const ids = selectObjects(window.getState().mainModel, run);
+  const { mainModel: source } = window.getState();
+  const named = selectObjects(source, run);
+  // What joins two of them comes along.
+  const joining = (source.relationships ?? []).filter(({ parentCollection = '', childCollection = '' }) =>
+    [parentCollection, childCollection].every((id) => named?.has(id)),
+  );
+  const ids = named && new Set([...named, ...joining.map(({ id }) => id)]);
   const choices = {
     apiTarget,
     ids,

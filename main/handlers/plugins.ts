@@ -81,6 +81,7 @@ const describePlace = ({ path, package: packageFile }: PluginPlace): InstalledPl
   path,
   icon_url: readLogo(path),
   isDisabled: packageFile.disabled === true,
+  ...(packageFile.contributes?.features?.['apiTarget'] === true && { isApiTarget: true }),
 });
 
 const byTitle = (left: { readonly title: string }, right: { readonly title: string }): number =>

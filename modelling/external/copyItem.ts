@@ -99,7 +99,8 @@ const copyOrigin = ({ file, item }: Origin, target: TargetConfigs, outside: Walk
 };
 
 const toField = (item: TreeItem, { target, jsonData: model }: ExternalModel): Field => {
-  if (!('collectionName' in item) && !indexById(model.views).has(item.id)) return item as Field;
+  const isOwner = [model.views, model.graphConnections].some((list) => indexById<TreeItem>(list).has(item.id));
+  if (!('collectionName' in item) && !isOwner) return item as Field;
 
   const shown = resolveEntityReferenceDiff({ model, reference: item });
   const entity = { ...shown, ...pick(item, ['id', 'code']), collectionName: getName(item) } as Entity;

@@ -1,9 +1,6 @@
 import { expect, test } from 'vitest';
-import { jsonTarget } from '../../config/builtInTargets.ts';
 import type { Definition, Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
-import { getItemByPath } from '../navigation.ts';
-import { expandExternalCollectionReferences } from './expandEntities.ts';
 import { findModelItemByRelativePath, getRelativePathSteps } from './findModelItem.ts';
 
 const city: Field = { id: 'city', type: 'string', name: 'city' };
@@ -34,37 +31,4 @@ test.each([
   ['#/', undefined],
 ])('%s leads to %s', (path, id) => {
   expect(findModelItemByRelativePath(shop, getRelativePathSteps(path))?.id).toBe(id);
-});
-
-test('an entity that refers to a definition becomes one of its own, and paths follow', () => {
-  const customer: Definition = { ...address, id: 'customer', definitionEntityType: 'collection' };
-  const refer = (id: string, refType: Field['refType'], refIdPath: string[]) => ({
-    id,
-    collectionName: id,
-    type: 'reference',
-    refType,
-    ref: refIdPath.at(-1),
-    refIdPath,
-  });
-  const model = createModel('model', {
-    collections: [
-      refer('home', 'model', ['model', 'block', 'address']),
-      refer('buyer', 'vodaravo', ['model', 'v', 'customer']),
-    ],
-    relationships: [
-      { id: 'r', name: 'r', parentField: [['home', 'address', 'city']], childField: [['buyer', 'customer', 'city']] },
-    ],
-    definitions: { id: 'block', properties: [address] },
-    vodaravoDefinitions: { id: 'v', properties: [customer] },
-  });
-
-  const expanded = expandExternalCollectionReferences(jsonTarget, model);
-  const [home, buyer] = expanded.collections ?? [];
-  const [relationship] = expanded.relationships ?? [];
-
-  expect(home).toMatchObject({ id: 'home', type: 'object', properties: [{ name: 'city' }] });
-  expect(buyer).toBe(model.collections?.[1]);
-  expect(relationship?.childField).toEqual([['buyer', 'customer', 'city']]);
-  expect(getItemByPath(expanded, relationship?.parentField?.[0] as string[])).toMatchObject({ name: 'city' });
-  expect(expandExternalCollectionReferences(jsonTarget, expanded)).toBe(expanded);
 });

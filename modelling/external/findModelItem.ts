@@ -60,14 +60,14 @@ const getSteps = (item: TreeItem, parent: TreeItem, isSchema: boolean): readonly
 };
 
 /** Its container, the entities that it is nested in, and itself. */
-const getNamesOfEntity = ({ collections, views, buckets }: Model, id: string): string[] => {
+const getNamesOfEntity = ({ collections, views, graphConnections, buckets }: Model, id: string): string[] => {
   const chain = new Set<Entity>();
   let entity = indexById(collections).get(id);
   for (; entity && !chain.has(entity); entity = indexById(collections).get(entity.parentCollection ?? ''))
     chain.add(entity);
 
-  const view = indexById(views).get(id);
-  const entities = view ? [{ bucketId: view.bucketId, collectionName: view.name }] : [...chain].toReversed();
+  const other = indexById(views).get(id) ?? indexById(graphConnections).get(id);
+  const entities = other ? [{ bucketId: textOf(other.bucketId), collectionName: other.name }] : [...chain].toReversed();
   const container = indexById(buckets).get(entities[0]?.bucketId ?? '');
   return [container?.name, ...entities.map(({ collectionName }) => collectionName)].flatMap((name) =>
     name ? escapeUrlSlashes(name) : [],

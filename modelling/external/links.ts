@@ -1,3 +1,4 @@
+import { withoutEscapes } from '../../common/withoutEscapes.ts';
 import type { Definition } from '../../model/field.ts';
 
 export type LinkKind = 'relative' | 'absolute' | 'link';
@@ -57,14 +58,8 @@ export const splitReference = (reference: string): { readonly link: string; read
 const toAddress = (link: string, base: string): string =>
   URL.parse(link.replace(/^(file:\/*|[a-z]:)/i, '/').replaceAll('\\', '/'), base)?.href ?? base;
 
-const fromFileAddress = (address: string): string => {
-  const path = address.replace(/^file:(\/\/(?=\/))?/, '').replace(/^\/(?=[a-z]:)/i, '');
-  try {
-    return decodeURIComponent(path);
-  } catch {
-    return path;
-  }
-};
+const fromFileAddress = (address: string): string =>
+  withoutEscapes(address.replace(/^file:(\/\/(?=\/))?/, '').replace(/^\/(?=[a-z]:)/i, ''));
 
 interface Path {
   /** Empty for a relative one. */

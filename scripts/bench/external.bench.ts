@@ -1,4 +1,5 @@
 import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
+import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { createApiModel } from '../../modelling/api/apiModel.ts';
 import { settleLinks } from '../../modelling/edits/settleLinks.ts';
@@ -12,7 +13,7 @@ const filePath = '/models/large.json';
 const folders = { currentModelPath: '/models/mine.json', defaultModelPath: '' };
 const toFile = (jsonData: Model): ExternalModel => ({ filePath, typeOfJson: 'quorvelanSchema', jsonData, target });
 
-export const measures: readonly Measure[] = [1250, 5000].map((count) => ({
+const updates: readonly Measure[] = [1250, 5000].map((count) => ({
   name: `${count} external definitions, each of which gets one more field`,
   run: async () => {
     const [first, second] = [toFile(createLargeModel(count).model), toFile(createLargeModel(count, 21).model)];
@@ -29,3 +30,40 @@ export const measures: readonly Measure[] = [1250, 5000].map((count) => ({
     return `${formatTime(made - start)} to take them; ${formatTime(performance.now() - made)} to update ${updated.changedIds.length}`;
   },
 }));
+
+const referTo = (name: string, ref: string): Field => ({
+  id: `${name} ${ref}`,
+  type: 'reference',
+  name,
+  ref,
+  refType: 'model',
+  refIdPath: ['template', 'block', ref],
+});
+
+const template: Model = {
+  ...getEmptyModel(target),
+  id: 'template',
+  buckets: [{ id: 'path', name: '/entities', collectionIds: ['get'] }],
+  collections: [{ id: 'get', collectionName: 'get', bucketId: 'path', properties: [referTo('body', 'page')] }],
+  definitions: {
+    id: 'block',
+    type: 'definitions',
+    properties: [
+      { id: 'entity', name: 'Entity', type: 'document', properties: [] },
+      { id: 'page', name: 'EntityPage', type: 'document', properties: [referTo('first', 'entity')] },
+    ],
+  },
+};
+
+const templates: readonly Measure[] = [1250, 5000].map((count) => ({
+  name: `an API model of ${count} entities, with a template`,
+  run: async () => {
+    const file = toFile(createLargeModel(count).model);
+    const { collections: entities = [], relationships } = file.jsonData;
+    const start = performance.now();
+    createApiModel({ target, model: template }, { file, entities, relationships });
+    return formatTime(performance.now() - start);
+  },
+}));
+
+export const measures = [...updates, ...templates];

@@ -13,7 +13,7 @@ import { Choice } from '../look/Choice.tsx';
 import { ToolButton } from '../look/ToolButton.tsx';
 import { getTarget } from '../store/targets.ts';
 import './api.css';
-import type { ApiChoices } from './generateApi.ts';
+import { joinsSchemas, type ApiChoices } from './generateApi.ts';
 
 const referenceKinds = [
   ['resolved', getText(undefined, 'MODAL_WINDOW___RESOLVE_REFERENCE')],
@@ -35,10 +35,13 @@ export const ApiModelDialog = ({
           target,
           model,
           withViews: true,
+          withGraphConnections: true,
+          // An edge is its relationship too, and is listed once.
+          withRelationships: joinsSchemas(apiTarget) && !model.graphConnections?.length,
           disableDeactivatedItems: true,
           disableDeactivatedViews: true,
         }),
-      [target, model],
+      [target, apiTarget, model],
     ),
     { checkedAll: true },
   );

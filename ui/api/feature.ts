@@ -1,8 +1,8 @@
 import { getText } from '../../config/texts/getText.ts';
-import { runCommand } from '../frame/commands/commands.ts';
 import { toCommands } from '../frame/commands/toCommands.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import type { Feature } from '../frame/feature.ts';
+import { getPluginsOverview, showPluginManager } from '../plugins/pluginManager.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { exportToApiTarget } from './exportApiModel.ts';
@@ -14,17 +14,22 @@ const getApiTargets = ({ targets }: WindowState) => {
   return items.length > 0 ? [items] : undefined;
 };
 
-const offerPlugins: Thunk<Promise<void>> = async function offerPluginsAction(dispatch, getState) {
+const offerPlugins: Thunk<Promise<void>> = async function offerPluginsAction(dispatch) {
+  const { installed } = await dispatch(getPluginsOverview);
+  const isOff = installed.some(({ isApiTarget, isDisabled }) => isApiTarget && isDisabled);
   const answer = await dispatch(
     showMessageBox({
-      title: getText(undefined, 'MODAL_WINDOW___ERROR_API_SCHEMA_IS_NOT_INSTALLED'),
+      title: getText(
+        undefined,
+        isOff ? 'MODAL_WINDOW___ERROR_API_SCHEMA_IS_DISABLED' : 'MODAL_WINDOW___ERROR_API_SCHEMA_IS_NOT_INSTALLED',
+      ),
       buttons: {
         open: getText(undefined, 'API_MODEL___OPEN_PLUGINS'),
         cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
       },
     }),
   );
-  if (answer === 'open') runCommand({ dispatch, getState }, 'openPluginManager');
+  if (answer === 'open') await dispatch(showPluginManager(isOff ? 'installed' : 'available'));
 };
 
 export const apiFeature: Feature = {

@@ -1,16 +1,23 @@
+import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
+import { createStrategyChooser } from '../../formats/importing/conflicts.ts';
+import { getFileParts } from '../../formats/importing/fileParts.ts';
+import { importParts } from '../../formats/importing/importParts.ts';
+import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
 import { createReadFailure } from '../../formats/reading/readFailure.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
+import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { createApiModel } from '../../modelling/api/apiModel.ts';
 import { validateTemplate } from '../../modelling/api/template.ts';
 import { toLink } from '../../modelling/external/links.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { arrangeNewObjects } from '../editing/diagramViews/arrangeNewObjects.ts';
+import { readByPlugin } from '../external/readByPlugin.ts';
 import { getFileName, getParentFolder } from '../frame/dialogs/files/paths.ts';
-import { readLinkedModel } from '../lifecycle/linked/linkedFiles.ts';
+import { readLinkedText } from '../lifecycle/linked/linkedFiles.ts';
 import { saveProjectFromModel } from '../lifecycle/saving/saveGivenModel.ts';
 import { saveScripts } from '../scripts/saveScripts.ts';
 import { createWindowStore, type Thunk } from '../store/store.ts';
@@ -18,9 +25,9 @@ import { getTarget } from '../store/targets.ts';
 
 export interface ApiChoices {
   readonly apiTarget: TargetConfigs;
-  /** All entities and views that are active when left out. */
+  /** All entities, views and relationships that are active when left out. */
   readonly ids?: ReadonlySet<Id> | undefined;
-  /** The path of a model of the API target. */
+  /** The path of a model of the API target, or of a document that its plugin reads. */
   readonly template?: string | undefined;
   /** Where there is no template. */
   readonly version?: string | undefined;
@@ -33,7 +40,7 @@ export const openTemplate = ({ apiTarget: target, template, version }: ApiChoice
   async function openTemplateAction(dispatch) {
     if (!template) return { ...getEmptyModel(target), ...(version && { dbVersion: version }) };
 
-    const { model } = await dispatch(readLinkedModel(template)).catch(({ message }: Error) => {
+    const model = await dispatch(readTemplate(target, template)).catch(({ message }: Error) => {
       throw createReadFailure(`${message}\n${template}`);
     });
     const fault =
@@ -43,6 +50,30 @@ export const openTemplate = ({ apiTarget: target, template, version }: ApiChoice
     if (fault) throw createReadFailure(getText(target, fault));
     return model;
   };
+
+const readTemplate = (target: TargetConfigs, filePath: string): Thunk<Promise<Model>> =>
+  async function readTemplateAction(dispatch, getState) {
+    const text = await dispatch(readLinkedText(filePath));
+    const reading = readModelFile(text, getState().targets);
+    if (reading.kind === 'document') return reading.document.model;
+    if (!target.isReverseEngineeringEnabled) throw createReadFailure(reading.message);
+
+    const model = getEmptyModel(target);
+    const read = await dispatch(readByPlugin({ target, model, filePath, text }));
+    if ('error' in read) throw createReadFailure(read.error.message);
+    const files = [getFileParts(target, model, read)];
+    const choose = createStrategyChooser(async () => ({ strategy: 'merge', applyToAll: true }));
+    return (await importParts({ target, model, files, choose })).model;
+  };
+
+/** Whether the relationships of a model become ones between its schemas. */
+export const joinsSchemas = (apiTarget: TargetConfigs): boolean =>
+  checkFeature(apiTarget, 'relationships.definitionRelationships');
+
+interface Choosable {
+  readonly id: Id;
+  readonly isActivated?: unknown;
+}
 
 /** Makes an API model of the open one, which stays as it is, and saves it. */
 export const saveApiModel = (
@@ -54,18 +85,19 @@ export const saveApiModel = (
     const { path: filePath = '' } = openFile;
     if (path === filePath) throw createReadFailure(getText(undefined, 'API_MODEL___WOULD_REPLACE_SOURCE'));
 
+    const isChosen = ({ id, isActivated }: Choosable): boolean => isActivated !== false && (ids?.has(id) ?? true);
+    const edges = (jsonData.graphConnections ?? []).filter(({ properties }) => properties?.length);
     const made = createApiModel(
       { target, model: template },
       {
         file: { filePath, typeOfJson: 'quorvelanSchema', jsonData, target: getTarget(getState()) },
-        entities: [...(jsonData.collections ?? []), ...(jsonData.views ?? [])].filter(
-          ({ id, isActivated }) => isActivated !== false && (ids?.has(id) ?? true),
-        ),
+        entities: [...(jsonData.collections ?? []), ...(jsonData.views ?? []), ...edges].filter(isChosen),
+        relationships: joinsSchemas(target) ? jsonData.relationships?.filter(isChosen) : [],
         link: referencePath && toLink(filePath, referencePath, { currentModelPath: path, defaultModelPath: '' }),
       },
     );
     // It is another model than its template.
-    const model = JSON.parse(JSON.stringify(made).replaceAll(JSON.stringify(made.id), `"${getNewGuid()}"`)) as Model;
+    const model = replaceIdsByMap({ [made.id]: getNewGuid() }, made);
     const document = await dispatch(arrangeNewObjects({ model, layout: emptyLayout }));
     await dispatch(saveProjectFromModel({ document, path }));
     return document.model;

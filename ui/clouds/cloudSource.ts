@@ -20,6 +20,7 @@ export const createCloudSource = (
   { files, combineSchemas }: CloudChoice,
 ): ImportSource => ({
   progress: { title: getText(undefined, 'MODAL_WINDOW___REVERSE_ENGINEER') },
+  hasTemporaryFiles: true,
   showFailure: (error) => showSessionFailure(error, connection),
   read: (_given, run, readFiles) =>
     async function readCloudFilesAction(dispatch, getState) {

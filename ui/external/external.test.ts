@@ -2,6 +2,7 @@ import { mkdirSync, mkdtempSync, readFileSync, renameSync, writeFileSync } from 
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { readFiles } from '../../formats/importing/readFiles.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { getItemByPath } from '../../modelling/navigation.ts';
@@ -9,16 +10,19 @@ import { getForeign, type FieldNode } from '../../modelling/picking/fieldNodes.t
 import { resolveEntityReferenceDiff } from '../../modelling/references/polyglot.ts';
 import { findFaults } from '../../testing/invariants.ts';
 import { createWindowWithFiles } from '../../testing/windowWithFiles.ts';
+import { openSourceFile } from '../../workers/openSourceFile.ts';
 import { removeField } from '../editing/fields/removeFields.ts';
 import { connectFields } from '../editing/relationships/connectFields.ts';
 import type { MessageBoxRequest } from '../frame/dialogs/messageBox.ts';
 import type { FieldPickerRequest } from '../frame/fieldPicker/fieldPicker.ts';
+import { runImport, type ImportSource } from '../importing/runImport.ts';
 import { openProject } from '../lifecycle/opening/openModel.ts';
 import { saveProjectAs } from '../lifecycle/saving/saveModel.ts';
 import { saveModelFile } from '../lifecycle/withoutQuestions.ts';
 import { undo } from '../store/history.ts';
 import { isModelChanged } from '../store/openFile.ts';
 import { getTarget } from '../store/targets.ts';
+import { readExternalDefinitionModels } from './readFiles.ts';
 import { changeReferencePath, referToFile, type ExternalUse } from './referToFiles.ts';
 import { updateAndTell } from './updateDefinitions.ts';
 
@@ -234,6 +238,62 @@ test("a stranger's files read no device, and call no computer unasked", async ()
   await answer(pick('schema'));
   expect((await answer('ok')).message).toMatch(/^\/dev\/zero,\nhttps:\/\/far.example\/b.json\n/);
   await done;
+});
+
+const importFile = (name: string) => {
+  const files = [{ path: join(folder, name), format: 'json' } as const];
+  const read: ImportSource['read'] = (given) => (_dispatch, getState) =>
+    readFiles(
+      { ...given, files, target: getTarget(getState()) },
+      { openFile: openSourceFile, report: () => {}, ask: async () => true },
+    );
+  const source: ImportSource = { progress: { title: '' }, read, showFailure: () => async () => {} };
+  return window.dispatch(runImport({ files: [], source }));
+};
+
+test('an imported schema refers to other files, and follows them', async () => {
+  const text = { type: 'string' };
+  const node = { properties: { next: { $ref: '#/definitions/node' } } };
+  const writeTypes = (price: object) =>
+    write('my types/all.json', { definitions: { text, node, 'a b': { properties: price } } });
+  writeTypes({ net: { $ref: '#/definitions/text' } });
+  writeModel('people.json', { person: ['name'] });
+  const properties = {
+    price: { $ref: 'my%20types/all.json#/definitions/a%20b' },
+    chain: { $ref: 'my%20types/all.json#/definitions/node' },
+    buyers: { type: 'array', items: { $ref: 'people.json#/person' } },
+    lost: { $ref: 'gone.json' },
+  };
+  write('order.json', { type: 'object', properties, required: ['price'] });
+  writeModel('models/shop.json', {});
+  await open('models/shop.json');
+
+  const report = await importFile('order.json');
+  const getOrder = () => getModel().collections![0]!;
+  expect(report?.warnings).toMatchObject([{ $ref: 'gone.json' }]);
+  expect(getModel().externalDefinitions?.properties).toMatchObject([
+    { link: '../my types/all.json', fieldRelativePath: '#/definitions/a b' },
+    { link: '../people.json', fieldRelativePath: '#/person' },
+  ]);
+  // As a copy of another file, what refers to itself would end where it repeats.
+  expect(getOrder().definitions?.properties).toMatchObject([{ name: 'node' }]);
+  expect(getOrder().properties?.find(({ name }) => name === 'price')).toMatchObject({ required: true });
+  expectSound();
+
+  writeTypes({ net: text, tax: text });
+  await window.dispatch(updateAndTell());
+  expect(outline(getOrder().properties?.find(({ name }) => name === 'price'))).toBe('net tax');
+}, 60_000);
+
+test("a schema with another target's types is refused", async () => {
+  write('schema.json', {
+    $schema: 'http://json-schema.org/draft-04/schema#',
+    properties: { a: { type: 'nvarchar2' } },
+  });
+  writeModel('shop.json', {});
+  await open('shop.json');
+  const files = await window.dispatch(readExternalDefinitionModels([join(folder, 'schema.json')]));
+  expect([...files!.failures.values()]).toEqual([expect.stringContaining('non-standard data types')]);
 });
 
 test('conflicts of a merge are looked at twice', async () => {

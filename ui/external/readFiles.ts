@@ -5,7 +5,7 @@ import { getText } from '../../config/texts/getText.ts';
 import { isReadFailure } from '../../formats/reading/readFailure.ts';
 import type { ExternalFiles, ExternalModel } from '../../modelling/external/externalModel.ts';
 import { readExternalModelsRecursively } from '../../modelling/external/readModels.ts';
-import { runLong } from '../frame/longRun/longRun.ts';
+import { runLong, type LongRun } from '../frame/longRun/longRun.ts';
 import { readLinkedText } from '../lifecycle/linked/linkedFiles.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
@@ -13,41 +13,43 @@ import { getModelOfExternalDataFromTarget } from './readByPlugin.ts';
 
 /** These files and all that they stand on. Nothing comes back after a cancel, or when another model is open by then. */
 export const readExternalDefinitionModels = (filePaths: readonly string[]): Thunk<Promise<ExternalFiles | undefined>> =>
-  async function readExternalDefinitionModelsAction(dispatch, getState, { host }) {
-    const { mainModel: model, targets, openFile } = getState();
-    const target = getTarget(getState());
-    const title = getText(target, 'EXTERNAL_DEFINITIONS___READING');
+  async function readExternalDefinitionModelsAction(dispatch, getState) {
+    const { session } = getState().openFile;
+    const title = getText(undefined, 'EXTERNAL_DEFINITIONS___READING');
+    const files = await dispatch(runLong({ title }, (run) => dispatch(readExternalFiles(filePaths, run))));
+    return getState().openFile.session === session ? files : undefined;
+  };
 
-    const files = await dispatch(
-      runLong({ title }, async ({ signal, report }) => {
-        const { getModelOfExternalData } = await import('../../formats/external/readExternalFile.ts');
-        const readText = (filePath: string): Promise<string> => {
-          signal.throwIfAborted();
-          report({ message: filePath });
-          return dispatch(readLinkedText(filePath));
-        };
-        return readExternalModelsRecursively(filePaths, async (filePath): Promise<ExternalModel | string> => {
-          // A circle leads back to the model as it is now, not as it was saved.
-          if (filePath === openFile.path) return { filePath, typeOfJson: 'quorvelanSchema', jsonData: model, target };
-          try {
-            return await getModelOfExternalData(filePath, { model, target, targets, readText }).catch(
-              async (error: unknown) => {
-                if (!isReadFailure(error) || !checkFeature(target, 'externalDefinitionsFromTargetSchema')) throw error;
-                return dispatch(getModelOfExternalDataFromTarget(filePath, await readText(filePath)));
-              },
-            );
-          } catch (error) {
-            if (isCancellation(error)) throw error;
-            const data = toPlainError(error);
-            host.main.push('log:write', {
-              kind: 'error',
-              title: 'Error during the updating external definitions',
-              data,
-            });
-            return data.message;
-          }
-        });
+/** The same, as a part of a longer run. */
+export const readExternalFiles = (filePaths: readonly string[], run: LongRun): Thunk<Promise<ExternalFiles>> =>
+  function readExternalFilesAction(dispatch, _getState, { host }) {
+    return readExternalModelsRecursively(filePaths, (filePath) =>
+      dispatch(readExternalFile(filePath, run)).catch((error: unknown) => {
+        if (isCancellation(error)) throw error;
+        const data = toPlainError(error);
+        host.main.push('log:write', { kind: 'error', title: 'Error during the updating external definitions', data });
+        return data.message;
       }),
     );
-    return getState().openFile.session === openFile.session ? files : undefined;
+  };
+
+const readExternalFile = (filePath: string, { signal, report }: LongRun): Thunk<Promise<ExternalModel>> =>
+  async function readExternalFileAction(dispatch, getState) {
+    const { mainModel: model, targets, openFile } = getState();
+    const target = getTarget(getState());
+    // A circle leads back to the model as it is now, not as it was saved.
+    if (filePath === openFile.path) return { filePath, typeOfJson: 'quorvelanSchema', jsonData: model, target };
+
+    const read = (path: string): Promise<string> => {
+      signal.throwIfAborted();
+      report({ message: path });
+      return dispatch(readLinkedText(path));
+    };
+    const text = await read(filePath);
+    const readText = async (path: string) => (path === filePath ? text : read(path));
+    const { getModelOfExternalData } = await import('../../formats/external/readExternalFile.ts');
+    return getModelOfExternalData(filePath, { model, target, targets, readText }).catch((error: unknown) => {
+      if (!isReadFailure(error) || !checkFeature(target, 'externalDefinitionsFromTargetSchema')) throw error;
+      return dispatch(getModelOfExternalDataFromTarget(filePath, text));
+    });
   };

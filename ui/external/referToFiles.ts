@@ -6,6 +6,8 @@ import { findPlace, getParent, type Placing } from '../../modelling/edits/fieldT
 import { addExternalDefinition, type ExternalPlace } from '../../modelling/external/externalDefinitions.ts';
 import type { ExternalFiles } from '../../modelling/external/externalModel.ts';
 import { findItemInFile } from '../../modelling/external/findModelItem.ts';
+import { getAvailabilityOfOption } from '../../modelling/fieldTypes/freeChoices.ts';
+import { getItemByPath } from '../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../modelling/owners.ts';
 import { canHoldDefinition, canStandForEntity } from '../../modelling/references/definitionFit.ts';
 import { replaceEntityByReference } from '../editing/entities/entityReferences.ts';
@@ -103,11 +105,15 @@ const getFit = (state: WindowState, use: ExternalUse): ((field: Field) => boolea
   if (use.as === 'entity') return (field) => canStandForEntity({ target, model }, field);
 
   const { as, path } = use;
-  const holder = getParent(
-    model,
-    as === 'replace' ? getReferenceRootPath(model, path).slice(0, -1) : findPlace(model, path, as).parentPath,
-  );
-  return (field) => holder !== undefined && canHoldDefinition({ target, model, holder }, field);
+  const parentPath =
+    as === 'replace' ? getReferenceRootPath(model, path).slice(0, -1) : findPlace(model, path, as).parentPath;
+  const holder = getParent(model, parentPath);
+  const { choiceItem } = getAvailabilityOfOption({ target, model, path: parentPath });
+  const replaced = as === 'replace' ? getItemByPath(model, path)?.['choice'] : undefined;
+  return (field) =>
+    holder !== undefined &&
+    canHoldDefinition({ target, model, holder }, field) &&
+    (!field.choice || field.choice === replaced || choiceItem(field.choice));
 };
 
 /**

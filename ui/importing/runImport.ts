@@ -24,6 +24,7 @@ import { withoutBoxes } from '../../modelling/edits/withoutObjects.ts';
 import { getEmptyDefinitions } from '../../modelling/items/newEntities.ts';
 import type { NameKind } from '../../modelling/labels/objectName.ts';
 import { arrangeNewObjects } from '../editing/diagramViews/arrangeNewObjects.ts';
+import { linkImportedFiles } from '../external/linkImportedFiles.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
 import { listEntries } from '../frame/hook.ts';
 import { runLong, type LongRun, type LongRunRequest } from '../frame/longRun/longRun.ts';
@@ -68,6 +69,8 @@ export interface ImportRequest {
 /** A server, or whatever else isn't read by the import's own worker. */
 export interface ImportSource {
   readonly progress: LongRunRequest;
+  /** No external definition could find them again. */
+  readonly hasTemporaryFiles?: boolean;
   /** The model has no items. */
   readonly read: (
     given: { readonly model: Model; readonly options: ReadOptions },
@@ -129,20 +132,22 @@ const computeImport = (
     const failures = outcomes.filter((outcome) => 'error' in outcome);
     if (failures.length > 0 && request.isAllOrNothing) return { report: { warnings: [], failures } };
 
-    const files: ReadFile[] = [];
+    const read: ReadFile[] = [];
     for (const file of outcomes.filter((outcome) => 'result' in outcome)) {
       const canModelBeOpened = Boolean(request.canModelBeOpened) && outcomes.length === 1;
       const answer = file.result.isModelFile ? await dispatch(askAboutModelFile(file, canModelBeOpened)) : 'read';
       if (answer === 'open') return { report: { warnings: [], failures, modelToOpen: file.path } };
-      if (answer === 'read') files.push(file);
+      if (answer === 'read') read.push(file);
     }
-    if (files.length === 0) return { report: { warnings: [], failures } };
+    if (read.length === 0) return { report: { warnings: [], failures } };
 
-    const choices = files.flatMap(({ result }) => result.reducedChoices ?? []);
+    const choices = read.flatMap(({ result }) => result.reducedChoices ?? []);
     if (choices.length > 0) await dispatch(showChoiceWarning([...new Set(choices)]));
-    const { document, refused } = await dispatch(
-      mergeAndArrange({ model, files, request: { ...request, namesAre }, run }),
-    );
+    const asRead = { model, files: read };
+    const { model: linked, files } = request.source?.hasTemporaryFiles
+      ? asRead
+      : await dispatch(linkImportedFiles(asRead, run));
+    const { document, refused } = await dispatch(mergeAndArrange({ model: linked, files, request: { ...request, namesAre }, run }));
 
     const isDefinitions = request.options?.destination === 'model_definition';
     const place = { file: files[0]?.path ?? '' };

@@ -5,7 +5,10 @@ const options = {
   targetModelFormat: { kind: 'text', isRequired: true, description: 'The title of the API target.' },
   targetModel: { kind: 'path', isRequired: true, description: 'The file into which the API model goes.' },
   apiDocFile: { kind: 'path', description: 'The file into which its API document goes.' },
-  apiTemplate: { kind: 'path', description: 'A model of the API target that says what each entity gets.' },
+  apiTemplate: {
+    kind: 'path',
+    description: 'A model or a document of the API target that says what each entity gets.',
+  },
   apiTargetVersion: { kind: 'text', description: 'The version of the API target, where there is no template.' },
   keepExternal: { kind: 'flag', description: 'The schemas refer to the source model, and can follow it.' },
   referencePath: {

@@ -12,10 +12,11 @@ import type { Thunk } from '../../store/store.ts';
 import { targetsChanged } from '../../store/targets.ts';
 import { getReferenceItemChildren } from './definitionItems.ts';
 import { moveObject } from './moveObject.ts';
+import { getAvailabilityOfOption } from '../../../modelling/fieldTypes/freeChoices.ts';
 import { getNestableEntities } from '../../../modelling/entities/nesting.ts';
 import { addCollectionChild } from '../../editing/entities/changeNesting.ts';
 import { getNewFieldMenu } from './newFieldMenu.ts';
-import { checkIfItemCanContainType, checkIfItemCanConvertToDefinitions, getAvailabilityOfOption } from './typeRules.ts';
+import { checkIfItemCanContainType, checkIfItemCanConvertToDefinitions } from './typeRules.ts';
 
 const definition = (name: string, childType: string): Field => ({
   id: name,

@@ -4,6 +4,7 @@ import { getText } from '../../../config/texts/getText.ts';
 import type { ChoiceKind, TreeItem } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
+import { getAvailabilityOfOption } from '../../../modelling/fieldTypes/freeChoices.ts';
 import { isArray, isChoice, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getTypeList } from '../../../modelling/fieldTypes/typeMenu.ts';
 import { openDialog } from '../../frame/dialogs/dialogs.ts';
@@ -17,7 +18,6 @@ import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { getDefinitionsMenu } from './definitionItems.ts';
-import { getAvailabilityOfOption } from './typeRules.ts';
 
 const operations = {
   add: {

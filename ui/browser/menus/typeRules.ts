@@ -1,5 +1,5 @@
-import { canBeMoreThanOneSameChoice, checkFeature } from '../../../config/features/features.ts';
-import type { ChoiceKind, Field, TreeItem } from '../../../model/field.ts';
+import { checkFeature } from '../../../config/features/features.ts';
+import type { Field, TreeItem } from '../../../model/field.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { isArray, isChoice, isDocument, isStructureType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { canContainType, isTypeEnabled, type FieldPlace } from '../../../modelling/fieldTypes/nesting.ts';
@@ -58,18 +58,4 @@ const isInDefinitions = ({ model, path }: FieldPlace): boolean => {
 
   const parent = getItemByPath(model, path.slice(0, -1));
   return parent?.type === 'definitions' || isStructureType(parent);
-};
-
-/** Tells for each kind of choice whether the item at a path may get one. In most targets it can have one of each. */
-export const getAvailabilityOfOption = ({
-  target,
-  model,
-  path,
-}: FieldPlace): { readonly choiceItem: (choice: ChoiceKind) => boolean } => {
-  const { properties = [] } = getItemByPath(model, path) ?? {};
-  const taken = new Set(
-    (canBeMoreThanOneSameChoice(target) ? [] : properties).filter(isChoice).map(({ choice }) => choice),
-  );
-
-  return { choiceItem: (choice) => !checkFeature(target, 'disableChoices') && !taken.has(choice) };
 };

@@ -1,0 +1,150 @@
+import { withoutEscapes } from '../../common/withoutEscapes.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
+import type { Model } from '../../model/model.ts';
+import { pick } from '../../model/objects.ts';
+import { addExternalDefinition, type ModelWithFiles } from '../../modelling/external/externalDefinitions.ts';
+import { getPathToFile, isAddress, splitReference, toLink, type LinkKind } from '../../modelling/external/links.ts';
+import { isReference } from '../../modelling/navigation.ts';
+import { findAllReferences } from '../../modelling/references/allReferences.ts';
+import { createRefText } from '../../modelling/references/definitions.ts';
+import type { ReadResult } from '../reading/reader.ts';
+
+/** What an import has read. */
+export interface Imported {
+  readonly result: ReadResult;
+  /** The file beside which those lie that it names. */
+  readonly basePath: string;
+}
+
+/** A place in another file that a field of an import refers to. */
+export interface ForeignPlace {
+  readonly filePath: string;
+  readonly fieldRelativePath: string;
+  /** The reader has brought it along as a definition of the entity. */
+  readonly isCopied: boolean;
+  /** The schema has named the file by a relative path. */
+  readonly isRelative: boolean;
+}
+
+/** The places in other files that what was read refers to, by the ids of the fields that do. */
+export const findForeignPlaces = ({ result: { parts, origins = {} }, basePath }: Imported) => {
+  const places = new Map<Id, ForeignPlace>();
+  const visit = (field: Field): void => {
+    const origin = isReference(field) ? origins[field.ref ?? ''] : undefined;
+    // A reference that a reader couldn't follow is a plain field that still says where it led.
+    const text = origin ?? (isReference(field) ? undefined : field.$ref);
+    const { link, fragment } = splitReference(text ?? '');
+    if (link && (origin || !/^(?!file:|https?:)[a-z][\w+.-]+:/i.test(link))) {
+      const named = origin || link.includes('://') ? link : withoutEscapes(link);
+      const filePath = getPathToFile({ link: named }, { currentModelPath: basePath, defaultModelPath: '' });
+      const fieldRelativePath = `#${withoutEscapes(fragment)}`;
+      const isRelative = !isAddress(filePath) && (origin !== undefined || named !== filePath);
+      places.set(field.id, { filePath, fieldRelativePath, isCopied: origin !== undefined, isRelative });
+    }
+    field.properties?.forEach(visit);
+  };
+  for (const { properties = [], definitions } of parts.collections ?? []) {
+    properties.forEach(visit);
+    definitions?.properties?.filter(({ id }) => !Object.hasOwn(origins, id)).forEach(visit);
+  }
+  parts.definitions?.forEach(visit);
+
+  return places as ReadonlyMap<Id, ForeignPlace>;
+};
+
+export interface Linking extends ModelWithFiles {
+  /** For the files that the schemas name by relative paths. */
+  readonly kind: LinkKind;
+}
+
+/**
+ * The model with an external definition for each of those places, and what was read with references to them. What can't
+ * be had stays as the reader gave it. So does its copy of a definition that refers to itself, which has no end to lose.
+ */
+export const createExternalDefinitionsReferences = (
+  linking: Linking,
+  imports: readonly Imported[],
+): { readonly model: Model; readonly results: readonly ReadResult[] } => {
+  let { model } = linking;
+  const known = new Map<string, IdPath | undefined>();
+  const define = ({ filePath, fieldRelativePath, isCopied, isRelative }: ForeignPlace): IdPath | undefined => {
+    const key = `${isCopied} ${filePath}${fieldRelativePath}`;
+    if (known.has(key)) return known.get(key);
+
+    const link = toLink(filePath, isRelative ? linking.kind : 'absolute', linking.folders);
+    const added = addExternalDefinition({ ...linking, model }, { ...link, fieldRelativePath });
+    const taken = added?.isCut && isCopied ? undefined : added;
+    model = taken?.model ?? model;
+    known.set(key, taken?.refIdPath);
+    return taken?.refIdPath;
+  };
+
+  const results = imports.map((imported) => {
+    const paths = new Map([...findForeignPlaces(imported)].map(([id, place]) => [id, define(place)]));
+    return paths.size > 0 ? withReferences(imported.result, { model, paths }) : imported.result;
+  });
+  return { model, results };
+};
+
+const withReferences = (
+  result: ReadResult,
+  { model, paths }: { readonly model: Model; readonly paths: ReadonlyMap<Id, IdPath | undefined> },
+): ReadResult => {
+  const { parts, origins = {}, warnings } = result;
+  const followed = new Set<string | undefined>();
+  const refer = (field: Field): Field => {
+    const refIdPath = paths.get(field.id);
+    const definition = indexById(model.externalDefinitions?.properties).get(refIdPath?.at(-1) ?? '');
+    if (!definition) return field;
+
+    followed.add(field.$ref);
+    const { description: refDescription } = field;
+    const own = isReference(field) ? field : { ...pick(field, keysOfPlace), ...(refDescription && { refDescription }) };
+    const $ref = createRefText('external', [definition.name ?? '']);
+    return { ...own, id: field.id, type: 'reference', refType: 'external', $ref, ref: definition.id, refIdPath };
+  };
+  const collections = parts.collections?.map((entity) => withoutIdleCopies(mapFieldsBelow(entity, refer), origins));
+  const definitions = parts.definitions?.map((definition) => mapFieldsBelow(refer(definition), refer));
+
+  return {
+    ...result,
+    parts: { ...parts, collections, definitions },
+    warnings: warnings?.filter(({ $ref }) => $ref === undefined || !followed.has($ref)),
+  };
+};
+
+/** What a field is to its parent. All else of a plain field that stood in for a reference was made up. */
+const keysOfPlace = [
+  'name',
+  'code',
+  'displayName',
+  'required',
+  'primaryKey',
+  'isActivated',
+  'arrayItem',
+  'subschema',
+  'isPatternField',
+  'sampleName',
+];
+
+const withoutIdleCopies = (entity: Entity, origins: NonNullable<ReadResult['origins']>): Entity => {
+  const { definitions } = entity;
+  if (!definitions?.properties) return entity;
+
+  const all = indexById(definitions.properties);
+  const own = definitions.properties.filter(({ id }) => !Object.hasOwn(origins, id));
+  const needed = new Set<TreeItem>([{ id: entity.id, properties: entity.properties }, ...own]);
+  // The loop also reaches the definitions that it adds.
+  for (const item of needed) {
+    for (const { refIdPath } of [item, ...findAllReferences(item).map(({ reference }) => reference)]) {
+      const definition = all.get(refIdPath?.[2] ?? '');
+      if (definition) needed.add(definition);
+    }
+  }
+  const properties = definitions.properties.filter((definition) => needed.has(definition));
+  return { ...entity, definitions: { ...definitions, properties } };
+};

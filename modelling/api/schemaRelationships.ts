@@ -1,0 +1,53 @@
+import type { TreeItem } from '../../model/field.ts';
+import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
+import { omit } from '../../model/objects.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import { getItemByPath, isReference } from '../navigation.ts';
+
+/** What an entity has become in an API model. */
+export interface Schema {
+  readonly id: Id;
+  /** Where its fields stand: below itself, or below the external definition that it refers to. */
+  readonly path: IdPath;
+  readonly content: TreeItem;
+}
+
+/** A relationship between the schemas of its entities. Nothing when one of them, or one of its fields, isn't there. */
+export const joinSchemas = (
+  relationship: RelationshipRecord,
+  { source, schemas }: { readonly source: Model; readonly schemas: ReadonlyMap<Id | undefined, Schema> },
+): RelationshipRecord | undefined => {
+  const [parent, child] = [schemas.get(relationship.parentCollection), schemas.get(relationship.childCollection)];
+  if (!parent || !child) return undefined;
+
+  const parentField = getFieldPaths(relationship.parentField).map((path) => follow(source, path, parent));
+  const childField = getFieldPaths(relationship.childField).map((path) => follow(source, path, child));
+  if (!parentField.every((path) => path !== undefined) || !childField.every((path) => path !== undefined)) {
+    return undefined;
+  }
+  return {
+    ...omit(relationship, ['quorvelanStyles', 'bucketId', 'ref', 'refType', 'refIdPath']),
+    id: getNewGuid(),
+    parentCollection: parent.id,
+    childCollection: child.id,
+    parentField,
+    childField,
+  };
+};
+
+/** A schema has the fields of its entity under their names, and the content of definitions in place of references. */
+const follow = (source: Model, path: IdPath, schema: Schema): IdPath | undefined => {
+  const ids = [...schema.path];
+  let copy: TreeItem | undefined = schema.content;
+  for (let length = 2; length <= path.length; length += 1) {
+    const [above, item] = [length - 1, length].map((end) => getItemByPath(source, path.slice(0, end)));
+    if (isReference(above)) continue;
+
+    const place = above?.properties?.findIndex(({ id }) => id === item?.id);
+    copy = copy.properties?.find(({ name }, index) => (item?.name ? name === item.name : index === place));
+    if (!copy) return undefined;
+    ids.push(copy.id);
+  }
+  return ids;
+};

@@ -1,0 +1,74 @@
+import { createCancellation } from '../../common/cancellation.ts';
+import { checkFeature } from '../../config/features/features.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { createExternalDefinitionsReferences, findForeignPlaces } from '../../formats/external/linkParts.ts';
+import type { ReadFile } from '../../formats/importing/channels.ts';
+import type { Model } from '../../model/model.ts';
+import { getLinkKind, getPathToFile, type LinkKind } from '../../modelling/external/links.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import type { LongRun } from '../frame/longRun/longRun.ts';
+import { getModelFolders } from '../lifecycle/linked/linkedFiles.ts';
+import { saveProject } from '../lifecycle/saving/saveModel.ts';
+import type { Thunk } from '../store/store.ts';
+import { getTarget } from '../store/targets.ts';
+import { readExternalFiles } from './readFiles.ts';
+
+interface Importing {
+  readonly model: Model;
+  readonly files: readonly ReadFile[];
+}
+
+/** What the schemas of an import refer to in other files becomes external definitions. It dispatches no edit. */
+export const linkImportedFiles = (importing: Importing, run: LongRun): Thunk<Promise<Importing>> =>
+  async function linkImportedFilesAction(dispatch, getState) {
+    const target = getTarget(getState());
+    if (checkFeature(target, 'disableDefinitions.external')) return importing;
+
+    // What a server says has no folder: its paths begin at the model's.
+    const imports = importing.files.map(({ path, result }) => ({
+      result,
+      basePath: getLinkKind(path) === 'relative' ? getPathToFile({ link: '_' }, dispatch(getModelFolders)) : path,
+    }));
+    const places = imports.flatMap((imported) => [...findForeignPlaces(imported).values()]);
+    if (places.length === 0) return importing;
+
+    const files = await dispatch(readExternalFiles([...new Set(places.map(({ filePath }) => filePath))], run));
+    const isNeeded = places.some(({ isRelative, filePath }) => isRelative && files.models.has(filePath));
+    const { modelName } = getState().mainModel;
+    const kind = isNeeded ? await dispatch(validateExternalDefinitions) : 'absolute';
+    // Its first file may have given the model a name.
+    const { mainModel: saved } = getState();
+    const model = saved.modelName === modelName ? importing.model : { ...importing.model, modelName: saved.modelName };
+    const folders = dispatch(getModelFolders);
+    const linked = createExternalDefinitionsReferences({ target, model, files, folders, kind }, imports);
+    return {
+      model: linked.model,
+      files: importing.files.map((file, index) => ({ ...file, result: linked.results[index] ?? file.result })),
+    };
+  };
+
+/** Only a model that has a file can name others by relative paths. */
+const validateExternalDefinitions: Thunk<Promise<LinkKind>> = async function validateExternalDefinitionsAction(
+  dispatch,
+  getState,
+  { host },
+) {
+  if (getState().openFile.path !== undefined) return 'relative';
+  if (host.unattended) return 'absolute';
+
+  const answer = await dispatch(
+    showMessageBox({
+      type: 'warning',
+      title: getText(undefined, 'MODAL_WINDOW___SAVE_MODEL'),
+      message: getText(undefined, 'MODAL_WINDOW___EXTERNAL_DEFINITIONS_RELATIVE_PATH_RE_WARNING'),
+      buttons: {
+        save: getText(undefined, 'MODAL_WINDOW___SAVE'),
+        absolute: getText(undefined, 'MODAL_WINDOW___EXTERNAL_DEFINITIONS_ABSOLUTE_PATH'),
+        cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+      },
+    }),
+  );
+  if (answer === 'absolute') return 'absolute';
+  if (answer === 'save' && (await dispatch(saveProject()))) return 'relative';
+  throw createCancellation();
+};
