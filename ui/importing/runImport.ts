@@ -147,7 +147,9 @@ const computeImport = (
     const { model: linked, files } = request.source?.hasTemporaryFiles
       ? asRead
       : await dispatch(linkImportedFiles(asRead, run));
-    const { document, refused } = await dispatch(mergeAndArrange({ model: linked, files, request: { ...request, namesAre }, run }));
+    const { document, refused } = await dispatch(
+      mergeAndArrange({ model: linked, files, request: { ...request, namesAre }, run }),
+    );
 
     const isDefinitions = request.options?.destination === 'model_definition';
     const place = { file: files[0]?.path ?? '' };
