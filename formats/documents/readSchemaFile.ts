@@ -15,6 +15,7 @@ import { getNameWithoutExtension } from '../reading/sourceFile.ts';
 import { findStructureFaults } from '../jsonSchema/checkStructure.ts';
 import { type JsonSchema, mapJsonSchema } from '../jsonSchema/jsonSchema.ts';
 import { convertJsonSchemaToCollection } from '../jsonSchema/readSchema.ts';
+import { getSchemaName } from '../jsonSchema/writing.ts';
 import { bundleSchema } from './bundleSchema.ts';
 import { withPlainChoices } from './plainChoices.ts';
 
@@ -53,9 +54,9 @@ export const readSchemaFile = async (request: ReadRequest, content: JsonSchema):
   const allowed = hasNoChoices && !keepsNesting ? withoutChoices(read, name, reduce) : read;
   const entity = options.fieldOrder === 'alphabetical' ? inAlphabeticalOrder(allowed) : allowed;
 
-  const copied = (entity.definitions?.properties ?? []).flatMap(({ id, name: own = '' }) => {
-    const origin = origins.get(own);
-    return origin === undefined ? [] : [[id, origin] as const];
+  const copied = (entity.definitions?.properties ?? []).flatMap((definition) => {
+    const origin = origins.get(getSchemaName(definition));
+    return origin === undefined ? [] : [[definition.id, origin] as const];
   });
 
   return {

@@ -8,6 +8,7 @@ import { omit, pick, textOf } from '../../model/objects.ts';
 import { adaptModelByCurrentModelAdapters } from '../../modelling/adapters/propertyAdapters.ts';
 import type { ExternalModel } from '../../modelling/external/externalModel.ts';
 import { getPathToFile, isAddress } from '../../modelling/external/links.ts';
+import { markUnreadFields } from '../../modelling/external/unreadFields.ts';
 import { getChildType, isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { bundleSchema } from '../documents/bundleSchema.ts';
 import { isJsonSchema } from '../documents/isJsonSchema.ts';
@@ -95,7 +96,10 @@ const readSchema = (given: JsonSchema, fileName: string, { target, model: ruling
   const schema = isPlain ? { ...pick(whole, ofFile), properties: { [name]: omit(whole, ofFile) } } : whole;
   // Nothing in the file may come to mean a definition of the model that takes it.
   const model = omit(ruling, ['definitions', 'externalDefinitions', 'vodaravoDefinitions', 'collections']);
-  const entity = { ...convertJsonSchemaToCollection({ target, model, schema }), collectionName: name };
+  const entity = {
+    ...markUnreadFields(convertJsonSchemaToCollection({ target, model, schema })),
+    collectionName: name,
+  };
 
   const jsonData = { ...pick(model, ['id', 'appTarget', 'modelName']), collections: [entity] } as unknown as Model;
   return { typeOfJson: 'jsonSchema', jsonData, target, root: (isPlain && entity.properties?.[0]) || entity };

@@ -122,7 +122,7 @@ const expandReference = (reference: Field, walk: Walk): Field => {
     convertReferenceToAttributeByDefinition({ target, reference, definition });
 
   // References alone may form a circle, without a field in between.
-  const key = `${file.filePath}>${reference.id}`;
+  const key = `${file.filePath}>${reference.id}>${reference.ref}`;
   if (entered.keys.has(key)) {
     walk.notes.isCut = true;
     return become();

@@ -19,6 +19,7 @@ import { findItemInFile } from './findModelItem.ts';
 import { getPathToFile, type ModelFolders } from './links.ts';
 import { listLinkedDefinitions } from './readModels.ts';
 import { withIdsOf } from './relativeIds.ts';
+import { keepUnreadFields } from './unreadFields.ts';
 
 /** A model, and the files that were read for it. */
 export interface ModelWithFiles extends ModelOfTarget {
@@ -82,16 +83,16 @@ export const updateExternalAndCrossTargetDefinitions = (
 ): UpdatedDefinitions => {
   const { model, files, folders } = reading;
   const changed = new Map<Id, Definition>();
-  const nested = [...files.models.values()].flatMap(({ missedFilePaths = [] }) => missedFilePaths);
-  const missed = new Set([...files.failures.keys(), ...nested]);
+  const missed = new Set(files.failures.keys());
   const lost = new Set<string>();
   const seen = new Set<string>();
-  let isCut = false;
+  let [isCut, hasGaps] = [false, false];
   for (const old of listLinkedDefinitions(model).filter(({ id }) => !places || places.has(id))) {
     const moved = { ...old, ...places?.get(old.id) };
     const read = readAgain(reading, moved);
     for (const { link = '', fieldRelativePath = '' } of [old, moved]) seen.add(link).add(link + fieldRelativePath);
     isCut ||= read?.isCut ?? false;
+    hasGaps ||= read?.hasGaps ?? false;
     if (read && !isEqual(getContent(read.definition), getContent(old))) changed.set(old.id, read.definition);
     if (read) continue;
 
@@ -100,6 +101,7 @@ export const updateExternalAndCrossTargetDefinitions = (
     missed.add(filePath + inside);
     lost.add(moved.link + inside);
   }
+  for (const path of hasGaps ? listNestedMissed(files) : []) missed.add(path);
 
   const replace = (block: Definitions | undefined) =>
     block?.properties
@@ -117,6 +119,10 @@ export const updateExternalAndCrossTargetDefinitions = (
     isCut,
   };
 };
+
+/** The files that schemas name, and that aren't there. */
+export const listNestedMissed = ({ models }: ExternalFiles): readonly string[] =>
+  [...models.values()].flatMap(({ missedFilePaths = [] }) => missedFilePaths);
 
 /** Its references forget where they differed in fields that it doesn't have any more. */
 const fitUsers = (model: Model, definition: Definition): Model => {
@@ -150,6 +156,8 @@ interface ReadDefinition {
   readonly definition: Definition;
   readonly file: ExternalModel;
   readonly isCut: boolean;
+  /** Parts of it stand in files that couldn't be read. */
+  readonly hasGaps: boolean;
 }
 
 const readAgain = ({ target, files, folders }: ModelWithFiles, old: Definition): ReadDefinition | undefined => {
@@ -158,9 +166,10 @@ const readAgain = ({ target, files, folders }: ModelWithFiles, old: Definition):
   if (!item) return undefined;
 
   const { field, isCut } = copyExternalItem({ target, files, file, item, id: old.id });
-  const content: Field = omit(withIdsOf(old, field), keysOfRole);
+  const { field: whole, hasGaps } = keepUnreadFields(old, withIdsOf(old, field));
+  const content: Field = omit(whole, keysOfRole);
   const name = field.name || field.displayName || field.choice;
-  return { definition: { ...content, name, ...pick(old, ownKeys), fileType: file.typeOfJson }, file, isCut };
+  return { definition: { ...content, name, ...pick(old, ownKeys), fileType: file.typeOfJson }, file, isCut, hasGaps };
 };
 
 /** What it was to its parent there. */

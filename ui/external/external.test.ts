@@ -163,6 +163,24 @@ test('schemas in JSON and YAML bring what they refer to, and name what is missin
   expect(line?.properties?.[1]?.id).toBe(definitions[1]?.properties?.[0]?.id);
 });
 
+test('a file that a schema stands on goes missing, and the model keeps what it had of it', async () => {
+  const money = { $ref: 'money.json' };
+  const price = { properties: { net: money, tax: { $ref: '#/definitions/same' } } };
+  write('money.json', { properties: { amount: { type: 'number' } } });
+  write('all.json', { type: 'object', definitions: { price, same: money, note: { type: 'string' } } });
+  writeModel('shop.json', { orders: [] });
+  await open('shop.json');
+  for (const name of ['note', 'price', 'same']) await refer(inOrders, 'all.json', `Definitions.${name}`);
+  const { properties } = getModel().externalDefinitions!;
+  renameSync(join(folder, 'money.json'), join(folder, 'gone.json'));
+
+  // It is none of this one's business.
+  await window.dispatch(updateAndTell(properties![0]!.id));
+  const [, { message }] = await Promise.all([window.dispatch(updateAndTell()), answer('ok')]);
+  expect(message).toContain(join(folder, 'money.json'));
+  expect(outline()).toBe('note price(net(amount) tax(amount)) same(amount)');
+});
+
 test('a moved folder loses nothing, and one new path brings all of its definitions back', async () => {
   writeModel('old/people.json', { person: ['name'], firm: ['vat'] });
   writeModel('shop.json', { orders: [], buyers: ['own'] });
@@ -255,7 +273,7 @@ test('an imported schema refers to other files, and follows them', async () => {
   const text = { type: 'string' };
   const node = { properties: { next: { $ref: '#/definitions/node' } } };
   const writeTypes = (price: object) =>
-    write('my types/all.json', { definitions: { text, node, 'a b': { properties: price } } });
+    write('my types/all.json', { definitions: { text, node, 'a b': { title: 'Price', properties: price } } });
   writeTypes({ net: { $ref: '#/definitions/text' } });
   writeModel('people.json', { person: ['name'] });
   const properties = {

@@ -3,7 +3,11 @@ import type { Field } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { findPlace, getParent, type Placing } from '../../modelling/edits/fieldTree.ts';
-import { addExternalDefinition, type ExternalPlace } from '../../modelling/external/externalDefinitions.ts';
+import {
+  addExternalDefinition,
+  listNestedMissed,
+  type ExternalPlace,
+} from '../../modelling/external/externalDefinitions.ts';
 import type { ExternalFiles } from '../../modelling/external/externalModel.ts';
 import { findItemInFile } from '../../modelling/external/findModelItem.ts';
 import { getAvailabilityOfOption } from '../../modelling/fieldTypes/freeChoices.ts';
@@ -44,8 +48,7 @@ export const referToFile = (use: ExternalUse): Thunk<Promise<void>> =>
 
     const { files } = chosen;
     const { isCut, refused } = dispatch(addExternalReferences({ use, files, places }));
-    const nested = [...files.models.values()].flatMap(({ missedFilePaths = [] }) => missedFilePaths);
-    await dispatch(tellOfGaps({ files, isCut, missed: [...files.failures.keys(), ...nested] }));
+    await dispatch(tellOfGaps({ files, isCut, missed: [...files.failures.keys(), ...listNestedMissed(files)] }));
     if (refused.length === 0) return;
     await dispatch(
       showMessageBox({

@@ -1,0 +1,26 @@
+import type { Field, TreeItem } from '../../model/field.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
+import { omit } from '../../model/objects.ts';
+import { mapProperties } from '../../model/treeWalks.ts';
+import { findFieldById } from '../fieldIndex.ts';
+import { isReference } from '../navigation.ts';
+
+/** Marks the plain fields that stand where a schema names a file that couldn't be read. The mark outlives copying. */
+export const markUnreadFields = <Item extends TreeItem>(item: Item): Item =>
+  mapFieldsBelow(item, (field) =>
+    !isReference(field) && /^[^#]/.test(field.$ref ?? '') ? { ...field, isUnread: true } : field,
+  );
+
+/** What was read again, with what it had before in those places, and without the marks. Both have the same ids. */
+export const keepUnreadFields = (before: Field, fresh: Field): { readonly field: Field; readonly hasGaps: boolean } => {
+  let hasGaps = false;
+  const keep = (field: Field): Field => {
+    if (!field['isUnread']) return field;
+    hasGaps = true;
+    const old = field.id === before.id ? before.type && before : findFieldById(before, field.id);
+    return old || omit(field, ['isUnread']);
+  };
+  const [field = fresh] = mapProperties([fresh], keep);
+
+  return { field, hasGaps };
+};
