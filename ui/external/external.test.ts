@@ -170,7 +170,7 @@ test('a file that a schema stands on goes missing, and the model keeps what it h
   write('all.json', { type: 'object', definitions: { price, same: money, note: { type: 'string' } } });
   writeModel('shop.json', { orders: [] });
   await open('shop.json');
-  for (const name of ['note', 'price', 'same']) await refer(inOrders, 'all.json', `Definitions.${name}`);
+  for (const name of ['note', 'price', 'same[money]']) await refer(inOrders, 'all.json', `Definitions.${name}`);
   const { properties } = getModel().externalDefinitions!;
   renameSync(join(folder, 'money.json'), join(folder, 'gone.json'));
 
