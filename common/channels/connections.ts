@@ -1,8 +1,10 @@
-/** The files in which a person hands a connection to another. Both channels fail with a sentence. */
+/** The files in which a person hands a connection to another. Writing and reading fail with a sentence. */
 export interface ConnectionChannels {
   /** A path that ends in ".bin" gets it enciphered. */
   'connections:writeFile': (request: { readonly path: string; readonly connection: object }) => void;
   'connections:readFile': (request: { readonly path: string }) => unknown;
+  /** Of a key or a certificate that a connection names: it is there, but this user may not read it. */
+  'connections:isForbidden': (request: { readonly path: string }) => boolean;
 }
 
 declare module '../messages/channels.ts' {

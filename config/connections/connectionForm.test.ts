@@ -20,10 +20,15 @@ test.each([
 
 test('what is stored has no stray blanks but in passwords, and no tick that is out of sight', () => {
   const typed = { connectionType: severalHosts, directConnection: true, replicaSet: ' rs ', mongodb_password: 'a ' };
-  expect(finishConnection(mongoDb, typed)).toEqual({
-    connectionType: severalHosts,
-    replicaSet: 'rs',
-    mongodb_password: 'a ',
+  const finished = finishConnection(mongoDb, typed);
+  expect(finished).toMatchObject({ replicaSet: 'rs', mongodb_password: 'a ' });
+  expect(finished).not.toHaveProperty('directConnection');
+});
+
+test('an input that was emptied has its default', () => {
+  expect(finishConnection(mongoDb, { port: ' ', mongodb_database: '' })).toMatchObject({
+    port: '27017',
+    mongodb_database: '',
   });
 });
 

@@ -1,6 +1,7 @@
 import { boundedMatch } from '../../common/boundedMatch.ts';
 import { isSecretName } from '../../common/log/hidePassword.ts';
-import { isRecord, omit } from '../../model/objects.ts';
+import { pickBy } from '../../common/records.ts';
+import { isRecord, listRows, omit } from '../../model/objects.ts';
 import { checkDependency } from '../descriptors/checkDependency.ts';
 import type { ConnectionInfo, ConnectionInput, ConnectionTemplate, HostAndPort, InputOption } from './connection.ts';
 import { portNumber } from './forms/inputs.ts';
@@ -45,7 +46,7 @@ export const listOptions = ({ options = [] }: ConnectionInput, machine: object |
 
 /**
  * As it is stored. What is pasted often brings a blank along, though a password may well end in one. And a box that
- * was ticked before it went out of sight must not count.
+ * was ticked before it went out of sight must not count. What was left empty has its default.
  */
 export const finishConnection = (template: ConnectionTemplate, connection: ConnectionInfo): ConnectionInfo => {
   const inputs = listInputs(template);
@@ -53,12 +54,19 @@ export const finishConnection = (template: ConnectionTemplate, connection: Conne
     inputs.filter((input) => shouldShowInput(input, connection)).map((input) => input.inputKeyword),
   );
 
-  return inputs.reduce((known, { inputType, inputKeyword = '' }) => {
+  const trimmed = inputs.reduce((known, { inputType, inputKeyword = '' }) => {
     const value = known[inputKeyword];
     if (inputType === 'checkbox' && !shown.has(inputKeyword)) return omit(known, [inputKeyword]);
     const isText = (inputType === 'text' || inputType === 'numeric') && typeof value === 'string';
     return isText ? { ...known, [inputKeyword]: value.trim() } : known;
   }, connection);
+  return {
+    ...trimmed,
+    ...withDefaults(
+      template,
+      pickBy(trimmed, (value) => value !== ''),
+    ),
+  };
 };
 
 /** Where several inputs edit one key, it starts with the value of the one that is shown. */
@@ -94,13 +102,13 @@ export const validateConnectionSettings = (
     }),
   );
 
-const areHosts = (value: unknown): boolean =>
-  Array.isArray(value) &&
-  value.length > 0 &&
-  value.every(
-    (each: Partial<HostAndPort> | null) =>
-      each?.host?.trim() && boundedMatch(portNumber.regex ?? '', String(each.port)),
+const areHosts = (value: unknown): boolean => {
+  const hosts = listHosts(value);
+  return (
+    hosts.length > 0 &&
+    hosts.every(({ host, port }) => host.trim() && boundedMatch(portNumber.regex ?? '', String(port)))
   );
+};
 
 export const getFilePathsOfConnection = (template: ConnectionTemplate, connection: ConnectionInfo): readonly string[] =>
   listInputs(template)
@@ -134,6 +142,10 @@ export const listSecrets = (
 export const listAddresses = (template: ConnectionTemplate, connection: ConnectionInfo): readonly HostAndPort[] => {
   const has = (key: string) =>
     listInputs(template).some((input) => input.inputKeyword === key && shouldShowInput(input, connection));
-  if (has('hosts')) return Array.isArray(connection.hosts) ? connection.hosts : [];
+  if (has('hosts')) return listHosts(connection.hosts);
   return has('host') ? [{ host: connection.host ?? '', port: has('port') ? (connection.port ?? '') : '' }] : [];
 };
+
+/** An imported file may hold anything there. */
+export const listHosts = (value: unknown): readonly HostAndPort[] =>
+  listRows(value).map(({ host = '', port = '' }) => ({ host: String(host), port: String(port) }));

@@ -16,7 +16,7 @@ import { getDiagramContent, type DiagramOptions } from '../scene/diagramContent.
 import { createMeasure } from '../scene/findSizes.ts';
 import { arrangeBoxes, type Arrangement } from './arrange.ts';
 
-interface PlaceRequest {
+export interface PlaceRequest {
   readonly document: Document;
   readonly target: TargetConfigs;
   readonly options: DiagramOptions;
@@ -24,6 +24,8 @@ interface PlaceRequest {
   readonly changedIds?: readonly Id[] | undefined;
   /** With 'none', boxes are as high as all their rows. */
   readonly limit?: 'none' | undefined;
+  /** With false, they are placed without regard to their relationships. */
+  readonly distribution?: boolean | undefined;
   readonly signal?: AbortSignal | undefined;
 }
 
@@ -54,7 +56,16 @@ export const placeNewObjects = async (request: PlaceRequest): Promise<Document> 
 
   const resized = fitContainerBoxes({ model, layout: changeBoxes(document.layout, sizes) });
   const alignEmpty = options.general.alignEmptyEntities;
-  const arranged = await arrangeBoxes({ model, layout: resized, target, boxes, containerIds, alignEmpty, breathe });
+  const linked = request.distribution === false ? { ...model, relationships: [] } : model;
+  const arranged = await arrangeBoxes({
+    model: linked,
+    layout: resized,
+    target,
+    boxes,
+    containerIds,
+    alignEmpty,
+    breathe,
+  });
   const rest = getBoundaries([
     ...getAllBoxesFromDbLevel(resized),
     ...resized.buckets.map((box) => ({ width: 0, height: 0, ...box })),

@@ -121,6 +121,8 @@ export interface ContainerListing {
   readonly views?: readonly string[];
   readonly status?: ContainerStatus;
   readonly disabledTooltip?: string;
+  /** Its entities are listed when they are asked for. */
+  readonly loadChildren?: boolean;
   /** No container: it stands for further pages. */
   readonly loadMore?: boolean;
 }

@@ -11,7 +11,7 @@ export interface EntityPackage {
   /** Nothing in a package that only brings its container, or views. */
   readonly name: string | undefined;
   readonly values: Values;
-  readonly ddl: { readonly type: string; readonly script: string } | undefined;
+  readonly ddl: ViewPackage['ddl'];
   readonly schema: JsonSchema | undefined;
   readonly documents: readonly unknown[];
   /** A document whose keys have the order of the fields. */
@@ -25,7 +25,6 @@ export interface EntityPackage {
 export const listPackages = (given: unknown): readonly EntityPackage[] =>
   listRows([given].flat(2)).map((row) => {
     const schema = readSchema(getFirstRow(row['validation'])['jsonSchema']);
-    const { type, script } = getFirstRow(row['ddl']);
     const indexes = (key: string) => (Array.isArray(row[key]) ? { indexes: row[key] } : {});
     const name = [row['collectionName'], schema?.['collectionName'], schema?.['title'], row['defaultName']]
       .map(textOf)
@@ -40,14 +39,23 @@ export const listPackages = (given: unknown): readonly EntityPackage[] =>
       },
       name: row['emptyBucket'] ? undefined : name,
       values: { ...indexes('indexes'), ...getFirstRow(row['entityLevel']) },
-      ddl: typeof script === 'string' && script ? { type: String(type), script } : undefined,
+      ddl: readDdl(row['ddl']),
       schema,
       documents: listRows(row['documents']),
       template: getFirstRow(row['documentTemplate'] ?? row['standardDoc']),
-      views: listRows(row['views']),
+      views: listRows(row['views']).map((view) => ({ ...view, ddl: readDdl(view['ddl']) })),
       definitions: getFirstRow(readSchema(row['modelDefinitions'])?.['definitions']),
     };
   });
+
+/** Servers tell a statement without the semicolon that a script needs. */
+const readDdl = (given: unknown): ViewPackage['ddl'] => {
+  const { type, script, ...more } = getFirstRow(given);
+  if (typeof script !== 'string' || !script) return undefined;
+
+  const lastLine = script.split('\n').findLast((line) => /^\s*(?!--)\S/.test(line)) ?? '';
+  return { ...more, type: String(type), script: /;|^\s*\/\s*$/.test(lastLine) ? script : `${script}\n;` };
+};
 
 const readSchema = (given: unknown): JsonSchema | undefined => {
   const schema: unknown = typeof given === 'string' && given ? JSON.parse(given) : given;

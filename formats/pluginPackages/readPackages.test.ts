@@ -39,6 +39,20 @@ test('foreign keys find the tables of other packages, and a statement that is re
   expect(warnings).toMatchObject([{ message: expect.stringContaining('"odd" cannot be read') }]);
 });
 
+test('a statement needs no semicolon, and a view that is refused keeps nothing else out', async () => {
+  const view = (name: string, query: string) => ({
+    name,
+    ddl: { type: 'postgres', script: `CREATE VIEW ${name} AS ${query}` },
+  });
+  const views = [view('odd', '((('), view('ids', 'SELECT id FROM people -- all of them')];
+  const { parts, warnings } = await read(exampleTarget, {
+    packages: { ...table('people', 'CREATE TABLE people (id int)'), views },
+  });
+
+  expect(parts.views).toMatchObject([{ name: 'odd' }, { name: 'ids', viewOn: parts.collections?.[0]?.id }]);
+  expect(warnings).toMatchObject([{ message: expect.stringContaining('"odd" cannot be read') }]);
+});
+
 test('an edge of a graph gets the fields of its documents', async () => {
   const edge = {
     dbName: 'films',

@@ -7,7 +7,6 @@ import type { Entity } from '../../model/entity.ts';
 import type { Definition, Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { getFirstRow, listRows, omit, textOf } from '../../model/objects.ts';
-import type { View } from '../../model/view.ts';
 import { isComplexType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getBucket, getEmptyDefinitions } from '../../modelling/items/newEntities.ts';
 import { sampleEntities } from '../databases/sampleEntities.ts';
@@ -18,10 +17,10 @@ import { mapJsonSchema, type JsonSchema } from '../jsonSchema/jsonSchema.ts';
 import { convertJsonSchemaToCollection } from '../jsonSchema/readSchema.ts';
 import type { PartsRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
 import { fitValues, getDescriptors } from '../sql/toModel/fitValues.ts';
-import { reverseView } from '../sql/views/reverseView.ts';
 import { listPackages, parseDocumentJson, type EntityPackage, type Values } from './packages.ts';
 import { readRelationships } from './readRelationships.ts';
 import { readStatements } from './readStatements.ts';
+import { readViews } from './readViews.ts';
 
 /** What a plugin has handed to its callback. */
 export interface PluginAnswer {
@@ -79,7 +78,7 @@ export const readPackages = async (
     collections,
     definitions,
     relationships: [...(statements.parts.relationships ?? []), ...ofRows.flat()],
-    views: await readViews({ target, model, packages, containers }),
+    views: await readViews({ target, model, packages, containers, warn }),
     modelProperties: { ...statements.parts.modelProperties, ...readInfo(target, getFirstRow(answer.info)) },
     ...(isGraph && { graphConnections }),
   };
@@ -236,31 +235,6 @@ const withValues = (target: TargetConfigs, entity: Entity, values: Values): Enti
   const ids = new Map(entity.properties?.map(({ name, id }) => [name, id]));
   const fitted = fitValues(values, getDescriptors(target, 'collection'), (name) => ids.get(name));
   return { ...entity, ...omit(fitted, ['id', 'bucketId', 'collectionName']) };
-};
-
-interface ViewsOfPackages {
-  readonly target: TargetConfigs;
-  readonly model: Model;
-  readonly packages: readonly EntityPackage[];
-  readonly containers: ReadonlyMap<string, Container>;
-}
-
-/** One after the other, since a view may select from those before it. */
-const readViews = async ({ target, model, packages, containers }: ViewsOfPackages): Promise<readonly View[]> => {
-  const views: View[] = [];
-  for (const { container, views: described } of checkFeature(target, 'views.enabled') ? packages : []) {
-    const bucketId = containers.get(container)?.id;
-    for (const viewData of described)
-      views.push(
-        await reverseView({
-          target,
-          model: { ...model, views: [...views] },
-          viewData: omit(viewData, ['id']),
-          bucketId,
-        }),
-      );
-  }
-  return views;
 };
 
 /** Some plugins hand the connection back along with what they know of the server. */

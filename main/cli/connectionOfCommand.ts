@@ -17,7 +17,7 @@ export const getConnectionOfCommand = async (
 ): Promise<ConnectionInfo> => {
   if (connectFile) {
     const { readConnectionFile } = await import('../../ui/connections/connectionFiles.ts');
-    return window.dispatch(readConnectionFile(connectFile, target));
+    return unlessDisabled(await window.dispatch(readConnectionFile(connectFile, target)));
   }
   if (!connectName) throw new Error(errors.CONNECTION_WAS_MISSED);
 
@@ -28,6 +28,10 @@ export const getConnectionOfCommand = async (
   if (!named[0]) throw new Error(`${errors.NO_SUCH_CONNECTION}${connectName}`);
   // To guess could mean to change the wrong database.
   if (named.length > 1) throw new Error(`${errors.SEVERAL_CONNECTIONS}${connectName}`);
-  if (named[0].disabled) throw new Error(`${errors.DISABLED_CONNECTION}${connectName}`);
-  return named[0];
+  return unlessDisabled(named[0]);
+};
+
+const unlessDisabled = (connection: ConnectionInfo): ConnectionInfo => {
+  if (connection.disabled) throw new Error(`${errors.DISABLED_CONNECTION}${connection.name}`);
+  return connection;
 };

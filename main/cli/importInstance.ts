@@ -75,6 +75,7 @@ const readServer = (connection: ConnectionInfo, options: Options): Thunk<Promise
       return await dispatch(
         importOrFail({
           ...getCommonRequest(options),
+          distribution: options.distribution,
           files: [],
           source: createInstanceSource(target, connection, selection),
           options: {
@@ -140,7 +141,7 @@ const selectObjects = async (
       dbName,
       dbCollections = [],
       views = [],
-    } = found.isPending ? await listContainer(main, listing, name) : found;
+    } = found.loadChildren ? await listContainer(main, listing, name) : found;
     const all = [...dbCollections, ...views.map(markView)];
     const ofContainer = wanted && ownValue(wanted, name);
     const names = new Set(

@@ -36,5 +36,10 @@ export const instanceOptions = {
     choices: ['keep', 'alpha'],
     description: 'Fields stand as documents have them, or by name.',
   },
+  distribution: {
+    kind: 'flag',
+    description:
+      'Boxes are arranged by their relationships, as without this option. With false they stand in plain rows.',
+  },
   timeout: { kind: 'number', description: 'In milliseconds: how long the server may take for one request.' },
 } as const satisfies OptionDescriptions;

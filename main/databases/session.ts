@@ -1,26 +1,21 @@
 import { createCancellation, isCancellation } from '../../common/cancellation.ts';
 import type { LogRecord } from '../../common/channels/log.ts';
 import { hidePassword } from '../../common/log/hidePassword.ts';
-import { createTextHider } from '../../common/log/hideTexts.ts';
 import type { AnswerOf, RequestWords } from '../../common/messages/channels.ts';
 import type { Peer } from '../../common/messages/peer.ts';
 import { errorFromPlain, toPlainError, type PlainError } from '../../common/messages/plainError.ts';
-import { isEqual, pickBy } from '../../common/records.ts';
-import { listSecretKeys, listSecrets } from '../../config/connections/connectionForm.ts';
-import { getConnectionTemplate, getDatabaseConfig } from '../../config/connections/reverseEngineering.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { SessionChannels, SessionRequest } from '../../formats/databases/channels.ts';
-import type { ReadResult } from '../../formats/reading/reader.ts';
 import { startEngineeringLog, writeEngineeringLog } from '../log/engineeringLog.ts';
 import { startWorker } from '../processes/startWorker.ts';
 import { readApplicationVersion } from '../version.ts';
 import { createDownloadFolder } from './downloadFolder.ts';
+import { collectSecrets, type Secrets } from './secrets.ts';
 import { answerSignIns } from './signIns.ts';
 
 export interface Session {
   /** Ends with its answer, with a sentence or with a cancellation, whatever server and plugin do. */
   step<Name extends keyof SessionChannels>(name: Name, ...words: RequestWords<Name>): Promise<AnswerOf<Name>>;
-  withoutSecrets(result: ReadResult): ReadResult;
   answer(answer: Answer): void;
   /** For the files that it fetches. They go with the session. */
   getFolder(): string;
@@ -42,7 +37,9 @@ const timeToClose = 2000;
 
 /** A process for one connection. All that it says passes here, where the connection's secrets are taken out. */
 export const startSession = ({ request, window, findProxy, grace = 10_000 }: SessionStart): Session => {
-  const { hide, log, addSecrets } = createLog(request);
+  const secrets = collectSecrets(request);
+  const { hide, addSecrets, cleanAnswer } = secrets;
+  const log = startLog(request, secrets);
   const worker = startWorker({ name: 'databaseWorker', runsForeignCode: true, log });
   const ended = Promise.withResolvers<never>();
   ended.promise.catch(() => {});
@@ -72,11 +69,13 @@ export const startSession = ({ request, window, findProxy, grace = 10_000 }: Ses
 
   return {
     getFolder: folder.get,
-    withoutSecrets: (result) => withoutSecrets(result, hide),
     step: async (name, ...words) => {
       log({ kind: 'info', title: name.replace(/.*:/, ''), data: name === 'databases:open' ? request.connection : '' });
       try {
-        return await clock.waitForServer(Promise.race([ended.promise, worker.request(name, ...words)]));
+        return cleanAnswer(
+          name,
+          await clock.waitForServer(Promise.race([ended.promise, worker.request(name, ...words)])),
+        );
       } catch (thrown) {
         const error = hide(hidePassword(toPlainError(thrown)) as PlainError);
         if (isCancellation(thrown)) throw thrown;
@@ -127,38 +126,11 @@ const createClock = (patience: number, onSilence: (reason: Error) => void) => {
   };
 };
 
-/** Only what is said of the server is looked at: a table may well be called like a poor password. */
-const withoutSecrets = (
-  { parts, warnings, ...more }: ReadResult,
-  hide: <Value>(value: Value) => Value,
-): ReadResult => ({
-  ...more,
-  parts: { ...parts, modelProperties: pickBy(parts.modelProperties, (value) => isEqual(hide(value), value)) },
-  warnings: hide(warnings),
-});
-
-const createLog = ({
-  connection,
-  target,
-  log: name = 'reverseEngineering' as const,
-}: Omit<SessionRequest, 'log'> & Pick<LogRecord, 'log'>) => {
-  const template = getConnectionTemplate(target, connection);
-  const hiddenKeys = [
-    ...listSecretKeys(template),
-    ...(getDatabaseConfig(target).hiddenKeys ?? []),
-    'sharedAccessSignature',
-  ];
-  const secrets = [...listSecrets(template, connection, hiddenKeys)];
-  let hideKnown = createTextHider(secrets);
-  const hide = <Value>(value: Value): Value => hideKnown(value);
-  const addSecrets = (more: readonly string[]): void => {
-    secrets.push(...more);
-    hideKnown = createTextHider(secrets);
-  };
+const startLog = ({ target, log }: SessionRequest, { hide, hiddenKeys }: Secrets) => {
+  const name = log ?? 'reverseEngineering';
   const appVersion = readApplicationVersion().text;
   startEngineeringLog(name, { appVersion, appTarget: target.target.link, pluginVersion: target.plugin?.version });
 
-  const log = (record: LogRecord): void =>
+  return (record: LogRecord): void =>
     writeEngineeringLog(name, { ...hide(record), hiddenKeys: [...hiddenKeys, ...(record.hiddenKeys ?? [])] });
-  return { hide, log, addSecrets };
 };

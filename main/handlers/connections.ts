@@ -1,5 +1,5 @@
 import { createCipheriv, createDecipheriv, randomBytes, scryptSync } from 'node:crypto';
-import { readFile } from 'node:fs/promises';
+import { access, constants, readFile } from 'node:fs/promises';
 import type { ConnectionChannels } from '../../common/channels/connections.ts';
 import type { Handlers } from '../../common/messages/peer.ts';
 import { getText } from '../../config/texts/getText.ts';
@@ -46,6 +46,11 @@ export const createHandlers = ({ settings }: Pick<HandlerContext, 'settings'>): 
       const text = `${JSON.stringify(connection, undefined, 2)}\n`;
       await writeWholeFile(path, isEnciphered(path) ? encipher(text) : text, { isPrivate: true });
     },
+    'connections:isForbidden': ({ path }) =>
+      access(path, constants.R_OK).then(
+        () => false,
+        ({ code }: NodeJS.ErrnoException) => code === 'EACCES' || code === 'EPERM',
+      ),
     'connections:readFile': async ({ path }) => {
       const bytes = await readFile(path);
       try {

@@ -2,6 +2,7 @@ import { createCancellation } from '../../common/cancellation.ts';
 import type { RequestOf, RequestWords } from '../../common/messages/channels.ts';
 import type { Handlers, Peer } from '../../common/messages/peer.ts';
 import type { DatabaseChannels, SessionChannels } from '../../formats/databases/channels.ts';
+import { createProxyFinder } from '../databases/proxyFinder.ts';
 import { startSession, type Session } from '../databases/session.ts';
 import type { HandlerContext } from '../mainProcess.ts';
 
@@ -14,17 +15,7 @@ export const createHandlers = ({ loadHttp }: HandlerContext): Handlers<keyof Dat
     (request: RequestOf<Name>, window: Peer) =>
       sessions.get(window)?.step(name, ...([request] as RequestWords<Name>)) ?? Promise.reject(createCancellation());
 
-  const findProxy = async (address: string, wasRefused = false): Promise<string | undefined> => {
-    const http = await loadHttp();
-    const proxy = await http.findProxy(address);
-    const known = proxy ? http.logins.find(proxy) : undefined;
-    const login = proxy && wasRefused ? await http.logins.ask(proxy, known) : known;
-    if (wasRefused && !login) return undefined;
-    if (!proxy || !login) return proxy;
-
-    const [username, password] = [login.username, login.password].map(encodeURIComponent);
-    return Object.assign(new URL(proxy), { username, password }).href;
-  };
+  const findProxy = createProxyFinder(loadHttp);
 
   return {
     'databases:open': (request, window) => {
@@ -42,11 +33,7 @@ export const createHandlers = ({ loadHttp }: HandlerContext): Handlers<keyof Dat
     'databases:listContainers': handOn('databases:listContainers'),
     'databases:listEntities': handOn('databases:listEntities'),
     'databases:listVersions': handOn('databases:listVersions'),
-    'databases:read': async (request, window) => {
-      const session = sessions.get(window);
-      if (!session) throw createCancellation();
-      return session.withoutSecrets(await session.step('databases:read', request));
-    },
+    'databases:read': handOn('databases:read'),
     'databases:listFiles': handOn('databases:listFiles'),
     'databases:download': ({ files }, window) =>
       handOn('databases:download')({ files, folder: sessions.get(window)?.getFolder() }, window),

@@ -1,14 +1,16 @@
 import type { Handlers, Peer } from '../../common/messages/peer.ts';
 import type { FileOutcome, ImportingChannels } from '../../formats/importing/channels.ts';
 import type { Question } from '../../formats/reading/reader.ts';
+import { createProxyFinder } from '../databases/proxyFinder.ts';
 import { startEngineeringLog, writeEngineeringLog } from '../log/engineeringLog.ts';
+import type { HandlerContext } from '../mainProcess.ts';
 import { takeImportWorker } from '../processes/importWorker.ts';
 import { readApplicationVersion } from '../version.ts';
 
 const log = 'reverseEngineering';
 
 /** Files are read in a worker: a cancel ends it at once, and all its memory goes with it. */
-export const createHandlers = (): Handlers<keyof ImportingChannels> => {
+export const createHandlers = ({ loadHttp }: HandlerContext): Handlers<keyof ImportingChannels> => {
   const workers = new WeakMap<Peer, Peer>();
   const waiting = new WeakMap<Peer, (answer: boolean) => void>();
   const ask = (window: Peer, question: Question) =>
@@ -21,6 +23,7 @@ export const createHandlers = (): Handlers<keyof ImportingChannels> => {
     'importing:read': async (request, window) => {
       const worker = takeImportWorker();
       worker.answer('importing:question', (question) => ask(window, question));
+      worker.answer('databases:findProxy', ({ address }) => createProxyFinder(loadHttp)(address));
       if (!workers.has(window)) window.onClose(() => workers.get(window)?.close());
       workers.set(window, worker);
       worker.listen('importing:progress', (progress) => window.push('importing:progress', progress));

@@ -51,10 +51,12 @@ module.exports = {
   getExternalBrowserUrl: ({ redirectPort }, callback) =>
     callback(null, { url: `https://login.example/?port=${redirectPort}` }),
   testConnection: asking('testConnection', (_info, callback) => callback()),
-  validateConnection: ({ host }, callback) => callback(null, host === 'old' ? 'This server is old.' : undefined),
+  validateConnection: ({ host, pin = 'None' }, callback) =>
+    callback(null, host === 'old' ? `${pin} is a weak PIN.` : undefined),
   parseConnectionString: ({ connectionString }, callback) =>
     callback(null, { host: new URL(connectionString).hostname }),
-  getDatabases(info, callback) {
+  // As a wrapper leaves it: no argument is named.
+  getDatabases(...[info, callback]) {
     note('getDatabases', info);
     callback(null, ['shop', 'archive']);
   },
@@ -85,7 +87,12 @@ module.exports = {
     const chosen =
       info.collectionData.dataBaseNames.length > 0 ? info.collectionData.collections : { direct: ['events'] };
     const all = Object.entries(chosen).map(([dbName, names]) =>
-      names.map((collectionName) => ({ dbName, collectionName, ...packages[collectionName] })),
+      names.map((collectionName) => ({
+        dbName,
+        collectionName,
+        entityLevel: { description: `By ${info.pin}` },
+        ...packages[collectionName],
+      })),
     );
     const relationships = Object.keys(chosen)
       .filter((dbName) => chosen[dbName].includes('orders'))

@@ -103,7 +103,7 @@ const useConnections = (role: ListRole) => {
       await dispatch(removeConnection(connection));
       setStored(await dispatch(listStoredConnections));
     },
-    importFile: async () => copy(await dispatch(importConnection(role.template))),
+    importFile: async () => copy(await dispatch(importConnection(role))),
     exportFile: (connection: ConnectionInfo) => dispatch(exportConnection(connection)),
   };
   return {
@@ -133,6 +133,8 @@ const Table = ({
       ? [{ key, label: key === 'path' ? getText(undefined, 'CONNECTIONS___PATH') : (input?.inputLabel ?? key) }]
       : [];
   });
+  // The host takes what is left.
+  const getWidth = (key: string) => (key === 'host' ? undefined : `${key === 'port' ? 10 : 70 / columns.length}%`);
   const getCell = (connection: ConnectionInfo, key: string): string =>
     key === 'host' || key === 'port'
       ? [...new Set(listAddresses(template, connection).map((address) => address[key]))].join(', ')
@@ -166,7 +168,7 @@ const Table = ({
       <thead>
         <tr>
           {columns.map(({ key, label }) => (
-            <th key={key} data-column={key}>
+            <th key={key} style={{ width: getWidth(key) }}>
               {label}
             </th>
           ))}

@@ -1,9 +1,11 @@
-import { useId, useState, type ReactNode } from 'react';
-import type { ConnectionInfo, ConnectionInput, HostAndPort } from '../../config/connections/connection.ts';
+import { useEffect, useId, useState, type ReactNode } from 'react';
+import type {} from '../../common/channels/connections.ts';
+import type { ConnectionInfo, ConnectionInput } from '../../config/connections/connection.ts';
 import {
   getExtensions,
   isFileInput,
   isGroup,
+  listHosts,
   listOptions,
   shouldDisableInput,
   shouldShowInput,
@@ -23,6 +25,7 @@ import { Icon } from '../look/Icon.tsx';
 import { ToolButton } from '../look/ToolButton.tsx';
 import { moreInputsDialog, parseConnectionString, type MoreInputsRequest } from './chooseConnection.ts';
 import { describeFault } from './connectionFiles.ts';
+import { useConnectionForm } from './useConnectionForm.ts';
 
 interface FormProps {
   readonly connection: ConnectionInfo;
@@ -60,6 +63,7 @@ const Row = ({ input, connection, faults, onChange }: FormProps & { readonly inp
           onChange={onChange}
         />
         {suffix}
+        {inputTooltip && !helpUrl && <Icon name="info" />}
         <HelpButton url={helpUrl} />
       </fieldset>
       {fault ? (
@@ -84,25 +88,13 @@ interface ControlProps extends Pick<FormProps, 'onChange'> {
 
 const Control = (props: ControlProps) => {
   const { id, input, value, isInvalid, set } = props;
-  const { inputType, inputKeyword, inputLabel, inputPlaceholder, openType } = input;
+  const { inputType, inputLabel, inputPlaceholder, defaultValue = '' } = input;
   if (inputType === 'checkbox') return <Option text={inputLabel} isChecked={Boolean(value)} onChange={set} />;
   if (inputType === 'select' || inputType === 'radio') return <Options {...props} />;
   if (inputType === 'hosts') return <Hosts {...props} />;
   if (inputType === 'connectionString') return <ConnectionString {...props} />;
   if (inputType === 'customButton') return <MoreButton {...props} />;
-  if (isFileInput(input)) {
-    const kind = openType === 'openDirectory' ? 'folder' : 'file';
-    return (
-      <PathInput
-        id={id}
-        kind={kind}
-        paths={value ? [String(value)] : []}
-        extensions={getExtensions(input)}
-        category="certificates"
-        onChange={([path = '']) => set(path)}
-      />
-    );
-  }
+  if (isFileInput(input)) return <FileInput {...props} />;
   return (
     <input
       id={id}
@@ -110,11 +102,35 @@ const Control = (props: ControlProps) => {
       type={inputType === 'password' ? 'password' : 'text'}
       autoComplete={inputType === 'password' ? 'new-password' : 'off'}
       spellCheck={false}
-      data-autofocus={inputKeyword === 'name' || undefined}
+      data-autofocus
       aria-invalid={isInvalid}
-      placeholder={inputPlaceholder}
+      placeholder={inputPlaceholder ?? (inputType === 'password' ? '' : String(defaultValue))}
       value={String(value ?? '')}
       onChange={({ target }) => set(target.value)}
+      onBlur={({ target: { value: text } }) => inputType !== 'password' && text !== text.trim() && set(text.trim())}
+    />
+  );
+};
+
+const FileInput = ({ id, input, value, set }: ControlProps) => {
+  const dispatch = useWindowDispatch();
+  const path = String(value ?? '');
+  const [forbidden, setForbidden] = useState<string>();
+  useEffect(() => {
+    const ask = dispatch((_dispatch, _getState, { host }) => host.main.request('connections:isForbidden', { path }));
+    void ask.then((isForbidden) => isForbidden && setForbidden(path));
+  }, [dispatch, path]);
+
+  return (
+    <PathInput
+      id={id}
+      kind={input.openType === 'openDirectory' ? 'folder' : 'file'}
+      paths={path ? [path] : []}
+      extensions={getExtensions(input)}
+      category="certificates"
+      placeholder={input.inputPlaceholder}
+      warning={forbidden === path ? getText(undefined, 'CONNECTIONS___UNREADABLE_FILE') : undefined}
+      onChange={([chosen = '']) => set(chosen)}
     />
   );
 };
@@ -154,7 +170,7 @@ const Options = ({ id, input, value, isInvalid, set }: ControlProps) => {
 };
 
 const Hosts = ({ id, value, set }: ControlProps) => {
-  const hosts: readonly HostAndPort[] = Array.isArray(value) ? value : [];
+  const hosts = listHosts(value);
   const labels = { host: getText(undefined, 'MODAL_WINDOW___HOST'), port: getText(undefined, 'MODAL_WINDOW___PORT') };
   return (
     <div className="connection-hosts">
@@ -240,22 +256,18 @@ export const MoreInputsDialog = ({
   request: { input, getValues },
   onAnswer,
 }: DialogProps<MoreInputsRequest, ConnectionInfo>) => {
-  const [values, setValues] = useState(getValues);
+  const { inputs = [] } = input;
+  const { finished, judge, forInputs } = useConnectionForm([{ structure: inputs }], getValues);
   return (
     <Modal
       title={input.inputLabel ?? ''}
       width={500}
       onCancel={onAnswer}
-      onSubmit={() => onAnswer(values)}
+      onSubmit={() => judge().length === 0 && onAnswer(finished)}
       footer={<ModalButtons action={getText(undefined, 'MODAL_WINDOW___SAVE')} onCancel={onAnswer} />}
     >
       <div className="modal-body connection-form">
-        <Inputs
-          inputs={input.inputs ?? []}
-          connection={values}
-          faults={[]}
-          onChange={(changes) => setValues({ ...values, ...changes })}
-        />
+        <Inputs inputs={inputs} {...forInputs} />
       </div>
     </Modal>
   );

@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import type { ConnectionInfo } from '../../config/connections/connection.ts';
-import { finishConnection, validateConnectionSettings, withDefaults } from '../../config/connections/connectionForm.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../frame/dialogs/Modal.tsx';
@@ -9,25 +8,21 @@ import { HelpButton } from '../frame/help/HelpButton.tsx';
 import type { SettingsRequest } from './chooseConnection.ts';
 import { Inputs } from './Inputs.tsx';
 import { TestButton } from './TestButton.tsx';
+import { useConnectionForm } from './useConnectionForm.ts';
 
-/** The form of one connection. Faults are marked from the first try to save or test it. */
+/** The form of one connection. */
 export const SettingsDialog = ({
   request: { role, getConnection },
   onAnswer,
 }: DialogProps<SettingsRequest, ConnectionInfo>) => {
   const { template } = role;
-  const [typed, setTyped] = useState(getConnection);
   const [shownTab, showTab] = useState(0);
-  const [isJudged, setJudged] = useState(false);
-  const connection = withDefaults(template, typed);
-  const finished = finishConnection(template, {
-    ...connection,
-    name: connection.name?.trim() || connection.host || getText(undefined, 'CONNECTIONS___NEW'),
-  });
-  const faults = validateConnectionSettings(template, finished);
+  const form = useConnectionForm(template, getConnection);
+  const name = form.finished.name || form.finished.host || getText(undefined, 'CONNECTIONS___NEW');
+  const finished = { ...form.finished, name };
 
   const isComplete = () => {
-    setJudged(true);
+    const faults = form.judge();
     if (faults[0] && !faults.some(({ tab }) => tab === shownTab)) showTab(faults[0].tab);
     return faults.length === 0;
   };
@@ -61,12 +56,7 @@ export const SettingsDialog = ({
           ))}
         </div>
         <div key={shownTab} className="connection-form" role="tabpanel">
-          <Inputs
-            inputs={template[shownTab]?.structure ?? []}
-            connection={connection}
-            faults={isJudged ? faults : []}
-            onChange={(changes) => setTyped((now) => ({ ...now, ...changes }))}
-          />
+          <Inputs inputs={template[shownTab]?.structure ?? []} {...form.forInputs} />
         </div>
       </div>
     </Modal>

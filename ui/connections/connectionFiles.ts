@@ -47,7 +47,13 @@ export const exportConnection = (connection: ConnectionInfo): Thunk<Promise<void
   };
 
 /** A connection of a file that the person chooses, not stored yet. What keeps it out has been said by then. */
-export const importConnection = (template: ConnectionTemplate): Thunk<Promise<ConnectionInfo | undefined>> =>
+export const importConnection = ({
+  template,
+  sourceType,
+}: {
+  readonly template: ConnectionTemplate;
+  readonly sourceType?: string | undefined;
+}): Thunk<Promise<ConnectionInfo | undefined>> =>
   async function importConnectionAction(dispatch, getState, { host }) {
     const filters = [{ name: '*.json, *.bin', extensions: ['json', 'bin'] }];
     const path = await dispatch(
@@ -56,6 +62,8 @@ export const importConnection = (template: ConnectionTemplate): Thunk<Promise<Co
     if (!path) return undefined;
     try {
       const connection = withDefaults(template, await dispatch(readConnectionFile(path, getTarget(getState()))));
+      if ((connection.connectionSourceType || undefined) !== sourceType)
+        throw new Error(getText(undefined, 'CONNECTIONS___OTHER_SOURCE'));
       const faults = validateConnectionSettings(template, connection);
       if (faults.length > 0) throw new Error(faults.map(describeFault).join('\n'));
 

@@ -4,7 +4,11 @@ import { toPlainError } from '../../common/messages/plainError.ts';
 import { isCloudConnection } from '../../config/connections/cloudConnections.ts';
 import type { ConnectionInfo } from '../../config/connections/connection.ts';
 import { listAddresses } from '../../config/connections/connectionForm.ts';
-import { getConnectionTemplate, getDatabaseConfig } from '../../config/connections/reverseEngineering.ts';
+import {
+  getConnectionTemplate,
+  getDatabaseConfig,
+  getReScenario,
+} from '../../config/connections/reverseEngineering.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { findText, getText } from '../../config/texts/getText.ts';
 import { textOf } from '../../model/objects.ts';
@@ -18,6 +22,8 @@ export interface SessionFailure {
   readonly connection: ConnectionInfo;
   /** It came before the server had listed anything, so the settings are the likely cause. */
   readonly isConnecting?: boolean | undefined;
+  /** It came while samples were read, where clients quote whole queries. */
+  readonly isReading?: boolean | undefined;
 }
 
 interface Described {
@@ -27,11 +33,11 @@ interface Described {
 }
 
 /** The rest of a longer message stands in the details, and in the log. */
-const longestMessage = 600;
+const longestMessage = { whileReading: 130, otherwise: 600 };
 
 export const describeSessionFailure = (
   target: TargetConfigs,
-  { error, connection, isConnecting }: SessionFailure,
+  { error, connection, isConnecting, isReading }: SessionFailure,
 ): Described => {
   const { message: said, code, customMsgCode, type, title } = toPlainError(error);
   if (target.target.link === 'MONGODB' && code === 2 && !isConnecting) {
@@ -41,7 +47,8 @@ export const describeSessionFailure = (
   const custom = findText(target, textOf(customMsgCode) ?? '');
   if (custom) return { type: 'error', title: getText(target, 'CONNECTION_ERROR'), message: custom };
 
-  const reason = said.length > longestMessage ? `${said.slice(0, longestMessage)}...` : said;
+  const longest = isReading ? longestMessage.whileReading : longestMessage.otherwise;
+  const reason = said.length > longest ? `${said.slice(0, longest)}...` : said;
   if (isCloudConnection(connection) && (isConnecting || code === 'noConnection'))
     return {
       type: 'error',
@@ -49,9 +56,11 @@ export const describeSessionFailure = (
       message: reason,
     };
 
-  const wrongConnection =
-    isConnecting && code !== 'nothingToRead' ? getDatabaseConfig(target).errors?.WRONG_CONNECTION : undefined;
-  if (wrongConnection || code === 'noConnection') {
+  const isRefused = isConnecting && code !== 'nothingToRead';
+  const wrongConnection = isRefused ? getDatabaseConfig(target).errors?.WRONG_CONNECTION : undefined;
+  // To list the names of databases takes nothing but a connection.
+  const beginsWithNames = ['getDatabases', 'getSpecificContainersTables'].includes(getReScenario(target, connection));
+  if (wrongConnection || code === 'noConnection' || (isRefused && beginsWithNames)) {
     const message = wrongConnection
       ? `${wrongConnection}\n${reason}`
       : `${findText(target, 'MODAL_WINDOW___CANNOT_CONNECT_TO_DB')}${getAddressInfo(target, connection)}\nerror: ${reason || findText(target, 'MODAL_WINDOW___UNABLE_CONNECT_TO_DB')}`;
@@ -77,17 +86,18 @@ export const showSessionFailure = (
   error: unknown,
   connection: ConnectionInfo,
   {
-    isConnecting = false,
     log = 'reverseEngineering',
-  }: { readonly isConnecting?: boolean; readonly log?: EngineeringLogName } = {},
+    ...stage
+  }: Pick<SessionFailure, 'isConnecting' | 'isReading'> & { readonly log?: EngineeringLogName } = {},
 ): Thunk<Promise<void>> =>
   async function showSessionFailureAction(dispatch, getState) {
     if (isCancellation(error)) return;
 
-    const { type, stack } = toPlainError(error);
-    const failure = {
-      ...describeSessionFailure(getTarget(getState()), { error, connection, isConnecting }),
-      ...(type !== 'simpleError' && type !== 'warning' && { details: stack }),
-    };
+    const { type, message, stack = '' } = toPlainError(error);
+    const described = describeSessionFailure(getTarget(getState()), { error, connection, ...stage });
+    const shownStack = type === 'simpleError' || type === 'warning' ? '' : stack;
+    const isWhole = [described.message, shownStack].some((text) => text.includes(message));
+    const details = (isWhole ? shownStack : `${message}\n${shownStack}`).trim();
+    const failure = { ...described, ...(details && { details }) };
     await dispatch(showMessageBox({ ...failure, buttons: getFailureButtons({ ...failure, log }) }));
   };

@@ -61,6 +61,8 @@ export interface ImportRequest {
   readonly steps?: readonly string[];
   /** Boxes show all their rows, however many. */
   readonly enableMaxExpandErdEntityBoxes?: boolean | undefined;
+  /** With false, new boxes are placed without regard to their relationships. */
+  readonly distribution?: boolean | undefined;
   /** One file that fails keeps all others out, too. */
   readonly isAllOrNothing?: boolean;
   readonly canModelBeOpened?: boolean;
@@ -256,6 +258,8 @@ const mergeAndArrange = ({
     report({ message: getText(target, 'EXCEL_IMPORT___LOG_ARRANGING_ITEMS'), fraction: undefined });
     const layout = withoutBoxes(getState().layout, removedIds);
     const limit = request.enableMaxExpandErdEntityBoxes ? 'none' : undefined;
-    const document = await dispatch(arrangeNewObjects({ model, layout }, { signal, changedIds, limit }));
+    const document = await dispatch(
+      arrangeNewObjects({ model, layout }, { signal, changedIds, limit, distribution: request.distribution }),
+    );
     return { document, refused: merged.warnings };
   };

@@ -34,14 +34,15 @@ export const EntitiesDialog = ({ request, onAnswer }: DialogProps<EntitiesReques
     containers: request.containers,
     versions: steps.includes('listVersions') ? new Map() : undefined,
   });
-  const tree = useCheckTree(listNodes(listed));
+  const [firstNodes] = useState(() => listNodes(listed));
+  const tree = useCheckTree(firstNodes);
   const listing = { ...request.listing, includeSystemCollection: form.includeSystemCollection };
 
-  /** The dialog outlives a failure, but not the session. */
+  /** The dialog outlives a failure, but not the session. Without a title, it is told as one of the connection. */
   const ask = (work: (main: Peer) => Promise<unknown>, title?: string): void =>
     void dispatch(waitForServer((main) => work(main).then(() => true))).catch(async (error: unknown) => {
       if (isCancellation(error)) return onAnswer();
-      await dispatch(showSessionFailure({ title, ...toPlainError(error) }, getConnection()));
+      await dispatch(showSessionFailure({ title, ...toPlainError(error) }, getConnection(), { isConnecting: !title }));
     });
   const show = (changes: Partial<Listed>) => {
     const next = { ...listed, ...changes };
@@ -76,8 +77,8 @@ export const EntitiesDialog = ({ request, onAnswer }: DialogProps<EntitiesReques
   const isReady = tree.state.checked.size > 0 && areCriteriaValid(form);
   const submit = async (main: Peer) => {
     const containers = [];
-    for (const { isPending, ...chosen } of getChosenContainers(listed, getChosenEntities(tree.state))) {
-      const whole = isPending ? await listContainer(main, listing, chosen.name) : undefined;
+    for (const { loadChildren, ...chosen } of getChosenContainers(listed, getChosenEntities(tree.state))) {
+      const whole = loadChildren ? await listContainer(main, listing, chosen.name) : undefined;
       containers.push(whole ? { ...chosen, entities: whole.dbCollections ?? [], views: whole.views ?? [] } : chosen);
     }
     return onAnswer({ ...listing, ...form, containers });
@@ -88,6 +89,7 @@ export const EntitiesDialog = ({ request, onAnswer }: DialogProps<EntitiesReques
     <Modal
       title={title}
       width={820}
+      isResizable
       onCancel={onAnswer}
       onSubmit={() => isReady && ask(submit, getText(wording, 'DATABASE_SESSION___ENTITIES_FAILED'))}
       footer={

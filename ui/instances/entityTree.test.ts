@@ -3,14 +3,14 @@ import { createCheckTree, getChosenEntities, onTreeCheckChange, withOtherNodes }
 import { getChosenContainers, joinListings, listNodes } from './entityTree.ts';
 
 test('a container that was checked before it was listed has all its entities checked afterwards', () => {
-  const crm = { dbName: 'crm', isPending: true };
-  const before = createCheckTree(listNodes({ containers: [{ dbName: 'shop', isPending: true }, crm] }));
+  const crm = { dbName: 'crm', loadChildren: true };
+  const before = createCheckTree(listNodes({ containers: [{ dbName: 'shop', loadChildren: true }, crm] }));
   const listed = { containers: [{ dbName: 'shop', dbCollections: ['a'], views: ['a'] }, crm] };
   const after = withOtherNodes(onTreeCheckChange(before, before.nodes), listNodes(listed));
 
   expect(getChosenContainers(listed, getChosenEntities(after))).toEqual([
     { name: 'shop', entities: ['a'], views: ['a'] },
-    { name: 'crm', entities: [], views: [], isPending: true },
+    { name: 'crm', entities: [], views: [], loadChildren: true },
   ]);
 });
 

@@ -4,14 +4,9 @@ import type { CheckNode } from '../frame/checkTree/checkTree.ts';
 
 /** What a server has listed so far. */
 export interface Listed {
-  readonly containers: readonly ListedContainer[];
+  readonly containers: readonly ContainerListing[];
   /** By the id of their entity's node. Nothing where entities have no versions. */
   readonly versions?: ReadonlyMap<string, readonly EntityVersion[]> | undefined;
-}
-
-export interface ListedContainer extends ContainerListing {
-  /** Its entities have not been asked for yet. */
-  readonly isPending?: boolean;
 }
 
 /** A name may hold any sign, and a view may be called like an entity. */
@@ -30,7 +25,7 @@ export const listNodes = ({ containers, versions }: Listed): readonly CheckNode[
       views = [],
       status,
       disabledTooltip,
-      isPending,
+      loadChildren,
       loadMore,
     }): readonly CheckNode[] => {
       if (loadMore) return [];
@@ -59,7 +54,7 @@ export const listNodes = ({ containers, versions }: Listed): readonly CheckNode[
         return [
           { ...node, disabled: true, note: disabledTooltip ?? getText(undefined, 'DATABASE_SESSION___UNREADABLE') },
         ];
-      if (isPending) return [{ ...node, isPending }];
+      if (loadChildren) return [{ ...node, isPending: true }];
       return dbName === ''
         ? children
         : [{ ...node, childrenType: 'collection', ...(children.length > 0 && { children }) }];
@@ -68,10 +63,10 @@ export const listNodes = ({ containers, versions }: Listed): readonly CheckNode[
 
 /** Further pages may go on with a container that an earlier one began. */
 export const joinListings = (
-  known: readonly ListedContainer[],
+  known: readonly ContainerListing[],
   added: readonly ContainerListing[],
-): readonly ListedContainer[] => {
-  const join = (parts: readonly ListedContainer[], key: 'dbCollections' | 'views') => [
+): readonly ContainerListing[] => {
+  const join = (parts: readonly ContainerListing[], key: 'dbCollections' | 'views') => [
     ...new Set(parts.flatMap((part) => part[key] ?? [])),
   ];
   const all = [...known, ...added].filter(({ loadMore }) => !loadMore);
@@ -91,8 +86,8 @@ export const joinListings = (
 export const getChosenContainers = (
   { containers, versions }: Listed,
   chosen: ReadonlySet<string>,
-): readonly (ChosenContainer & Pick<ListedContainer, 'isPending'>)[] =>
-  containers.flatMap(({ dbName: name, dbCollections = [], views: allViews = [], isPending }) => {
+): readonly (ChosenContainer & Pick<ContainerListing, 'loadChildren'>)[] =>
+  containers.flatMap(({ dbName: name, dbCollections = [], views: allViews = [], loadChildren }) => {
     const entities = dbCollections.filter((entity) => chosen.has(getNodeId(name, 'entity', entity)));
     const views = allViews.filter((view) => chosen.has(getNodeId(name, 'view', view)));
     if (!chosen.has(getNodeId(name)) && entities.length + views.length === 0) return [];
@@ -108,7 +103,7 @@ export const getChosenContainers = (
         name,
         entities,
         views,
-        ...(isPending && { isPending }),
+        ...(loadChildren && { loadChildren }),
         ...(byEntity.length > 0 && { versions: Object.fromEntries(byEntity) }),
       },
     ];

@@ -33,7 +33,7 @@ export const createInstanceSource = (
       message: getText(target, 'MODAL_WINDOW___PROCESS'),
     },
   },
-  showFailure: (error) => showSessionFailure(error, connection),
+  showFailure: (error) => showSessionFailure(error, connection, { isReading: true }),
   read: (given, run) =>
     async function readInstanceAction(dispatch, _getState, { host: { main } }) {
       const stopListening = main.listen('databases:question', async (question) =>
@@ -46,9 +46,9 @@ export const createInstanceSource = (
           return [{ path: connection.name ?? '', format: 'instance', result }];
 
         const entityName = findText(target, 'MODAL_WINDOW___CONTAIN_COLLECTIONS') ?? '';
-        throw Object.assign(new Error(getText(target, 'MODAL_WINDOW___NO_DOCUMENTS_FOR_RE', { entityName })), {
-          type: 'simpleError',
-        });
+        const title = getText(target, 'MODAL_WINDOW___NO_DOCUMENTS_FOR_RE', { entityName });
+        main.push('log:write', { log: 'reverseEngineering', kind: 'info', title, data: '' });
+        throw Object.assign(new Error(title), { type: 'simpleError' });
       } finally {
         stopListening();
         if (!run.signal.aborted) await dispatch(closeSession);

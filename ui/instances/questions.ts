@@ -1,8 +1,13 @@
 import type { ConnectionInfo } from '../../config/connections/connection.ts';
-import type { Choices, DocumentKinds, ListingRequest, Selection } from '../../formats/databases/service.ts';
+import type {
+  Choices,
+  ContainerListing,
+  DocumentKinds,
+  ListingRequest,
+  Selection,
+} from '../../formats/databases/service.ts';
 import type { Steps } from '../connections/session.ts';
 import { defineDialog } from '../frame/dialogs/dialogs.ts';
-import type { ListedContainer } from './entityTree.ts';
 
 export const databaseDialog = defineDialog<{ readonly databases: readonly string[] }, string>('instanceDatabase');
 
@@ -25,7 +30,7 @@ export const suggestKinds = (kinds: readonly DocumentKinds[]): ChosenKinds =>
 export interface EntitiesRequest {
   readonly steps: Steps;
   readonly listing: ListingRequest;
-  readonly containers: readonly ListedContainer[];
+  readonly containers: readonly ContainerListing[];
   /** What the service has against the settings. */
   readonly remark: string | undefined;
   /** A function, so that the state of the window holds no password. */

@@ -68,7 +68,7 @@ test('a database, its document kinds and its entities are chosen, and come in as
   await answer('instanceDocumentKinds', { shop: { documentKindName: 'kind' } });
   const containers = [{ name: 'archive', entities: ['customers', 'orders', 'events'], views: ['names'] }];
   expect(await answer('instanceEntities', { database: 'archive', containers })).toMatchObject({
-    remark: 'This server is old.',
+    remark: 'None is a weak PIN.',
     containers: [{ dbName: 'archive', dbCollections: ['customers', 'orders'], views: ['names'] }, { loadMore: true }],
   });
   await done;
@@ -161,7 +161,7 @@ test('a secret is nowhere to be read, however loosely a plugin talks', async () 
       .map((path) => readFileSync(path, 'latin1'));
   const texts: string[] = [];
 
-  const connection = await dispatch(saveConnection({ name: 'Shop', target: 'PLAINSQL', pin }));
+  const connection = await dispatch(saveConnection({ name: 'Shop', target: 'PLAINSQL', host: 'old', pin }));
   await (
     await start(connection)
   ).done;

@@ -9,7 +9,7 @@ import { openSettings } from '../../main/settings/settings.ts';
 import { openNodeWindow } from '../../main/window/nodeWindow.ts';
 import { readNamingOptions } from '../../modelling/names/conventions/namingOptions.ts';
 import { addBucket } from '../editing/containers/addBucket.ts';
-import { changeBucketPassword, loadBucketPassword } from '../editing/containers/bucketPassword.ts';
+import { bucketPasswordKey, loadBucketPassword } from '../editing/containers/bucketPassword.ts';
 import { getDiagramSource } from '../editing/diagramViews/diagramSource.ts';
 import { toggleNameAppearance } from '../editing/names/namingConvention.ts';
 import { createNewProjectHandle } from '../lifecycle/newModel/newModel.ts';
@@ -141,7 +141,9 @@ test('a new bucket has a password only where the person has set one', async () =
   const first = await start(home, 'COUCHBASE');
   first.dispatch(addBucket());
   expect(first.getState().mainModel.buckets?.at(-1)).not.toHaveProperty('password');
-  await first.dispatch(changeBucketPassword('4711'));
+  await first.dispatch((_dispatch, _getState, { host }) =>
+    host.main.request('secrets:set', { key: bucketPasswordKey, value: '4711' }),
+  );
 
   const next = await start(home, 'COUCHBASE');
   await next.dispatch(loadBucketPassword);

@@ -23,14 +23,8 @@ const methods = new Set([
   'getExternalBrowserUrl',
 ]);
 
-/** And `reverse_engineering/api.js`. */
-const readingMethods = new Set(['adaptJsonSchema', 'parseViewStatement']);
-
 type Callback = (error?: unknown, result?: unknown) => void;
-interface PluginMethod {
-  (data: unknown, logger: PluginLogger, callback: Callback, app: object): unknown;
-  (data: unknown, callback: Callback): unknown;
-}
+type PluginMethod = (data: unknown, logger: PluginLogger, callback: Callback, app: object) => unknown;
 
 /** Hears what a plugin says while it works. */
 export interface PluginListener {
@@ -43,20 +37,16 @@ export const callPlugin = async (
   { pluginPath, method, data }: Omit<PluginCall<unknown>, 'runId'>,
   listener: PluginListener,
 ) => {
-  if (!methods.has(method) && !readingMethods.has(method)) throw new Error('API method does not exist!');
+  if (!methods.has(method)) throw new Error('API method does not exist!');
 
   const logger = createLogger(listener);
   const note = (message: string) => logger.log('info', { message, eventType: method }, '[FE WORKER]');
   try {
-    const folder = readingMethods.has(method) ? 'reverse_engineering' : 'forward_engineering';
-    const run = await loadMethod(join(pluginPath, folder), method);
+    const run = await loadMethod(join(pluginPath, 'forward_engineering'), method);
     note('Call FE API method');
     const result = await new Promise((resolve, reject) => {
       const callback: Callback = (error = null, value = null) => (error ? reject(error) : resolve(value));
-      // What reads has no need of a logger, and may go without: (data, callback).
-      const isShort = readingMethods.has(method) && run.length <= 2;
-      const answer = isShort ? run(data, callback) : run(data, logger, callback, { require: lendModule });
-      Promise.resolve(answer).catch(reject);
+      Promise.resolve(run(data, logger, callback, { require: lendModule })).catch(reject);
     });
     note('FE API method execution finished');
     return result;

@@ -11,14 +11,14 @@ import type {
 } from '../../formats/databases/service.ts';
 import { isRecord, listRows, textOf } from '../../model/objects.ts';
 import { createBrowserLogin } from './browserLogin.ts';
-import { createReadingApi, describeApplication, getPluginProxy, unlessUndefined } from './readingApi.ts';
+import { createReadingApi, getPluginProxy, unlessUndefined } from './readingApi.ts';
 
 /** A plugin's `reverse_engineering/api.js` as a database. The plugin connects by itself, in whichever call it likes. */
 export const openPluginDatabase = (context: ServiceContext, application: Peer): OpenDatabase => {
   const { connection, target, settings, report } = context;
   const config = getDatabaseConfig(target);
   const { excludeDocKind = '', externalBrowserPort, probabilisticSchema = true, hiddenKeys = [] } = config;
-  const callApi = createReadingApi({ target, config, application, report });
+  const callApi = createReadingApi({ target, config, application, report, findProxy: () => getPluginProxy(context) });
   const scenario = getReScenario(target, connection);
 
   /** Each call gets all that is known so far, so nothing of one session is left for the next. */
@@ -26,11 +26,9 @@ export const openPluginDatabase = (context: ServiceContext, application: Peer): 
     callApi(method, {
       ...connection,
       ...settings,
-      ...describeApplication(target),
       excludeDocKind,
       externalBrowserPort,
       hiddenKeys: [...new Set([...hiddenKeys, 'pluginConfiguration'])],
-      options: { proxy: await getPluginProxy(context) },
       ...more,
     });
   const getLogin = createBrowserLogin(context, async (data) => (await callAsIs('getExternalBrowserUrl', data))[0]);
@@ -48,7 +46,7 @@ export const openPluginDatabase = (context: ServiceContext, application: Peer): 
     ...(scenario === 'getDatabases' && { listDatabases: async () => listTexts(await ask('getDatabases')) }),
     ...((scenario === 'getDatabases' || scenario === 'getDocumentKinds') && {
       listDocumentKinds: async (choices) =>
-        listRows(await unlessUndefined(ask('getDocumentKinds', choices))) as unknown as DocumentKinds[],
+        listRows(await unlessUndefined(ask('getDocumentKinds', choices))).map(readKinds),
     }),
     ...(scenario === 'getSpecificContainersTables' && {
       listContainers: async () => listTexts(await ask('getDatabases')),
@@ -81,23 +79,41 @@ export const openPluginDatabase = (context: ServiceContext, application: Peer): 
   };
 };
 
+type Row = Readonly<Record<string, unknown>>;
+
 const listTexts = (value: unknown): readonly string[] => (Array.isArray(value) ? value.map(String) : []);
 
 const viewMark = ' (v)';
 
 /** Some plugins list their views among the entities, with the mark. */
-const readListing = (row: Readonly<Record<string, unknown>>): ContainerListing => {
+const readListing = (row: Row): ContainerListing => {
   const names = listTexts(row['dbCollections']);
   const views = [...listTexts(row['views']), ...names.filter((name) => name.endsWith(viewMark))];
   return {
-    ...row,
+    ...readStatus(row),
+    disabledTooltip: textOf(row['disabledTooltip']),
+    loadMore: Boolean(row['loadMore']),
+    loadChildren: Boolean(row['loadChildren']),
     dbName: textOf(row['dbName']) ?? '',
     dbCollections: names.filter((name) => !name.endsWith(viewMark)),
     views: views.map((name) => name.replace(/ \(v\)$/, '')),
   };
 };
 
-const readVersion = ({ id, name, disabled }: Readonly<Record<string, unknown>>): EntityVersion => ({
+const readKinds = (row: Row): DocumentKinds => ({
+  ...readStatus(row),
+  bucketName: textOf(row['bucketName']) ?? '',
+  documentKind: textOf(row['documentKind']),
+  documentList: listTexts(row['documentList']),
+  otherDocKinds: listTexts(row['otherDocKinds']),
+  preSelectedDocumentKind: Boolean(row['preSelectedDocumentKind']),
+});
+
+/** Plugins also tell in `status` that all is well. */
+const readStatus = ({ status }: Row): Pick<ContainerListing, 'status'> =>
+  status === 'authFailed' || status === 'hasError' ? { status } : {};
+
+const readVersion = ({ id, name, disabled }: Row): EntityVersion => ({
   id: String(id ?? name),
   name: String(name ?? id),
   disabled: disabled === true,

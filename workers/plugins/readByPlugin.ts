@@ -5,20 +5,22 @@ import type { ReadRequest, ReadResult } from '../../formats/reading/reader.ts';
 import { createReadFailure } from '../../formats/reading/readFailure.ts';
 import { getNameWithoutExtension } from '../../formats/reading/sourceFile.ts';
 import { getFirstRow, listRows } from '../../model/objects.ts';
-import { createReadingApi, describeApplication } from './readingApi.ts';
+import { createFileApi } from './readingApi.ts';
 
 /** A file in the target's own format, which only its plugin understands. */
 export const readByPlugin = async (request: ReadRequest, application: Peer): Promise<ReadResult> => {
   const { target, file, options } = request;
   const configs = listReConfigs(target, 'file');
   const config =
-    configs.find(({ extensions }) => extensions?.some((ending) => file.name.endsWith(`.${ending}`))) ??
+    configs.find(({ extensions }) =>
+      extensions?.some((ending) => file.name.toLowerCase().endsWith(`.${ending}`.toLowerCase())),
+    ) ??
     configs[0] ??
     {};
   const report = ({ message }: { readonly message: string }) => request.report(message);
 
-  const data = { ...config, ...options.settings, ...describeApplication(target), filePath: file.path };
-  const [schemas, info, relationships] = await createReadingApi({ target, config, application, report })(
+  const data = { ...config, ...options.settings, filePath: file.path };
+  const [schemas, info, relationships] = await createFileApi({ target, config, application, report })(
     'reFromFile',
     data,
   ).catch((error: Error) => {

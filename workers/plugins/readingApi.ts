@@ -4,10 +4,10 @@ import { join } from 'node:path';
 import type { LogKind } from '../../common/channels/log.ts';
 import type { Peer } from '../../common/messages/peer.ts';
 import { errorFromPlain, toPlainError } from '../../common/messages/plainError.ts';
-import type { ReConfig } from '../../config/connections/reverseEngineering.ts';
+import { getDatabaseConfig, listReConfigs, type ReConfig } from '../../config/connections/reverseEngineering.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { DatabaseProgress, ServiceContext } from '../../formats/databases/service.ts';
-import { isRecord, textOf } from '../../model/objects.ts';
+import { getFirstRow, isRecord, textOf } from '../../model/objects.ts';
 import { loadMethod } from './callPlugin.ts';
 import { failWhenIdle } from './failWhenIdle.ts';
 import { lendModule } from './lentModules.ts';
@@ -16,14 +16,28 @@ interface ReadingPlugin {
   readonly target: TargetConfigs;
   readonly config: ReConfig;
   readonly application: Peer;
-  readonly report: (progress: DatabaseProgress) => void;
+  readonly report?: (progress: DatabaseProgress) => void;
+  /** Asked only once the plugin is known to have the method. */
+  readonly findProxy?: () => Promise<string>;
 }
+
+/** Methods that go without a logger, by the number of their arguments: (callback) or (data, callback). */
+const shortMethods: Readonly<Record<string, number>> = {
+  disconnect: 1,
+  getDatabases: 2,
+  getDBCollectionVersions: 2,
+  parseConnectionString: 2,
+  validateConnection: 2,
+  reFromFile: 2,
+  adaptJsonSchema: 2,
+  parseViewStatement: 2,
+};
 
 /**
  * Calls the methods with which a plugin reads, and gives all that they hand to their callback behind the error.
- * How many arguments a method names tells which it wants: (callback), (data, callback) or (data, logger, callback, app).
+ * A short method that names more arguments gets those of all others: (data, logger, callback, app).
  */
-export const createReadingApi = ({ target, config, application, report }: ReadingPlugin) => {
+export const createReadingApi = ({ target, config, application, report, findProxy }: ReadingPlugin) => {
   const folder = getPackagePath(target, config);
   const logger = {
     log: (kind: LogKind, data: unknown, title?: unknown, hiddenKeys?: unknown) =>
@@ -39,15 +53,18 @@ export const createReadingApi = ({ target, config, application, report }: Readin
       const { message, containerName, entityName } = isRecord(given)
         ? given
         : ({ message: given } as Record<string, unknown>);
-      report({ message: String(message ?? ''), container: textOf(containerName), entity: textOf(entityName) });
+      report?.({ message: String(message ?? ''), container: textOf(containerName), entity: textOf(entityName) });
     },
   };
 
-  return async (method: string, data: object): Promise<readonly unknown[]> => {
+  return async (method: string, given: Readonly<Record<string, unknown>>): Promise<readonly unknown[]> => {
     const run: (...words: unknown[]) => unknown = (await loadMethod(folder, method)) as never;
+    const options = findProxy && { options: { ...getFirstRow(given['options']), proxy: await findProxy() } };
+    const data = { ...given, ...describeApplication(target), ...options };
+    const count = Math.max(run.length, shortMethods[method] ?? Infinity);
     const answer = new Promise<readonly unknown[]>((resolve, reject) => {
       const callback = (error?: unknown, ...results: unknown[]) => (error ? reject(error) : resolve(results));
-      const words = [[callback], [data, callback]][run.length - 1] ?? [data, logger, callback, { require: lendModule }];
+      const words = [[callback], [data, callback]][count - 1] ?? [data, logger, callback, { require: lendModule }];
       Promise.resolve(run(...words)).catch(reject);
     });
     return failWhenIdle(answer).catch((thrown: unknown) => {
@@ -55,6 +72,23 @@ export const createReadingApi = ({ target, config, application, report }: Readin
     });
   };
 };
+
+/** For what needs no connection. A proxy that can't be found out must not keep a file from being read. */
+export const createFileApi = ({
+  target,
+  application,
+  ...more
+}: Pick<ReadingPlugin, 'target' | 'application'> & Partial<ReadingPlugin>) =>
+  createReadingApi({
+    target,
+    application,
+    config: listReConfigs(target, 'file')[0] ?? getDatabaseConfig(target),
+    findProxy: async () =>
+      (await application
+        .request('databases:findProxy', { address: getAddress(), wasRefused: false })
+        .catch(() => '')) ?? '',
+    ...more,
+  });
 
 const getPackagePath = ({ target }: TargetConfigs, { rePluginPath = '' }: ReConfig): string => {
   if (!target.pluginPath) throw new Error(`No server of ${target.name} can be read.`);

@@ -82,9 +82,11 @@ export const connectionsTexts = {
   CONNECTIONS___INVALID: '"${label}" is missing or not valid',
   CONNECTIONS___NEW: 'New connection',
   CONNECTIONS___NO_URI: 'This is no connection string. One begins with mongodb:// or mongodb+srv://.',
+  CONNECTIONS___OTHER_SOURCE: 'The file holds a connection to another kind of source. Import it into the list of those.',
   CONNECTIONS___PATH: 'Location',
   CONNECTIONS___TEST: 'Test connection',
-  CONNECTIONS___WRONG_KEY: 'The file cannot be decrypted. It is no connection settings file, or was exported with another key.',
+  CONNECTIONS___UNREADABLE_FILE: 'You have no right to read this file',
+  CONNECTIONS___WRONG_KEY: 'The file cannot be decrypted. It is no connection settings file, or was exported with another passphrase than the one in Options > Reverse-Engineering.',
 
   CLOUDS___CONNECTIONS: 'Cloud connections',
   CLOUDS___NOTHING_TO_READ: 'There is no file or schema here that this target reads.',

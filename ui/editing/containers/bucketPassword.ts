@@ -7,7 +7,7 @@ import { getTarget } from '../../store/targets.ts';
 // New Couchbase buckets may start with a password of the person's. It is kept in the encrypted store, and apart from
 // the window's state. An edit can't wait for it, so it is fetched at the start.
 
-const key = 'couchbaseBucketPassword';
+export const bucketPasswordKey = 'couchbaseBucketPassword';
 const passwords = new WeakMap<Host, string | undefined>();
 
 export const loadBucketPassword: Thunk<Promise<void>> = async function loadBucketPasswordAction(
@@ -15,17 +15,8 @@ export const loadBucketPassword: Thunk<Promise<void>> = async function loadBucke
   _getState,
   { host },
 ) {
-  passwords.set(host, textOf(await host.main.request('secrets:get', { key })));
+  passwords.set(host, textOf(await host.main.request('secrets:get', { key: bucketPasswordKey })));
 };
-
-/** Without one, new buckets get none. */
-export const changeBucketPassword = (value: string | undefined): Thunk<Promise<void>> =>
-  async function changeBucketPasswordAction(_dispatch, _getState, { host }) {
-    await host.main.request('secrets:set', { key, value });
-    passwords.set(host, value);
-  };
-
-export const hasBucketPassword: Thunk<boolean> = (_dispatch, _getState, { host }) => Boolean(passwords.get(host));
 
 export const getNewBucketSecrets: Thunk<{ readonly password?: string }> = (_dispatch, getState, { host }) => {
   const password = getTarget(getState()).target.link === 'COUCHBASE' && passwords.get(host);

@@ -1,17 +1,10 @@
-import { placeNewObjects } from '../../../diagrams/arrange/placeNewObjects.ts';
+import { placeNewObjects, type PlaceRequest } from '../../../diagrams/arrange/placeNewObjects.ts';
 import type { Document } from '../../../model/document.ts';
-import type { Id } from '../../../model/ids.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { viewForgotten } from './sight.ts';
 
-interface NewObjects {
-  /** Objects that have boxes, but other content than those were made for. */
-  readonly changedIds?: readonly Id[];
-  /** With 'none', boxes are as high as all their rows. */
-  readonly limit?: 'none' | undefined;
-  readonly signal?: AbortSignal;
-}
+type NewObjects = Omit<PlaceRequest, 'document' | 'target' | 'options'>;
 
 /** The document with a box for each object that has none, as this window would draw it. The open model stays as it is. */
 export const arrangeNewObjects = (document: Document, given: NewObjects = {}): Thunk<Promise<Document>> =>

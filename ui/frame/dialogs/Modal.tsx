@@ -15,6 +15,8 @@ import { useWording } from '../hooks.tsx';
 export interface ModalProps {
   readonly title: string;
   readonly width?: number;
+  /** By its lower right corner. */
+  readonly isResizable?: boolean;
   /** Without it, only a button of the footer ends the dialog. */
   readonly onCancel?: () => void;
   /** Runs on Enter and on the button of type "submit". */
@@ -28,7 +30,7 @@ export interface ModalProps {
  * The frame of every dialog. The page's own modal element does most of it: what lies behind rests, Escape cancels, and
  * the focus goes back to where it was. What should have the focus first says so with `data-autofocus`.
  */
-export const Modal = ({ title, width = 440, onCancel, onSubmit, children, footer }: ModalProps) => {
+export const Modal = ({ title, width = 440, isResizable, onCancel, onSubmit, children, footer }: ModalProps) => {
   const element = useRef<HTMLDialogElement>(null);
   const titleId = useId();
   const wording = useWording();
@@ -50,6 +52,7 @@ export const Modal = ({ title, width = 440, onCancel, onSubmit, children, footer
     <dialog
       ref={element}
       className="modal"
+      data-resizable={isResizable || undefined}
       aria-labelledby={titleId}
       style={{ '--modal-width': `${width}px` } as CSSProperties}
       onKeyDown={keepFocusInside}

@@ -6,6 +6,7 @@ import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
 import { modelNameKeywords } from '../../lifecycle/newModel/modelName.ts';
 import { clearRecentFiles } from '../../lifecycle/recent/recentFiles.ts';
 import { validateOpenModel } from '../../validation/validateNow.ts';
+import { bucketPasswordKey, loadBucketPassword } from '../../editing/containers/bucketPassword.ts';
 import {
   Button,
   Check,
@@ -20,7 +21,7 @@ import {
   type PageProps,
 } from '../controls.tsx';
 import { backUpUserData, restoreUserData } from '../userData.ts';
-import { BucketPassword } from './BucketPassword.tsx';
+import { SecretRow } from './SecretRow.tsx';
 
 const appearances = {
   system: textOf('OPTIONS___APPEARANCE_SYSTEM'),
@@ -107,7 +108,12 @@ export const GeneralPage = ({ draft, onClose }: PageProps) => {
           {...general('fkBehaviorCtrlDnd')}
         />
         <Check label={textOf('MODAL_WINDOW___SHOW_MODE_ABBREVIATION')} {...general('enableAbbreviationMode')} />
-        <BucketPassword />
+        <SecretRow
+          label={textOf('OPTIONS___BUCKET_PASSWORD')}
+          hint={textOf('OPTIONS___BUCKET_PASSWORD_HINT')}
+          secretKey={bucketPasswordKey}
+          afterChange={loadBucketPassword}
+        />
       </Section>
       <Section heading="OPTIONS___BACKUP_AND_RESTORE">
         <p>{textOf('OPTIONS___BACKUP_EXPLANATION')}</p>

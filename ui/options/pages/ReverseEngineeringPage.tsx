@@ -1,4 +1,5 @@
 import { Check, Count, partsOf, Radios, readBetween, Section, textOf, type PageProps } from '../controls.tsx';
+import { SecretRow } from './SecretRow.tsx';
 import { readPercent } from '../draft.ts';
 
 const samplings = { absolute: textOf('MODAL_WINDOW___ABSOLUTE'), relative: textOf('MODAL_WINDOW___RELATIVE') };
@@ -45,6 +46,11 @@ export const ReverseEngineeringPage = ({ draft, problem }: PageProps) => {
           {...pagination('value')}
         />
         <Count label={textOf('MODAL_WINDOW___QUERY_REQUEST_TIMEOUT')} {...options('queryRequestTimeout')} />
+        <SecretRow
+          label={textOf('OPTIONS___CONNECTION_FILE_KEY')}
+          hint={textOf('OPTIONS___CONNECTION_FILE_KEY_HINT')}
+          secretKey="connectionFileKey"
+        />
       </Section>
       <Section heading="MODAL_WINDOW___PATTERN_FIELDS">
         <Count

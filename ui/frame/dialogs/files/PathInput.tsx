@@ -17,6 +17,7 @@ interface PathInputProps {
   /** Tells where the dialog starts. */
   readonly category?: FileChoice['category'];
   readonly isDisabled?: boolean;
+  readonly placeholder?: string | undefined;
   /** Takes the place of what is found out about the path. */
   readonly warning?: string;
   readonly onChange: (paths: readonly string[]) => void;
@@ -31,6 +32,7 @@ export const PathInput = ({
   extensions,
   category,
   isDisabled = false,
+  placeholder,
   warning,
   onChange,
 }: PathInputProps) => {
@@ -63,7 +65,7 @@ export const PathInput = ({
           disabled={isDisabled}
           value={shown}
           title={paths.join('\n')}
-          placeholder={isDisabled ? '' : describePaths(wording, kind, paths.length)}
+          placeholder={isDisabled ? '' : (placeholder ?? describePaths(wording, kind, paths.length))}
           aria-invalid={Boolean(message)}
         />
         {paths.length > 0 && (

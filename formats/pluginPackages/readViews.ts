@@ -1,0 +1,39 @@
+import { toPlainError } from '../../common/messages/plainError.ts';
+import { checkFeature } from '../../config/features/features.ts';
+import { getText } from '../../config/texts/getText.ts';
+import type { Container } from '../../model/container.ts';
+import { omit } from '../../model/objects.ts';
+import type { View } from '../../model/view.ts';
+import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
+import type { ReadWarning } from '../reading/reader.ts';
+import { reverseView, type ViewPackage } from '../sql/views/reverseView.ts';
+import type { EntityPackage } from './packages.ts';
+
+interface ViewsOfPackages extends ModelOfTarget {
+  readonly packages: readonly EntityPackage[];
+  readonly containers: ReadonlyMap<string, Container>;
+  readonly warn: (warning: ReadWarning) => void;
+}
+
+/**
+ * One after the other, since a view may select from those before it. One whose statement is refused is named, and
+ * made of what else is known: it must not keep a whole database out.
+ */
+export const readViews = async ({ target, model, packages, containers, warn }: ViewsOfPackages) => {
+  const views: View[] = [];
+  for (const { container, views: described } of checkFeature(target, 'views.enabled') ? packages : []) {
+    const bucketId = containers.get(container)?.id;
+    const read = (viewData: ViewPackage) =>
+      reverseView({ target, model: { ...model, views }, viewData: omit(viewData, ['id']), bucketId });
+
+    for (const given of described) {
+      const view = await read(given).catch((error: unknown) => {
+        const words = { name: given.name ?? '', reason: toPlainError(error).message };
+        warn({ message: getText(target, 'DATABASE_SESSION___STATEMENT_REFUSED', words), skipped: 'statement' });
+        return read(omit(given, ['ddl'])).catch(() => read(omit(given, ['ddl', 'query', 'jsonSchema'])));
+      });
+      views.push(view);
+    }
+  }
+  return views;
+};
