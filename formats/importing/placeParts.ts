@@ -2,13 +2,13 @@ import { mapBreathing, type Breathe } from '../../common/breathe.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import { getSnippet } from '../../config/registry/snippets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
 import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { adaptModelByCurrentModelAdapters } from '../../modelling/adapters/propertyAdapters.ts';
+import { withNamedKey } from '../../modelling/convert/containerKeys.ts';
 import { withContainerKeys } from '../../modelling/edits/containerKeyFields.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { getBucket } from '../../modelling/items/newEntities.ts';
@@ -43,13 +43,10 @@ export const moveToContainers = (parts: ModelParts, find: (bucketId: Id | undefi
   return { ...parts, collections: parts.collections?.map(move), views: parts.views?.map(move) };
 };
 
-/** The key of a container that nobody has set up would be called like any new field. */
-export const nameContainerKeys = (target: TargetConfigs, parts: ModelParts): ModelParts => {
-  const placeholder = getText(target, 'NEW___FIELD_NAME');
-  const buckets = parts.buckets?.map((each) => (each['keyName'] === placeholder ? { ...each, keyName: 'KEY' } : each));
-
-  return { ...parts, buckets };
-};
+export const nameContainerKeys = (target: TargetConfigs, parts: ModelParts): ModelParts => ({
+  ...parts,
+  buckets: parts.buckets?.map((container) => withNamedKey(target, container)),
+});
 
 /** Gives entities the keys that their containers demand, and what joins entities as a whole its container. */
 export const fitIntoContainers = (target: TargetConfigs, parts: ModelParts, all: readonly Container[]): ModelParts => {

@@ -1,6 +1,7 @@
 import type { ContainerLevelKey } from '../../config/descriptors/levelConfig.ts';
 import { getContainerLevel } from '../../config/levels/levelConfigs.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import { getText } from '../../config/texts/getText.ts';
 import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
@@ -81,3 +82,7 @@ export const getFieldContainerLevelKeyProperties = ({
 
   return isMarked ? properties : { ...properties, [key.fieldKeyword]: true };
 };
+
+/** The key of a container that nobody has set up would be called like any new field. */
+export const withNamedKey = (target: TargetConfigs, container: Container): Container =>
+  container['keyName'] === getText(target, 'NEW___FIELD_NAME') ? { ...container, keyName: 'KEY' } : container;

@@ -17,6 +17,7 @@ import type { BusinessKey } from '../names/coupledNames.ts';
 import { createNamer } from '../names/freeNames.ts';
 import { getDefinitionByReference, isReference, isThere } from '../navigation.ts';
 import { rewriteIds } from '../paths/rewritePaths.ts';
+import { throughPresentDefinition } from '../references/presentPath.ts';
 import { bringContent } from './bringContent.ts';
 import { withContainerKeys } from './containerKeyFields.ts';
 import { noteUsers } from './noteUsers.ts';
@@ -270,10 +271,4 @@ const copyRelationships = (model: Model, fit: Fitting, convention?: NamingConven
 
   const joined = withRelationships(model, [...relationships, ...copies]);
   return connections.length > 0 ? { ...joined, graphConnections: [...graphConnections, ...connections] } : joined;
-};
-
-/** An entity may have come to follow another definition since it was joined to what is copied. */
-const throughPresentDefinition = ({ collections }: Model, path: IdPath): IdPath => {
-  const entity = indexById(collections).get(path[0] ?? '');
-  return isReference(entity) && entity?.ref && path.length > 2 ? path.with(1, entity.ref) : path;
 };

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
-import { jsonTarget, mongoDbTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
+import { dynamoDbTarget, jsonTarget, mongoDbTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
 import { buildTarget } from '../../config/plugins/buildTarget.ts';
 import type { FeaturesConfig, TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
@@ -178,6 +178,24 @@ test('a list takes the subtype that admits its first item, unless that is the us
 
   const { collections } = convert(to, { collections: [table('one', lists)] });
   expect(collections?.[0]?.properties?.map(({ subtype }) => subtype)).toEqual([undefined, 'numbers']);
+});
+
+test("on the way through a polyglot model, no text or bytes are cut, and keys become the target's", () => {
+  const fields = ['string', 'binary', 'date'].map((type) => ({
+    id: type,
+    name: type,
+    type,
+    primaryKey: type === 'string',
+  }));
+  const model = { id: 'mongo', appTarget: 'MONGODB', modelName: '', collections: [table('one', fields)] };
+  const { collections } = atOnce(convertModelToTarget({ from: mongoDbTarget, to: vodaravoTarget, model }));
+  const entityOf = (to: TargetConfigs) => convert(to, { collections }).collections?.[0];
+
+  expect([exampleTarget, mongoDbTarget].map(entityOf).map((entity) => outline(entity))).toEqual([
+    'string:varchar binary:varbinary date:datetime',
+    'string:string binary:binary date:date',
+  ]);
+  expect(entityOf(dynamoDbTarget)?.properties?.[0]).toMatchObject({ partitionKey: true });
 });
 
 test('no number loses its decimals or its size, and no bytes become text', () => {

@@ -19,6 +19,7 @@ import {
   addContainerLevelKeysToCollection,
   getContainerLevelKeyConfig,
   getFieldContainerLevelKeyProperties,
+  withNamedKey,
 } from '../convert/containerKeys.ts';
 import { indexFields } from '../fieldIndex.ts';
 import { typeOf } from '../fieldTypes/fieldTypes.ts';
@@ -34,7 +35,9 @@ import { isPolyglotTarget } from './links.ts';
 export function* fitObjects(target: TargetConfigs, given: Model): Sliced<Model> {
   const { views = [], relationships = [], decorativeSymbols = [] } = given;
   const buckets = (given.buckets ?? []).map((container) =>
-    withIdsOf(container.id, () => getBucket({ target, id: container.id, data: keep(target, container, 'bucket') })),
+    withIdsOf(container.id, () =>
+      withNamedKey(target, getBucket({ target, id: container.id, data: keep(target, container, 'bucket') })),
+    ),
   );
   const collections = yield* mapSliced(given.collections, (entity) =>
     fitEntity(target, entity, indexById(buckets).get(entity.bucketId ?? '')),

@@ -3,7 +3,9 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { getName } from '../items/idToNames.ts';
+import { relationshipsOf } from '../relationships/relationshipsOf.ts';
 import { listObjectIds } from './links.ts';
+import type { Source } from './source.ts';
 
 /** By the name of a container the names in it; none for all of it. */
 export type NamesByContainer = Readonly<Record<string, readonly string[]>>;
@@ -30,6 +32,20 @@ export const selectByNames = (model: Model, { entities, views }: NamedSelection)
     ...((!entities && model.definitions?.properties) || []),
   ];
   return new Set([...members, ...others].map(({ id }) => id));
+};
+
+/** With the entities that normalizing has made of the fields of chosen ones: nobody would think of naming those. */
+export const withNormalizedParts = (
+  chosen: ReadonlySet<Id>,
+  { source: { model, idMap }, polyglotModel }: { readonly source: Source; readonly polyglotModel: Model },
+): ReadonlySet<Id> => {
+  const given = new Set(polyglotModel.collections?.map(({ id }) => idMap[id] ?? id));
+  const all = new Set(chosen);
+  for (const id of all) {
+    const ends = relationshipsOf(model, id).flatMap((each) => [each.parentCollection, each.childCollection]);
+    for (const end of ends) if (end && !given.has(end)) all.add(end);
+  }
+  return all;
 };
 
 /** The names that none of the models has, as "container" or "container.entity". */

@@ -30,7 +30,7 @@ test.each([
   [mongoDbTarget, 'numeric', { mode: 'decimal128' }, 'number', 'number', 'number decimal'],
   [mongoDbTarget, 'objectId', {}, 'string', 'string', 'varchar varchar'],
   [mongoDbTarget, 'document', {}, 'object', 'map', 'object'],
-  [mongoDbTarget, 'binary', {}, 'string', 'binary', 'binary binary'],
+  [mongoDbTarget, 'binary', {}, 'string', 'binary', 'binary varbinary'],
   [vodaravoTarget, 'date', {}, 'string date', 'string date', 'date'],
   [vodaravoTarget, 'integer', { mode: 'bigint' }, 'integer', 'number', 'integer bigint'],
   [vodaravoTarget, 'boolean', {}, 'boolean', 'boolean', 'boolean'],

@@ -206,6 +206,7 @@ const keptKeys = [
   'isPatternField',
   'sampleName',
   'displayName',
+  'primaryKey',
   'definitionRefs',
   'definitionEntityType',
   'definitions',

@@ -55,7 +55,10 @@ export const findType = (search: TypeSearch): FoundType => {
 
   const relative = findRelatives(search, held).find(isAllowed);
   if (!isComplexType(from, held) || (relative && !isJsonRootType(to, relative))) {
-    return { type: relative ?? getDefaultType(to) };
+    const type = relative ?? getDefaultType(to);
+    // Bytes without a length would get the one byte of the fixed mode.
+    const mode = field['length'] ? undefined : getModes(to, type).find((name) => name === `var${held}`);
+    return { type, ...(mode && { mode }) };
   }
   const isList = isArray(from, held);
   if (normalization) return { type: isList ? 'array' : 'document' };

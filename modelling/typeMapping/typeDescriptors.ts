@@ -71,17 +71,20 @@ export const findItemTypeByDescriptor = ({
   readonly item: TreeItem;
 }): Values | undefined => {
   const sizeOf = (schema: Values): number => Object.keys(schema).length;
-  const schemas = (from.typeDescriptors ?? [])
+  const found = (from.typeDescriptors ?? [])
     .toSorted((left, right) => sizeOf(right.schema) - sizeOf(left.schema))
     .filter(({ schema }) => isTypeOf(from, schema, item))
-    .flatMap((descriptor): readonly Values[] => {
-      const found = findTypeByDescriptor(omit(descriptor, ['schema', 'defaultValues']), to.typeDescriptors ?? []);
-      return found ? [{ ...found.defaultValues, ...found.schema }] : [];
+    .flatMap((descriptor) => {
+      const match = findTypeByDescriptor(omit(descriptor, ['schema', 'defaultValues']), to.typeDescriptors ?? []);
+      if (!match) return [];
+      const schema = { ...match.defaultValues, ...match.schema };
+      // A format or a size narrows a type down: any text may stand for one character, but isn't one.
+      return [{ schema, narrowness: Number('format' in schema) + Number('size' in descriptor) }];
     });
 
-  // A format narrows a type down, which an item that doesn't ask for it must not be.
-  const rank = (schema: Values): number => ('format' in schema ? 1 : 0);
-  return schemas.toSorted((left, right) => rank(left) - rank(right) || sizeOf(right) - sizeOf(left))[0];
+  return found.toSorted(
+    (left, right) => left.narrowness - right.narrowness || sizeOf(right.schema) - sizeOf(left.schema),
+  )[0]?.schema;
 };
 
 const isTypeOf = ({ parentChildMap }: FieldLevelConfig, schema: Values, item: TreeItem): boolean => {

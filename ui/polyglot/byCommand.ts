@@ -4,7 +4,12 @@ import type { Model } from '../../model/model.ts';
 import { type LinkKind, toLink } from '../../modelling/external/links.ts';
 import { canNormalize } from '../../modelling/polyglot/convertModel.ts';
 import { canDerive, createLink, getLinks } from '../../modelling/polyglot/links.ts';
-import { findUnknownNames, type NamedSelection, selectByNames } from '../../modelling/polyglot/selectByNames.ts';
+import {
+  findUnknownNames,
+  type NamedSelection,
+  selectByNames,
+  withNormalizedParts,
+} from '../../modelling/polyglot/selectByNames.ts';
 import { updateModelFile as updateExternalDefinitionsOfFile } from '../external/updateModelFile.ts';
 import { getModelFolders } from '../lifecycle/linked/linkedFiles.ts';
 import {
@@ -54,9 +59,8 @@ export const deriveModelFile = (derivation: Derivation): Thunk<Promise<void>> =>
       const link = dispatch(findLinkTo(filePath)) ?? createLink(getState().mainModel, path, normalization);
       const wish = await dispatch(convertSource(document, link));
       sources.push(document.model, wish.source.model);
-      await dispatch(
-        takeFromSources('', [{ ...wish, template, chosen: selectByNames(wish.source.model, derivation) }]),
-      );
+      const chosen = withNormalizedParts(selectByNames(wish.source.model, derivation), wish);
+      await dispatch(takeFromSources('', [{ ...wish, template, chosen }]));
     }
     const names = findUnknownNames(sources, derivation).join(', ');
     if (names) throw new Error(getText(undefined, 'POLYGLOT___OBJECTS_NOT_FOUND', { names }));

@@ -1,6 +1,7 @@
 import { getText, type TextKey, findText } from '../../config/texts/getText.ts';
 import { isReadFailure } from '../../formats/reading/readFailure.ts';
 import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { type LinkKind } from '../../modelling/external/links.ts';
 import type { CheckNode } from '../frame/checkTree/checkTree.ts';
@@ -78,11 +79,6 @@ interface Offer {
 export const chooseObjects = ({ model, missing, ...texts }: Offer): Thunk<Promise<ReadonlySet<Id> | undefined>> =>
   function chooseObjectsAction(dispatch, getState) {
     const target = getTarget(getState());
-    const annotations = (model.decorativeSymbols ?? []).map(({ id, name }) => ({ id, name }));
-    const others =
-      annotations.length > 0
-        ? [{ id: 'annotations', name: text('POLYGLOT___ANNOTATIONS'), children: annotations }]
-        : [];
     const isMissing = ({ id }: CheckNode): number => Number(missing?.has(id) ?? false);
     const check = (node: CheckNode): CheckNode => ({
       ...node,
@@ -99,9 +95,23 @@ export const chooseObjects = ({ model, missing, ...texts }: Offer): Thunk<Promis
       withViews: true,
       withRelationships: true,
       withDefinitions: true,
-    }).map((root) => check({ ...root, children: [...(root.children ?? []), ...others] }));
+    }).map((root) => check(withAnnotations(root, model)));
 
     return dispatch(
       openDialog(selectionDialog, { title: text('MODAL_WINDOW___DERIVE_VODARAVO_MODAL_TITLE'), nodes, ...texts }),
     );
   };
+
+/** Annotations stand in their container, and the others at the end. */
+const withAnnotations = (root: CheckNode, { id: modelId, buckets, decorativeSymbols = [] }: Model): CheckNode => {
+  const groups = Map.groupBy(decorativeSymbols, ({ bucketId = '' }) =>
+    indexById(buckets).has(bucketId) ? bucketId : modelId,
+  );
+  const add = (node: CheckNode): CheckNode => {
+    const own = groups.get(node.id)?.map(({ id, name }) => ({ id, name }));
+    const heading = own ? [{ id: `${node.id}annotations`, name: text('POLYGLOT___ANNOTATIONS'), children: own }] : [];
+    const children = [...(node.children ?? []).map(add), ...heading];
+    return children.length > 0 ? { ...node, ...(own && { note: '' }), children } : node;
+  };
+  return add(root);
+};

@@ -12,6 +12,7 @@ import { resetCompositeKey, resetPrimaryKey } from '../../../modelling/keys/fiel
 import { isThere } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { rewriteIds } from '../../../modelling/paths/rewritePaths.ts';
+import { throughPresentDefinition } from '../../../modelling/references/presentPath.ts';
 import { isExternalReference } from '../../../modelling/references/referenceKinds.ts';
 import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -173,7 +174,8 @@ const copyRelationships = (
     const [parents, children] = [getFieldPaths(original.parentField), getFieldPaths(original.childField)];
     const [followed, childField] = [parents.map(follow), children.map(follow)];
     // All parents are in one entity: where only some were copied, the copy refers to the originals.
-    const parentField = new Set(followed.map(([entityId]) => entityId)).size > 1 ? parents : followed;
+    const isSplit = new Set(followed.map(([entityId]) => entityId)).size > 1;
+    const parentField = (isSplit ? parents : followed).map((end) => throughPresentDefinition(model, end));
     const isWhole = childField.length > 0 && childField.every((end, index) => end !== children[index]);
     const childCollection = childField[0]?.[0] ?? '';
     if (!isWhole || !indexById(collections).has(childCollection) || !parentField.every((end) => isThere(model, end)))
