@@ -9,3 +9,9 @@ export const isCancellation = (error: unknown): boolean =>
   error instanceof Error && 'code' in error && error.code === cancelledCode;
 
 const cancelledCode = 'CANCELLED';
+
+/** A dialog that is cancelled answers with nothing. */
+export const orCancel = <Answer>(answer: Answer | undefined): Answer => {
+  if (answer === undefined) throw createCancellation();
+  return answer;
+};

@@ -22,17 +22,20 @@ export const createKindFinder = () => {
     }
   };
 
+  /** `known` is the server's choice, also where that is none. */
   const suggest = (known?: string) => {
     const likely = [...fields].filter(
       ([name, { count, values }]) => name === known || (count >= total * leastShare && values.size < mostValues),
     );
-    // The one that most documents have, and of those the one with the fewest values. A single value parts nothing.
+    // A single value parts nothing.
     const rank = ({ size }: Set<string>) => (size > 1 ? size : mostValues);
-    const [best] = likely.toSorted(
-      ([, one], [, other]) => other.count - one.count || rank(one.values) - rank(other.values),
-    );
+    let [best] = likely;
+    for (const other of likely) {
+      const [[, field], [, chosen]] = [other, best ?? other];
+      if (field.count >= chosen.count && rank(field.values) < rank(chosen.values)) best = other;
+    }
     const documentList = likely.map(([name]) => name);
-    const documentKind = known !== undefined && fields.has(known) ? known : (best?.[0] ?? '');
+    const documentKind = known === '' || (known && fields.has(known)) ? known : (best?.[0] ?? '');
     return {
       documentList,
       documentKind,
@@ -42,14 +45,10 @@ export const createKindFinder = () => {
   return { add, suggest };
 };
 
-/** The field by which the server's INFER tells most flavors apart: "`type` = "beer", `abv` = 5". */
-export const findFlavorField = (flavors: readonly Values[]): string | undefined => {
-  const terms = flavors.flatMap(({ Flavor }) => [
-    ...String(Flavor ?? '').matchAll(/(?:^|, ?)[`']?([^`'",=]+?)[`']? ?= ?(?:"(?:[^"\\]|\\.)*"|[^,]*)/g),
-  ]);
-  const [most] = [...Map.groupBy(terms, ([, field]) => field)].toSorted(
-    ([, one], [, other]) => other.length - one.length,
-  );
+/** The field that marks the first flavor of the server's INFER: "`type` = "beer"". Empty where none does so alone. */
+export const findFlavorField = ([first]: readonly Values[]): string | undefined => {
+  if (!first) return undefined;
 
-  return most?.[0];
+  const term = /^[`']?([^`'",=]+?)[`']? ?= ?(?:"(?:[^"\\]|\\.)*"|[^,]*)$/;
+  return term.exec(String(first['Flavor'] ?? '').trim())?.[1] ?? '';
 };

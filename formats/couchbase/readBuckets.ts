@@ -1,5 +1,6 @@
 import { getNewGuid } from '../../model/ids.ts';
 import { omit, ownValue } from '../../model/objects.ts';
+import { addContainerLevelKeysToCollection } from '../../modelling/convert/containerKeys.ts';
 import { getBucket } from '../../modelling/items/newEntities.ts';
 import { buildParts } from '../drafts/buildParts.ts';
 import { type EntityDraft, type Values, withValues } from '../drafts/draft.ts';
@@ -13,7 +14,8 @@ export interface FoundBucket {
   readonly settings?: Values | undefined;
   /** The field whose values the entities are called after. */
   readonly kindField?: string;
-  readonly entities: readonly EntityDraft[];
+  /** Each with the key of one of its documents. */
+  readonly entities: readonly (EntityDraft & { readonly sampleKey?: string | undefined })[];
   readonly indexes: readonly IndexRecord[];
 }
 
@@ -23,6 +25,7 @@ export const readBuckets = (
   found: readonly FoundBucket[],
   warnings: readonly ReadWarning[] = [],
 ): ReadResult => {
+  const { target } = request;
   const read = found.map(({ name, settings, kindField, indexes, ...rest }) => {
     // A document's key stands outside of it: no field of its own is one.
     const entities = rest.entities.map((entity) => ({
@@ -33,18 +36,21 @@ export const readBuckets = (
     const data = {
       ...(settings && readSettings(settings)),
       name,
+      keyName: nameKey(entities),
       indexes: indexes.map((index) => toRow(index, fields)),
     };
-    const bucket = getBucket({ target: request.target, data });
+    const bucket = getBucket({ target, data });
 
     const built = buildParts(request, { entities });
-    const collections = (built.parts.collections ?? []).map((entity) => ({
-      ...entity,
-      bucketId: bucket.id,
-      properties: entity.properties?.map((field) =>
-        kindField && field.name === kindField ? { ...field, documentKind: true } : field,
-      ),
-    }));
+    const collections = (built.parts.collections ?? []).map((entity, place) => {
+      const sample = entities[place]?.sampleKey;
+      const { properties } = addContainerLevelKeysToCollection({ target, entity, container: bucket });
+      const marked = properties?.map((field) => {
+        if (field.containerLevelKey) return sample ? { ...field, sample } : field;
+        return kindField && field.name === kindField ? { ...field, documentKind: true } : field;
+      });
+      return { ...entity, bucketId: bucket.id, properties: marked };
+    });
     return { bucket, collections, warnings: built.warnings ?? [] };
   });
 
@@ -53,6 +59,10 @@ export const readBuckets = (
     warnings: [...warnings, ...read.flatMap((each) => each.warnings)],
   };
 };
+
+/** Documents may have a member of the usual name. */
+const nameKey = (entities: readonly EntityDraft[]): string =>
+  entities.some(({ fields }) => fields.some(({ name }) => name === 'KEY')) ? 'DOCUMENT_KEY' : 'KEY';
 
 const readSettings = ({
   bucketType,

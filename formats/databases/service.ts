@@ -193,6 +193,8 @@ export type DownloadedFile =
 
 export interface ApplyRequest {
   readonly script: string;
+  /** One of those that `listDatabases` gave. */
+  readonly database?: string | undefined;
   /** The kind of script, and its format. */
   readonly kindKey?: string;
   readonly format?: string | undefined;

@@ -29,7 +29,9 @@ export const withIndexes = (draft: EntityDraft, { target, indexes, definitions, 
   const places = Map.groupBy(fields, ({ id }) => id);
 
   const rows = indexes.flatMap((record) => {
-    const index = convertWildcardIndex(withTextFields(record));
+    const told = withTextFields(record);
+    // A text index on all fields is no wildcard index: it answers other queries. A model has no form for it.
+    const index = Object.values(told.key).includes('text') ? told : convertWildcardIndex(told);
     const name = String(index['name'] ?? Object.entries(record.key).flat().join('_'));
     const key = Object.entries(index.key).map(([dotted, kind]) => {
       const { id = '' } = findByNames(fields, dotted.split('.')) ?? {};
@@ -43,6 +45,7 @@ export const withIndexes = (draft: EntityDraft, { target, indexes, definitions, 
       const texts = Object.entries(pick(index, ['partialFilterExpression', 'weights'])).map(
         ([keyword, value]) => [keyword, JSON.stringify(value)] as const,
       );
+      if (isReduced(told, index)) warn({ message: getText(target, 'READING___INDEX_REDUCED', { name }) });
       const preset = getIndex({ target, entity: getEmptyCollection() });
       return [
         {
@@ -61,6 +64,10 @@ export const withIndexes = (draft: EntityDraft, { target, indexes, definitions, 
   });
   return rows.length > 0 ? withValues(entity, { indexes: rows }) : entity;
 };
+
+/** A model's wildcard index lists what it covers. It can leave nothing out, and has no plain keys beside. */
+const isReduced = (told: IndexRecord, { wildcard, wildcardOnAllFields, key }: IndexRecord): boolean =>
+  wildcard === true && !wildcardOnAllFields && (Object.keys(key).length === 0 || Object.keys(told.key).length > 1);
 
 /** A server tells the fields of a text index by their weights, and has keys of its own in their place. */
 const withTextFields = (index: IndexRecord): IndexRecord => {
@@ -116,6 +123,10 @@ const options = [
   'expireAfterSeconds',
   'default_language',
   'language_override',
+  'bits',
+  'min',
+  'max',
+  'bucketSize',
   'wildcard',
   'wildcardOnAllFields',
 ];

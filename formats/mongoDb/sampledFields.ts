@@ -48,7 +48,11 @@ const mergeField = (field: FieldDraft, sampled: FieldDraft | undefined, merging:
   const variants = sampled.kind === 'multiple' ? (sampled.children ?? []) : [sampled];
   const same = variants.find((each) => each.kind === kind || (isNumberKind(each.kind) && isNumberKind(kind)));
   const below = same?.children ?? [];
-  if (kind === 'document') return { ...field, children: withSampledFields(children, below, merging) };
+  if (kind === 'document') {
+    // No validator says that a document is a reference.
+    const marked = withValues(field, pick(same?.values ?? {}, ['dbRef']));
+    return { ...marked, children: withSampledFields(children, below, merging) };
+  }
   if (kind !== 'array') return withValues(field, pick(same?.values ?? {}, ['sample']));
 
   const items = children.map((item) => mergeField(item, { kind: 'multiple', children: below }, merging));

@@ -16,7 +16,8 @@ export const toShellValue = (value: unknown): unknown => {
   const [key = '', content] = entries.length === 1 ? (entries[0] ?? []) : [];
   const kind = ownValue(extendedKinds, key);
   if (kind && typeof content === 'string') return literals[kind](content);
-  return Object.fromEntries(entries.map(([name, member]) => [name, toShellValue(member)]));
+  const compound = isRecord(content) ? ownValue(compoundLiterals, key)?.(content) : undefined;
+  return compound ?? Object.fromEntries(entries.map(([name, member]) => [name, toShellValue(member)]));
 };
 
 /** A symbol has no marker: only its field tells it from a text, which the validator would refuse. */
@@ -46,6 +47,16 @@ const extendedKinds: Readonly<Record<string, MarkerKind>> = {
   $numberLong: 'integer64',
   $numberDouble: 'double',
   $numberDecimal: 'decimal128',
+};
+
+/** A server would take these forms for operators that it doesn't know. */
+const compoundLiterals: Readonly<Record<string, (content: Readonly<Record<string, unknown>>) => unknown>> = {
+  $date: ({ $numberLong }) => (typeof $numberLong === 'string' ? call('new Date', Number($numberLong)) : undefined),
+  $timestamp: ({ t, i }) => (typeof t === 'number' ? call('Timestamp', t, Number(i)) : undefined),
+  $regularExpression: ({ pattern, options = '' }) =>
+    typeof pattern === 'string' ? call('BSONRegExp', pattern, options) : undefined,
+  $binary: ({ base64, subType = '0' }) =>
+    typeof base64 === 'string' ? call('BinData', Number.parseInt(String(subType), 16), base64) : undefined,
 };
 
 const literals: Readonly<Record<MarkerKind, (content: string) => unknown>> = {

@@ -85,6 +85,7 @@ test('a plugin gets its script, its samples and a tunnel, if it says that it can
     sshTunnelPort: ssh.port,
     sshTunnelUsername: 'ann',
     sshTunnelPassword: 'marked',
+    script: 'DROP TABLE orders;',
   };
   cpSync(examplePluginFolder, folder, { recursive: true });
   expect((await forweng(exampleTarget, connection)).output).toContain("doesn't support apply to instance");

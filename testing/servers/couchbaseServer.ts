@@ -1,53 +1,97 @@
-import type { Cluster } from '../../workers/databases/couchbase/cluster.ts';
+import { createServer } from 'node:net';
+import { serveKeyValue } from './couchbaseWire.ts';
 import { startJsonServer } from './httpServers.ts';
+import { listen } from './listen.ts';
 
 type Document = Readonly<Record<string, unknown>>;
 
 interface StoredBucket {
+  /** The key of each is "k" and its place. */
   readonly documents: readonly Document[];
   /** Their statements. Without a primary one, the bucket can't be queried. */
   readonly indexes?: readonly string[];
 }
 
-/** The REST interface at the wire. The client's own protocol has no stand-in: `cluster` takes the place of its few calls. */
-export const startCouchbase = async (buckets: Readonly<Record<string, StoredBucket>>, { failingKeys = 0 } = {}) => {
-  let drawn = 0;
-  const server = await startJsonServer(({ url: { pathname } }) => {
-    const [, name = '', rest] = /^\/pools\/default\/buckets\/([^/]+)\/?(.*)/.exec(pathname) ?? [];
-    const { documents = [] } = buckets[name] ?? {};
-    if (pathname === '/indexStatus')
-      return {
-        indexes: Object.values(buckets).flatMap(({ indexes = [] }) => indexes.map((definition) => ({ definition }))),
-      };
-    if (rest === '') return { basicStats: { itemCount: documents.length } };
-    if (rest === 'localRandomKey') return { ok: true, key: String(drawn++ % documents.length) };
-    if (rest === 'docs') return { rows: documents.map((json) => ({ doc: { json } })) };
+type Buckets = Readonly<Record<string, StoredBucket>>;
 
-    const place = Number(rest?.slice('docs/'.length));
-    return place < failingKeys ? 500 : { json: JSON.stringify(documents[place]) };
-  });
+interface CouchbaseOptions {
+  /** So many of the first documents can't be fetched by their keys. */
+  readonly failingKeys?: number;
+  /** Sees each statement first, and may answer in the server's place. */
+  readonly intercept?: (statement: string) => object | undefined;
+}
 
+/** Speaks to the real client, and knows the few queries that it is sent. Of any other statement it only takes note. */
+export const startCouchbase = async (buckets: Buckets, { failingKeys = 0, intercept }: CouchbaseOptions = {}) => {
   const statements: string[] = [];
-  const query: Cluster['query'] = async (statement, [value] = []) => {
+  const answerRest = createRestAnswers(buckets, failingKeys);
+  const web = await startJsonServer(({ url: { pathname }, body }) => {
+    if (pathname !== '/query/service') return answerRest(pathname);
+
+    const { statement, args: [value] = [] } = JSON.parse(body);
     statements.push(statement);
-    const [, name, field] = /^SELECT .*FROM `(.+?)` AS d(?: WHERE d\.`(.+?)`)?/.exec(statement) ?? [];
-    if (!name) return [];
+    return { status: 'success', ...(intercept?.(statement) ?? query(buckets, statement, value)) };
+  });
+  const { host, port } = web;
+  const keyValue = await listen(
+    createServer((socket) => {
+      const services = { kv: socket.localPort, mgmt: port, n1ql: port };
+      serveKeyValue(socket, 'secret', { rev: 1, nodesExt: [{ thisNode: true, hostname: host, services }] });
+    }),
+  );
 
-    const { documents, indexes = [] } = buckets[name]!;
-    if (!indexes.join().includes('PRIMARY')) throw Object.assign(new Error('No index available'), { code: 4000 });
-    if (statement.includes('GROUP BY'))
-      return [...new Set(documents.map((each) => each[field!]))].map((kind) => ({ kind }));
+  const stop = async () => void (await Promise.all([web.stop(), keyValue.stop()]));
+  const connection = { host, port, kv_port: keyValue.port, couchbase_username: 'ann', couchbase_password: 'secret' };
+  return { connection, statements, stop, [Symbol.asyncDispose]: stop };
+};
 
-    const [limit, offset] = /LIMIT (\d+) OFFSET (\d+)/.exec(statement)!.slice(1).map(Number);
-    return documents
-      .filter((each) => !field || each[field] === value)
-      .slice(offset, offset! + limit!)
-      .map((d) => ({ d }));
+export const refuse = (code: number, msg: string) => ({ status: 'fatal', errors: [{ code, msg }] });
+
+/** The client ends its process where one of these is missing. */
+const bucketSettings = {
+  uuid: '1',
+  bucketType: 'membase',
+  evictionPolicy: 'valueOnly',
+  conflictResolutionType: 'seqno',
+  quota: { rawRAM: 256 * 2 ** 20 },
+  replicaNumber: 1,
+  controllers: {},
+  nodes: [],
+};
+
+const createRestAnswers = (buckets: Buckets, failingKeys: number) => {
+  let drawn = 0;
+
+  return (path: string): object | number => {
+    if (path === '/pools/default/buckets') return Object.keys(buckets).map((name) => ({ name, ...bucketSettings }));
+    if (path === '/indexStatus') {
+      const definitions = Object.values(buckets).flatMap(({ indexes = [] }) => indexes);
+      return { indexes: definitions.map((definition) => ({ definition })) };
+    }
+
+    const [, name = '', rest] = /^\/pools\/default\/buckets\/([^/]+)\/?(.*)/.exec(path) ?? [];
+    const { documents = [] } = buckets[decodeURIComponent(name)] ?? {};
+    if (rest === '') return { basicStats: { itemCount: documents.length } };
+    if (rest === 'localRandomKey') return { ok: true, key: `k${drawn++ % documents.length}` };
+    if (rest === 'docs') return { rows: documents.map((json, place) => ({ id: `k${place}`, doc: { json } })) };
+
+    const place = Number(rest?.slice('docs/k'.length));
+    return place < failingKeys ? 500 : { json: JSON.stringify(documents[place]) };
   };
-  const cluster: Cluster = {
-    query,
-    listBuckets: async () => Object.keys(buckets).map((name) => ({ name, ramQuotaMB: 256 })),
-    close: async () => {},
-  };
-  return { ...server, cluster, statements };
+};
+
+const query = (buckets: Buckets, statement: string, value: unknown): object => {
+  const [, name, quoted] = /^SELECT .*FROM `(.+?)` AS d(?: WHERE d\.`((?:[^`]|``)+)`)?/.exec(statement) ?? [];
+  if (!name) return { results: [] };
+
+  const field = quoted?.replaceAll('``', '`') ?? '';
+  const { documents, indexes = [] } = buckets[name]!;
+  if (!indexes.join().includes('PRIMARY')) return refuse(4000, 'No index available');
+  if (statement.includes('GROUP BY')) {
+    return { results: [...new Set(documents.map((each) => each[field]))].map((kind) => ({ kind })) };
+  }
+
+  const [limit, offset] = /LIMIT (\d+) OFFSET (\d+)/.exec(statement)!.slice(1).map(Number);
+  const rows = documents.map((d, place) => ({ d, docid: `k${place}` })).filter(({ d }) => !field || d[field] === value);
+  return { results: rows.slice(offset, offset! + limit!) };
 };

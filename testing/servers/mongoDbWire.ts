@@ -1,6 +1,6 @@
-import { createHash, createHmac, pbkdf2Sync } from 'node:crypto';
 import type { Socket } from 'node:net';
 import { BSON, type Document } from 'mongodb';
+import { createScram } from './scram.ts';
 
 const operations = { reply: 1, query: 2004, message: 2013 };
 
@@ -47,28 +47,17 @@ const writeAnswer = (answer: Document, requestId: number, isOld: boolean): Buffe
   return Buffer.concat([head, body]);
 };
 
-/** The server's half of SCRAM-SHA-256 (RFC 5802), for one connection. */
+/** For one connection. */
 export const createSignIn = (password: string) => {
-  const [salt, rounds] = [Buffer.from('salt for a test'), 4096];
-  const sign = (key: Buffer, text: string) => createHmac('sha256', key).update(text).digest();
+  const scram = createScram('sha256', password);
   const reply = (text: string, done: boolean) => ({ conversationId: 1, done, payload: Buffer.from(text) });
-  let said = '';
-  let isSignedIn = false;
+  let proof: string | undefined;
 
-  const start = ({ payload }: Document): Document => {
-    const first = payload.toString('utf8').slice('n,,'.length);
-    const challenge = `r=${first.split(',r=')[1]}more,s=${salt.toString('base64')},i=${rounds}`;
-    said = `${first},${challenge}`;
-    return reply(challenge, false);
-  };
+  const start = ({ payload }: Document): Document => reply(scram.start(payload.toString('utf8')), false);
   const finish = ({ payload }: Document): Document => {
-    const [last, proof] = payload.toString('utf8').split(',p=');
-    const salted = pbkdf2Sync(password, salt, rounds, 32, 'sha256');
-    const clientKey = sign(salted, 'Client Key');
-    const signature = sign(createHash('sha256').update(clientKey).digest(), `${said},${last}`);
-    isSignedIn = Buffer.from(proof, 'base64').every((byte, place) => byte === (clientKey[place]! ^ signature[place]!));
-    if (!isSignedIn) return { ok: 0, code: 18, codeName: 'AuthenticationFailed', errmsg: 'Authentication failed.' };
-    return reply(`v=${sign(sign(salted, 'Server Key'), `${said},${last}`).toString('base64')}`, true);
+    proof = scram.finish(payload.toString('utf8'));
+    if (!proof) return { ok: 0, code: 18, codeName: 'AuthenticationFailed', errmsg: 'Authentication failed.' };
+    return reply(proof, true);
   };
-  return { start, finish, isSignedIn: () => isSignedIn };
+  return { start, finish, isSignedIn: () => proof !== undefined };
 };

@@ -76,7 +76,8 @@ export const describeSessionFailure = (
 
 const getAddressInfo = (target: TargetConfigs, connection: ConnectionInfo): string => {
   const addresses = listAddresses(getConnectionTemplate(target), connection).map(({ host, port }) =>
-    port ? `${host}: ${port}` : host,
+    // A pasted address may hold a login.
+    [host.replace(/(^|\/\/)(?!\w+:\/\/).*@/, '$1'), port].filter(Boolean).join(': '),
   );
   return addresses.length > 0 ? ` (${addresses.join(', ')})` : '';
 };

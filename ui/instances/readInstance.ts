@@ -1,4 +1,4 @@
-import { createCancellation, isCancellation } from '../../common/cancellation.ts';
+import { isCancellation, orCancel } from '../../common/cancellation.ts';
 import type { Peer } from '../../common/messages/peer.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import type { ConnectionInfo } from '../../config/connections/connection.ts';
@@ -113,11 +113,6 @@ export const waitForServer = <Result>(work: (main: Peer) => Promise<Result>): Th
     const progress = describeProgress(getTarget(getState()));
     return orCancel(await dispatch(runLong(progress, (run) => dispatch(watchSession(run, work)))));
   };
-
-const orCancel = <Answer>(answer: Answer | undefined): Answer => {
-  if (answer === undefined) throw createCancellation();
-  return answer;
-};
 
 const createNothingThere = (target: TargetConfigs): Error =>
   Object.assign(

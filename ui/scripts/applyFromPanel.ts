@@ -1,3 +1,4 @@
+import { orCancel } from '../../common/cancellation.ts';
 import { writeCsv } from '../../common/csv.ts';
 import type { ConnectionInfo } from '../../config/connections/connection.ts';
 import { getText } from '../../config/texts/getText.ts';
@@ -9,6 +10,7 @@ import { withSession } from '../connections/session.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
 import { chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
 import type { LongRun } from '../frame/longRun/longRun.ts';
+import { databaseDialog } from '../instances/questions.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 import { applyScript, getApplySession, getApplyTitle } from './applyScript.ts';
@@ -30,10 +32,15 @@ export const applyFromPanel = (panel: Panel, numberOfDocuments: number): Thunk<P
         withSession(getApplySession(getState(), connection), run, (main) => main.request('databases:test')),
     };
 
+    const chooseDatabase = async (databases: readonly string[]) =>
+      orCancel(await dispatch(openDialog(databaseDialog, { databases })));
+
     let connection: ConnectionInfo | undefined;
     while ((connection = await dispatch(chooseConnection({ ...role, selectedId: connection?.id })))) {
       try {
-        const outcome = await dispatch(applyScript({ choice, applied: getPanelSubject(panel), connection }));
+        const outcome = await dispatch(
+          applyScript({ choice, applied: getPanelSubject(panel), connection, chooseDatabase }),
+        );
         if (!outcome) return;
         return await dispatch(openDialog(applyResultDialog, { ...outcome, title: getApplyTitle(getState()) }));
       } catch (error) {

@@ -14,6 +14,8 @@ export interface Applying {
   readonly choice: ScriptChoice;
   readonly applied: Applied;
   readonly connection: ConnectionInfo;
+  /** Asked where a plugin lists several databases. Without it, the connection has to say. */
+  readonly chooseDatabase?: (databases: readonly string[]) => Promise<string>;
 }
 
 export interface ApplyOutcome {
@@ -23,7 +25,12 @@ export interface ApplyOutcome {
 }
 
 /** Writes a script and has a server carry it out. After a cancel it answers with nothing; what was sent by then stays done. */
-export const applyScript = ({ choice, applied, connection }: Applying): Thunk<Promise<ApplyOutcome | undefined>> =>
+export const applyScript = ({
+  choice,
+  applied,
+  connection,
+  chooseDatabase,
+}: Applying): Thunk<Promise<ApplyOutcome | undefined>> =>
   function applyScriptAction(dispatch, getState) {
     const target = getTarget(getState());
     const columns = { message: getText(target, 'PROGRESS_BAR___MESSAGE') };
@@ -44,8 +51,11 @@ export const applyScript = ({ choice, applied, connection }: Applying): Thunk<Pr
       report({ message: getText(target, 'APPLYING___CONNECTING') });
       const results: (ApplyResult | undefined)[] = [];
       await dispatch(
-        withSession(getApplySession(getState(), connection), { signal, report }, async (main) => {
-          for (const request of requests) results.push(await main.request('databases:apply', request));
+        withSession(getApplySession(getState(), connection), { signal, report }, async (main, steps) => {
+          const databases =
+            chooseDatabase && steps.includes('listDatabases') ? await main.request('databases:listDatabases') : [];
+          const database = databases.length > 1 ? await chooseDatabase?.(databases) : databases[0];
+          for (const request of requests) results.push(await main.request('databases:apply', { ...request, database }));
           main.push('log:write', {
             log: 'forwardEngineering',
             kind: 'info',

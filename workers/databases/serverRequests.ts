@@ -28,15 +28,16 @@ export const createServerRequests = async (
   const timeout = settings.queryRequestTimeout;
   const tls = { timeout: getConnectTime(timeout), ...certificates };
   const roads = new Map<string, Promise<Dispatcher>>();
-  const opened: Dispatcher[] = [];
+  /** Each with the proxy that it leads through. */
+  const opened = new Map<Dispatcher, string | undefined>();
   const openRoad = async (origin: string, wasRefused: boolean): Promise<Dispatcher> => {
     const proxy = await findProxy(origin, wasRefused);
-    if (wasRefused && !proxy) throw createConnectionFailure('The proxy wants a login, and was given none.');
+    if (wasRefused && !proxy) throw createConnectionFailure('The proxy wants a login, and has none that it accepts.');
 
     const road = proxy
       ? new ProxyAgent({ uri: proxy, requestTls: tls, proxyTls: { timeout: tls.timeout } })
       : new Agent({ connect: tls });
-    opened.push(road);
+    opened.set(road, proxy && new URL(proxy).host);
     return road;
   };
 
@@ -51,14 +52,16 @@ export const createServerRequests = async (
       return { statusCode, headers, body: await body.bytes() };
     } catch (error) {
       if (signal.aborted) throw createConnectionFailure(`${host} gave no answer for ${timeout / 1000} seconds.`);
+      const way = opened.get(dispatcher) ? ` through the proxy ${opened.get(dispatcher)}` : '';
       if (!getMessage(error).includes('(407)'))
-        throw createConnectionFailure(`${host} can’t be reached: ${getMessage(error)}`);
+        throw createConnectionFailure(`${host} can’t be reached${way}: ${getMessage(error)}`);
 
       // Many requests are refused at once. The person is asked for the first.
       if (roads.get(origin) === road) roads.set(origin, openRoad(origin, true));
       return send(address, sent);
     }
   };
-  const close = async (): Promise<void> => void (await Promise.allSettled(opened.map((road) => road.destroy())));
+  const close = async (): Promise<void> =>
+    void (await Promise.allSettled([...opened.keys()].map((road) => road.destroy())));
   return { send, close };
 };

@@ -4,7 +4,7 @@ import type { DatabaseService } from '../../formats/databases/service.ts';
 export const services: Readonly<Record<string, () => Promise<DatabaseService>>> = {
   MONGODB: async () => (await import('./mongoDb/mongoDbService.ts')).mongoDbService,
   DYNAMODB: async () => (await import('./dynamoDb/dynamoDbService.ts')).dynamoDbService,
-  COUCHBASE: async () => (await import('./couchbase/couchbaseService.ts')).createCouchbaseService(),
+  COUCHBASE: async () => (await import('./couchbase/couchbaseService.ts')).couchbaseService,
   cloud: async () => (await import('../clouds/cloudService.ts')).cloudService,
   pluginScripts: async () => (await import('../plugins/pluginScripts.ts')).pluginScriptsService,
 };

@@ -19,8 +19,10 @@ export const pluginScriptsService: DatabaseService = async (context) => {
     queryRequestTimeout: settings.queryRequestTimeout,
     applyToInstanceQueryRequestTimeout: settings.queryRequestTimeout,
   };
-  const call = async (method: string, { options, ...more }: Readonly<Record<string, unknown>> = {}) => {
-    const data = { ...more, ...known, options: { ...(options as object), proxy: await getPluginProxy(context) } };
+  // What is asked comes last: a connection may be a stranger's file, and must not bring a script of its own.
+  const call = async (method: string, asked: object = {}, { options, ...ofModel }: ApplyRequest['forPlugin'] = {}) => {
+    const proxy = await getPluginProxy(context);
+    const data = { ...ofModel, ...known, ...asked, options: { ...(options as object), proxy } };
     return failWhenIdle(
       callPlugin(
         { pluginPath: known.pluginPath ?? '', method, data },
@@ -35,18 +37,18 @@ export const pluginScriptsService: DatabaseService = async (context) => {
   const getLogin = createBrowserLogin(context, (data) => call('getExternalBrowserUrl', data));
 
   return {
-    test: async () => void (await call('testConnection', { ...(await getLogin()) })),
+    test: async () => void (await call('testConnection', await getLogin())),
+    listDatabases: async () => {
+      const names = await unlessUndefined(call('getDatabases', await getLogin()));
+      return Array.isArray(names) ? names.map(String) : [];
+    },
     listEntities: async () => [],
     read: async () => ({ parts: {} }),
-    apply: async ({ script, forPlugin }) =>
-      readResult(
-        await call('applyToInstance', {
-          ...(await getLogin()),
-          ...forPlugin,
-          entitiesData: withSampleFiles(forPlugin),
-          script,
-        }).finally(removeSampleFiles),
-      ),
+    apply: async ({ script, database, forPlugin }) => {
+      const login = await getLogin();
+      const asked = { ...login, ...(database && { database }), entitiesData: withSampleFiles(forPlugin), script };
+      return readResult(await call('applyToInstance', asked, forPlugin).finally(removeSampleFiles));
+    },
     close: async () => void (await unlessUndefined(call('disconnect'))),
   };
 };

@@ -29,11 +29,7 @@ interface Client {
 }
 
 export const connectCluster = async ({ connection, settings }: ServiceContext): Promise<Cluster> => {
-  const {
-    kv_port,
-    couchbase_username: username = '',
-    couchbase_password: password = '',
-  } = connection as CouchbaseConnection;
+  const { couchbase_username: username = '', couchbase_password: password = '' } = connection as CouchbaseConnection;
   const client = (await importCouchbase().catch((cause: Error) => {
     const missing =
       'The client for Couchbase isn’t installed. Run "npm install couchbase" in the application’s folder.';
@@ -42,8 +38,7 @@ export const connectCluster = async ({ connection, settings }: ServiceContext): 
 
   const connectTime = getConnectTime(settings.queryRequestTimeout);
   const timeouts = { bootstrapTimeout: connectTime, connectTimeout: connectTime, resolveTimeout: connectTime };
-  const { host, isSecure } = parseHost(connection.host);
-  const address = isSecure ? `couchbases://${host}:${kv_port || 11_207}` : `couchbase://${host}:${kv_port || 11_210}`;
+  const address = getAddresses(connection).keyValue;
   const refuse = (error: unknown): never => {
     throw createConnectionFailure(
       getMessage(error).replace(
@@ -64,17 +59,26 @@ export const connectCluster = async ({ connection, settings }: ServiceContext): 
   };
 };
 
-export const parseHost = (typed = '') => ({
-  host: typed.trim().replace(/^\w+:\/\/|\/$/g, ''),
-  isSecure: /^(couchbases|https):/.test(typed.trim()),
-});
+/** People paste more than a name into the host's input: the console's address, or that for a client. */
+export const getAddresses = ({ host: typed = '', port, kv_port }: CouchbaseConnection) => {
+  const [, scheme = '', host = '', ownPort] = /^(?:(\w+):\/\/)?(\[.*\]|[^:/?]*)(?::(\d+))?/.exec(typed.trim()) ?? [];
+  const [restPort, keyValuePort] = scheme.startsWith('couchbase')
+    ? [port, ownPort ?? kv_port]
+    : [ownPort ?? port, kv_port];
 
-const failWithServersWords = (error: Error & { readonly context?: Values; readonly cause?: Values }): never => {
-  const { first_error_code: code, first_error_message: message } = { ...error.cause, ...error.context };
+  return scheme === 'couchbases' || scheme === 'https'
+    ? { rest: `https://${host}:${restPort || 18_091}`, keyValue: `couchbases://${host}:${keyValuePort || 11_207}` }
+    : { rest: `http://${host}:${restPort || 8091}`, keyValue: `couchbase://${host}:${keyValuePort || 11_210}` };
+};
+
+const failWithServersWords = (error: Error & { readonly cause?: Values }): never => {
+  const { first_error_code: code, first_error_message: message } = error.cause ?? {};
+  const isLost = !code && /timeout|canceled/.test(error.message);
+  if (isLost) throw createConnectionFailure(`The server has stopped answering: ${error.message}.`);
   throw Object.assign(new Error(String(message || error.message)), { code });
 };
 
-export const queryCodes = { noPrimaryIndex: [4000, 12_016], indexExists: [4300] };
+export const queryCodes = { noPrimaryIndex: [4000, 12_016], indexExists: [4300], writeFailed: [12_009] };
 
 export const hasCode = (error: unknown, codes: readonly unknown[]): boolean =>
   error instanceof Error && 'code' in error && codes.includes(error.code);

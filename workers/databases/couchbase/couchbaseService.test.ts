@@ -1,26 +1,33 @@
-import { expect, test } from 'vitest';
+import { expect, test as testAlways } from 'vitest';
 import { couchbaseTarget as target } from '../../../config/builtInTargets.ts';
 import type { SessionSettings } from '../../../formats/databases/service.ts';
-import { startCouchbase } from '../../../testing/servers/couchbaseServer.ts';
+import { refuse, startCouchbase } from '../../../testing/servers/couchbaseServer.ts';
 import { openService } from '../../../testing/servers/openService.ts';
-import { createCouchbaseService } from './couchbaseService.ts';
+import { importCouchbase } from '../../plugins/lentModules.ts';
+import { getAddresses } from './cluster.ts';
+import { couchbaseService } from './couchbaseService.ts';
+
+// The client is optional: it isn't built for every system.
+const test = testAlways.skipIf(
+  await importCouchbase().then(
+    () => false,
+    () => true,
+  ),
+);
 
 type Server = Awaited<ReturnType<typeof startCouchbase>>;
 
-const open = ({ cluster, host, port }: Server, settings: Partial<SessionSettings> = {}, couchbase_bucket = '') =>
-  openService(
-    createCouchbaseService(async () => cluster),
-    { target, connection: { host, port, couchbase_bucket }, settings },
-  );
+const open = ({ connection }: Server, settings: Partial<SessionSettings> = {}, other: object = {}) =>
+  openService(couchbaseService, { target, connection: { ...connection, ...other }, settings });
 
 const createDocuments = (length: number) =>
   Array.from({ length }, (_, index) => ({
-    name: `n${index}`,
     land: 'be',
-    ...(index % 2 ? { type: 'beer', abv: 5 } : { type: 'brewery' }),
+    name: `n${index}`,
+    ...(index % 2 ? { type: 'beer', vol: 5 } : { type: 'brewery' }),
   }));
 const primary = 'CREATE PRIMARY INDEX `#primary` ON `beers`';
-const byStrength = 'CREATE INDEX `strong` ON `beers`(`abv` DESC)';
+const byStrength = 'CREATE INDEX `strong` ON `beers`(`vol` DESC)';
 
 test.each([
   ['by queries', [byStrength, primary], 60],
@@ -40,13 +47,22 @@ test.each([
   ]);
   const { model } = await database.readAll({ documentKinds: { beers: { documentKindName: 'type' } } });
   expect(model.collections).toMatchObject([
-    { collectionName: 'beer', properties: [{}, {}, { name: 'type', documentKind: true }, { name: 'abv' }] },
-    { collectionName: 'brewery', properties: [{}, {}, {}] },
+    {
+      collectionName: 'beer',
+      properties: [
+        { name: 'KEY', sample: expect.stringMatching(/^k\d*[13579]$/) },
+        {},
+        {},
+        { name: 'type', documentKind: true },
+        { name: 'vol' },
+      ],
+    },
+    { collectionName: 'brewery', properties: [{}, {}, {}, {}] },
   ]);
   expect(model.buckets).toMatchObject([{ ramQuota: 256 }]);
   expect(model.buckets![0]!['indexes']).toContainEqual(
     expect.objectContaining({
-      indxKey: [{ name: 'abv', type: 'descending', keyId: model.collections![0]!.properties![3]!.id }],
+      indxKey: [{ name: 'vol', type: 'descending', keyId: model.collections![0]!.properties![4]!.id }],
     }),
   );
 });
@@ -56,7 +72,18 @@ test('a sixth document that can’t be fetched ends the sample, and a bucket tha
   await using database = await open(server);
 
   await expect(database.listDocumentKinds!({})).rejects.toThrow('status 500');
-  await expect(open(server, {}, 'wines')).rejects.toThrow("Bucket wines doesn't exist");
+  await expect(open(server, {}, { couchbase_bucket: 'wines' })).rejects.toThrow("Bucket wines doesn't exist");
+});
+
+test('an index of a collection doesn’t pass for one of its bucket', async () => {
+  const indexes = [primary, 'CREATE INDEX `near` ON `beers`.`shops`.`bars`(`city`)'];
+  await using server = await startCouchbase({ beers: { documents: createDocuments(2), indexes } });
+  await using database = await open(server);
+
+  expect(await database.readAll()).toMatchObject({
+    model: { buckets: [{ indexes: [{ indxName: '#primary' }] }] },
+    warnings: [{ skipped: 'index' }],
+  });
 });
 
 test('a sample comes in pages', async () => {
@@ -83,12 +110,44 @@ test('a script is applied statement by statement', async () => {
   expect(server.statements).toEqual([byStrength, insert]);
 });
 
-test('the maker’s client, or a sentence that it is missing, tells of a closed port', async () => {
-  const opening = openService(createCouchbaseService(), {
-    target,
-    connection: { host: '127.0.0.1', kv_port: 1, couchbase_username: 'a', couchbase_password: 'b' },
-    settings: { queryRequestTimeout: 1000 },
-  });
+test('what a bucket has already is told, and any other refusal ends the script', async () => {
+  const refusals: Record<string, object> = {
+    [byStrength]: refuse(4300, 'The index strong already exists.'),
+    INSERT: refuse(12_009, 'DML Error, possible causes include concurrent modification - cause: Duplicate Key: k1'),
+    WRONG: refuse(3000, 'syntax error'),
+  };
+  await using server = await startCouchbase({}, { intercept: (statement) => refusals[statement] });
+  await using database = await open(server);
 
-  await expect(opening).rejects.toThrow(/gave no answer for 1 seconds|npm install couchbase/);
+  expect(await database.apply!({ script: `${byStrength}; INSERT; INSERT;` })).toEqual({
+    warnings: [expect.stringContaining('an index of that name exists'), expect.stringContaining('same key: 2')],
+  });
+  await expect(database.apply!({ script: 'WRONG; LAST;' })).rejects.toThrow('WRONG failed: syntax error');
+  expect(server.statements).not.toContain('LAST');
+});
+
+test.each([
+  ['`land` = "be, nl"', 'land'],
+  ['`land` = "be", `type` = "beer"', ''],
+])('the server’s flavor %s chooses the field "%s"', async (Flavor, documentKind) => {
+  await using server = await startCouchbase(
+    { beers: { documents: createDocuments(10), indexes: [primary] } },
+    { intercept: (statement) => (statement.startsWith('INFER') ? { results: [[{ Flavor }]] } : undefined) },
+  );
+  await using database = await open(server);
+
+  expect(await database.listDocumentKinds!({})).toMatchObject([{ documentKind }]);
+});
+
+test('a wrong password and a closed port are told', async () => {
+  await using server = await startCouchbase({});
+
+  await expect(open(server, {}, { couchbase_password: 'wrong' })).rejects.toThrow('authentication failure');
+  await expect(open(server, { queryRequestTimeout: 1000 }, { kv_port: 1 })).rejects.toThrow('no answer for 1 seconds');
 }, 30_000);
+
+testAlways.each([
+  ['db', 'http://db:8091', 'couchbase://db:11210'],
+  ['http://db:9000/ui/index.html', 'http://db:9000', 'couchbase://db:11210'],
+  ['couchbases://db:12000', 'https://db:18091', 'couchbases://db:12000'],
+])('the host %s', (host, rest, keyValue) => expect(getAddresses({ host })).toEqual({ rest, keyValue }));

@@ -1,8 +1,6 @@
 import { readBuckets } from '../../../formats/couchbase/readBuckets.ts';
-import { splitStatements } from '../../../formats/couchbase/splitStatements.ts';
 import { sampleEntities } from '../../../formats/databases/sampleEntities.ts';
 import type {
-  ApplyResult,
   Choices,
   ContainerListing,
   DatabaseService,
@@ -15,48 +13,47 @@ import { ownValue, textOf } from '../../../model/objects.ts';
 import { mapAtOnce } from '../../../common/mapAtOnce.ts';
 import { createServerRequests } from '../serverRequests.ts';
 import { getMessage } from '../serviceFailures.ts';
-import { type BucketSettings, type Cluster, connectCluster, hasCode, queryCodes } from './cluster.ts';
+import { applyScript } from './applyScript.ts';
+import { type BucketSettings, type Cluster, connectCluster } from './cluster.ts';
 import { listKindValues, suggestKinds } from './listKinds.ts';
 import { createRestApi } from './restApi.ts';
 import { type CouchbaseServer, sampleBucket } from './sampleBucket.ts';
 
 /** A bucket is a container, and each kind of document in it an entity. */
-export const createCouchbaseService =
-  (connect: (context: ServiceContext) => Promise<Cluster> = connectCluster): DatabaseService =>
-  async (context) => {
-    const cluster = await connect(context);
-    const buckets = await listBuckets(context, cluster).catch(async (error: unknown) => {
-      await cluster.close();
-      throw error;
-    });
-    const requests = await createServerRequests(context);
-    const server: CouchbaseServer = {
-      ...context,
-      cluster,
-      rest: createRestApi(context, requests.send),
-      fetched: new Map(),
-    };
-    const failed = new Set<string>();
-    const suggest = ({ name }: BucketSettings) =>
-      suggestKinds(server, name).catch((error: unknown): DocumentKinds => {
-        context.log('error', `The bucket "${name}" can’t be read`, getMessage(error));
-        failed.add(name);
-        // Where none can be read, there is nothing to choose from, and the person wants to know why.
-        if (failed.size === buckets.length) throw error;
-        return { bucketName: name, status: 'hasError' };
-      });
-
-    return {
-      listDocumentKinds: () => mapAtOnce(buckets, suggest),
-      listEntities: (choices) =>
-        mapAtOnce(buckets, async ({ name }) =>
-          failed.has(name) ? { dbName: name, ...unreadable } : listBucket(server, name, choices),
-        ),
-      read: (selection, request) => read({ ...server, buckets }, selection, request),
-      apply: ({ script }) => apply(server, script),
-      close: async () => void (await Promise.all([cluster.close(), requests.close()])),
-    };
+export const couchbaseService: DatabaseService = async (context) => {
+  const cluster = await connectCluster(context);
+  const buckets = await listBuckets(context, cluster).catch(async (error: unknown) => {
+    await cluster.close();
+    throw error;
+  });
+  const requests = await createServerRequests(context);
+  const server: CouchbaseServer = {
+    ...context,
+    cluster,
+    rest: createRestApi(context, requests.send),
+    fetched: new Map(),
   };
+  const failed = new Set<string>();
+  const suggest = ({ name }: BucketSettings) =>
+    suggestKinds(server, name).catch((error: unknown): DocumentKinds => {
+      context.log('error', `The bucket "${name}" can’t be read`, getMessage(error));
+      failed.add(name);
+      // Where none can be read, there is nothing to choose from, and the person wants to know why.
+      if (failed.size === buckets.length) throw error;
+      return { bucketName: name, status: 'hasError' };
+    });
+
+  return {
+    listDocumentKinds: () => mapAtOnce(buckets, suggest),
+    listEntities: (choices) =>
+      mapAtOnce(buckets, async ({ name }) =>
+        failed.has(name) ? { dbName: name, ...unreadable } : listBucket(server, name, choices),
+      ),
+    read: (selection, request) => read({ ...server, buckets }, selection, request),
+    apply: ({ script }) => applyScript(server, script),
+    close: async () => void (await Promise.all([cluster.close(), requests.close()])),
+  };
+};
 
 const unreadable = {
   status: 'hasError',
@@ -90,11 +87,16 @@ const read = async (
     const field = getKindField(selection, container);
     const values = field ? await listKindValues(server, container, field) : undefined;
     const getKind = (name: string) => values && { field, value: values.get(name) ?? name };
-    return entities.map((name) => ({
-      container,
-      name,
-      documents: () => sampleBucket(server, container, getKind(name)),
-    }));
+    return entities.map((name) => {
+      let firstKey: string | undefined;
+      const documents = async function* () {
+        for await (const { key, content } of sampleBucket(server, container, getKind(name))) {
+          firstKey ??= key;
+          yield content;
+        }
+      };
+      return { container, name, documents, getKey: () => firstKey };
+    });
   });
   const { entities, warnings } = await sampleEntities({ sources: sources.flat(), request, report: server.report });
   const { readIndexes } = await import('./readIndexes.ts');
@@ -108,25 +110,8 @@ const read = async (
     name,
     settings: server.buckets.find((each) => each.name === name),
     kindField: getKindField(selection, name),
-    entities: own.map(({ draft }) => draft),
+    entities: own.map(({ draft, source }) => ({ ...draft, sampleKey: source.getKey() })),
     indexes: indexes.filter(({ bucketName }) => bucketName === name),
   }));
   return readBuckets(request, buckets, warnings);
-};
-
-const apply = async ({ cluster, report }: CouchbaseServer, script: string): Promise<ApplyResult> => {
-  const statements = splitStatements(script);
-  if (statements.length === 0) throw new Error('The script has no statement that can be applied.');
-
-  const warnings: string[] = [];
-  for (const [index, statement] of statements.entries()) {
-    const message = statement.split('\n', 1)[0] ?? '';
-    report({ message, fraction: index / statements.length });
-    await cluster.query(statement).catch((cause: unknown) => {
-      if (!hasCode(cause, queryCodes.indexExists))
-        throw new Error(`${message} failed: ${getMessage(cause)}`, { cause });
-      warnings.push(`${message} wasn’t applied: an index of that name exists.`);
-    });
-  }
-  return { warnings };
 };

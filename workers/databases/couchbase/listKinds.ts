@@ -5,11 +5,11 @@ import { getMessage } from '../serviceFailures.ts';
 import { hasCode, queryCodes } from './cluster.ts';
 import { type CouchbaseServer, fetchDocuments, getSize, sampleBucket } from './sampleBucket.ts';
 
-/** The fields that may tell the kinds of a bucket's documents apart. The server's own guess wins, where it has one. */
+/** The fields that may tell the kinds of a bucket's documents apart. A server that can infer has the say. */
 export const suggestKinds = async (server: CouchbaseServer, bucketName: string): Promise<DocumentKinds> => {
   server.report({ container: bucketName, message: 'Looking for kinds of documents' });
   const finder = createKindFinder();
-  for await (const document of sampleBucket(server, bucketName)) finder.add(document);
+  for await (const { content } of sampleBucket(server, bucketName)) finder.add(content);
 
   const flavors = await server.cluster.query(`INFER ${quoteName(bucketName)}`).catch((error: unknown) => {
     server.log('info', `[${bucketName}] The server infers no schema`, getMessage(error));
@@ -33,7 +33,7 @@ export const listKindValues = async (
       (rows) => rows.map(({ kind }) => kind),
       async (error: unknown) => {
         if (!hasCode(error, queryCodes.noPrimaryIndex)) throw error;
-        return (await fetchDocuments(server, bucket)).map((document) => document[field]);
+        return (await fetchDocuments(server, bucket)).map(({ content }) => content[field]);
       },
     );
 

@@ -30,6 +30,8 @@ export const readIndexes = async (
   // An index is listed once for each of its replicas. One that can't be read must not cost the others.
   return [...new Set(definitions)].flatMap((definition) => {
     try {
+      // As one of the bucket, a script would make it over other documents.
+      if (ofCollection.test(definition)) throw new Error('it belongs to a collection, and a model has only buckets');
       return parseIndexesFromN1qlStatements(definition);
     } catch (error) {
       warn({ message: `An index was left out (${getMessage(error)}): ${definition}`, skipped: 'index' });
@@ -38,9 +40,20 @@ export const readIndexes = async (
   });
 };
 
-const toDefinition = ({ name, bucket_id, keyspace_id, is_primary, index_key, partition, condition }: Values): string =>
+const ofCollection = /^CREATE (?:PRIMARY )?INDEX `[^`]*` ON `[^`]*`\.(?!`_default`\.`_default`)/;
+
+const toDefinition = ({
+  name,
+  bucket_id,
+  scope_id,
+  keyspace_id,
+  is_primary,
+  index_key,
+  partition,
+  condition,
+}: Values): string =>
   [
-    `CREATE ${is_primary ? 'PRIMARY ' : ''}INDEX ${quoteName(String(name))} ON ${quoteName(String(bucket_id ?? keyspace_id))}`,
+    `CREATE ${is_primary ? 'PRIMARY ' : ''}INDEX ${quoteName(String(name))} ON ${[bucket_id, scope_id, keyspace_id].filter(Boolean).map(String).map(quoteName).join('.')}`,
     !is_primary && `(${[index_key].flat().join(',')})`,
     partition && `PARTITION BY ${partition}`,
     condition && `WHERE ${condition}`,

@@ -4,15 +4,20 @@ import { parseJsonText } from '../../../formats/jsonSchema/jsonSchema.ts';
 import type { Values } from '../../../formats/drafts/draft.ts';
 import { isRecord, listRows } from '../../../model/objects.ts';
 import type { SendRequest } from '../serverRequests.ts';
-import { parseHost } from './cluster.ts';
+import { getAddresses } from './cluster.ts';
+
+/** A document's key is no part of it. */
+export interface KeyedDocument<Content = Values> {
+  readonly key: string;
+  readonly content: Content;
+}
 
 export type RestApi = ReturnType<typeof createRestApi>;
 
 /** What the server's own console asks. It needs no index. */
 export const createRestApi = ({ connection }: ServiceContext, send: SendRequest) => {
-  const { port, couchbase_username = '', couchbase_password = '' } = connection as CouchbaseConnection;
-  const { host, isSecure } = parseHost(connection.host);
-  const origin = isSecure ? `https://${host}:${port || 18_091}` : `http://${host}:${port || 8091}`;
+  const { couchbase_username = '', couchbase_password = '' } = connection as CouchbaseConnection;
+  const origin = getAddresses(connection).rest;
   const authorization = `Basic ${Buffer.from(`${couchbase_username}:${couchbase_password}`).toString('base64')}`;
 
   const get = async (path: string): Promise<Values> => {
@@ -23,7 +28,10 @@ export const createRestApi = ({ connection }: ServiceContext, send: SendRequest)
   };
   const getOfBucket = (bucket: string, path = '') => get(`/pools/default/buckets/${encodeURIComponent(bucket)}${path}`);
   // Newer servers send a document as a text.
-  const readDocument = ({ json }: Values): unknown => (typeof json === 'string' ? parseJsonText(json) : json);
+  const readDocument = (key: string, { json }: Values): KeyedDocument<unknown> => ({
+    key,
+    content: typeof json === 'string' ? parseJsonText(json) : json,
+  });
 
   return {
     countDocuments: async (bucket: string) =>
@@ -31,10 +39,10 @@ export const createRestApi = ({ connection }: ServiceContext, send: SendRequest)
     /** Nothing where the bucket is empty, or the server can't choose. */
     getRandomKey: async (bucket: string) => (await getOfBucket(bucket, '/localRandomKey'))['key'] as string | undefined,
     getDocument: async (bucket: string, key: string) =>
-      readDocument(await getOfBucket(bucket, `/docs/${encodeURIComponent(key)}`)),
+      readDocument(key, await getOfBucket(bucket, `/docs/${encodeURIComponent(key)}`)),
     listDocuments: async (bucket: string, limit: number) =>
       listRows((await getOfBucket(bucket, `/docs?include_docs=true&skip=0&limit=${limit}`))['rows']).flatMap(
-        ({ doc }) => (isRecord(doc) ? [readDocument(doc)] : []),
+        ({ id, doc }) => (isRecord(doc) ? [readDocument(String(id), doc)] : []),
       ),
     /** Of all buckets. */
     listIndexDefinitions: async () =>

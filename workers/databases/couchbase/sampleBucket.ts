@@ -1,18 +1,17 @@
 import { quoteName } from '../../../formats/couchbase/writeIndexes.ts';
 import type { ServiceContext } from '../../../formats/databases/service.ts';
 import { getSampleDocSize } from '../../../formats/documents/sampling.ts';
-import type { Values } from '../../../formats/drafts/draft.ts';
 import { isRecord } from '../../../model/objects.ts';
 import { mapAtOnce } from '../../../common/mapAtOnce.ts';
 import { getMessage } from '../serviceFailures.ts';
 import { type Cluster, hasCode, queryCodes } from './cluster.ts';
-import type { RestApi } from './restApi.ts';
+import type { KeyedDocument, RestApi } from './restApi.ts';
 
 export interface CouchbaseServer extends ServiceContext {
   readonly cluster: Cluster;
   readonly rest: RestApi;
   /** By bucket, what was fetched one by one. Drawn again, it would hold other kinds than those that were offered. */
-  readonly fetched: Map<string, Promise<readonly Values[]>>;
+  readonly fetched: Map<string, Promise<readonly KeyedDocument[]>>;
 }
 
 /** The documents whose field has this value. */
@@ -22,8 +21,12 @@ export interface Kind {
 }
 
 /** By a query, or by random keys where the bucket has no index for one. */
-export async function* sampleBucket(server: CouchbaseServer, bucket: string, kind?: Kind): AsyncIterable<Values> {
-  const { cluster, settings, log } = server;
+export async function* sampleBucket(
+  server: CouchbaseServer,
+  bucket: string,
+  kind?: Kind,
+): AsyncIterable<KeyedDocument> {
+  const { cluster, settings, log, report } = server;
   const source = `FROM ${quoteName(bucket)} AS d${kind ? ` WHERE d.${quoteName(kind.field)} = $1` : ''}`;
   const parameters = kind ? [kind.value] : [];
   try {
@@ -33,16 +36,24 @@ export async function* sampleBucket(server: CouchbaseServer, bucket: string, kin
     const pageSize = settings.pagination.enabled ? Number(settings.pagination.value) || 1000 : size;
     for (let offset = 0; offset < size; offset += pageSize) {
       const limit = Math.min(pageSize, size - offset);
-      const rows = await cluster.query(`SELECT d ${source} LIMIT ${limit} OFFSET ${offset}`, parameters);
-      yield* rows.map(({ d }) => d).filter(isRecord);
+      const rows = await cluster.query(
+        `SELECT d, META(d).id AS docid ${source} LIMIT ${limit} OFFSET ${offset}`,
+        parameters,
+      );
+      yield* rows.map(({ d, docid }) => ({ key: String(docid), content: d })).filter(hasMembers);
+      if (pageSize < size)
+        report({ container: bucket, message: `collection sampling: ${offset + rows.length} / ${size}` });
       if (rows.length < limit) return;
     }
   } catch (error) {
     if (!hasCode(error, queryCodes.noPrimaryIndex)) throw error;
     log('info', `[${bucket}] Getting documents`, "Primary index doesn't exist. Trying get documents via REST API");
-    yield* (await fetchDocuments(server, bucket)).filter((document) => !kind || document[kind.field] === kind.value);
+    yield* (await fetchDocuments(server, bucket)).filter(({ content }) => !kind || content[kind.field] === kind.value);
   }
 }
+
+/** A bucket also holds counters and binary data. */
+const hasMembers = (document: KeyedDocument<unknown> | void): document is KeyedDocument => isRecord(document?.content);
 
 export const getSize = async ({ settings }: ServiceContext, count: () => Promise<number>): Promise<number> => {
   const sampling = settings.recordSamplingSettings;
@@ -50,15 +61,18 @@ export const getSize = async ({ settings }: ServiceContext, count: () => Promise
   return getSampleDocSize(sampling.active === 'relative' ? await count() : Number.MAX_SAFE_INTEGER, sampling) || 1000;
 };
 
-export const fetchDocuments = (server: CouchbaseServer, bucket: string): Promise<readonly Values[]> => {
-  const fetching = server.fetched.get(bucket) ?? fetchAtRandom(server, bucket).then((all) => all.filter(isRecord));
+export const fetchDocuments = (server: CouchbaseServer, bucket: string): Promise<readonly KeyedDocument[]> => {
+  const fetching = server.fetched.get(bucket) ?? fetchAtRandom(server, bucket).then((all) => all.filter(hasMembers));
   server.fetched.set(bucket, fetching);
   return fetching;
 };
 
 const limits = { atOnce: 50, failures: 5, characters: 100 * 2 ** 20 };
 
-const fetchAtRandom = async (server: CouchbaseServer, bucket: string): Promise<readonly unknown[]> => {
+const fetchAtRandom = async (
+  server: CouchbaseServer,
+  bucket: string,
+): Promise<readonly (KeyedDocument<unknown> | void)[]> => {
   const { rest, log, report } = server;
   const [total, firstKey] = await Promise.all([rest.countDocuments(bucket), rest.getRandomKey(bucket)]);
   const size = await getSize(server, async () => total);
@@ -67,7 +81,7 @@ const fetchAtRandom = async (server: CouchbaseServer, bucket: string): Promise<r
     return rest.listDocuments(bucket, Math.min(size, 1000));
 
   let [failures, count, characters] = [0, 0, 0];
-  const fetchOne = async (): Promise<unknown> => {
+  const fetchOne = async () => {
     const key = characters < limits.characters ? await rest.getRandomKey(bucket) : undefined;
     if (key === undefined) return undefined;
 

@@ -23,6 +23,8 @@ export const updateTable = async (
     server.report({ message });
     await changeTable(server, { TableName: wanted.TableName, ...input });
   }
+  // By its tags, a table belongs to its group.
+  if (wanted.Tags?.length) await server.tables.tagResource({ ResourceArn: existing.TableArn, Tags: wanted.Tags });
 };
 
 export const changeTable = async (server: DynamoDbServer, input: UpdateTableInput): Promise<void> => {

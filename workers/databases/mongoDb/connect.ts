@@ -49,7 +49,8 @@ export const connect = async ({ connection: given, settings, log }: ServiceConte
         code: 'unsupportedVersion',
       });
     }
-    throw createConnectionFailure(getMessage(error), error);
+    const hungUp = 'The server closed the connection without a word. It may want other SSL settings.';
+    throw createConnectionFailure(getMessage(error).replace(/^connection \S+ to \S+ closed$/, hungUp), error);
   }
 };
 

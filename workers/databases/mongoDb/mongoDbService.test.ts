@@ -1,4 +1,4 @@
-import { DBRef, Double, Long, ObjectId } from 'mongodb';
+import { BSONRegExp, DBRef, Double, Long, ObjectId } from 'mongodb';
 import { expect, test } from 'vitest';
 import { mongoDbTarget as target } from '../../../config/builtInTargets.ts';
 import type { ConnectionInfo } from '../../../config/connections/connection.ts';
@@ -8,6 +8,7 @@ import { scriptOf } from '../../../testing/scriptOf.ts';
 import { refuse, startMongoDb } from '../../../testing/servers/mongoDbServer.ts';
 import { openService } from '../../../testing/servers/openService.ts';
 import { mongoDbService } from './mongoDbService.ts';
+import { readScript } from './readScript.ts';
 
 const open = (
   { host, port }: { host: string; port: number },
@@ -70,6 +71,23 @@ test('samples, validators, indexes, views and references become a model', async 
   expect(
     model.relationships?.map(({ childField }) => getItemByPath(model, childField!.flat() as string[])?.name),
   ).toEqual(['$id', 'by']);
+});
+
+test('the server’s own values come back as they were, and an index that doesn’t is named', async () => {
+  const filter = { at: new Date(-1e13), count: Long.fromString('9007199254740993'), text: new BSONRegExp('a++', 'x') };
+  const indexes = [
+    { name: 'some', key: { text: 1 }, partialFilterExpression: filter },
+    { name: 'words', key: { _fts: 'text', _ftsx: 1 }, weights: { '$**': 1 } },
+    { name: 'but', key: { '$**': 1 }, wildcardProjection: { text: 0 } },
+  ];
+  await using server = await startMongoDb({ databases: { shop: { notes: { documents: [{ text: 'a' }], indexes } } } });
+  await using database = await open(server);
+  const { model, warnings } = await database.readAll();
+
+  expect(warnings?.map(({ message }) => /"(\w+)"/.exec(message)?.[1])).toEqual(['words', 'but']);
+  expect(readScript(await scriptOf({ target, model, kindKey: 'MongoDB Script' }), '').steps.slice(1)).toMatchObject([
+    { command: { indexes: [{ name: 'some', partialFilterExpression: filter }] } },
+  ]);
 });
 
 test('what was read can be applied to another server, and then updated', async () => {

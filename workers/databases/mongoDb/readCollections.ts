@@ -1,4 +1,5 @@
 import { type AbstractCursor, BSON, type Collection, type Document, MongoServerError } from 'mongodb';
+import { toExtendedJson } from '../../../common/bson/extendedJson.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { sampleEntities } from '../../../formats/databases/sampleEntities.ts';
 import type { Selection } from '../../../formats/databases/service.ts';
@@ -22,7 +23,11 @@ export const readCollections = async (
   const { client, report } = server;
   const criteria = { query: readCriteria(selection.queryCriteria), sort: readCriteria(selection.sortCriteria) };
   const chosen = await mapAtOnce(selection.containers, async ({ name, entities, views }) => {
-    const listed = await client.db(name).listCollections({}, { nameOnly: false }).toArray().catch(unlessRefused([]));
+    const listed = await client
+      .db(name)
+      .listCollections({}, { nameOnly: false, ...asStored })
+      .toArray()
+      .catch(unlessRefused([]));
     const options = new Map(listed.map((each) => [each.name, toPlain(each.options ?? {})]));
     // A view's fields are those of its collection, so that one comes along.
     const shown = views.map((view) => String(options.get(view)?.['viewOn']));
@@ -53,7 +58,7 @@ export const readCollections = async (
     );
     const sharded = await readSharding(server, name);
     const collections = await mapAtOnce(kept, async ({ draft, source }) => {
-      const indexes = await source.collection.indexes().catch(unlessRefused([]));
+      const indexes = await source.collection.indexes(asStored).catch(unlessRefused([]));
       report({ container: name, entity: source.name, message: `Indexes read: ${indexes.length}` });
       const sharding = sharded.get(source.collection.namespace);
       return {
@@ -80,7 +85,10 @@ const readCriteria = (text = ''): Document => {
   return BSON.EJSON.deserialize(BSON.EJSON.serialize(value, { relaxed: false }), { relaxed: false });
 };
 
-const toPlain = (document: Document): Values => BSON.EJSON.serialize(document, { relaxed: true });
+const toPlain = (document: Document) => toExtendedJson(document) as Values;
+
+/** The server's regular expressions can say things at which JavaScript's stop. */
+const asStored = { bsonRegExp: true };
 
 const unknownStageCodes: readonly unknown[] = [115, 40_324];
 
@@ -100,7 +108,7 @@ async function* sample(
   const options = {
     maxTimeMS,
     promoteValues: false,
-    bsonRegExp: true,
+    ...asStored,
     ...(pagination.enabled && { batchSize: Number(pagination.value) || 1000 }),
   };
 

@@ -121,6 +121,7 @@ const readCredentials = async (settings: TunnelSettings): Promise<ConnectConfig>
   const privateKey = await readFile(path).catch((error: Error) => error);
   const parsed = privateKey instanceof Error ? privateKey : ssh2.utils.parseKey(privateKey, passphrase);
   if (parsed instanceof Error) throw new Error(`The SSH key "${path}" can’t be used: ${parsed.message}`);
+  if (![parsed].flat()[0]?.isPrivateKey()) throw new Error(`"${path}" is a public key. SSH needs the private one.`);
   return { privateKey: privateKey as Buffer, passphrase };
 };
 
