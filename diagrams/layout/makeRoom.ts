@@ -1,7 +1,7 @@
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { ErdBox, ErdLayout, Rectangle } from '../../model/layout.ts';
-import { enlarge, intersects, isSameRectangle } from '../geometry/rectangles.ts';
+import { enlarge, getBoundaries, intersects, isSameRectangle } from '../geometry/rectangles.ts';
 import { frameGap, getAllBoxesFromDbLevel, getContainerBoxes } from './containers.ts';
 import { enclose, findUnits, isGround, moveUnit, placeUnits, toUnit, type Diagram, type Unit } from './units.ts';
 
@@ -55,6 +55,42 @@ export const keepUncovered = (diagram: GrownDiagram): ErdLayout => {
   return moved.every(isFree) ? placeUnits(diagram, units) : layout;
 };
 
+interface GrownTree extends Diagram {
+  /** The layout before the tree was laid out. */
+  readonly before: ErdLayout;
+  readonly rootId: Id;
+  /** The outermost entity of the tree that a box belongs to; the box itself, if to none. */
+  readonly findRoot: (id: Id) => Id;
+}
+
+/** Moves aside what a tree of nested entities has spread over, and what its container has. Other trees move whole. */
+export const clearTree = (diagram: GrownTree): ErdLayout => {
+  const { model, layout, before, diagramId, rootId, findRoot } = diagram;
+  const toTrees = (boxes: readonly ErdBox[]): readonly Unit[] =>
+    [...Map.groupBy(boxes, ({ id }) => findRoot(id))].flatMap(([id, members]) => {
+      const area = getBoundaries(members);
+      return area ? { ...area, id, isFrame: false, members } : [];
+    });
+  const spread = (units: readonly Unit[]): readonly Unit[] => {
+    const now = indexById(units).get(rootId);
+    const root = indexById(now?.members).get(rootId);
+    return now && root && now.members.length > 1 ? makeRoom(units, { before: root, now }) : units;
+  };
+
+  const units = findUnits(diagram, (box) => !isGround(model, box));
+  const home = units.find(({ members }) => indexById(members).has(rootId));
+  if (!home) return layout;
+
+  const { frames = [], loose = [] } = Object.groupBy(units, ({ isFrame }) => (isFrame ? 'frames' : 'loose'));
+  const all = [...frames, ...toTrees(getParts(loose))];
+  if (!home.isFrame) return placeUnits(diagram, spread(all));
+
+  const now = enclose(home.id, getParts(spread(toTrees(home.members))));
+  const was = { ...home, ...indexById(getContainerBoxes(before, diagramId)).get(home.id) };
+  const others = all.filter((unit) => unit !== home);
+  return placeUnits(diagram, [now, ...makeRoom(others, { before: was, now })]);
+};
+
 const getParts = (units: readonly Unit[]): readonly ErdBox[] =>
   units.flatMap((unit) => (unit.members.length > 0 ? unit.members : [unit]));
 
@@ -93,15 +129,20 @@ export const makeRoom = (units: readonly Unit[], growth: Growth): readonly Unit[
   for (const push of pushing) {
     if (pushing.length > 4 * units.length) break;
     const { before, now } = push;
+    // What has been pushed on since pushes nothing from where it was.
+    if (push !== growth && !moved.some((unit) => unit === now)) continue;
     for (const [index, other] of moved.entries()) {
-      if (other.id === growth.now.id || !isPushed(other, push)) continue;
+      const unmoved = units[index] ?? other;
+      // Only a person puts things on top of each other: two that were pushed to one place part again.
+      const isInTheWay = other === unmoved ? isPushed(other, push) : other !== now && intersects(other, now);
+      if (other.id === growth.now.id || !isInTheWay) continue;
       const down = { x: 0, y: now.y + now.height + frameGap - other.y };
       const right = { x: now.x + now.width + frameGap - other.x, y: 0 };
       const isBelow = other.y >= before.y + before.height;
       const isBeside = other.x >= before.x + before.width;
       const pushed = moveUnit(other, (isBelow === isBeside ? down.y < right.x : isBelow) ? down : right);
       moved[index] = pushed;
-      pushing.push({ before: other, now: pushed });
+      pushing.push({ before: unmoved, now: pushed });
     }
   }
   return moved;

@@ -28,8 +28,9 @@ export const splitGraphRelationshipData = (model: Model): Model => {
 
   const known = indexById(graphConnections);
   const collected = relationships.flatMap((relationship): readonly GraphConnection[] => {
-    const { id, name } = relationship;
-    return hasData(relationship) ? [{ id, name, ...known.get(id), properties: relationship.properties }] : [];
+    if (!hasData(relationship)) return [];
+    const { id, name, bucketId, properties } = relationship;
+    return [{ id, name, ...known.get(id), ...(bucketId && { bucketId }), properties }];
   });
 
   return {

@@ -3,6 +3,7 @@ import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { sortAdapters, type ModelAdapter } from '../../config/plugins/modelAdapters.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Model } from '../../model/model.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { updateModel } from './versionAdapters.ts';
 
 const adapters: Readonly<Record<string, ModelAdapter>> = {
@@ -93,4 +94,13 @@ test.each([
   const adapterConfigJSON = sortAdapters({ '2.0.0': { modify } }, '');
   const updated = updateModel({ target: { ...target, adapterConfigJSON }, model: modelOf(undefined, { a }) });
   expect(updated.collections?.[0]?.['isMet'] ?? false).toBe(isMet);
+});
+
+test.each(['type', 'childType'])('a field that a rule gives a new type by "%s" joins the family of that', (key) => {
+  const modify = { field: [{ from: { key: 'name', value: 'count' }, to: { [key]: 'int' } }] };
+  const properties = ['count', 'title'].map((id) => ({ id, name: id, type: 'string', childType: 'varchar' }));
+  const migrating = { ...exampleTarget, adapterConfigJSON: sortAdapters({ '1.0.0': { modify } }, '') };
+  const { collections } = updateModel({ target: migrating, model: modelOf(undefined, { properties }) });
+
+  expect(collections?.[0]?.properties).toMatchObject([{ type: 'numeric', childType: 'int' }, properties[1]!]);
 });

@@ -12,10 +12,11 @@ import type {
 } from '../../config/plugins/modelAdapters.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
 import { mapList } from '../../model/lists.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
-import { isRecord, omit, withChanges } from '../../model/objects.ts';
+import { isRecord, omit, ownValue, withChanges } from '../../model/objects.ts';
 import type { AdaptedItem } from './adaptedItem.ts';
 import { convertArraysToRepeatedFields } from './arrays.ts';
 import { convertCosmosDbIndexes, convertCosmosMongoDbIndexes } from './cosmosDbIndexes.ts';
@@ -47,12 +48,37 @@ export const updateModel = ({ target, model, onFailure }: Update): Model => {
     .filter((version) => !known || gt(version, known))
     .reduce((updated, version) => {
       try {
-        return applyAdapter({ target, model: updated }, adapter[version] ?? {});
+        return followTypes(
+          { target, model: applyAdapter({ target, model: updated }, adapter[version] ?? {}) },
+          updated,
+        );
       } catch (error) {
         onFailure?.(error);
         return updated;
       }
     }, model);
+};
+
+/**
+ * A field names its type and the family of that, and a rule sets one property at a time. So a rule only has to name the
+ * new type, in either place: the other follows, and the field gets what that type begins with and it lacks.
+ */
+const followTypes = ({ target, model }: ModelOfTarget, before: Model): Model => {
+  if (model === before) return model;
+
+  const former = new Map<Id, Field>();
+  mapFields(before, (field) => {
+    former.set(field.id, field);
+    return field;
+  });
+  const { defaultsValue, parentChildMap } = target.fieldConfiguration;
+
+  return mapFields(model, (field) => {
+    const { type, childType } = former.get(field.id) ?? field;
+    const named = (field.childType !== childType && field.childType) || (field.type !== type && field.type) || '';
+    const family = ownValue(parentChildMap.childOf, named);
+    return family ? { ...ownValue(defaultsValue, named), ...field, type: family, childType: named } : field;
+  });
 };
 
 export const applyAdapter = ({ target, model }: ModelOfTarget, adapter: ModelAdapter): Model =>

@@ -18,6 +18,7 @@ import { indexById } from '../../model/indexById.ts';
 import { getDependencyContext } from '../dependencyContext.ts';
 import { isDocument, isSubschema, typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getDefinitionByReference, getItemByPath } from '../navigation.ts';
+import { isSource } from '../references/definitionSources.ts';
 import { filterFieldProperties, filterRelationshipProperties, inheritProperties } from './combineProperties.ts';
 import { disableByPlace } from './disableByPlace.ts';
 import { type Selection, withItemOptions } from './itemOptions.ts';
@@ -71,7 +72,7 @@ const getTabs = (selection: Selection, item: ShownItem = {}): LevelConfig => {
     case 'patternField':
     case 'reference':
     case 'referenceRoot':
-      return getFieldTabs(selection, item);
+      return [...getFieldTabs(selection, item), ...(isSource(item) ? getDefinitionTabs(selection) : [])];
     case 'relationship':
       return [
         {
@@ -97,7 +98,7 @@ const getTabs = (selection: Selection, item: ShownItem = {}): LevelConfig => {
   }
 };
 
-/** Where relationships join the model's definitions, they are listed with those. */
+/** Where relationships join the model's definitions, they are listed with what holds those. */
 const getDefinitionTabs = (selection: Selection): LevelConfig => {
   const { target, model, path } = selection;
   const relationships = getModelLevel(target)[1];

@@ -6,6 +6,7 @@ import { isRecord, ownValue } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { getSuperclassOfRow } from '../../modelling/pane/diagramRelationships.ts';
 import { findTableKey, type TableKey } from '../editing/entities/tableKeys.ts';
+import { isSource } from '../../modelling/references/definitionSources.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
 
 export type Values = Readonly<Record<string, unknown>>;
@@ -35,8 +36,8 @@ export const ownerInside = (owner: Owner, keyword: string, values: Values): Owne
     : { ...owner, values, path: [...owner.path, { key: keyword, ...(id && { id }) }] };
 };
 
-export const isRelationshipList = ({ selected, path }: Owner, keyword: string): boolean =>
-  (selected.category === 'model' || selected.category === 'definitions') &&
+export const isRelationshipList = ({ selected, path, values }: Owner, keyword: string): boolean =>
+  (selected.category === 'model' || selected.category === 'definitions' || isSource(values)) &&
   path.length === 0 &&
   keyword === 'relationships';
 

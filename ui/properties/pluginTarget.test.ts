@@ -275,6 +275,19 @@ test('where relationships join definitions, they are offered those, and go with 
   expect(getState().mainModel.relationships).toEqual([]);
 });
 
+test('relationships of definitions are listed with the field that the target keeps its definitions in', () => {
+  const features = { erdDefinitions: { enabled: true }, relationships: { definitionRelationships: true } };
+  const { dispatch, getState, show, add } = open({ package: { name: 'plainsql', contributes: { features } } });
+  const path = [getState().mainModel.id, getState().mainModel.definitions!.id, 'schemas'];
+  add('schemas', 'json', path.slice(0, 2));
+  const selected = { category: 'field', path } as const;
+  dispatch(changeItemProperty({ selected, fieldKeyword: 'quorvelanMeta', value: { source: true } }));
+  dispatch(addRow({ ...show(path, 'relationships'), id: 'lives' }));
+
+  expect(show(path).owner.values['relationships']).toMatchObject([{ id: 'lives' }]);
+  expect(getState().mainModel.relationships).toHaveLength(1);
+});
+
 test('features allow keys below other fields, and limit the types of partition keys', () => {
   const features = { restrictNestedFieldsAsPrimaryKey: false, partitionKeys: { availableDataTypes: ['int'] } };
   const { target, dispatch, getState, show, add } = open({

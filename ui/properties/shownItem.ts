@@ -21,6 +21,7 @@ import { getBoxSettings } from '../editing/diagramViews/boxSettings.ts';
 import { getItem } from '../../modelling/edits/itemAccess.ts';
 import { getShownItem } from '../../modelling/edits/shownItems.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
+import { isSource } from '../../modelling/references/definitionSources.ts';
 import { getReferencePath } from '../../modelling/references/referencePath.ts';
 import { getOpenTabs } from '../store/openTabs.ts';
 import type { WindowState } from '../store/state.ts';
@@ -73,7 +74,8 @@ export const describeShownItem = ({
     owner: ownerOf(selected, {
       ...(category === 'view' ? updateView({ target, model, view: item as View }) : item),
       ...look,
-      ...getListedRows(selection, look),
+      ...((category === 'definitions' || isSource(item)) && { relationships: model.relationships }),
+      ...getSubclassRows(selection, look),
       ...('collectionName' in item && { sources: getEntitySources(model, item) }),
     }),
     tabs: getSettings(selection, item),
@@ -98,10 +100,8 @@ const describeSubclassLine = (request: ShownItemRequest): ShownItem | undefined 
   return { ...ofModel, owner: ownerInside(ofModel.owner, keyword, row), tabs };
 };
 
-/** What the pane lists with an item though it is kept elsewhere. */
-const getListedRows = ({ target, model, category, diagramView }: Selection, look: Values): Values => {
-  if (category === 'definitions') return { relationships: model.relationships };
-
+/** The pane lists them with the model, though its entities keep them. */
+const getSubclassRows = ({ target, model, category, diagramView }: Selection, look: Values): Values => {
   if (category !== 'model' || !checkNestingFeature(target, 'subclassRelationships')) return {};
 
   const styles = (look['lineStyles'] ?? []) as readonly TreeItem[];

@@ -8,6 +8,7 @@ import type { PluginConfigTree, PluginDescriptor } from '../../../config/plugins
 import type { FeaturesConfig, TargetConfigs } from '../../../config/target.ts';
 import { exampleTarget } from '../../../testing/examplePlugin.ts';
 import { findFaults } from '../../../testing/invariants.ts';
+import { classesTarget } from '../../../testing/nestingPlugins.ts';
 import { graphTarget } from '../../../testing/unusualTargets.ts';
 import { readModelFile } from '../readModelFile.ts';
 
@@ -157,12 +158,33 @@ test('a relationship between entities gets their container and its data, and for
     ...orders([], { bucketId: 'sales' }),
     buckets: [{ GUID: 'sales', name: 'sales', collectionIds: ['orders'] }],
     relationships: [{ GUID: 'has', name: 'has', level: 'entity', ...ends, quorvelanStyles: { thickness: 3 } }],
-    graphConnections: [{ GUID: 'has', name: 'has', bucketId: 'sales' }],
   });
 
   const relationship = { id: 'has', name: 'has', level: 'entity', bucketId: 'sales', parentField: [], childField: [] };
   expect(model.relationships).toEqual([{ ...relationship, parentCollection: 'orders', childCollection: '' }]);
   expect(model.graphConnections).toMatchObject([{ id: 'has', properties: [] }]);
+});
+
+test('parents and children come to know each other, and no entity stays nested in itself', () => {
+  const nestings = {
+    a: { parentCollection: 'b', childCollection: ['b'] },
+    b: { parentCollection: 'a', childCollection: ['a'] },
+    itself: { parentCollection: 'itself' },
+    unlisted: { parentCollections: ['b', 'itself'] },
+    lister: { childCollection: ['silent', 'unlisted'] },
+    silent: {},
+  };
+  const collections = Object.entries(nestings).map(([GUID, nesting]) => ({ GUID, collectionName: GUID, ...nesting }));
+  const { model } = open(classesTarget, { collections });
+
+  expect(model.collections?.map((each) => [each.parentCollection, each.childCollection])).toEqual([
+    ['b', []],
+    [undefined, ['a', 'unlisted']],
+    [undefined, ['unlisted']],
+    ['b', undefined],
+    [undefined, ['silent']],
+    ['lister', undefined],
+  ]);
 });
 
 test('custom properties of a relationship go into their blocks and groups, unless it has those', () => {

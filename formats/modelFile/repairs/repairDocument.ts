@@ -10,6 +10,7 @@ import { repairDiagramViews } from './repairDiagramViews.ts';
 import { repairFieldLinks } from './repairFieldLinks.ts';
 import { repairItems } from './repairItems.ts';
 import { repairLayout } from './repairLayout.ts';
+import { repairNesting } from './repairNesting.ts';
 
 /**
  * Makes a document sound that was written by hand, by another tool or by an older version, so that the window can rely
@@ -18,7 +19,7 @@ import { repairLayout } from './repairLayout.ts';
  */
 export const repairDocument = ({ model, layout }: Document, target: TargetConfigs): Document => {
   const whole = forgetLostEntities(repairItems(model, target), target);
-  const linked = noteAllUsers(repairFieldLinks(repairContainers(whole)), ['definitions']);
+  const linked = noteAllUsers(repairFieldLinks(repairContainers(repairNesting(whole))), ['definitions']);
   const repaired = checkAllNames(target, linked);
   const document = repairDiagramViews({ model: repaired, layout: repairLayout(layout, repaired) });
 

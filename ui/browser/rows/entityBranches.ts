@@ -62,6 +62,8 @@ interface EntityPlace {
   readonly above?: IdPath;
   /** How many entities it is nested in. */
   readonly nesting?: number;
+  /** Under another parent than its main one. Its own children aren't repeated there: their rows would multiply. */
+  readonly isRepeated?: boolean;
 }
 
 const getEntities = (scope: Scope, entities: readonly Entity[]): KeptBranches => {
@@ -76,7 +78,7 @@ const getEntities = (scope: Scope, entities: readonly Entity[]): KeptBranches =>
   };
 };
 
-const getEntity = (scope: Scope, entity: Entity, { above = [], nesting = 0 }: EntityPlace = {}): Branch => {
+const getEntity = (scope: Scope, entity: Entity, { above = [], nesting = 0, isRepeated }: EntityPlace = {}): Branch => {
   const { target, model, sortPrimaryKeysToTop } = scope;
   const { item, path } = prepareEntity(model, entity);
   const category = entity.parentCollection ? 'nestedCollection' : 'collection';
@@ -101,7 +103,7 @@ const getEntity = (scope: Scope, entity: Entity, { above = [], nesting = 0 }: En
             above,
           )
         : []),
-      ...getNestedCollections(scope, entity, { above, nesting }),
+      ...(isRepeated ? [] : getNestedCollections(scope, entity, { above, nesting })),
     ],
   };
 };
@@ -138,7 +140,7 @@ export const prepareEntity = (model: Model, entity: Entity): PreparedEntity => {
 const getNestedCollections = (
   scope: Scope,
   entity: Entity,
-  { above = [], nesting = 0 }: Required<EntityPlace>,
+  { above = [], nesting = 0 }: EntityPlace,
 ): readonly Branch[] => {
   const { target, groups } = scope;
   const places = new Map(entity.childCollection?.map((id, place) => [id, place]));
@@ -147,13 +149,21 @@ const getNestedCollections = (
   );
   if (children.length === 0 || nesting > getNestingLevel(target)) return [];
 
+  const getChild = (child: Entity): Branch => {
+    const isRepeated = child.parentCollection !== entity.id;
+    return getEntity(scope, child, {
+      above: isRepeated ? [...above, entity.id] : above,
+      nesting: nesting + 1,
+      isRepeated,
+    });
+  };
   return [
     {
       category: 'root-nested-collections',
       item: { id: 'nestedCollections', name: getText(target, 'OBJECT___BROWSER_NESTED_COLLECTIONS') },
       path: [...above, entity.id, 'nestedCollections'],
       count: children.length,
-      getChildren: () => sort(scope, children).map((child) => getEntity(scope, child, { above, nesting: nesting + 1 })),
+      getChildren: () => sort(scope, children).map(getChild),
     },
   ];
 };

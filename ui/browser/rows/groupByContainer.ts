@@ -9,6 +9,7 @@ import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import type { View } from '../../../model/view.ts';
+import { groupByParent } from '../../../modelling/entities/nesting.ts';
 import { filterDiagramViewRelationships } from '../../../modelling/pane/diagramRelationships.ts';
 import { filterRelationshipsByType } from '../../../modelling/relationships/rules.ts';
 import { noContainerId } from './treeRow.ts';
@@ -25,7 +26,7 @@ export interface GroupedModel {
   /** Those between entities. */
   readonly relationships: ByContainer<RelationshipRecord>;
   readonly allRelationships: readonly RelationshipRecord[];
-  /** By the entity that they are nested in. */
+  /** By each entity that they are nested in. */
   readonly nestedEntities: ByContainer<Entity>;
   readonly decorativeSymbols: readonly DecorativeSymbolRecord[];
 }
@@ -37,9 +38,7 @@ export const groupByContainer = (target: TargetConfigs, model: Model, diagramId?
   // Whose parent isn't there, or isn't shown, would otherwise be out of sight.
   const isNested = ({ parentCollection = '' }: Entity): boolean =>
     isNesting && indexById(collections).has(parentCollection);
-  const [nested = [], free = []] = [true, false].map((wanted) =>
-    collections.filter((entity) => isNested(entity) === wanted),
-  );
+  const free = collections.filter((entity) => !isNested(entity));
 
   const entities = Map.groupBy(free, containerOf);
   const viewsByContainer = Map.groupBy(views, containerOf);
@@ -54,7 +53,7 @@ export const groupByContainer = (target: TargetConfigs, model: Model, diagramId?
     views: viewsByContainer,
     relationships: relationshipsByContainer,
     allRelationships: relationships,
-    nestedEntities: Map.groupBy(nested, ({ parentCollection = '' }) => parentCollection),
+    nestedEntities: isNesting ? groupByParent(collections) : new Map(),
     decorativeSymbols,
   };
 };

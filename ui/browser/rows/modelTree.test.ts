@@ -5,6 +5,7 @@ import type { Field } from '../../../model/field.ts';
 import type { Model } from '../../../model/model.ts';
 import { shopModel } from '../../../testing/exampleShop.ts';
 import { collapseData } from './collapsing.ts';
+import { classesTarget } from '../../../testing/nestingPlugins.ts';
 import { getModelRows } from './modelTree.ts';
 import { listRows } from './rowList.ts';
 import { getRowTexts } from './rowTexts.ts';
@@ -249,6 +250,19 @@ test('entities stand below the one that they are nested in, as deep as the targe
 
   expect(treeWith(true)).toEqual(['a', 'Nested collections 1', 'b', 'Nested collections 1', 'c', 'lost']);
   expect(treeWith({ level: 0 })).toEqual(['a', 'Nested collections 1', 'b', 'lost']);
+});
+
+test('an entity stands under each of its parents, and its own children under the main one only', () => {
+  const collections = [
+    { id: 'a', collectionName: 'a' },
+    { id: 'b', collectionName: 'b' },
+    { id: 'both', collectionName: 'both', parentCollection: 'a', parentCollections: ['a', 'b'] },
+    { id: 'below', collectionName: 'below', parentCollection: 'both' },
+  ];
+  const model: Model = { id: 'shop', appTarget: 'CLASSES', modelName: 'Shop', collections };
+  const rows = getRows({ model, target: classesTarget }).filter(({ item }) => 'collectionName' in item);
+
+  expect(rows.map(({ path }) => path.join('/'))).toEqual(['a', 'both', 'below', 'b', 'b/both']);
 });
 
 test('sorts objects by name, never fields', () => {

@@ -1,5 +1,6 @@
 import { checkIfOneOfFeaturesEnabled } from '../../../config/features/features.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
+import { clearTree } from '../../../diagrams/layout/makeRoom.ts';
 import { getTreeLook, type NestedLayout } from '../../../diagrams/layout/nesting.ts';
 import type { Document } from '../../../model/document.ts';
 import type { Id } from '../../../model/ids.ts';
@@ -25,6 +26,22 @@ export const arrangeNested = (ids: readonly Id[]): Thunk =>
 
     const roots = new Set(ids.map((id) => findOutermost(model, id)));
     dispatch(changeLayout((layout) => placeTrees({ model, layout, target }, [...roots])));
+  };
+
+/** After an entity has got other parents or children: its tree is laid out anew, and what that would cover gives way. */
+export const rearrangeTrees = (ids: readonly Id[]): Thunk =>
+  function rearrangeTreesAction(dispatch, getState) {
+    const { mainModel: model, layout: before } = getState();
+    dispatch(arrangeNested(ids));
+
+    const findRoot = (id: Id): Id => findOutermost(model, id);
+    const views = (model.diagramViews ?? []).filter(({ entities }) => ids.some((id) => entities?.includes(id)));
+    for (const diagramId of [undefined, ...views.map(({ id }) => id)]) {
+      for (const rootId of new Set(ids.map(findRoot)))
+        dispatch(changeLayout((layout) => clearTree({ model, layout, before, diagramId, rootId, findRoot })));
+      dispatch(pullLines(before, diagramId));
+      dispatch(fitContainers(diagramId));
+    }
   };
 
 /** Lays all trees of nested entities out in another way. */

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { builtInRegistry, setConfigsByTarget } from '../../../config/registry/targetRegistry.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
+import { intersects } from '../../../diagrams/geometry/rectangles.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { emptyLayout } from '../../../model/layout.ts';
 import { getEmptyModel } from '../../../modelling/items/newEntities.ts';
@@ -91,6 +92,18 @@ test('the boxes of children stand in the order of the list', () => {
   expect(getOrder()).toEqual(['b', 'c']);
   dispatch(changeCollectionChild({ id: 'a', value: ['c', 'b'] }));
   expect(getOrder()).toEqual(['c', 'b']);
+});
+
+test.each([undefined, 'home'])('a tree that grows in container %s covers no other box', (bucketId) => {
+  const { dispatch, getState } = open(classesTarget);
+  if (bucketId) dispatch(addBucket({ id: bucketId }));
+  for (const id of 'pqrstu') dispatch(addCollection({ id, bucketId }));
+
+  for (const parentId of 'qpqppua') {
+    dispatch(addCollectionChild({ parentId: dispatch(addCollectionChild({ parentId })) }));
+    const { erd } = getState().layout;
+    expect(erd.filter((box) => erd.some((other) => other !== box && intersects(box, other)))).toEqual([]);
+  }
 });
 
 test('a new child is made as the target makes children, and joins the diagram views that show all its siblings', () => {

@@ -8,8 +8,7 @@ import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { changeContainer } from '../containers/changeContainer.ts';
-import { arrangeNested } from '../diagramViews/arrangeNested.ts';
-import { fitContainers } from '../diagramViews/fitContainers.ts';
+import { rearrangeTrees } from '../diagramViews/arrangeNested.ts';
 import { addToDiagramView } from '../diagramViews/members.ts';
 import { removeObjects } from '../items/removeObjects.ts';
 import { addCollection } from './addCollection.ts';
@@ -50,7 +49,7 @@ export const changeCollectionChild = ({ id, value }: NestingChange<readonly Id[]
     const ordered = value.filter((each) => children.includes(each));
     if (parent && String(ordered) !== String(children)) {
       dispatch(entityReplaced({ ...parent, childCollection: ordered }));
-      dispatch(arrangeTrees([id]));
+      dispatch(rearrangeTrees([id]));
     }
   };
 
@@ -98,15 +97,7 @@ const setParents = (child: Entity, parentIds: readonly Id[]): Thunk =>
     const parent = findEntity(getState(), findEntity(getState(), child.id)?.parentCollection ?? '');
     if (parent && (parent.bucketId ?? '') !== (child.bucketId ?? ''))
       dispatch(changeContainer({ ids: [child.id], bucketId: parent.bucketId }));
-    dispatch(arrangeTrees([child.id, ...getParentIds(child)]));
-  };
-
-const arrangeTrees = (ids: readonly Id[]): Thunk =>
-  function arrangeTreesAction(dispatch, getState) {
-    dispatch(arrangeNested(ids));
-    dispatch(fitContainers());
-    for (const { id, entities = [] } of getState().mainModel.diagramViews ?? [])
-      if (ids.some((each) => entities.includes(each))) dispatch(fitContainers(id));
+    dispatch(rearrangeTrees([child.id, ...getParentIds(child)]));
   };
 
 const findEntity = ({ mainModel }: WindowState, id: Id): Entity | undefined => indexById(mainModel.collections).get(id);

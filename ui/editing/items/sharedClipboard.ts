@@ -29,6 +29,9 @@ export const shareClipboard = ({ host, store }: { readonly host: Host; readonly 
   main.listen('clipboard:changed', (copy) => {
     if (copy.id === id || copy.version !== start.version) return;
     const copied = copy.content as CopiedItems;
+    // What can't be pasted here doesn't take the place of what can.
+    const { appTarget } = store.getState().mainModel;
+    if (known.model?.appTarget === appTarget && copied.model.appTarget !== appTarget) return;
     known = copied;
     store.dispatch(itemsCopied(copied));
   });

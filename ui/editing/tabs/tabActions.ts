@@ -5,7 +5,7 @@ import { getTarget } from '../../store/targets.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { getSelectedBoxIds, getSelectedItems, setSelectedObject } from '../selection/selectObjects.ts';
 import { modelPageShown, topTabsClosed, topTabShown } from '../../store/centralPane.ts';
-import { findObject } from '../../store/openTabs.ts';
+import { findObject, getOpenTabs } from '../../store/openTabs.ts';
 import type { WindowState } from '../../store/state.ts';
 import { getSnippet } from '../../../config/registry/snippets.ts';
 import { findSourcePath } from '../../../modelling/references/definitionSources.ts';
@@ -75,12 +75,12 @@ const getSelectionOfPage = (page: string, state: WindowState): SelectedItem | un
   return category === 'diagramView' ? { category: 'model', path: [] } : undefined;
 };
 
-/** Closes a tab. The page of the model that was last in front shows again. */
+/** Closes a tab. Whichever it is, the page of the model that was last in front shows again. */
 export const closeTab = (id: Id): Thunk =>
   function closeTabAction(dispatch, getState) {
-    const isInFront = getState().centralPane.id === id;
+    const isObjectInFront = getOpenTabs(getState()).shown !== undefined;
     dispatch(topTabsClosed([id]));
-    if (isInFront) dispatch(showModelPage(getState().centralPane.bottomTabs.model));
+    if (isObjectInFront) dispatch(showModelPage(getState().centralPane.bottomTabs.model));
   };
 
 export const closeAllTabs: Thunk = function closeAllTabsAction(dispatch, getState) {

@@ -32,6 +32,10 @@ test('an object opens on the page where it was last; closing its tab shows the m
   expect(getOpenTabs(getState())).toEqual({ topTabs: [], modelPage: 'diagram' });
   dispatch(openTab({ id: 'orders' }));
   expect(getOpenTabs(getState()).shown?.page).toBe('jsonpreview');
+
+  dispatch(openTab({ id: 'customers' }));
+  dispatch(closeTab('orders'));
+  expect(getOpenTabs(getState()).shown).toBeUndefined();
 });
 
 test('a diagram view in front is what commands work on', () => {

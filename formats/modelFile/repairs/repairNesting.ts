@@ -1,0 +1,70 @@
+import { isEqual } from '../../../common/records.ts';
+import type { Entity } from '../../../model/entity.ts';
+import type { Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { mapList } from '../../../model/lists.ts';
+import type { Model } from '../../../model/model.ts';
+import { omit, withChanges } from '../../../model/objects.ts';
+import { getParentIds, groupByParent } from '../../../modelling/entities/nesting.ts';
+
+/**
+ * A parent lists its children, and each of them names it. Where the two disagree, the child is believed; where it names
+ * no parent, those that list it. A circle is cut, or none of its entities would have a place in the object browser.
+ */
+export const repairNesting = (model: Model): Model => {
+  const { collections } = model;
+  if (!collections) return model;
+
+  const parents = findParents(collections);
+  const nested = mapList(collections, (entity) => withParentIds(entity, parents.get(entity.id) ?? []));
+  const children = groupByParent(nested);
+
+  return withChanges(model, {
+    collections: mapList(nested, (entity) => withChildren(entity, children.get(entity.id) ?? [])),
+  });
+};
+
+type Parents = ReadonlyMap<Id, readonly Id[]>;
+
+const findParents = (entities: readonly Entity[]): Parents => {
+  const listings = Map.groupBy(
+    entities.flatMap(({ id, childCollection = [] }) => childCollection.map((childId) => ({ id, childId }))),
+    ({ childId }) => childId,
+  );
+  const parents = new Map<Id, readonly Id[]>();
+  for (const entity of entities) {
+    const named = getParentIds(entity);
+    const wanted = named.length > 0 ? named : [...new Set(listings.get(entity.id)?.map(({ id }) => id))];
+    parents.set(
+      entity.id,
+      wanted.filter((id) => indexById(entities).has(id) && !withAncestors(parents, id).has(entity.id)),
+    );
+  }
+  return parents;
+};
+
+const withAncestors = (parents: Parents, entityId: Id): ReadonlySet<Id> => {
+  const found = new Set([entityId]);
+  for (const id of found) for (const parentId of parents.get(id) ?? []) found.add(parentId);
+  return found;
+};
+
+const withParentIds = (entity: Entity, parentIds: readonly Id[]): Entity => {
+  const { parentCollection = '', parentCollections } = entity;
+  const main = parentIds.includes(parentCollection) ? parentCollection : (parentIds[0] ?? '');
+  if (main === parentCollection && isEqual(parentIds, getParentIds(entity))) return entity;
+
+  return {
+    ...omit(entity, ['parentCollection', 'parentCollections']),
+    ...(main && { parentCollection: main }),
+    ...(main && (parentCollections || parentIds.length > 1) && { parentCollections: parentIds }),
+  };
+};
+
+const withChildren = (entity: Entity, children: readonly Entity[]): Entity => {
+  const { childCollection: listed = [] } = entity;
+  const ids = new Set(children.map(({ id }) => id));
+  const childCollection = [...new Set([...listed.filter((id) => ids.has(id)), ...ids])];
+
+  return isEqual(childCollection, listed) ? entity : { ...entity, childCollection };
+};
