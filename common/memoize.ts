@@ -11,6 +11,19 @@ export const memoize = <Key extends object, Result>(compute: (record: Key) => Re
   };
 };
 
+/** `memoize` for texts or numbers of which there are only a few, such as colours: none is ever forgotten. */
+export const memoizeFew = <Key, Result>(compute: (key: Key) => Result): ((key: Key) => Result) => {
+  const results = new Map<Key, Result>();
+  return (key) => {
+    const known = results.get(key);
+    if (known !== undefined) return known;
+
+    const result = compute(key);
+    results.set(key, result);
+    return result;
+  };
+};
+
 /** Keeps the last result of a function, and gives it again as long as every argument is the same object. */
 export const rememberLast = <Arguments extends readonly unknown[], Result>(
   compute: (...values: Arguments) => Result,

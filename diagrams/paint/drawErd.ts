@@ -6,21 +6,25 @@ import { getDiagramContent } from '../scene/diagramContent.ts';
 import { fontRuler as ruler } from '../scene/fonts.ts';
 import { createGrid } from '../scene/grid.ts';
 import { getHighlights, noSelection } from '../scene/highlights.ts';
-import { createScene, getItemBoundaries, type Scene } from '../scene/scene.ts';
+import { createScene, getItemBoundaries, type DiagramContent, type Scene } from '../scene/scene.ts';
 import { getRectangleName, paintItems } from './paintScene.ts';
 import { createSightFinder } from './sightFinder.ts';
 
 export const drawErd: Drawer = (request) => {
   const content = getDiagramContent(request, request.diagramId);
-  const scene = createScene({
+  return drawContent({
     ...content,
     hiddenContainers: [...(content.hiddenContainers ?? []), ...(request.hiddenContainers ?? [])],
   });
+};
+
+export const drawContent = (content: DiagramContent): ReturnType<Drawer> => {
+  const scene = createScene(content);
   const highlights = getHighlights(scene, noSelection);
   const showsLineNames = !isSwitchedOn(content.displayOptions, 'hideErdRelationshipsNames');
   const area = getExtent(scene);
   // The name of a rectangle may reach far beyond it.
-  const findInSight = createSightFinder([...scene.containers, ...scene.lines, ...scene.boxes], createGrid());
+  const findInSight = createSightFinder([...scene.containers, ...scene.lines, ...scene.boxes], createGrid(), area);
 
   return {
     area,

@@ -1,5 +1,6 @@
+import type { Rectangle } from '../../model/layout.ts';
 import { enlarge } from '../geometry/rectangles.ts';
-import type { Grid } from '../scene/grid.ts';
+import { isInside, type Grid } from '../scene/grid.ts';
 import { getSight } from '../view.ts';
 import type { Sheet } from './pen.ts';
 
@@ -10,7 +11,15 @@ const reach = 60;
 export const createSightFinder = <Item>(
   items: readonly Item[],
   grid: Grid<Item>,
+  whole: Rectangle | undefined,
 ): ((sheet: Sheet) => readonly Item[]) => {
-  grid.update(items);
-  return ({ view, size }) => grid.find(enlarge(getSight(view, size), reach));
+  let isFilled = false;
+  return ({ view, size }) => {
+    const sight = enlarge(getSight(view, size), reach);
+    // One that is painted at once needs no grid.
+    if (!whole || isInside(whole, sight)) return items;
+    if (!isFilled) grid.update(items);
+    isFilled = true;
+    return grid.find(sight);
+  };
 };

@@ -1,9 +1,12 @@
+import { memoizeFew } from '../../common/memoize.ts';
 import type { Rectangle } from '../../model/layout.ts';
 import { fontFamily } from '../scene/fonts.ts';
 import type { Pen } from './pen.ts';
-import { createSvgPath, formatNumber as short, type SvgPath } from './svgPath.ts';
+import { formatNumber as short, printArea, SvgPath } from './svgPath.ts';
 
 type Matrix = readonly [a: number, b: number, c: number, d: number, e: number, f: number];
+
+const unmoved: Matrix = [1, 0, 0, 1, 0, 0];
 
 type Look = Pick<
   Pen,
@@ -28,12 +31,14 @@ export class SvgPen implements Pen {
   font = '10px sans-serif';
   textAlign: Pen['textAlign'] = 'left';
 
+  readonly #batches: string[] = [];
   readonly #elements: string[] = [];
+  #clipCount = 0;
   readonly #saved: SavedState[] = [];
-  #matrix: Matrix = [1, 0, 0, 1, 0, 0];
+  #matrix = unmoved;
   #openClips = 0;
   #dashes: readonly number[] = [];
-  #path: SvgPath = createSvgPath();
+  readonly #path = new SvgPath();
   readonly #area: Rectangle;
   readonly #idPrefix: string;
 
@@ -80,13 +85,15 @@ export class SvgPen implements Pen {
   }
 
   beginPath(): void {
-    this.#path = createSvgPath();
+    this.#path.clear();
   }
 
-  moveTo: Pen['moveTo'] = (...place) => this.#path.moveTo(...place);
-  lineTo: Pen['lineTo'] = (...place) => this.#path.lineTo(...place);
-  quadraticCurveTo: Pen['quadraticCurveTo'] = (...curve) => this.#path.quadraticCurveTo(...curve);
-  bezierCurveTo: Pen['bezierCurveTo'] = (...curve) => this.#path.bezierCurveTo(...curve);
+  moveTo: Pen['moveTo'] = (x, y) => this.#path.go('M', x, y);
+  lineTo: Pen['lineTo'] = (x, y) => this.#path.go('L', x, y);
+  quadraticCurveTo: Pen['quadraticCurveTo'] = (viaX, viaY, x, y) =>
+    this.#path.go(`Q${[viaX, viaY].map(short).join(' ')} `, x, y);
+  bezierCurveTo: Pen['bezierCurveTo'] = (firstX, firstY, secondX, secondY, x, y) =>
+    this.#path.go(`C${[firstX, firstY, secondX, secondY].map(short).join(' ')} `, x, y);
   closePath: Pen['closePath'] = () => this.#path.closePath();
   arc: Pen['arc'] = (...arc) => this.#path.arc(...arc);
   arcTo: Pen['arcTo'] = (...corner) => this.#path.arcTo(...corner);
@@ -94,44 +101,39 @@ export class SvgPen implements Pen {
   roundRect: Pen['roundRect'] = (...area) => this.#path.roundRect(...area);
 
   fill(): void {
-    this.#add('path', `d="${this.#path.print()}" ${printPaint('fill', this.fillStyle)}`);
+    this.#add(this.#path.print(), printFill(this.fillStyle));
   }
 
   stroke(): void {
-    this.strokeOutline(this.#path.print());
+    this.#add(this.#path.print(), this.#printStroke());
   }
 
   strokeOutline(outline: string): void {
-    const ends = `stroke-linecap="${this.lineCap}" stroke-linejoin="${this.lineJoin}"`;
-    const stroke = `${printPaint('stroke', this.strokeStyle)} stroke-width="${short(this.lineWidth)}" ${ends}`;
-    const dashes = this.#dashes.length > 0 ? ` stroke-dasharray="${this.#dashes.map(short).join(' ')}"` : '';
-    this.#add('path', `d="${outline}" fill="none" ${stroke}${dashes}`);
+    this.#add(`path d="${outline}"`, this.#printStroke());
   }
 
   clip(): void {
-    const id = `${this.#idPrefix}clip${this.#elements.length}`;
+    const id = `${this.#idPrefix}clip${(this.#clipCount += 1)}`;
     this.#elements.push(`<clipPath id="${id}">`);
-    this.#add('path', `d="${this.#path.print()}"`);
+    this.#add(this.#path.print(), '');
     this.#elements.push(`</clipPath><g clip-path="url(#${id})">`);
     this.#openClips += 1;
   }
 
   fillRect(x: number, y: number, width: number, height: number): void {
-    if (width <= 0 || height <= 0) return;
-    this.#add('rect', `${printArea({ x, y, width, height })} ${printPaint('fill', this.fillStyle)}`);
+    if (width > 0 && height > 0) this.#add(`rect ${printArea({ x, y, width, height })}`, printFill(this.fillStyle));
   }
 
   fillText(text: string, x: number, y: number): void {
     if (!text) return;
-    const anchor = anchors[this.textAlign] ?? '';
-    const look = `${printFont(this.font)} ${printPaint('fill', this.fillStyle)}${anchor}`;
-    this.#add('text', `x="${short(x)}" y="${short(y)}" ${look}`, escapeXml(text));
+    const look = printFont(this.font) + printFill(this.fillStyle) + (anchors[this.textAlign] ?? '');
+    this.#add(`text x="${short(x)}" y="${short(y)}"`, look, `>${escapeXml(text)}</text>`);
   }
 
   /** Only images that the picture can hold itself: whoever opens it shall not be sent to an address. */
   drawImageAt(address: string, area: Rectangle): boolean {
     const isHeld = address.startsWith('data:image/');
-    if (isHeld) this.#add('image', `${printArea(area)} href="${escapeXml(address)}"`);
+    if (isHeld) this.#add(`image ${printArea(area)}`, ` href="${escapeXml(address)}"`);
     return isHeld;
   }
 
@@ -140,20 +142,35 @@ export class SvgPen implements Pen {
     const { x, y, width, height } = this.#area;
     const size = `width="${short(width * scale)}" height="${short(height * scale)}"`;
     const box = `viewBox="${[x, y, width, height].map(short).join(' ')}"`;
-    const text = `font-family="${escapeXml(fontFamily)}" style="font-kerning:none" xml:space="preserve"`;
-    return `<svg xmlns="http://www.w3.org/2000/svg" ${size} ${box} ${text}>\n${this.#elements.join('\n')}\n</svg>\n`;
+    const start = `<svg xmlns="http://www.w3.org/2000/svg" ${size} ${box} ${textAttributes}>`;
+    return [start, ...this.#batches, ...this.#elements, '</svg>\n'].join('\n');
   }
 
-  #add(name: string, attributes: string, content?: string): void {
-    const [a, b, c, d, e, f] = this.#matrix;
-    const isMoved = a !== 1 || b !== 0 || c !== 0 || d !== 1 || e !== 0 || f !== 0;
-    const transform = isMoved ? ` transform="matrix(${this.#matrix.map((part) => +part.toFixed(4)).join(' ')})"` : '';
+  /** Only what differs from how SVG draws a line anyway. */
+  #printStroke(): string {
+    const { strokeStyle, lineWidth, lineCap, lineJoin } = this;
+    const width = lineWidth === 1 ? '' : ` stroke-width="${short(lineWidth)}"`;
+    const cap = lineCap === 'butt' ? '' : ` stroke-linecap="${lineCap}"`;
+    const join = lineJoin === 'miter' ? '' : ` stroke-linejoin="${lineJoin}"`;
+    const dashes = this.#dashes.length > 0 ? ` stroke-dasharray="${this.#dashes.map(short).join(' ')}"` : '';
+    return ` fill="none"${printPaint('stroke', strokeStyle)}${width}${cap}${join}${dashes}`;
+  }
+
+  #add(shape: string | undefined, look: string, end = '/>'): void {
+    if (!shape) return;
     const opacity = this.globalAlpha < 1 ? ` opacity="${short(this.globalAlpha)}"` : '';
-    this.#elements.push(
-      `<${name} ${attributes}${transform}${opacity}${content === undefined ? '/>' : `>${content}</${name}>`}`,
-    );
+    this.#elements.push(`<${shape}${look}${printTransform(this.#matrix)}${opacity}${end}`);
+    if (this.#elements.length >= elementsInBatch) this.#batches.push(this.#elements.splice(0).join('\n'));
   }
 }
+
+/** Until it is joined, an element is a dozen pieces of text, which each collection of garbage would copy. */
+const elementsInBatch = 500;
+
+const printTransform = (matrix: Matrix): string =>
+  matrix.every((part, index) => part === unmoved[index])
+    ? ''
+    : ` transform="matrix(${matrix.map((part) => Math.round(part * 1e4) / 1e4).join(' ')})"`;
 
 const anchors: Partial<Record<Pen['textAlign'], string>> = {
   right: ' text-anchor="end"',
@@ -169,21 +186,29 @@ const multiply = ([a, b, c, d, e, f]: Matrix, [g, h, i, j, k, l]: Matrix): Matri
   b * k + d * l + f,
 ];
 
-const printArea = ({ x, y, width, height }: Rectangle): string =>
-  `x="${short(x)}" y="${short(y)}" width="${short(width)}" height="${short(height)}"`;
-
 /** A model may be a stranger's, and a paint may be an address. Not all programs know opacity as part of a colour. */
 const printPaint = (name: 'fill' | 'stroke', paint: Pen['fillStyle']): string => {
   const color = typeof paint === 'string' && /^(#?\w+|rgba?\([\d., ]+\))$/.test(paint) ? paint : 'gray';
-  if (color.length !== 9 || !color.startsWith('#')) return `${name}="${color}"`;
-  return `${name}="${color.slice(0, 7)}" ${name}-opacity="${short(Number.parseInt(color.slice(7), 16) / 255)}"`;
+  if (color.length !== 9 || !color.startsWith('#')) return ` ${name}="${color}"`;
+  return ` ${name}="${color.slice(0, 7)}" ${name}-opacity="${short(Number.parseInt(color.slice(7), 16) / 255)}"`;
 };
 
-const printFont = (font: string): string => {
-  const [, italic, weight, size = '12'] = /^(italic )?(?:(\d{3}) )?([\d.]+)px/.exec(font) ?? [];
-  return `font-size="${size}"${weight ? ` font-weight="${weight}"` : ''}${italic ? ' font-style="italic"' : ''}`;
-};
+const printFill = memoizeFew((paint: Pen['fillStyle']) => printPaint('fill', paint));
+
+const usualSize = '12';
+
+const printFont = memoizeFew((font: string): string => {
+  const [, italic, weight, size = usualSize] = /^(italic )?(?:(\d{3}) )?([\d.]+)px/.exec(font) ?? [];
+  const ownSize = size === usualSize ? '' : ` font-size="${size}"`;
+  return `${ownSize}${weight ? ` font-weight="${weight}"` : ''}${italic ? ' font-style="italic"' : ''}`;
+});
 
 /** XML has no way to write control characters or half a pair. */
 export const escapeXml = (text: string): string =>
-  text.replaceAll(/[\p{Cc}\p{Cs}\uFFFE\uFFFF]/gu, ' ').replaceAll(/[&<>"]/g, (letter) => `&#${letter.charCodeAt(0)};`);
+  /^[\w {}().,*-]*$/.test(text)
+    ? text
+    : text
+        .replaceAll(/[\p{Cc}\p{Cs}\uFFFE\uFFFF]/gu, ' ')
+        .replaceAll(/[&<>"]/g, (letter) => `&#${letter.charCodeAt(0)};`);
+
+const textAttributes = `font-family="${fontFamily.replaceAll('"', "'")}" font-size="${usualSize}" style="font-kerning:none" xml:space="preserve"`;

@@ -133,7 +133,7 @@ export const createGridOf = <Item>(
   return { update, find, count };
 };
 
-const isInside = (inner: Rectangle, outer: Rectangle): boolean =>
+export const isInside = (inner: Rectangle, outer: Rectangle): boolean =>
   inner.x >= outer.x &&
   inner.y >= outer.y &&
   inner.x + inner.width <= outer.x + outer.width &&

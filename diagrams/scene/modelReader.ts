@@ -1,4 +1,4 @@
-import { rememberLast } from '../../common/memoize.ts';
+import { memoizeFew, rememberLast } from '../../common/memoize.ts';
 import { checkStrictlyFeatureByPath } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
@@ -105,11 +105,7 @@ export const createFieldReader = ({ target, model, display }: ReaderRequest): Fi
     getKeys: ({ field, path, entity, relationships }) =>
       !cells.standard.has('keys')
         ? ''
-        : getFieldKey({ target, field, entity: entity as Entity, relationships, path })
-            .split(/,\s*/)
-            .filter((mark) => !shownByLines.has(mark))
-            .join(', ')
-            .toUpperCase(),
+        : showKeys(getFieldKey({ target, field, entity: entity as Entity, relationships, path })),
     getMarks: (question) =>
       [
         ...getConfigured(question),
@@ -142,6 +138,14 @@ const getReferenceSign = (field: Field, model: Model): string => {
 
 /** That a field is referred to shows the line that begins there. */
 const shownByLines: ReadonlySet<string> = new Set(['rk', 'm']);
+
+const showKeys = memoizeFew((keys: string): string =>
+  keys
+    .split(/,\s*/)
+    .filter((mark) => !shownByLines.has(mark))
+    .join(', ')
+    .toUpperCase(),
+);
 
 /** A field of a view that has no name of its own is called like the field that it shows. */
 const getNameOfShownField = (model: Model, { refIdPath }: Field, displayName: NameKind): string => {

@@ -5,6 +5,7 @@ import { createSightFinder } from '../paint/sightFinder.ts';
 import { themes, type Theme } from '../paint/theme.ts';
 import { writeSvg } from '../paint/writeSvg.ts';
 import { createGridOf } from '../scene/grid.ts';
+import type { Reword } from './faces.ts';
 import { paintTree } from './paintTree.ts';
 import { createTree, type TreeNode } from './tree.ts';
 import { getTreeColor, getTreeDisplay, getTreePath, type TreeSource } from './treeSource.ts';
@@ -14,6 +15,7 @@ interface WholeTree extends TreeSource {
   readonly path: IdPath;
   /** How many levels are shown below the root; all when left out. */
   readonly levels?: number;
+  readonly reword?: Reword;
 }
 
 /** The tree of the entity, view, edge or block of definitions that has the diagram's id. */
@@ -39,6 +41,7 @@ const drawWholeTree = (request: WholeTree): ReturnType<Drawer> => {
   const findInSight = createSightFinder(
     tree?.nodes ?? [],
     createGridOf<TreeNode>((node) => node),
+    tree?.boundaries,
   );
   return {
     area: tree?.boundaries,

@@ -58,27 +58,33 @@ const fixedSizes = {
   part: { width: 160, height: 40 },
 } as const;
 
+/** Where a tree is read by others than those who edit it, some nodes have other words. */
+export type Reword = (branch: Branch, name: string) => Partial<Pick<Face, 'name' | 'type'>> | undefined;
+
 interface FaceSource {
   readonly target: TargetConfigs;
   readonly model: Model;
   readonly display: TreeDisplay;
   readonly root: Branch;
+  readonly reword?: Reword;
 }
 
-export const createFaceReader = ({ target, model, display, root }: FaceSource): ((branch: Branch) => Face) => {
+export const createFaceReader = (source: FaceSource): ((branch: Branch) => Face) => {
+  const { target, model, display, root, reword } = source;
   const reader = createFieldReader({ target, model, display });
   const entity = getItemByPath(model, root.path.slice(0, 1)) ?? root.item;
   const relationships = groupByEntity(model.relationships).get(entity.id) ?? [];
 
   return (branch) => {
     const { item, definition, ownPath: path, place } = branch;
-    if (branch === root && (path.length === 1 || item.type === 'definitions'))
-      return getRootFace(target, root, display);
+    if (branch === root && (path.length === 1 || item.type === 'definitions')) return getRootFace(source);
 
     const question = { field: item as Field, path, serialNumber: place, entity, relationships };
     const shape = getShape(item);
-    const texts = { ...noTexts, shape, name: reader.getName(question), sample: getSample(target, definition ?? item) };
-    if (shape !== 'field') return { ...texts, ...fixedSizes[shape] };
+    const ownName = reader.getName(question);
+    const name = reword?.(branch, ownName)?.name ?? ownName;
+    const sample = getSample(target, definition ?? item);
+    if (shape !== 'field') return { ...noTexts, shape, name, sample, ...fixedSizes[shape] };
 
     // A view's field has the type of the field that it shows. Any other reference is known by its definition.
     const isNamed = definition !== undefined && item.refType !== 'collectionReference';
@@ -86,7 +92,9 @@ export const createFaceReader = ({ target, model, display, root }: FaceSource): 
     const types = typed.type === 'multiple' && typed.multipleTypes?.length ? typed.multipleTypes : [typed];
     const readType = (field: Field): string => reader.getType({ ...question, field, path: branch.path });
     return measureField({
-      ...texts,
+      shape,
+      name,
+      sample,
       type: isNamed ? `→ ${getObjectName(definition, display.displayName)}` : types.map(readType).join(' | '),
       keys: reader.getKeys(question),
       isRequired: item['required'] === true,
@@ -148,7 +156,8 @@ const measureField = (texts: Omit<Face, keyof Size>): Face => {
   };
 };
 
-const getRootFace = (target: TargetConfigs, { item, category, path }: Branch, display: TreeDisplay): Face => {
+const getRootFace = ({ target, root, display, reword }: FaceSource): Face => {
+  const { item, category, path } = root;
   const { rootHeight, endPadding, gap, widest } = nodeMeasures;
   const name = category === 'definitions' ? getText(target, 'OBJECT___BROWSER_INTERNAL_DEFINITIONS') : undefined;
   const isTyped =
@@ -160,6 +169,7 @@ const getRootFace = (target: TargetConfigs, { item, category, path }: Branch, di
     type: isTyped
       ? cutGuillemets(getAbbreviationText({ target, field: item as Field, enableAbbreviationMode: false }))
       : '',
+    ...reword?.(root, ''),
   } as const;
   const content = ruler.measure(face.name, 'title') + 3 * gap + ruler.measure(face.type, 'type');
   return { ...face, width: Math.min(widest, Math.ceil(getNameStart(face) + content + endPadding)), height: rootHeight };

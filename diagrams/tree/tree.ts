@@ -5,7 +5,7 @@ import type { Point, Rectangle } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import { getBoundaries } from '../geometry/rectangles.ts';
 import { findRootBranch, getPathKey, type Branch } from './branches.ts';
-import { createFaceReader, type Face, type TreeDisplay } from './faces.ts';
+import { createFaceReader, type Face, type Reword, type TreeDisplay } from './faces.ts';
 
 /** The fields of one object from left to right, a column for each level. Painter, hit test and keys read only this. */
 export interface Tree {
@@ -36,6 +36,7 @@ export interface TreeRequest {
   readonly collapsedNodes?: readonly IdPath[] | undefined;
   /** How many levels are shown below the root. */
   readonly levels?: number | undefined;
+  readonly reword?: Reword;
 }
 
 export const columnGap = 30;

@@ -103,7 +103,17 @@ const getEntityDescriptors = memoize((target: TargetConfigs): ReadonlyMap<string
 
 /** The marks of the relationships that end at a path. */
 export const findRelationshipKeys = (path: IdPath, relationships: readonly RelationshipRecord[] | undefined): string =>
-  relationships ? [...(marksByPath(relationships).get(path.join()) ?? [])].join(', ') : '';
+  relationships && getEndIds(relationships).has(path.at(-1))
+    ? [...(marksByPath(relationships).get(path.join()) ?? [])].join(', ')
+    : '';
+
+/** Most fields are no end, and a path is dear as a key. */
+const getEndIds = memoize((relationships: readonly RelationshipRecord[]) => {
+  const paths = relationships.flatMap(({ parentField, childField }) =>
+    [parentField, childField].flatMap(getFieldPaths),
+  );
+  return new Set(paths.map((path) => path.at(-1)));
+});
 
 /** Read once for each list: a diagram asks for every row. */
 const marksByPath = memoize((relationships: readonly RelationshipRecord[]) => {

@@ -1,4 +1,6 @@
+import { memoize, memoizeFew } from '../../../common/memoize.ts';
 import type { LevelConfig } from '../../../config/descriptors/levelConfig.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
 import { getPropertiesOfTab } from '../../../config/levels/itemProperties.ts';
 import { getFieldLevel, getPropertiesOfType } from '../../../config/levels/levelConfigs.ts';
 import { createFieldReader } from '../../../diagrams/scene/modelReader.ts';
@@ -77,17 +79,25 @@ const describeField = (scope: Scope, branch: Branch, title: string): Section => 
 };
 
 export const getFieldTabs = ({ target, model }: Scope, item: TreeItem): LevelConfig => {
-  const { tabName, tabs = [] } = getFieldLevel(target);
-  const type = typeOf(item);
-  const own = getPropertiesOfType(target, type);
-  // A reference has also what its definition lends it.
   const definition = isReference(item) ? getDefinitionByReference(item, model) : undefined;
-  const lent = definition && getPropertiesOfType(target, typeOf(definition)).filter((each) => each.enableForReference);
-  return [
-    { tabName, structure: lent ? inheritProperties(own, lent) : own },
-    ...tabs.map((tab) => ({ ...tab, structure: getPropertiesOfTab(tab, type) })),
-  ];
+  return getTabsByType(target)(typeOf(item))(definition && typeOf(definition));
 };
+
+const getTabsByType = memoize((target: TargetConfigs) =>
+  memoizeFew((type: string) =>
+    memoizeFew((typeOfDefinition: string | undefined): LevelConfig => {
+      const { tabName, tabs = [] } = getFieldLevel(target);
+      const own = getPropertiesOfType(target, type);
+      // A reference has also what its definition lends it.
+      const lent =
+        typeOfDefinition && getPropertiesOfType(target, typeOfDefinition).filter((each) => each.enableForReference);
+      return [
+        { tabName, structure: lent ? inheritProperties(own, lent) : own },
+        ...tabs.map((tab) => ({ ...tab, structure: getPropertiesOfTab(tab, type) })),
+      ];
+    }),
+  ),
+);
 
 /** Written out: the short forms of the diagrams mean little to whoever doesn't know the application. */
 const getType = ({ target, model, source, nameOf }: Scope, { item, definition, path }: Branch): Value => {
@@ -115,17 +125,23 @@ const inColumns: ReadonlySet<unknown> = new Set(
 
 const usuallyOn: ReadonlySet<string> = new Set(['isActivated', 'additionalItems', 'additionalProperties']);
 
-const getDetails = (scope: Scope, item: TreeItem, path: IdPath): readonly PropertyRow[] => {
-  const descriptors = getFieldTabs(scope, item)
+const getPossibleDetails = memoize((tabs: LevelConfig) =>
+  tabs
     .filter(({ system, documentation }) => !system && documentation !== false)
     .flatMap(({ structure }) => structure)
-    .filter(({ fieldKeyword = '', typeDecorator, defaultValue, fieldType }) => {
+    .filter(({ fieldKeyword, typeDecorator }) => !typeDecorator && !inColumns.has(fieldKeyword)),
+);
+
+const getDetails = (scope: Scope, item: TreeItem, path: IdPath): readonly PropertyRow[] => {
+  const descriptors = getPossibleDetails(getFieldTabs(scope, item)).filter(
+    ({ fieldKeyword = '', defaultValue, fieldType }) => {
       const value = item[fieldKeyword];
-      if (value === undefined || typeDecorator || inColumns.has(fieldKeyword)) return false;
+      if (value === undefined) return false;
       if (fieldKeyword === 'name' || fieldKeyword === 'code') return String(value).trim() !== scope.nameOf(item);
       if (usuallyOn.has(fieldKeyword)) return value === false;
       return fieldType !== 'checkbox' || value !== defaultValue;
-    });
+    },
+  );
   const rows = descriptors.length > 0 ? getPropertyRows(getHolder(scope, item, path), descriptors) : [];
   // In one line, a group's first row needs no number.
   return rows.map((row) => ({ ...row, name: row.name.replace(/^\[1\] /, '') }));

@@ -1,8 +1,15 @@
+import { memoize } from '../../../common/memoize.ts';
+import { findText } from '../../../config/texts/getText.ts';
 import type { DiagramName } from '../../../diagrams/diagramName.ts';
+import { enlarge } from '../../../diagrams/geometry/rectangles.ts';
 import { noContainer } from '../../../diagrams/layout/containers.ts';
+import { drawContent } from '../../../diagrams/paint/drawErd.ts';
 import { drawSvg } from '../../../diagrams/paint/drawSvg.ts';
+import { themes } from '../../../diagrams/paint/theme.ts';
+import { writeSvg } from '../../../diagrams/paint/writeSvg.ts';
 import { getDiagramContent, type DiagramSource } from '../../../diagrams/scene/diagramContent.ts';
 import { createMeasure } from '../../../diagrams/scene/findSizes.ts';
+import type { Branch } from '../../../diagrams/tree/branches.ts';
 import { drawTreeSvg } from '../../../diagrams/tree/drawTree.ts';
 import { getTreeColor } from '../../../diagrams/tree/treeSource.ts';
 import type { TreeItem } from '../../../model/field.ts';
@@ -11,6 +18,7 @@ import { indexById } from '../../../model/indexById.ts';
 import { emptyLayout, type ErdBox } from '../../../model/layout.ts';
 import { omit } from '../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
+import { getItemByPath } from '../../../modelling/navigation.ts';
 import type { Picture } from '../outline.ts';
 import type { Scope } from './scope.ts';
 
@@ -41,12 +49,42 @@ interface TreePicture {
   readonly levels?: number;
 }
 
-export const drawTreeOf = ({ source }: Scope, { title, ...tree }: TreePicture): readonly Picture[] => {
-  const svg = drawTreeSvg({ ...source, ...tree });
+export const drawTreeOf = (scope: Scope, { title, ...tree }: TreePicture): readonly Picture[] => {
+  const svg = drawTreeSvg({ ...scope.source, ...tree, reword: (branch, name) => reword(scope, branch, name) });
   return svg ? [{ kind: 'picture', shape: 'tree', title, svg }] : [];
 };
 
+/** A reader has no properties pane to look into: the tree itself says what its root is, and which items may repeat. */
+const reword = ({ target, model, say }: Scope, { item, category, ownPath, place }: Branch, name: string) => {
+  if (category === 'definitions') {
+    const key =
+      ownPath[0] === model.id
+        ? 'DEFINITIONS___MODEL_DEFINITION_ROOT_ELEMENT_NAME'
+        : 'COLLECTION_SCHEMA_DEFINITION_NAME';
+    return { name: say(key), type: say('COLLECTION_SCHEMA_DEFINITION_TYPE') };
+  }
+  if (category === 'graphConnection') {
+    return {
+      type:
+        findText(target, 'GRAPH_RELATIONSHIP_ROOT_TYPE') ??
+        findText(target, 'COLLECTION_SCHEMA_ROOT_TYPE') ??
+        'document',
+    };
+  }
+  const array = item['arrayItem'] ? getItemByPath(model, ownPath.slice(0, -1)) : undefined;
+  const items = array?.['additionalItems'] === true ? (array.properties ?? []).filter((each) => each.arrayItem) : [];
+  return items.at(-1)?.id === item.id
+    ? { name: name.replace(`[${place}]`, items.length === 1 ? '$&*' : '$&+') }
+    : undefined;
+};
+
 const lineLength = 140;
+const sketchMargin = 16;
+
+/** Read once for the sketches of all relationships. */
+const getContentWithoutLayout = memoize((source: DiagramSource) =>
+  getDiagramContent({ ...source, layout: emptyLayout }),
+);
 
 /** The two entities side by side, with only the fields that are joined. */
 export const drawRelationship = ({ source, model, nameOf }: Scope, line: RelationshipRecord): readonly Picture[] => {
@@ -59,26 +97,19 @@ export const drawRelationship = ({ source, model, nameOf }: Scope, line: Relatio
     ...item,
     ...(item.properties && { properties: item.properties.filter(({ id }) => joined.has(id)).map(keepJoined) }),
   });
-  const part = {
-    ...source,
-    layout: emptyLayout,
-    model: {
-      ...model,
-      buckets: [],
-      views: [],
-      graphConnections: [],
-      decorativeSymbols: [],
-      collections: entities.map(keepJoined),
-      // Its bends belong to the model's diagram.
-      relationships: [omit(line, ['quorvelanStyles']) as RelationshipRecord],
-    },
+  // Its bends belong to the model's diagram.
+  const relationships = [omit(line, ['quorvelanStyles']) as RelationshipRecord];
+  const content = {
+    ...getContentWithoutLayout(source),
+    model: { collections: entities.map(keepJoined), relationships },
   };
-  const measure = createMeasure(getDiagramContent(part));
-  const erd: ErdBox[] = [];
+  const measure = createMeasure(content);
+  const boxes: ErdBox[] = [];
   for (const { id } of entities) {
-    const x = erd[0] ? erd[0].width + lineLength : 0;
-    erd.push({ id, x, y: 0, width: 0, height: 0, ...measure(id), color: { hex: getTreeColor(source, [id]) } });
+    const x = boxes[0] ? boxes[0].width + lineLength : 0;
+    boxes.push({ id, x, y: 0, width: 0, height: 0, ...measure(id), color: { hex: getTreeColor(source, [id]) } });
   }
-  const svg = drawSvg({ ...part, layout: { ...emptyLayout, erd } });
-  return [{ kind: 'picture', shape: 'sketch', title: nameOf(line), svg }];
+  const { area, paint } = drawContent({ ...content, boxes });
+  const svg = area && writeSvg({ area: enlarge(area, sketchMargin), paint }, { theme: themes.light });
+  return svg ? [{ kind: 'picture', shape: 'sketch', title: nameOf(line), svg }] : [];
 };

@@ -98,7 +98,8 @@ export const readValue = (holder: Holder, descriptor: PropertyDescriptor): Value
   if (fieldType === 'details' && typeof value === 'string') {
     return template === 'textarea' && descriptor.markdown !== false ? { markdown: value } : { code: value };
   }
-  const named = [value].flat().map((each) => nameValue(holder, descriptor, each));
+  if (!Array.isArray(value)) return nameValue(holder, descriptor, value);
+  const named = value.map((each) => nameValue(holder, descriptor, each));
   return named.length === 1
     ? (named[0] ?? '')
     : named.map((each) => (typeof each === 'string' ? each : each.text)).join(', ');
@@ -110,8 +111,8 @@ const readStored = ({ scope, values }: Holder, descriptor: PropertyDescriptor): 
     const relationship = findInLists([scope.model.relationships], textOf(values[entityPropertyId]));
     return relationship?.[descriptor.entityProperty ?? ''];
   }
-  const records = [values[parentObject], values, values['customProperties']].filter(isRecord);
-  const value = records.map((record) => ownValue(record, fieldKeyword)).find((each) => each !== undefined);
+  const read = (record: unknown) => (isRecord(record) ? ownValue(record, fieldKeyword) : undefined);
+  const value = read(values[parentObject]) ?? read(values) ?? read(values['customProperties']);
   if (value !== undefined) return value;
   if (fallbackValueKeyword) return values[fallbackValueKeyword];
 

@@ -10,7 +10,7 @@ import {
   type Table,
   type Value,
 } from '../outline.ts';
-import { escapeHtml as escape, proseToHtml } from './prose.ts';
+import { escapeHtml as escape, escapeText, proseToHtml } from './prose.ts';
 import { commonStyle, getPaperStyle, screenStyle } from './styles.ts';
 import { printViewer } from './viewer.ts';
 
@@ -115,7 +115,7 @@ const printBlock = (block: Block, printing: Printing): string => {
     case 'prose':
       return `<div class="prose">${proseToHtml(block.markdown)}</div>`;
     case 'listing':
-      return `<pre class="listing">${escape(block.text.trim())}</pre>`;
+      return `<pre class="listing">${escapeText(block.text.trim())}</pre>`;
     case 'picture':
       return printPicture(block, printing);
     case 'table':
@@ -160,7 +160,7 @@ const printTable = (
 };
 
 const printValue = (value: Value, { anchors }: Printing): string => {
-  if (typeof value === 'string') return escape(value);
+  if (typeof value === 'string') return value && escapeText(value);
   if ('markdown' in value) return value.markdown && proseToHtml(value.markdown);
   if ('code' in value) return `<code>${escape(value.code)}</code>`;
   const anchor = anchors.get(value.linkTo);
