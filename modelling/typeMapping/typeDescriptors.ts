@@ -1,3 +1,4 @@
+import { memoizeWith } from '../../common/memoize.ts';
 import type { FieldLevelConfig } from '../../config/descriptors/fieldLevelConfig.ts';
 import type { NeutralType, TypeDescriptor } from '../../config/descriptors/typeDescriptor.ts';
 import type { TreeItem } from '../../model/field.ts';
@@ -69,28 +70,29 @@ export const findItemTypeByDescriptor = ({
   readonly from: FieldLevelConfig;
   readonly to: FieldLevelConfig;
   readonly item: TreeItem;
-}): Values | undefined => {
+}): Values | undefined =>
+  listTranslations(to, from).find(({ signs }) => signs.every(([key, value]) => item[key] === value))?.schema;
+
+/** For each type that one target describes, how to tell it and what it is in the other. The best come first. */
+const listTranslations = memoizeWith((to: FieldLevelConfig, from: FieldLevelConfig) => {
   const sizeOf = (schema: Values): number => Object.keys(schema).length;
-  const found = (from.typeDescriptors ?? [])
+
+  return (from.typeDescriptors ?? [])
     .toSorted((left, right) => sizeOf(right.schema) - sizeOf(left.schema))
-    .filter(({ schema }) => isTypeOf(from, schema, item))
     .flatMap((descriptor) => {
       const match = findTypeByDescriptor(omit(descriptor, ['schema', 'defaultValues']), to.typeDescriptors ?? []);
       if (!match) return [];
       const schema = { ...match.defaultValues, ...match.schema };
       // A format or a size narrows a type down: any text may stand for one character, but isn't one.
-      return [{ schema, narrowness: Number('format' in schema) + Number('size' in descriptor) }];
-    });
+      const narrowness = Number('format' in schema) + Number('size' in descriptor);
+      return [{ signs: Object.entries(asItem(from, descriptor.schema)), schema, narrowness }];
+    })
+    .toSorted((left, right) => left.narrowness - right.narrowness || sizeOf(right.schema) - sizeOf(left.schema));
+});
 
-  return found.toSorted(
-    (left, right) => left.narrowness - right.narrowness || sizeOf(right.schema) - sizeOf(left.schema),
-  )[0]?.schema;
-};
-
-const isTypeOf = ({ parentChildMap }: FieldLevelConfig, schema: Values, item: TreeItem): boolean => {
+const asItem = ({ parentChildMap }: FieldLevelConfig, schema: Values): Values => {
   const { type, ...others } = schema;
   const parentType = typeof type === 'string' ? parentChildMap.childOf[type] : undefined;
-  const expected = parentType ? { childType: type, ...others, type: parentType } : schema;
 
-  return Object.entries(expected).every(([key, value]) => item[key] === value);
+  return parentType ? { childType: type, ...others, type: parentType } : schema;
 };

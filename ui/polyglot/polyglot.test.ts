@@ -199,6 +199,20 @@ test("derived entities have their bucket's key once, also after it is renamed", 
   expect(outline()[0]).toBe('customers: id customerId fullName home');
 });
 
+test('an entity that the source has moved to another container is drawn in that', async () => {
+  await derive();
+  const buckets = [
+    { id: 'sales', name: 'sales', collectionIds: ['customers'] },
+    { id: 'past', name: 'past', collectionIds: ['orders'] },
+  ];
+  const findBox = () => window.getState().layout.erd.find(({ id }) => id === idOf('orders'));
+  const { x, y } = findBox()!;
+  await writeSource({ ...polyglotShop, buckets, collections: [customers, { ...orders, bucketId: 'past' }] });
+  await run(updateFromLinks(), asOffered);
+
+  expect(findBox()).not.toMatchObject({ x, y });
+});
+
 test('one definition can be updated alone', async () => {
   await derive();
   await writeSource(changedShop);
