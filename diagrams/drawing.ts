@@ -13,6 +13,8 @@ import { drawTree } from './tree/drawTree.ts';
 export interface DrawingRequest extends DiagramSource, DiagramName {
   /** Left out with their members; `noContainer` stands for all that lies in none. */
   readonly hiddenContainers?: readonly Id[];
+  /** The boxes were measured under other options, with the other kind of names for example. */
+  readonly refitsBoxes?: boolean;
 }
 
 /** A whole diagram with nothing selected, ready for any pen. It leaves the ground as it is. */

@@ -18,7 +18,7 @@ export interface PdfRequest {
   /** In milliseconds. */
   readonly timeLimit?: number | undefined;
   /**
-   * With these, the page is a book, whose pages are numbered. Its body is cut at each `partBreak`; links lead to the ids
+   * With these, the page is a book, whose pages are numbered. Links lead to the ids
    * of headings; and in its first part, an element with `data-page-of="id"` gets the number of that heading's page.
    */
   readonly bookmarks?: readonly Bookmark[] | undefined;
@@ -32,7 +32,7 @@ export interface Bookmark {
   readonly depth: number;
 }
 
-/** Where a new sheet may begin, outside of any element. */
+/** Where a new sheet may begin, outside of any element. The parts are printed side by side. */
 export const partBreak = '<!-- part -->';
 
 declare module '../messages/channels.ts' {

@@ -42,3 +42,9 @@ test.each([
     ...expected,
   });
 });
+
+test('the middle one of three subclasses stands right below its superclass, however wide the others are', () => {
+  const entities = [entity('shop', 'customer', 'order', 'line'), entity('order'), entity('customer'), entity('line')];
+  const places = placeNestedTree({ entities, boxes, rootId: 'shop', hasSubclasses: true });
+  expect([...places.values()].map(({ x }) => x)).toEqual([500, 170, 500, 770]);
+});

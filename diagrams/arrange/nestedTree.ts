@@ -19,6 +19,12 @@ interface NestedTreeRequest extends TreeLook {
   readonly rootId: Id;
 }
 
+/** The room that a tree takes on both sides of its root's middle. */
+interface Reach {
+  readonly before: number;
+  readonly after: number;
+}
+
 /** Room between two boxes. */
 const gap = 30;
 const subclassGap = 100;
@@ -33,15 +39,26 @@ export const placeNestedTree = (request: NestedTreeRequest): ReadonlyMap<Id, Poi
   // Across the tree children stand side by side; along it each follows its parent.
   const isVertical = request.nestedLayout === 'vertical';
   const [across, along] = isVertical ? (['height', 'width'] as const) : (['width', 'height'] as const);
-  const measure = (tree: NestedTree): number => Math.max(tree[across] + gap, sum(tree.children.map(measure)));
+  const measureRow = ({ children }: NestedTree): Reach => {
+    const reaches = children.map(measure);
+    const sides = reaches.flatMap(({ before, after }) => [before, after]);
+    // The line to the middle one of an odd number of subclasses runs straight down.
+    const isAligned = request.hasSubclasses && children.length % 2 === 1;
+    const before = isAligned ? sum(sides.slice(0, children.length)) : sum(sides) / 2;
+    return { before, after: sum(sides) - before };
+  };
+  const measure = (tree: NestedTree): Reach => {
+    const [half, { before, after }] = [(tree[across] + gap) / 2, measureRow(tree)];
+    return { before: Math.max(half, before), after: Math.max(half, after) };
+  };
   const place = (tree: NestedTree, center: number, depth: number): readonly ErdBox[] => {
     const side = center - tree[across] / 2;
     const placed = tree.boxes.map((box) => moveBy(box, isVertical ? { x: depth, y: side } : { x: side, y: depth }));
-    let start = center - sum(tree.children.map(measure)) / 2;
+    let start = center - measureRow(tree).before;
     for (const child of tree.children) {
-      const room = measure(child);
-      placed.push(...place(child, start + room / 2, depth + tree[along] + (request.hasSubclasses ? subclassGap : gap)));
-      start += room;
+      const { before, after } = measure(child);
+      placed.push(...place(child, start + before, depth + tree[along] + (request.hasSubclasses ? subclassGap : gap)));
+      start += before + after;
     }
     return placed;
   };

@@ -10,6 +10,7 @@ import { isSwitchedOn } from '../layout/displayOptions.ts';
 import { calculateSize } from '../scene/boxGeometry.ts';
 import type { DiagramSource } from '../scene/diagramContent.ts';
 import { fontRuler } from '../scene/fonts.ts';
+import { getLineStyle } from '../scene/lineStyle.ts';
 import { createBoxFiller, createScene, type DiagramContent } from '../scene/scene.ts';
 import { getColorText } from '../scene/sceneBoxes.ts';
 import type { SceneAnnotation, SceneBox, SceneContainer } from '../scene/sceneItems.ts';
@@ -147,7 +148,7 @@ const describeRelationships = (
           ? [relationship.biDirectional ? 'arrow' : undefined, 'arrow']
           : [relationship.parentCardinality, relationship.childCardinality],
         width: (joinsEntities && Math.min(10, Math.abs(Number(lineSize)))) || usualLineSize,
-        color: (indexById(boxes.relationshipStyles).get(id) ?? relationship.quorvelanStyles)?.color,
+        color: getLineStyle(relationship, boxes.relationshipStyles).color,
         dashes: isMaster ? [15, 4] : [],
       },
     ];

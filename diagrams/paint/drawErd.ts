@@ -3,6 +3,7 @@ import type { Drawer } from '../drawing.ts';
 import { getBoundaries } from '../geometry/rectangles.ts';
 import { isSwitchedOn } from '../layout/displayOptions.ts';
 import { getDiagramContent } from '../scene/diagramContent.ts';
+import { fitToContent } from '../scene/fitToContent.ts';
 import { fontRuler as ruler } from '../scene/fonts.ts';
 import { createGrid } from '../scene/grid.ts';
 import { getHighlights, noSelection } from '../scene/highlights.ts';
@@ -11,7 +12,8 @@ import { getRectangleName, paintItems } from './paintScene.ts';
 import { createSightFinder } from './sightFinder.ts';
 
 export const drawErd: Drawer = (request) => {
-  const content = getDiagramContent(request, request.diagramId);
+  const layout = request.refitsBoxes ? fitToContent(request, request.diagramId) : request.layout;
+  const content = getDiagramContent({ ...request, layout }, request.diagramId);
   return drawContent({
     ...content,
     hiddenContainers: [...(content.hiddenContainers ?? []), ...(request.hiddenContainers ?? [])],

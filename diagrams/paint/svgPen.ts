@@ -127,7 +127,9 @@ export class SvgPen implements Pen {
   fillText(text: string, x: number, y: number): void {
     if (!text) return;
     const look = printFont(this.font) + printFill(this.fillStyle) + (anchors[this.textAlign] ?? '');
-    this.#add(`text x="${short(x)}" y="${short(y)}"`, look, `>${escapeXml(text)}</text>`);
+    // Browsers don't let a text inherit it.
+    const spaces = /^ | $| {2}/.test(text) ? ' xml:space="preserve"' : '';
+    this.#add(`text x="${short(x)}" y="${short(y)}"`, look + spaces, `>${escapeXml(text)}</text>`);
   }
 
   /** Only images that the picture can hold itself: whoever opens it shall not be sent to an address. */
@@ -211,4 +213,4 @@ export const escapeXml = (text: string): string =>
         .replaceAll(/[\p{Cc}\p{Cs}\uFFFE\uFFFF]/gu, ' ')
         .replaceAll(/[&<>"]/g, (letter) => `&#${letter.charCodeAt(0)};`);
 
-const textAttributes = `font-family="${fontFamily.replaceAll('"', "'")}" font-size="${usualSize}" style="font-kerning:none" xml:space="preserve"`;
+const textAttributes = `font-family="${fontFamily.replaceAll('"', "'")}" font-size="${usualSize}" style="font-kerning:none"`;

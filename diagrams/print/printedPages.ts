@@ -1,4 +1,5 @@
 import { mapBreathing, type Breathe } from '../../common/breathe.ts';
+import { partBreak } from '../../common/channels/pages.ts';
 import type { Rectangle } from '../../model/layout.ts';
 import type { Drawing } from '../drawing.ts';
 import { writeSvg } from '../paint/writeSvg.ts';
@@ -18,15 +19,17 @@ interface PrintedPages {
   readonly footer: string;
 }
 
+const pagesInPart = 16;
+
 /** The HTML from which a PDF is printed. Each page holds only what is on it, as lines and texts that can be searched. */
 export const writePrintedPages = async (request: PrintedPages, breathe: Breathe): Promise<string> => {
   const { drawing, theme, paper, areas, title, header, footer } = request;
   const margins = `<header>${escapeXml(header)}</header><footer>${escapeXml(footer)}</footer>`;
-  const writePage = (area: Rectangle): string => {
-    const svg = writeSvg({ ...drawing, area }, { theme, idPrefix: `page${areas.indexOf(area)}-` });
-    return `<section>${margins}${svg}</section>`;
+  const writePage = ([index, area]: readonly [number, Rectangle]): string => {
+    const svg = writeSvg({ ...drawing, area }, { theme, idPrefix: `page${index}-` });
+    return `${index > 0 && index % pagesInPart === 0 ? partBreak : ''}<section>${margins}${svg}</section>`;
   };
-  const pages = await mapBreathing(areas, writePage, breathe);
+  const pages = await mapBreathing([...areas.entries()], writePage, breathe);
   const head = `<meta charset="utf-8"><title>${escapeXml(title)}</title><style>${writeStyle(paper, theme)}</style>`;
 
   return `<!doctype html><html><head>${head}</head><body>${pages.join('')}</body></html>`;

@@ -122,7 +122,7 @@ export const createContentReader = (diagramId: Id | undefined): ((source: Diagra
       annotations,
       containerBoxes: diagramId ? (view?.buckets ?? noBoxes) : buckets,
       ...(view?.hiddenBuckets && { hiddenContainers: view.hiddenBuckets }),
-      ...(view?.relationships && { relationshipStyles: view.relationships }),
+      ...(view && { relationshipStyles: view.relationships ?? noBoxes }),
       ...(collapsedNodes && { collapsedNodes }),
       displayOptions,
       reader,

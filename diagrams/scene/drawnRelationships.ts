@@ -97,11 +97,9 @@ const getNestingLines = (
     return known.lines;
 
   const { id: parentCollection, childCollection = [], relationName } = entity;
-  const styles = indexById(options);
   const createLine = (child: Id, role: LineRole, isNamed: boolean): RelationshipRecord => {
     const id = `${child}${parentCollection}`;
-    const style = styles.get(id) ?? styles.get(`${parentCollection}${parentCollection}`);
-    const quorvelanStyles = style?.['quorvelanStyles'] as RelationshipStyles | undefined;
+    const quorvelanStyles = getNestingStyle(options, { id, parentCollection });
     const name = isNamed && typeof relationName === 'string' ? relationName : '';
     const line = { id, name, parentCollection, childCollection: child, ...(quorvelanStyles && { quorvelanStyles }) };
     roles.set(line, role);
@@ -119,6 +117,18 @@ const getNestingLines = (
   nestingLines.set(entity, { nesting, nestedLayout, options, lines });
 
   return lines;
+};
+
+/** What a line doesn't say itself, it takes from the stem that stands for all lines of its entity. */
+export const getNestingStyle = (
+  options: readonly { readonly id: Id; readonly quorvelanStyles?: unknown }[] | undefined,
+  { id, parentCollection }: { readonly id: Id; readonly parentCollection: Id },
+): RelationshipStyles | undefined => {
+  const [own, ofAll] = [id, parentCollection.repeat(2)].map(
+    (each) => indexById(options).get(each)?.quorvelanStyles as RelationshipStyles | undefined,
+  );
+  const [thickness, color] = [own?.thickness ?? ofAll?.thickness, own?.color ?? ofAll?.color];
+  return (own ?? ofAll) && { ...(thickness && { thickness }), ...(color && { color }) };
 };
 
 /** Of the lines to subclasses; all lines of one entity together have its id twice. */

@@ -2,7 +2,7 @@ import type { Id } from '../../model/ids.ts';
 import { followBoxes } from '../geometry/dragLine.ts';
 import type { Rectangle } from '../../model/layout.ts';
 import type { DiagramContent, Scene } from './scene.ts';
-import type { SceneBox, SceneItem, SceneLine } from './sceneItems.ts';
+import type { SceneBox, SceneItem } from './sceneItems.ts';
 import { getSceneLines } from './sceneLines.ts';
 
 /** New places, and perhaps sizes, of boxes, containers and annotations while a person moves them. */
@@ -60,7 +60,13 @@ export const moveItems = ({ affected, scene, moves, measures }: MoveRequest): Mo
   const routed = getSceneLines({
     relationships: lines.filter(({ isHandShaped }) => !isHandShaped).map(({ relationship }) => relationship),
     boxes,
-    styles: getStyles(lines),
+    // A line keeps its look while it moves, also the one that a diagram view gives it.
+    styles: lines.map(({ id, color, thickness, lineType }) => ({
+      id,
+      thickness,
+      type: lineType,
+      ...(color && { color }),
+    })),
     measures,
   });
   const rest = moved.filter((item) => item.kind !== 'line');
@@ -75,14 +81,3 @@ export const moveItems = ({ affected, scene, moves, measures }: MoveRequest): Mo
     shapedLines,
   };
 };
-
-/** A line keeps its look while it moves, also the one that a diagram view gives it. */
-const getStyles = (
-  lines: readonly SceneLine[],
-): Map<Id, { id: Id; color?: string; thickness: number; type: SceneLine['lineType'] }> =>
-  new Map(
-    lines.map(({ id, color, thickness, lineType }) => [
-      id,
-      { id, thickness, type: lineType, ...(color ? { color } : {}) },
-    ]),
-  );

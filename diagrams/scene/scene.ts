@@ -105,7 +105,7 @@ export const createScene = (
   const lines = getSceneLines({
     relationships: getDrawnRelationships({ ...content, isShown: (id) => shown.has(id) }),
     boxes: shown,
-    styles: indexById(content.relationshipStyles),
+    styles: content.relationshipStyles,
     measures: content.erdConfig,
     before: { lines: before.lines, changedBoxes: findChangedIds(before.boxes, boxes) },
   });

@@ -12,13 +12,14 @@ import { getRowOffset, getRowsHeight, rowHeight, rowsTop } from './boxGeometry.t
 import { getLineRole, isSideways } from './drawnRelationships.ts';
 import { findRow } from './fieldRows.ts';
 import { readHandShape } from './handShape.ts';
+import { getLineStyle } from './lineStyle.ts';
 import type { LineStyle, SceneBox, SceneLine } from './sceneItems.ts';
 
 export interface LinesRequest {
   readonly relationships: readonly RelationshipRecord[];
   readonly boxes: ItemIndex<SceneBox>;
-  /** The styles that differ inside a diagram view. */
-  readonly styles?: ItemIndex<DiagramViewRelationshipStyle>;
+  /** Only a diagram view has them. */
+  readonly styles?: readonly DiagramViewRelationshipStyle[] | undefined;
   readonly measures: { readonly relationship?: { readonly padding: number } };
   /** Spares most lines a look after an edit of few boxes. */
   readonly before?: { readonly lines: readonly SceneLine[]; readonly changedBoxes: ReadonlySet<Id> } | undefined;
@@ -28,12 +29,10 @@ export interface LinesRequest {
 export const getSceneLines = (request: LinesRequest): readonly SceneLine[] => {
   const { relationships, boxes, styles, measures } = request;
   const findKept = createKeptFinder(request.before);
-  const getStyle = ({ id, quorvelanStyles }: RelationshipRecord): LineStyle =>
-    styles?.get(id) ?? quorvelanStyles ?? noStyle;
   const lines: SceneLine[] = [];
   const sharing: { readonly draft: Draft; readonly place: number }[] = [];
   for (const relationship of relationships) {
-    const style = getStyle(relationship);
+    const style = getLineStyle(relationship, styles);
     const kept = findKept(relationship, style);
     if (kept) {
       lines.push(kept);
@@ -72,7 +71,6 @@ const createKeptFinder = (
 };
 
 const noUsage: SideUsageMap = {};
-const noStyle: LineStyle = {};
 
 interface DraftRequest {
   readonly relationship: RelationshipRecord;

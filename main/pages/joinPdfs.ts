@@ -54,10 +54,10 @@ interface Joined {
   readonly add: (content?: string) => number;
 }
 
-/** One PDF of the parts, with links between them, bookmarks, and a number on each page but the first. */
+/** One PDF of the parts, with links between them. A book has bookmarks, and a number on each page but the first. */
 export async function* joinPdfs(
   parts: readonly PrintedPart[],
-  bookmarks: readonly Bookmark[],
+  bookmarks?: readonly Bookmark[],
 ): AsyncGenerator<Uint8Array> {
   const objects = [''];
   const joined: Joined = { objects, add: (content = '') => objects.push(content) - 1 };
@@ -76,9 +76,10 @@ export async function* joinPdfs(
   const places = parts.flatMap((part, index) =>
     [...part.places].map(([name, { page, view }]) => `/${name} [${shifted(index, part.pages[page])} 0 R ${view}]`),
   );
-  numberPages(joined, pages);
-  const entries = `/Dests ${joined.add(`<<${places.join('\n')}>>`)} 0 R /Outlines ${addBookmarks(joined, bookmarks)} 0 R`;
-  const catalog = joined.add(`<</Type /Catalog /Pages ${tree} 0 R ${entries} /PageMode /UseOutlines>>`);
+  if (bookmarks) numberPages(joined, pages);
+  const anchors = joined.add(`<<${places.join('\n')}>>`);
+  const outlines = bookmarks ? ` /Outlines ${addBookmarks(joined, bookmarks)} 0 R /PageMode /UseOutlines` : '';
+  const catalog = joined.add(`<</Type /Catalog /Pages ${tree} 0 R /Dests ${anchors} 0 R${outlines}>>`);
 
   yield* printFile(objects, `/Root ${catalog} 0 R /Info ${parts[0]?.info} 0 R`);
 }

@@ -6,7 +6,8 @@ import { joinPdfs, otherPart, readPart, type PrintedPart } from './joinPdfs.ts';
 
 interface Book {
   readonly html: string;
-  readonly bookmarks: readonly Bookmark[];
+  /** Without them it is a pile of sheets, which have no numbers. */
+  readonly bookmarks: readonly Bookmark[] | undefined;
   readonly print: (html: string) => AsyncIterable<Uint8Array>;
   readonly onProgress: (fraction: number) => void;
 }
@@ -29,6 +30,7 @@ export const printBook = async ({ html, bookmarks, print, onProgress }: Book): P
   };
   const atOnce = Math.min(mostAtOnce, availableParallelism());
   const parts = await mapAtOnce(bodies, printPart, atOnce);
+  if (!bookmarks) return joinPdfs(parts);
 
   const pageOf = new Map<string, number>();
   let before = 0;

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Browser, Page } from 'puppeteer-core';
-import type { PdfRequest } from '../../common/channels/pages.ts';
+import { partBreak, type PdfRequest } from '../../common/channels/pages.ts';
 import { writeWholeFile } from '../files/writeWholeFile.ts';
 import { launchBrowser } from '../window/browser.ts';
 import { embedFonts } from './embedFonts.ts';
@@ -34,7 +34,8 @@ export const writePdf = async (request: PdfJob, signal?: AbortSignal): Promise<v
     browser = await launchBrowser({ protocolTimeout: 0, args: ['--disable-back-forward-cache'] });
     stop.throwIfAborted();
     const print = createPrinter(browser, folder);
-    const bytes = bookmarks ? await printBook({ html, bookmarks, print, onProgress }) : print(html);
+    const hasParts = bookmarks !== undefined || html.includes(partBreak);
+    const bytes = hasParts ? await printBook({ html, bookmarks, print, onProgress }) : print(html);
     stop.throwIfAborted();
     await writeWholeFile(path, bytes);
   } catch (error) {

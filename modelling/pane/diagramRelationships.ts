@@ -36,13 +36,10 @@ export interface SubclassRelationship {
 
 export const getSubclassRelationships = ({
   model,
-  stored = [],
   diagramView,
 }: {
   readonly model: Model;
-  /** Rows that a person has changed: how their lines are drawn, for example. */
-  readonly stored?: readonly { readonly id: Id }[];
-  readonly diagramView?: DiagramView;
+  readonly diagramView?: DiagramView | undefined;
 }): readonly SubclassRelationship[] => {
   const shown = diagramView && new Set(diagramView.entities);
   return (model.collections ?? [])
@@ -54,7 +51,6 @@ export const getSubclassRelationships = ({
       const rowId = `${id}${id}`;
       return [
         {
-          ...indexById(stored).get(rowId),
           id: rowId,
           name: entity.collectionName,
           childCollection,

@@ -201,8 +201,7 @@ const changeActions: Readonly<Record<string, ChangeAction>> = {
   setTypeOfRelationship: ofRelationship(setTypeOfRelationship),
   changeRelationshipStyleBlockProperty: ({ selected: { path }, fieldKeyword, value, diagramId }) =>
     changeRelationshipStyleBlockProperty({ relationshipId: path[0] ?? '', fieldKeyword, value, diagramId }),
-  changeSubclassRelationshipBlockProperty: (request) =>
-    changeSubclassRelationshipBlockProperty({ ...request, relationshipId: idOf(request).repeat(2) }),
+  changeSubclassRelationshipBlockProperty: (request) => changeSubclassRelationshipBlockProperty(idOf(request), request),
   setparentCollectionOfRelationship: ofRelationship(setparentCollectionOfRelationship),
   setchildCollectionOfRelationship: ofRelationship(setchildCollectionOfRelationship),
 

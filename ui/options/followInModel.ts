@@ -4,7 +4,7 @@ import { setDiagramDisplayOptions } from '../../diagrams/layout/displayOptions.t
 import { getOptionsOfDiagram, getUsualDisplay } from '../../diagrams/scene/diagramContent.ts';
 import type { ErdLayout, GraphViewLayout } from '../../model/layout.ts';
 import { omit } from '../../model/objects.ts';
-import { fitShownBoxes } from '../editing/diagramViews/fitShownBoxes.ts';
+import { fitAllDiagrams } from '../editing/diagramViews/fitShownBoxes.ts';
 import { changeLayout } from '../store/layout.ts';
 import { modelPropertiesChanged } from '../store/mainModel.ts';
 import { getShownDiagram } from '../store/openTabs.ts';
@@ -32,7 +32,7 @@ export const followOptionsInModel = (draft: OptionsDraft, before: OptionsState):
         : ({ diagramType: 'erd' } as const);
       dispatch(changeLayout((now) => setDiagramDisplayOptions(now, { ...diagram, options: omit(own, changed) })));
     }
-    dispatch(fitShownBoxes);
+    dispatch(fitAllDiagrams);
   };
 
 const getSizeGrounds = ({ general, namingConvention }: OptionsState) => [

@@ -112,6 +112,7 @@ const tryDrawing = (source: DiagramSource, { diagram, displayName }: Chosen): Th
         ...source,
         ...diagram,
         hiddenContainers,
+        refitsBoxes: displayName !== source.options.namingConvention.displayName,
         options: { ...source.options, namingConvention: { displayName } },
       });
     } catch (error) {

@@ -65,7 +65,7 @@ const writeFile = ({ job, path, drawPng }: FileRequest, { signal, report }: Long
     if (pages) {
       const areas = chosenPages.map((page) => getPageArea(pages, page));
       const html = await writePrintedPages({ ...job, paper: job, title: job.name, areas }, createBreather(signal));
-      await dispatch(savePdf({ path, html }, signal));
+      await dispatch(savePdf({ path, html, onProgress: (fraction) => tell({ fraction }) }, signal));
     } else if (job.outputFormat === 'svg') {
       await main.request('files:writeText', { path, text: writeSvg(job.drawing, job) });
     } else {

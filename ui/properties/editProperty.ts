@@ -12,11 +12,13 @@ import { addItemRow, moveItemRow, removeItemRow } from '../editing/items/changeI
 import { changeItem } from '../../modelling/edits/itemAccess.ts';
 import { addFieldSource, addModelSource, removeModelSource } from '../editing/items/sources.ts';
 import { addRelationship } from '../editing/relationships/addRelationship.ts';
+import { removeStyleInView } from '../editing/relationships/lineStyle.ts';
 import { removeRelationship } from '../editing/relationships/removeRelationship.ts';
 import { rowRemovals } from '../editing/rowRemovals.ts';
 import { listEntries } from '../frame/hook.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
 import { modelReplaced } from '../store/mainModel.ts';
+import { getShownDiagram } from '../store/openTabs.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 import { getPropertyPath, isRelationshipList, textOf, type Owner } from './owner.ts';
@@ -112,7 +114,7 @@ export const removeRow = ({
   descriptor: { fieldKeyword = '', removeAction },
   id,
 }: RowEdit & { readonly id: Id }): Thunk =>
-  function removeRowAction(dispatch) {
+  function removeRowAction(dispatch, getState) {
     if (removeAction === 'removeModelSource') {
       void dispatch(removeModelSource({ id }));
       return;
@@ -123,6 +125,11 @@ export const removeRow = ({
       return;
     }
     const { selected, path: propertyPath } = owner;
+    const { diagramId } = getShownDiagram(getState());
+    if (diagramId && fieldKeyword === 'quorvelanStyles' && selected.category === 'relationship') {
+      dispatch(removeStyleInView(selected.path[0] ?? '', diagramId));
+      return;
+    }
     dispatch(
       isRelationshipList(owner, fieldKeyword)
         ? removeRelationship({ relationshipId: id })

@@ -3,11 +3,11 @@ import type { ConfigTab } from '../../config/descriptors/levelConfig.ts';
 import { checkNestingFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { updateView } from '../../formats/mongoDb/pipeline/updateView.ts';
-import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { findDiagramView } from '../../model/layoutLists.ts';
 import type { Model } from '../../model/model.ts';
+import type { RelationshipRecord } from '../../model/relationship.ts';
 import type { View } from '../../model/view.ts';
 import { getDependencyContext } from '../../modelling/dependencyContext.ts';
 import {
@@ -25,6 +25,7 @@ import { isSource } from '../../modelling/references/definitionSources.ts';
 import { getReferencePath } from '../../modelling/references/referencePath.ts';
 import { getOpenTabs } from '../store/openTabs.ts';
 import type { WindowState } from '../store/state.ts';
+import { getSubclassStyle, withShownStyle, type LineStyles } from './lineStyles.ts';
 import { ownerInside, ownerOf, type Owner, type Values } from './owner.ts';
 import { getEntitySources } from '../../modelling/lineage/shownSources.ts';
 
@@ -73,9 +74,10 @@ export const describeShownItem = ({
     context: getDependencyContext({ target, model, path }),
     owner: ownerOf(selected, {
       ...(category === 'view' ? updateView({ target, model, view: item as View }) : item),
+      ...(category === 'relationship' && withShownStyle(item as RelationshipRecord, getLineStyles(look, diagramId))),
       ...look,
       ...((category === 'definitions' || isSource(item)) && { relationships: model.relationships }),
-      ...getSubclassRows(selection, look),
+      ...getLineRows(selection, look),
       ...('collectionName' in item && { sources: getEntitySources(model, item) }),
     }),
     tabs: getSettings(selection, item),
@@ -83,9 +85,10 @@ export const describeShownItem = ({
   };
 };
 
-/** A line of classes is no item. It shows the row that the model lists for its superclass. */
+/** A line of classes is no item. It shows the row that the model lists for its superclass, with its own style. */
 const describeSubclassLine = (request: ShownItemRequest): ShownItem | undefined => {
-  const superclass = findSuperclassOfLine(request.model, request.selected.path[0] ?? '');
+  const [id = ''] = request.selected.path;
+  const superclass = findSuperclassOfLine(request.model, id);
   const ofModel = superclass ? describeShownItem({ ...request, selected: { category: 'model', path: [] } }) : undefined;
   const keyword = 'subclassRelationships';
   const rows = (ofModel?.owner.values[keyword] ?? []) as readonly SubclassRelationship[];
@@ -97,37 +100,42 @@ const describeSubclassLine = (request: ShownItemRequest): ShownItem | undefined 
       fieldKeyword === keyword ? { ...tab, structure } : [],
     ),
   );
-  return { ...ofModel, owner: ownerInside(ofModel.owner, keyword, row), tabs };
+  const quorvelanStyles = getSubclassStyle({ ...row, id }, getLineStyles(request.look, request.diagramId));
+  return { ...ofModel, owner: ownerInside(ofModel.owner, keyword, { ...row, quorvelanStyles }), tabs };
 };
 
-/** The pane lists them with the model, though its entities keep them. */
-const getSubclassRows = ({ target, model, category, diagramView }: Selection, look: Values): Values => {
-  if (category !== 'model' || !checkNestingFeature(target, 'subclassRelationships')) return {};
+/** The pane lists them with the model, each with its style on the diagram in front. */
+const getLineRows = ({ target, model, category, diagramView }: Selection, look: Values): Values => {
+  if (category !== 'model') return {};
 
-  const styles = (look['lineStyles'] ?? []) as readonly TreeItem[];
-  const stored = diagramView ? styles.map(({ id, ...quorvelanStyles }) => ({ id, quorvelanStyles })) : styles;
-  return { subclassRelationships: getSubclassRelationships({ model, stored, diagramView }) };
+  const styles = getLineStyles(look, diagramView?.id);
+  const relationships = model.relationships?.map((each) => withShownStyle(each, styles));
+  if (!checkNestingFeature(target, 'subclassRelationships')) return { relationships };
+
+  const rows = getSubclassRelationships({ model, diagramView });
+  const subclassRelationships = rows.map((row) => ({ ...row, quorvelanStyles: getSubclassStyle(row, styles) }));
+  return { relationships, subclassRelationships };
 };
+
+const getLineStyles = (look: Values, diagramId: Id | undefined): LineStyles => ({
+  entries: look['lineStyles'] as LineStyles['entries'],
+  isOfView: diagramId !== undefined,
+});
 
 export const getShownDiagramId = (state: WindowState): Id | undefined => {
   const { shown } = getOpenTabs(state);
   return shown?.type === 'diagramView' ? shown.id : undefined;
 };
 
-const drawnCategories: ReadonlySet<string> = new Set([
-  'collection',
-  'nestedCollection',
-  'view',
-  'decorativeSymbol',
-  'graphConnection',
-]);
+const drawnCategories: ReadonlySet<string> = new Set(['collection', 'nestedCollection', 'view', 'decorativeSymbol']);
 
 export const getLook = (state: WindowState): Values => {
   const { category, path } = state.selection.selectedObject;
-  const isSubclassLine = category === 'relationship' && !indexById(state.mainModel.relationships).has(path[0] ?? '');
-  if (category === 'model' || isSubclassLine) {
+  if (category === 'model' || category === 'relationship' || category === 'graphConnection') {
     const view = findDiagramView(state.layout, getShownDiagramId(state));
-    return { color: state.layout.erdBackgroundColor, lineStyles: view ? view.relationships : state.layout.options };
+    const lineStyles = view ? view.relationships : state.layout.options;
+    if (category === 'graphConnection') return { ...getBoxSettings(state, path[0] ?? '', view?.id), lineStyles };
+    return category === 'model' ? { color: state.layout.erdBackgroundColor, lineStyles } : { lineStyles };
   }
 
   return drawnCategories.has(category) ? getBoxSettings(state, path[0] ?? '', getShownDiagramId(state)) : noLook;

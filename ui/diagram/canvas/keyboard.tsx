@@ -35,6 +35,7 @@ const getPointer = (point: Point): Pointer => ({ place: point, point, isAdditive
 /**
  * Everything that the pointer does, by keyboard. Arrows go from box to box, Enter into its rows and Escape out again;
  * with Alt they move the box, with Alt and Shift they resize it. F2 renames, R begins a relationship and ends it.
+ * L selects one line of the box after the other.
  */
 export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) => void) => {
   /** Where a relationship begins that is being drawn. */
@@ -88,6 +89,11 @@ export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) =>
       case 'R':
         if (event.ctrlKey || event.metaKey) return false;
         connect({ path: target.path, box, row, isAlternative: event.shiftKey });
+        return true;
+      case 'l':
+      case 'L':
+        if (event.ctrlKey || event.metaKey) return false;
+        selectNextLine(stage, box, event.shiftKey);
         return true;
       default:
         return false;
@@ -202,6 +208,17 @@ export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) =>
 
     return true;
   }
+};
+
+/** The line to a nested entity is nothing that could be selected. */
+const selectNextLine = (stage: KeyboardStage, { id }: SceneBox, isBackwards: boolean): void => {
+  const own = stage
+    .getScene()
+    .lines.filter(({ role, start, end }) => role !== 'nested' && [start.id, end.id].includes(id));
+  // Both lines at the box of an edge are one relationship.
+  const ids = [...new Set((isBackwards ? own.toReversed() : own).map((line) => line.id))];
+  const next = ids[(ids.indexOf(stage.getSelection().relationshipIds[0] ?? '') + 1) % ids.length];
+  if (next) stage.getActions().onSelect({ category: 'relationship', path: [next] }, { isAdditive: false });
 };
 
 const findSelectedRow = ({ id, list }: SceneBox, { fieldPaths = [] }: DiagramSelection): number | undefined => {

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
 import type { DiagramView } from '../../../model/diagramView.ts';
-import type { DiagramViewData } from '../../editing/diagramViews/members.ts';
+import type { DiagramViewData } from '../../editing/diagramViews/updateDiagramView.ts';
 import { getChosenEntities, type CheckNode } from '../../frame/checkTree/checkTree.ts';
 import { CheckTree, ChosenCount, useCheckTree } from '../../frame/checkTree/CheckTree.tsx';
 import { convertModelToTree } from '../../frame/checkTree/modelNodes.ts';
@@ -15,9 +15,14 @@ export const DiagramViewDialog = ({ request: view, onAnswer }: DialogProps<Diagr
   const target = useWindowState(getTarget);
   const model = useWindowState(({ mainModel }) => mainModel);
   const [name, setName] = useState(view.name);
+  const [performBoxesDistribution, setDistribution] = useState(false);
   const [nodes] = useState(() => {
     const members = new Set([...(view.entities ?? []), ...(view.buckets ?? [])]);
-    return check(convertModelToTree({ target, model, withViews: true }), members);
+    const symbols = (model.decorativeSymbols ?? []).filter(({ id }) => members.has(id));
+    const children = symbols.map((symbol) => ({ id: symbol.id, name: symbol.name ?? '' }));
+    const heading = { id: 'symbols', name: getText(target, 'OBJECT___BROWSER_DECORATIVE_SYMBOLS'), children };
+    const objects = convertModelToTree({ target, model, withViews: true });
+    return check(symbols.length > 0 ? [...objects, heading] : objects, members);
   });
   const tree = useCheckTree(nodes, {});
   const title = getText(target, 'MODAL_WINDOW___DIAGRAM_VIEW_EDITOR');
@@ -27,7 +32,7 @@ export const DiagramViewDialog = ({ request: view, onAnswer }: DialogProps<Diagr
       title={title}
       width={560}
       onCancel={onAnswer}
-      onSubmit={() => onAnswer({ name: name.trim(), ids: getChosenEntities(tree.state) })}
+      onSubmit={() => onAnswer({ name: name.trim(), ids: getChosenEntities(tree.state), performBoxesDistribution })}
       footer={
         <ModalButtons action={getText(target, 'MODAL_WINDOW___APPLY')} isReady={name.trim() !== ''} onCancel={onAnswer}>
           <ChosenCount tree={tree} />
@@ -41,6 +46,15 @@ export const DiagramViewDialog = ({ request: view, onAnswer }: DialogProps<Diagr
       <div className="modal-body">
         <CheckTree tree={tree} label={title} />
       </div>
+      <label className="option diagram-view-name">
+        <input
+          className="check"
+          type="checkbox"
+          checked={performBoxesDistribution}
+          onChange={(event) => setDistribution(event.target.checked)}
+        />
+        {getText(target, 'MODAL_WINDOW___AUTOMATIC_ORTHOGONAL_DISTRIBUTION')}
+      </label>
     </Modal>
   );
 };

@@ -1,7 +1,7 @@
 import type { FeaturePath } from '../../../config/features/featurePath.ts';
 import { checkFeature } from '../../../config/features/features.ts';
 import type { TextKey } from '../../../config/texts/getText.ts';
-import { fitBoxes, fitShownBoxes } from '../../editing/diagramViews/fitShownBoxes.ts';
+import { fitAllDiagrams, fitBoxes, fitShownBoxes } from '../../editing/diagramViews/fitShownBoxes.ts';
 import { isDefinitionsDiagramShown, onShownDiagram } from '../../editing/diagramViews/onDefinitionsDiagram.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
 import { isModelShown } from '../../frame/activity.ts';
@@ -69,7 +69,7 @@ export const displayCommands = {
     isTicked: ({ options }) => options.namingConvention.displayName === 'technical',
     run: function toggleTechnicalNamesAction(dispatch) {
       void dispatch(toggleNameAppearance);
-      dispatch(fitShownBoxes);
+      dispatch(fitAllDiagrams);
     },
   },
   toggleModelViews: {

@@ -1,6 +1,6 @@
 import type { DiagramView } from '../../../model/diagramView.ts';
 import { indexById } from '../../../model/indexById.ts';
-import { updateDiagramViewData, type DiagramViewData } from '../../editing/diagramViews/members.ts';
+import { updateDiagramViewData, type DiagramViewData } from '../../editing/diagramViews/updateDiagramView.ts';
 import type { EditingCommand } from '../../frame/commands/toCommands.ts';
 import { defineDialog, openDialog } from '../../frame/dialogs/dialogs.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
@@ -20,6 +20,6 @@ export const editDiagramView: EditingCommand = {
   run: async function editDiagramViewAction(dispatch, getState) {
     const view = findView(getState());
     const data = view && (await dispatch(openDialog(diagramViewDialog, view)));
-    if (view && data) dispatch(updateDiagramViewData(view.id, data));
+    if (view && data) await dispatch(updateDiagramViewData(view.id, data));
   },
 };

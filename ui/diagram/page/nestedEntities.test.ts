@@ -10,10 +10,11 @@ import { changeContainer } from '../../editing/containers/changeContainer.ts';
 import { createArrangedDiagramView } from '../../editing/diagramViews/addDiagramView.ts';
 import { changeNestedLayout } from '../../editing/diagramViews/arrangeNested.ts';
 import { hideContainers } from '../../editing/diagramViews/hiddenContainers.ts';
-import { updateDiagramViewData } from '../../editing/diagramViews/members.ts';
+import { updateDiagramViewData } from '../../editing/diagramViews/updateDiagramView.ts';
 import { addCollection } from '../../editing/entities/addCollection.ts';
 import { addCollectionChild } from '../../editing/entities/changeNesting.ts';
 import { deleteItem } from '../../editing/items/deleteItems.ts';
+import { changeSubclassRelationshipBlockProperty } from '../../editing/relationships/lineStyle.ts';
 import { addERDCollectionsSelection } from '../../editing/selection/selectAll.ts';
 import { getSelectedBoxIds, selectBoxes, setSelectedObject } from '../../editing/selection/selectObjects.ts';
 import type { WindowServices } from '../../store/services.ts';
@@ -62,6 +63,16 @@ test.each([
   expect(getState().selection.selectedObject.category).toBe('model');
 });
 
+test('a line to a subclass has a style of its own, and else that of the stem', () => {
+  const { dispatch, getScene } = open(classesTarget);
+  dispatch(changeSubclassRelationshipBlockProperty('a', { fieldKeyword: 'thickness', value: 4 }));
+  dispatch(setSelectedObject({ category: 'relationship', path: ['ba'] }));
+  dispatch(changeSubclassRelationshipBlockProperty('a', { fieldKeyword: 'color', value: 'red' }));
+
+  const looks = getScene().lines.map(({ id, thickness, color = 'usual' }) => `${id} ${thickness} ${color}`);
+  expect(looks).toEqual(['ba 4 red', 'ca 4 usual', 'aa 4 usual']);
+});
+
 test('a diagram view of a nested entity has its parent, is made in one step, and can get other members', async () => {
   const { dispatch, getState, getScene } = open(classesTarget);
   dispatch(selectBoxes(['b']));
@@ -73,7 +84,7 @@ test('a diagram view of a nested entity has its parent, is made in one step, and
   expect([child?.id, parent?.id, child?.x]).toEqual(['b', 'a', parent?.x]);
   expect(getState().history.undoable).toHaveLength(steps + 1);
 
-  dispatch(updateDiagramViewData(id, { name: 'Two', ids: new Set(['a', 'x']) }));
+  await dispatch(updateDiagramViewData(id, { name: 'Two', ids: new Set(['a', 'x']) }));
   expect(getState().mainModel.diagramViews).toMatchObject([{ name: 'Two', entities: ['a', 'x'] }]);
   expect(getScene(id)).toMatchObject({ boxes: [{ id: 'a', x: parent?.x }, { id: 'x' }], lines: [] });
 });

@@ -142,6 +142,8 @@ export const listenToPointer = <Item,>(stage: StageTools<Item>, pointing: Pointi
   host.addEventListener('pointerleave', () => press ?? pointing.hover(undefined), listen);
   host.addEventListener('wheel', turnWheel, { ...listen, passive: false });
   host.addEventListener('contextmenu', openMenu, listen);
+  // Whoever lets go in the moment of entering gets no "dragover", and only what was accepted before is dropped.
+  host.addEventListener('dragenter', dragFromOutside, listen);
   host.addEventListener('dragover', dragFromOutside, listen);
   host.addEventListener('dragleave', () => pointing.dragAway?.(), listen);
   host.addEventListener('drop', dragFromOutside, listen);

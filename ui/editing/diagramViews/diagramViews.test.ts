@@ -7,7 +7,6 @@ import { findFaults } from '../../../testing/invariants.ts';
 import { addAnnotation } from '../items/addAnnotation.ts';
 import { removeObjects } from '../items/removeObjects.ts';
 import { selectBoxes, setSelectedObject } from '../selection/selectObjects.ts';
-import { changeRelationshipStyleBlockProperty } from '../relationships/lineStyle.ts';
 import { openTab } from '../tabs/tabActions.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { undo } from '../../store/history.ts';
@@ -95,12 +94,11 @@ test('a line that a person shaped follows aligned boxes, and is routed anew wher
   dispatch(alignSelectedBoxes('left'));
   expect(getStyle()).toMatchObject({ shape: [{ x: 340 }, { x: 480 }, { x: 480 }, { x: 560 }], autoPositioning: false });
 
-  // In a diagram view it keeps the look that it has elsewhere.
-  dispatch(changeRelationshipStyleBlockProperty({ relationshipId: 'places', fieldKeyword: 'color', value: 'red' }));
+  // A diagram view has a shape of its own.
   dispatch(
     reshapeLines([{ relationshipId: 'places', shape, sides: ['right', 'left'], autoPositioning: false }], 'overview'),
   );
-  expect(getState().layout.diagramViews?.[0]?.relationships).toMatchObject([{ id: 'places', shape, color: 'red' }]);
+  expect(getState().layout.diagramViews?.[0]?.relationships).toMatchObject([{ id: 'places', shape }]);
 
   await dispatch(arrangeDiagram);
   expect(getStyle()).toMatchObject({ autoPositioning: true });

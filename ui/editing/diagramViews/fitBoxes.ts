@@ -1,4 +1,6 @@
 import { createBreather } from '../../../common/breathe.ts';
+import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
+import { fitToContent } from '../../../diagrams/scene/fitToContent.ts';
 import type { Id } from '../../../model/ids.ts';
 import { changeBoxes } from '../../../diagrams/layout/boxes.ts';
 import { getBoxOptions, getFreeSides, type UsualBoxOptions } from '../../../diagrams/layout/boxOptions.ts';
@@ -95,9 +97,21 @@ export const resizeToContent = (sizes: readonly (Size & { readonly id: Id })[], 
     for (const id of diagramIds) dispatch(makeRoomFor({ ids, before, diagramId: id }));
   });
 
+/** All boxes of a diagram at once, whether it is shown or not. */
+export const fitDiagram = (diagramId?: Id): Thunk =>
+  function fitDiagramAction(dispatch, getState) {
+    const source = getDiagramSource(getState());
+    const { layout: before } = source;
+    const ids = getAllBoxesFromDbLevel(before, diagramId).map(({ id }) => id);
+    dispatch(changeLayout(() => fitToContent(source, diagramId)));
+    dispatch(arrangeNested(ids));
+    dispatch(makeRoomFor({ ids, before, diagramId }));
+  };
+
 const makeRoomFor = (grown: Omit<GrownDiagram, keyof Document | 'mayMove'>): Thunk =>
   function makeRoomForAction(dispatch, getState) {
-    const { diagramId } = grown;
+    const { before, diagramId } = grown;
+    dispatch(pullLines(before, diagramId));
     dispatch(fitContainers(diagramId));
     const { mainModel: model, layout, givenPlaces } = getState();
     const mayMove = (box: ErdBox): boolean => givenPlaces.has(describePlace(box, diagramId));

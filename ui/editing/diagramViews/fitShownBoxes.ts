@@ -1,9 +1,9 @@
 import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
 import type { Thunk } from '../../store/store.ts';
-import { autoExpandEntities } from './fitBoxes.ts';
+import { autoExpandEntities, fitDiagram } from './fitBoxes.ts';
 import { fitContainers } from './fitContainers.ts';
-import { onShownDiagram } from './onDefinitionsDiagram.ts';
+import { onDefinitionsDiagram, onShownDiagram } from './onDefinitionsDiagram.ts';
 
 /** Other rows, or other texts in them, need other sizes. */
 export const fitBoxes: Thunk = function fitShownBoxesAction(dispatch, getState) {
@@ -13,3 +13,10 @@ export const fitBoxes: Thunk = function fitShownBoxesAction(dispatch, getState) 
 };
 
 export const fitShownBoxes = onShownDiagram(fitBoxes);
+
+/** For an option that holds on every diagram, as the kind of names does. */
+export const fitAllDiagrams: Thunk = function fitAllDiagramsAction(dispatch, getState) {
+  const { diagramViews = [], erdDefinitions } = getState().layout;
+  for (const diagramId of [undefined, ...diagramViews.map(({ id }) => id)]) dispatch(fitDiagram(diagramId));
+  if (erdDefinitions?.erd.length) dispatch(onDefinitionsDiagram(fitDiagram()));
+};

@@ -1,3 +1,4 @@
+import { getLineStyle } from '../../../diagrams/scene/lineStyle.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
@@ -10,7 +11,7 @@ import type { ErdBox, ErdLayout } from '../../../model/layout.ts';
 import { readHandShape, type HandShape } from '../../../diagrams/scene/handShape.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
-import { changeRelationshipStyleBlockProperty, getLineLook } from '../relationships/lineStyle.ts';
+import { changeRelationshipStyleBlockProperty } from '../relationships/lineStyle.ts';
 import { mapList } from '../../../model/lists.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { modelPropertiesChanged } from '../../store/mainModel.ts';
@@ -22,7 +23,6 @@ export const reshapeLines = (lines: readonly LineShape[], diagramId?: Id): Thunk
 
     const shapes = new Map(lines.map(({ relationshipId, ...shape }) => [relationshipId, shape]));
     if (diagramId) {
-      const everywhere = indexById(getState().mainModel.relationships);
       dispatch(
         changeLayout((layout) =>
           changeDiagramView(layout, diagramId, ({ relationships = [], ...view }) => ({
@@ -30,7 +30,7 @@ export const reshapeLines = (lines: readonly LineShape[], diagramId?: Id): Thunk
             relationships: [
               ...relationships.filter(({ id }) => !shapes.has(id)),
               ...[...shapes].map(([id, shape]) => ({
-                ...(indexById(relationships).get(id) ?? getLineLook(everywhere.get(id) ?? {})),
+                ...indexById(relationships).get(id),
                 ...shape,
                 id,
               })),
@@ -103,12 +103,12 @@ const findShapedLines = (
 ): readonly ShapedLine[] => {
   const boxes = indexById(getAllBoxesFromDbLevel(layout, diagramId));
   const boxesBefore = indexById(getAllBoxesFromDbLevel(before, diagramId));
-  const styles = indexById(diagramId ? findDiagramView(layout, diagramId)?.relationships : undefined);
+  const styles = diagramId ? (findDiagramView(layout, diagramId)?.relationships ?? []) : undefined;
   const isMoved = (box: ErdBox): boolean => !isSameRectangle(box, boxes.get(box.id) ?? box);
 
   return (mainModel.relationships ?? []).flatMap((relationship) => {
-    const { id, quorvelanStyles, parentCollection = '', childCollection = '' } = relationship;
-    const shape = readHandShape(styles.get(id) ?? quorvelanStyles ?? {});
+    const { parentCollection = '', childCollection = '' } = relationship;
+    const shape = readHandShape(getLineStyle(relationship, styles));
     const [start, end] = [boxesBefore.get(parentCollection), boxesBefore.get(childCollection)];
     return shape && start && end && (isMoved(start) || isMoved(end)) ? [{ relationship, shape, start, end }] : [];
   });

@@ -52,30 +52,6 @@ export const completeMembers = (model: Model, members: Members): Members => {
   return { entities, buckets: [...new Set([...members.buckets, ...getContainersOf(model, entities)])] };
 };
 
-export interface DiagramViewData {
-  readonly name: string;
-  /** Of entities, views and containers. */
-  readonly ids: ReadonlySet<Id>;
-}
-
-/** Gives a diagram view another name and other members in one step. Its annotations stay. */
-export const updateDiagramViewData = (diagramId: Id, { name, ids }: DiagramViewData): Thunk =>
-  function updateDiagramViewDataAction(dispatch, getState) {
-    const { collections = [], views = [], buckets = [], decorativeSymbols, diagramViews } = getState().mainModel;
-    const view = indexById(diagramViews).get(diagramId);
-    if (!view) return;
-
-    const getChosen = (items: readonly Member[]): readonly Id[] => items.flatMap(({ id }) => (ids.has(id) ? id : []));
-    const annotations = (view.entities ?? []).filter((id) => indexById(decorativeSymbols).has(id));
-    dispatch(diagramViewReplaced({ ...view, name }));
-    dispatch(
-      setDiagramViewMembers(diagramId, {
-        entities: [...getChosen([...collections, ...views]), ...annotations],
-        buckets: getChosen(buckets),
-      }),
-    );
-  };
-
 /** A graph connection is in the diagram views that have both of its ends, also after an end has changed. */
 export const updateGraphConnectionsInDiagramViews: Thunk = function updateGraphConnectionsInDiagramViewsAction(
   dispatch,

@@ -1,10 +1,8 @@
 import { setBoxOptions } from '../../../diagrams/layout/boxOptions.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
-import { pick } from '../../../model/objects.ts';
-import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { changeDiagramView } from '../../../model/layoutLists.ts';
-import type { DiagramViewRelationshipStyle } from '../../../model/layout.ts';
+import { findSuperclassOfLine } from '../../../modelling/pane/diagramRelationships.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { relationshipReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -18,7 +16,7 @@ interface StyleChange {
   readonly diagramId?: Id | undefined;
 }
 
-/** Changes how the line of a relationship is drawn: everywhere, or in one diagram view. */
+/** Changes how the line of a relationship is drawn: on the model's diagram, or in one diagram view. */
 export const changeRelationshipStyleBlockProperty = ({
   relationshipId: id,
   fieldKeyword,
@@ -35,36 +33,46 @@ export const changeRelationshipStyleBlockProperty = ({
       dispatch(relationshipReplaced({ ...relationship, quorvelanStyles: styles }));
       return;
     }
-    dispatch(changeStyleInView({ relationshipId: id, fieldKeyword, value, diagramId }, getLineLook(relationship)));
+    dispatch(changeStyleInView({ relationshipId: id, fieldKeyword, value, diagramId }));
   };
 
-/** The same for the lines from a superclass to all its subclasses. They are no items of the model: the layout has their look. */
-export const changeSubclassRelationshipBlockProperty = (change: StyleChange): Thunk => {
-  const { relationshipId: id, fieldKeyword, value, diagramId } = change;
-  if (diagramId) return changeStyleInView({ ...change, diagramId }, {});
-
-  return changeLayout((layout) => {
-    const present = indexById(layout.options).get(id)?.['quorvelanStyles'] as object | undefined;
-    return setBoxOptions(layout, [id], { quorvelanStyles: { id: getNewGuid(), ...present, [fieldKeyword]: value } });
-  });
-};
-
-const changeStyleInView = (
-  { relationshipId: id, fieldKeyword, value, diagramId }: StyleChange & { readonly diagramId: Id },
-  elsewhere: ReturnType<typeof getLineLook>,
+/**
+ * The same for the selected line of a superclass, or else for its stem, which stands for all of them. They are no items
+ * of the model: the layout has their look.
+ */
+export const changeSubclassRelationshipBlockProperty = (
+  superclassId: Id,
+  { fieldKeyword, value, diagramId }: Omit<StyleChange, 'relationshipId'>,
 ): Thunk =>
+  function changeSubclassRelationshipBlockPropertyAction(dispatch, getState) {
+    const { mainModel, selection, layout } = getState();
+    const [selectedId = ''] = selection.selectedObject.path;
+    const id = findSuperclassOfLine(mainModel, selectedId) === superclassId ? selectedId : superclassId.repeat(2);
+    if (diagramId) return dispatch(changeStyleInView({ relationshipId: id, fieldKeyword, value, diagramId }));
+
+    const present = indexById(layout.options).get(id)?.['quorvelanStyles'] as object | undefined;
+    const quorvelanStyles = { id: getNewGuid(), ...present, [fieldKeyword]: value };
+    dispatch(changeLayout((now) => setBoxOptions(now, [id], { quorvelanStyles })));
+  };
+
+const changeStyleInView = ({
+  relationshipId: id,
+  fieldKeyword,
+  value,
+  diagramId,
+}: StyleChange & { readonly diagramId: Id }): Thunk =>
   changeLayout((layout) =>
     changeDiagramView(layout, diagramId, ({ relationships = [], ...view }) => {
-      const ofView = relationships.find((style) => style.id === id);
-      const style = { ...elsewhere, ...ofView, id, [fieldKeyword]: value };
-      return { ...view, relationships: [...relationships.filter((each) => each !== ofView), style] };
+      const style = { ...indexById(relationships).get(id), id, [fieldKeyword]: value };
+      return { ...view, relationships: [...relationships.filter((each) => each.id !== id), style] };
     }),
   );
 
-/** What the first change of a line in a diagram view begins with: how it looks elsewhere. */
-export const getLineLook = ({
-  quorvelanStyles = {},
-}: Pick<RelationshipRecord, 'quorvelanStyles'>): Omit<DiagramViewRelationshipStyle, 'id' | 'shape' | 'sides'> =>
-  pick(quorvelanStyles, styleKeys);
-
-const styleKeys = ['autoPositioning', 'color', 'thickness', 'type'];
+/** Lets a line look in a diagram view as lines usually do. */
+export const removeStyleInView = (relationshipId: Id, diagramId: Id): Thunk =>
+  changeLayout((layout) =>
+    changeDiagramView(layout, diagramId, ({ relationships = [], ...view }) => ({
+      ...view,
+      relationships: relationships.filter(({ id }) => id !== relationshipId),
+    })),
+  );

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import type { ItemCategory } from '../../../model/itemKinds.ts';
+import { getItemCategory } from '../../../modelling/itemCategory.ts';
 import { createShopStore } from '../../../testing/exampleShop.ts';
 import { getOpenTabs } from '../../store/openTabs.ts';
+import { getHiddenContainers, hideContainers } from '../diagramViews/hiddenContainers.ts';
 import { openTab } from '../tabs/tabActions.ts';
 import { goToObject } from './goToObject.ts';
 
@@ -22,4 +24,11 @@ test.each<[string, ItemCategory, string, string]>([
   const { shown, modelPage } = getOpenTabs(getState());
   expect(shown ? `${shown.id} ${shown.page}` : modelPage).toBe(expected);
   expect(getState().selection.selectedObject).toMatchObject({ category, path: ids.split('.') });
+});
+
+test.each(['sales', 'orders', 'places'])('the container that hides %s is shown again, and no other', (id) => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(hideContainers(['sales', 'archive'], undefined));
+  dispatch(goToObject({ category: getItemCategory(getState().mainModel, [id]), path: [id] }));
+  expect(getHiddenContainers(getState(), undefined)).toEqual(['archive']);
 });

@@ -1,21 +1,43 @@
 import { checkFeature } from '../../../config/features/features.ts';
+import { createContainerFinder } from '../../../diagrams/layout/containers.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
+import type { Model } from '../../../model/model.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { modelPageShown, topTabShown } from '../../store/centralPane.ts';
-import { getOpenTabs } from '../../store/openTabs.ts';
+import { getOpenTabs, getShownDiagram } from '../../store/openTabs.ts';
 import { selectionChanged } from '../../store/selection.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
+import { getHiddenContainers, hideContainers } from '../diagramViews/hiddenContainers.ts';
 
 /** Takes a person to an object: shows a page that has it, selects it, and brings it into sight. */
 export const goToObject = ({ category, path }: SelectedItem): Thunk =>
   function goToObjectAction(dispatch, getState) {
     const { id, page } = findPage(getState(), { category, path }) ?? {};
     if (page) dispatch(id === undefined ? modelPageShown(page) : topTabShown({ id, page }));
+    dispatch(showContainersOf(path[0] ?? ''));
     dispatch(selectionChanged({ selectedObject: { category, path, isSought: true }, selectedObjects: [] }));
   };
+
+const showContainersOf = (id: Id): Thunk =>
+  function showContainersAction(dispatch, getState) {
+    const { diagramId } = getShownDiagram(getState());
+    const hidden = getHiddenContainers(getState(), diagramId);
+    if (hidden.length === 0) return;
+
+    const { mainModel } = getState();
+    const needed = new Set([id, ...getBoxIds(mainModel, id).map(createContainerFinder(mainModel))]);
+    const others = hidden.filter((each) => !needed.has(each));
+    if (others.length < hidden.length) dispatch(hideContainers(others, diagramId));
+  };
+
+/** A relationship is in sight where both of its ends are. */
+const getBoxIds = ({ relationships }: Model, id: Id): readonly Id[] => {
+  const relationship = indexById(relationships).get(id);
+  return relationship ? [relationship.parentCollection ?? '', relationship.childCollection ?? ''] : [id];
+};
 
 interface Page {
   /** Of the object whose tab has the page; none for the model's. */
@@ -39,8 +61,6 @@ const findPage = (state: WindowState, { category, path: [id = '', second] }: Sel
   }
   if (category === 'bucket') return { page: front };
 
-  const relationship = indexById(model.relationships).get(id);
-  const boxes = relationship ? [relationship.parentCollection, relationship.childCollection] : [id];
   const members = shown && indexById(model.diagramViews).get(shown.id)?.entities;
-  return !shown || boxes.every((box) => members?.includes(box ?? '')) ? undefined : { page: front };
+  return !shown || getBoxIds(model, id).every((box) => members?.includes(box)) ? undefined : { page: front };
 };

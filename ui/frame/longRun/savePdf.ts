@@ -3,7 +3,7 @@ import { getNewGuid } from '../../../model/ids.ts';
 import type { Thunk } from '../../store/store.ts';
 
 interface PdfJob extends PdfRequest {
-  /** Only a book tells how far it is. */
+  /** Only a page of several parts tells how far it is. */
   readonly onProgress?: (fraction: number) => void;
 }
 

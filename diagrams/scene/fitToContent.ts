@@ -1,0 +1,18 @@
+import type { Id } from '../../model/ids.ts';
+import type { ErdLayout } from '../../model/layout.ts';
+import { changeBoxes } from '../layout/boxes.ts';
+import { getBoxOptions, getFreeSides } from '../layout/boxOptions.ts';
+import { getDiagramContent, type DiagramSource } from './diagramContent.ts';
+import { createMeasure } from './findSizes.ts';
+
+/** The layout in which all boxes of a diagram have the size of their content, but for the sides that a person has set. */
+export const fitToContent = (source: DiagramSource, diagramId: Id | undefined): ErdLayout => {
+  const { layout, options } = source;
+  const content = getDiagramContent(source, diagramId);
+  const measure = createMeasure(content);
+  const changes = content.boxes.flatMap(({ id }) => {
+    const size = measure(id);
+    return size ? [[id, getFreeSides(size, getBoxOptions(layout, id, options.general))] as const] : [];
+  });
+  return changeBoxes(layout, new Map(changes), diagramId);
+};

@@ -1,0 +1,56 @@
+import type { Arrangement } from '../../../diagrams/arrange/arrange.ts';
+import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
+import type { Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { diagramViewReplaced } from '../../store/mainModel.ts';
+import type { Thunk } from '../../store/store.ts';
+import { removeFromDiagramView } from '../items/removeObjects.ts';
+import { findArrangement, moveArranged } from './arrangeBoxes.ts';
+import { completeMembers, setDiagramViewMembers, type Members } from './members.ts';
+
+export interface DiagramViewData {
+  readonly name: string;
+  /** Of entities, views, annotations and containers. */
+  readonly ids: ReadonlySet<Id>;
+  /** All its boxes are placed anew. Otherwise those that stay keep their places. */
+  readonly performBoxesDistribution?: boolean;
+}
+
+/** Gives a diagram view another name and other members in one step. An annotation that stood nowhere else is gone. */
+export const updateDiagramViewData = (diagramId: Id, data: DiagramViewData): Thunk<Promise<void>> =>
+  async function updateDiagramViewDataAction(dispatch, getState) {
+    const { mainModel: model, layout } = getState();
+    const { collections = [], views = [], buckets = [], decorativeSymbols = [] } = model;
+    const getChosen = (items: readonly { readonly id: Id }[]) =>
+      items.flatMap(({ id }) => (data.ids.has(id) ? id : []));
+    const members = completeMembers(model, {
+      entities: getChosen([...collections, ...views, ...decorativeSymbols]),
+      buckets: getChosen(buckets),
+    });
+    const known = indexById([...getAllBoxesFromDbLevel(layout, diagramId), ...getAllBoxesFromDbLevel(layout)]);
+    const boxes = members.entities.flatMap((id) => known.get(id) ?? []);
+    const isArranged = data.performBoxesDistribution && boxes.length > 0;
+    const arranged = isArranged ? await findArrangement(getState(), boxes, members.buckets) : undefined;
+
+    dispatch(changeDiagramView(diagramId, { name: data.name, members, arranged }));
+  };
+
+interface ViewChange {
+  readonly name: string;
+  readonly members: Members;
+  readonly arranged: Arrangement | undefined;
+}
+
+const changeDiagramView = (diagramId: Id, { name, members, arranged }: ViewChange): Thunk =>
+  function changeDiagramViewAction(dispatch, getState) {
+    const { diagramViews, decorativeSymbols } = getState().mainModel;
+    const view = indexById(diagramViews).get(diagramId);
+    if (!view) return;
+
+    const staying = new Set(members.entities);
+    const leaving = (view.entities ?? []).filter((id) => indexById(decorativeSymbols).has(id) && !staying.has(id));
+    dispatch(diagramViewReplaced({ ...view, name }));
+    if (leaving.length > 0) dispatch(removeFromDiagramView(leaving, diagramId));
+    dispatch(setDiagramViewMembers(diagramId, members));
+    if (arranged) dispatch(moveArranged(arranged, diagramId));
+  };
