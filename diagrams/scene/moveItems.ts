@@ -2,7 +2,7 @@ import type { Id } from '../../model/ids.ts';
 import { followBoxes } from '../geometry/dragLine.ts';
 import type { Rectangle } from '../../model/layout.ts';
 import type { DiagramContent, Scene } from './scene.ts';
-import type { SceneBox, SceneItem } from './sceneItems.ts';
+import type { SceneBox, SceneItem, SceneLine } from './sceneItems.ts';
 import { getSceneLines } from './sceneLines.ts';
 
 /** New places, and perhaps sizes, of boxes, containers and annotations while a person moves them. */

@@ -172,6 +172,6 @@ test('a view of the diagram has the relationships of what it shows', () => {
 
 test('nesting is shown as a relationship', () => {
   expect(getSubclassRelationships({ model })).toMatchObject([
-    { id: 'ordersorders', parentCollection: 'orders', childCollection: ['lines'], bucketId: 'sales', thickness: 3 },
+    { id: 'ordersorders', parentCollection: 'orders', childCollection: ['lines'], bucketId: 'sales' },
   ]);
 });

@@ -145,7 +145,10 @@ export const listenToPointer = <Item,>(stage: StageTools<Item>, pointing: Pointi
   // Whoever lets go in the moment of entering gets no "dragover", and only what was accepted before is dropped.
   host.addEventListener('dragenter', dragFromOutside, listen);
   host.addEventListener('dragover', dragFromOutside, listen);
-  host.addEventListener('dragleave', () => pointing.dragAway?.(), listen);
+  // Not from one of its canvases to the other: the mark of the drop would flicker.
+  const dragAway = ({ relatedTarget }: DragEvent) =>
+    host.contains(relatedTarget as Node | null) || pointing.dragAway?.();
+  host.addEventListener('dragleave', dragAway, listen);
   host.addEventListener('drop', dragFromOutside, listen);
   // On the window: a press doesn't always move the focus into the diagram.
   window.addEventListener(
