@@ -27,6 +27,15 @@ test.each(drags)('%s', (_, sectionIndex, offset, expected) => {
   expect(text(changeRelationshipPosition(line, { sectionIndex, offset, from: { x: 0, y: 0 } }).path)).toBe(expected);
 });
 
+test.each([
+  [120, '100,35 200,35 200,10 300,10'],
+  [280, '100,10 200,10 200,35 300,35'],
+])('a level line that is taken at x %d moves the nearer end', (x, expected) => {
+  const level = { ...line, end: { ...end, y: 0 }, path: path('100,10 300,10') };
+  const drag = { sectionIndex: 0, offset: { x: 0, y: 25 }, from: { x, y: 10 } };
+  expect(text(changeRelationshipPosition(level, drag).path)).toBe(expected);
+});
+
 test('an end of a straight line goes around its box, where the line to the pointer meets it', () => {
   const straight: UIRelationship = { ...line, path: path('100,25 300,125'), lineType: 'Oblique' };
   const drag = (x: number, y: number): UIRelationship =>

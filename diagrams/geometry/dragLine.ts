@@ -31,23 +31,23 @@ export const changeRelationshipPosition = (
   line: UIRelationship,
   { sectionIndex, offset, from }: SectionDrag,
 ): UIRelationship => {
-  if (line.lineType === 'Oblique') return changeObliqueRelationshipAnchorPosition(line, offset, from);
-
   const lastIndex = line.path.length - 2;
-  if (sectionIndex === 0) return changeRelationshipOuterAnchorPosition(line, offset);
-  if (sectionIndex === lastIndex) return turn(changeRelationshipOuterAnchorPosition(turn(line), offset));
+  if (sectionIndex === 0 || sectionIndex === lastIndex) {
+    const slideStart = line.lineType === 'Oblique' ? slideObliqueStart : changeRelationshipOuterAnchorPosition;
+    const isStart = lastIndex === 0 ? isNearerToStart(line.path, from) : sectionIndex === 0;
+    if (isStart) return slideStart(line, offset);
+
+    const turned = turn(line);
+    const slid = slideStart(turned, offset);
+    return slid === turned ? line : turn(slid);
+  }
 
   const path = removeShortSections(moveAcross(line.path, sectionIndex, offset), sectionIndex);
   return adjustRelationshipPath({ ...line, path });
 };
 
-const changeObliqueRelationshipAnchorPosition = (line: UIRelationship, offset: Point, from: Point): UIRelationship => {
-  const [first, last] = [line.path[0], line.path.at(-1)];
-  if (!first || !last) return line;
-  const isStart = getPointsDistance(from, first) < getPointsDistance(from, last);
-
-  return isStart ? slideObliqueStart(line, offset) : turn(slideObliqueStart(turn(line), offset));
-};
+const isNearerToStart = (path: Path, point: Point): boolean =>
+  getPointsDistance(point, path[0] ?? point) < getPointsDistance(point, path.at(-1) ?? point);
 
 /** The start goes where the straight line to the pointer meets its box. A line that would miss the box stays. */
 const slideObliqueStart = (line: UIRelationship, offset: Point): UIRelationship => {
