@@ -25,6 +25,13 @@ export const getSubclassPath = (superclass: Rectangle, subclass: Rectangle): Pat
     // A step of a few pixels would look like a fault.
     return Math.abs(x - end.x) < minSectionLength ? [start, { x, y: end.y }] : [start, { x, y }, { x: end.x, y }, end];
   }
+  // So near below that it leaves no room for a fork.
+  if (subclass.y >= bottom && x > subclass.x && x < subclass.x + subclass.width) {
+    return [
+      { x, y: subclass.y > start.y ? start.y : bottom },
+      { x, y: subclass.y },
+    ];
+  }
 
   // Beside or above its superclass, it is entered from the side.
   const [y, right, room] = [bottom + forkDepth, subclass.x + subclass.width, minSectionLength];
