@@ -9,8 +9,11 @@ import { mergeFieldsByName } from '../fieldTypes/mergeFieldsByName.ts';
 import type { FoundSchema } from '../names/nameLookups.ts';
 
 /** Some targets give definitions a fixed structure, with one place in it where new ones go. It is marked as source. */
-export const isSource = (definition: Pick<TreeItem, 'quorvelanMeta'>): boolean =>
-  definition.quorvelanMeta?.source === true;
+export const isSource = ({
+  quorvelanMeta,
+  source,
+}: Pick<TreeItem, 'quorvelanMeta'> & { readonly source?: unknown }): boolean =>
+  quorvelanMeta?.source === true || source === true;
 
 /** The definitions in the place for new ones; all of them where the target has no such place. */
 export const findSourceDefinitions = (target: TargetConfigs, definitions: readonly Field[]): readonly Field[] => {

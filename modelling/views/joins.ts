@@ -25,7 +25,8 @@ export interface Join {
 export const findJoin = (model: Model, path: IdPath): Join | undefined => {
   const item = path
     .map((_id, place) => getItemByPath(model, path.slice(0, place + 1)))
-    .findLast((each) => isDualityView(each) || isJoinSubquery(each) || each?.['isLookupRef']);
+    // The item of a subquery that gives a list may be a subquery itself. The table is that of the list.
+    .findLast((each) => isDualityView(each) || (isJoinSubquery(each) && !each?.['arrayItem']) || each?.['isLookupRef']);
 
   return item && { item, entity: indexById(model.collections).get(getJoinedId(model, item) ?? '') };
 };

@@ -10,6 +10,7 @@ import { getCollection } from '../../../modelling/items/newEntities.ts';
 import { getArrayItem, getField } from '../../../modelling/items/newFields.ts';
 import type { Point } from '../../../model/layout.ts';
 import { canEntityBeCoupled } from '../../../modelling/names/nameCoupling.ts';
+import { isSource } from '../../../modelling/references/definitionSources.ts';
 import { entitiesAdded, modelReplaced } from '../../store/mainModel.ts';
 import type { OptionsState } from '../../store/options.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -86,7 +87,7 @@ const addFields = (target: TargetConfigs, entity: Entity, count: number): Entity
   if (count <= 0 || checkFeature(target, 'apiTarget')) return entity;
 
   const properties = entity.properties ?? [];
-  const place = properties.findIndex((field) => field['source'] === true);
+  const place = properties.findIndex(isSource);
   const holder = properties[place];
   return holder
     ? { ...entity, properties: properties.with(place, withNewFields(target, holder, count)) }

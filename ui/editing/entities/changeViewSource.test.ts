@@ -109,6 +109,14 @@ test('a duality view joins related tables, and each join holds the fields of its
   expect(findJoin(getState().mainModel, path)).toMatchObject({ item: { properties: [] }, entity: { id: 'orders' } });
 });
 
+test('the item of a subquery that gives a list holds the fields of the table that the list joins', () => {
+  const item = { id: 'item', type: 'joinSubquery', arrayItem: true, properties: [] };
+  const list = { id: 'list', type: 'joinSubquery', joinedCollectionRefIdPath: ['customers'], properties: [item] };
+  const view = { ...shopModel.views![0]!, duality: true, properties: [list] };
+
+  expect(findJoin({ ...shopModel, views: [view] }, [view.id, 'list', 'item'])?.entity?.id).toBe('customers');
+});
+
 test('a key of a view marks its fields, and forgets those that the view loses', () => {
   const key = { fieldKeyword: 'compositePartitionKey', fieldType: 'tagInput', isCompositeKey: true };
   const target = { ...mongoDbTarget, viewLevelConfigJSON: [{ tabName: 'Details', structure: [key] }] };

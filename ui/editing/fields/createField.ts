@@ -138,7 +138,7 @@ export const addFirstChildren = (
   return addFieldsBySnippet(target, needsItem ? { ...field, properties: [createFirstItem(target, field)] } : field);
 };
 
-const createFirstItem = (target: TargetConfigs, array: Field): Field => {
+export const createFirstItem = (target: TargetConfigs, array: Field): Field => {
   const item = addFieldsBySnippet(target, getNewField({ target, parentField: array }));
 
   // Without its first item, a join would have nothing to join.

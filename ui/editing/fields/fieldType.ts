@@ -16,13 +16,12 @@ import {
   isTechnicalType,
   typeOf,
 } from '../../../modelling/fieldTypes/fieldTypes.ts';
-import { getNewField } from '../../../modelling/items/fieldsInPlace.ts';
 import { setOrFilterProperty } from '../../../modelling/items/setOrFilterProperty.ts';
 import { isReference } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { getHeldType } from '../../../modelling/typeMapping/findType.ts';
 import type { Thunk } from '../../store/store.ts';
-import { addFieldsBySnippet, addFirstChildren } from './createField.ts';
+import { addFieldsBySnippet, addFirstChildren, createFirstItem } from './createField.ts';
 import { editFields, type FieldEditing } from './editFields.ts';
 import { findChild } from '../../../modelling/edits/fieldTree.ts';
 import { arrangeParts } from '../../../modelling/edits/multipleParts.ts';
@@ -99,7 +98,7 @@ export const changeSubtype = ({ path, value }: Omit<TypeChange, 'additionalId'>)
 
     const properties = (field.properties ?? []).filter(fits);
     const needsItem = properties.length === 0 && isArray(target, now);
-    return { ...changed, properties: needsItem ? [getNewField({ target, parentField: changed })] : properties };
+    return { ...changed, properties: needsItem ? [createFirstItem(target, changed)] : properties };
   });
 
 const editType = (path: IdPath, change: (editing: FieldEditing, field: Field, path: IdPath) => Field): Thunk =>
