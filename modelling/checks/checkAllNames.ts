@@ -1,11 +1,13 @@
 import type { TargetConfigs } from '../../config/target.ts';
-import type { TreeItem } from '../../model/field.ts';
+import type { ReferenceDiff, TreeItem } from '../../model/field.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { withChanges } from '../../model/objects.ts';
+import { omit, withChanges } from '../../model/objects.ts';
+import { resolveDiffOfTree } from '../../model/referenceDiff.ts';
 import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
-import { changeInReference } from '../edits/referenceDifferences.ts';
-import { isReference } from '../navigation.ts';
+import { findFieldById, indexFields } from '../fieldIndex.ts';
+import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../navigation.ts';
+import { filterRedundantReferenceDiff, updateReferenceDiffByPath } from '../references/editDiff.ts';
 import { isVodaravoReference } from '../references/referenceKinds.ts';
 import { checkNames, hasGivenNames } from './checkNames.ts';
 
@@ -38,12 +40,8 @@ export const checkNamesOfObjects = (target: TargetConfigs, model: Model): Model 
 };
 
 export const checkNamesBelow = <Owner extends TreeItem>(target: TargetConfigs, model: Model, owner: Owner): Owner => {
-  // A field of its own may be called like one that the polyglot model has, or gets later.
-  if (isVodaravoReference(owner) && owner.referenceDiff) {
-    return changeInReference(model, { reference: owner, fieldPath: [] }, (shown) =>
-      isReference(shown) ? shown : checkNamesBelow(target, model, shown),
-    );
-  }
+  if (isVodaravoReference(owner) && owner.referenceDiff) return checkShownNames(target, model, owner);
+
   const checkChildren = <Item extends TreeItem>(item: Item): Item => {
     const { properties, definitions } = item;
     if (!properties && !definitions) return item;
@@ -55,4 +53,24 @@ export const checkNamesBelow = <Owner extends TreeItem>(target: TargetConfigs, m
     }) as Item;
   };
   return mapPropertiesWithDefinitions(owner, checkChildren);
+};
+
+/** A field of its own may be called like one that the polyglot model has, or gets later. The marks are differences. */
+const checkShownNames = <Owner extends TreeItem>(target: TargetConfigs, model: Model, reference: Owner): Owner => {
+  const definition = getDefinitionByReferenceWithoutReferenceDiffResolving(reference, model);
+  if (!definition || isReference(definition)) return reference;
+
+  let { referenceDiff: difference = {} } = reference;
+  const shown = resolveDiffOfTree(definition, difference);
+  const checked = checkNamesBelow(target, model, shown);
+  if (checked === shown) return reference;
+
+  for (const { field, path } of indexFields(checked).values()) {
+    const { error } = field;
+    if (error === findFieldById(shown, field.id)?.error) continue;
+    const update = <Entry extends ReferenceDiff>(entry: Entry): Entry =>
+      error ? { ...entry, error } : omit(entry, ['error']);
+    difference = updateReferenceDiffByPath({ difference, path: path.slice(1), definition, update });
+  }
+  return filterRedundantReferenceDiff({ ...reference, referenceDiff: difference });
 };
