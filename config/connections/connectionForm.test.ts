@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest';
-import { finishConnection, listSecrets, validateConnectionSettings, withDefaults } from './connectionForm.ts';
+import {
+  finishConnection,
+  listAddresses,
+  listSecrets,
+  validateConnectionSettings,
+  withDefaults,
+} from './connectionForm.ts';
 import { couchbaseConnectionTemplate as couchbase } from './forms/couchbase.ts';
 import { mongoDbConnectionTemplate as mongoDb } from './forms/mongoDb.ts';
 import { parseMongoDbUri } from './mongoDbUri.ts';
@@ -40,6 +46,15 @@ test('secrets are found at every depth, and the path of a key is none', () => {
     more: { pin: 'two' },
   };
   expect(listSecrets(mongoDb, withDefaults(mongoDb, connection), ['pin'])).toEqual(['one', 'two']);
+});
+
+test.each([
+  ['ann:p@ss@db', 'db', ['p@ss']],
+  ['https://ann:pass@db', 'https://db', ['pass']],
+  ['https://ann@db', 'https://db', []],
+])('the login in the address %s is not shown', (host, shown, secrets) => {
+  expect(listAddresses(couchbase, { host })).toEqual([{ host: shown, port: '' }]);
+  expect(listSecrets(couchbase, { host }, [])).toEqual(secrets);
 });
 
 test.each([

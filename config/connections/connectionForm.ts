@@ -135,16 +135,25 @@ export const listSecrets = (
       collect(inner, isSecret || hiddenKeys.includes(key) || isSecretName(key)),
     );
   };
-  return collect(connection, false);
+  const inAddresses = listHosts([connection, ...listHosts(connection.hosts)]).flatMap(
+    ({ host }) => /^(?:[\w+]+:\/\/)?[^:/]*:(?!\/\/)(.+)@/.exec(host)?.[1] ?? [],
+  );
+  return [...collect(connection, false), ...inAddresses];
 };
 
 /** Where the form has them in sight: "db.example: 27017". */
 export const listAddresses = (template: ConnectionTemplate, connection: ConnectionInfo): readonly HostAndPort[] => {
   const has = (key: string) =>
     listInputs(template).some((input) => input.inputKeyword === key && shouldShowInput(input, connection));
-  if (has('hosts')) return listHosts(connection.hosts);
-  return has('host') ? [{ host: connection.host ?? '', port: has('port') ? (connection.port ?? '') : '' }] : [];
+  const single = has('host') ? [{ host: connection.host, port: has('port') ? connection.port : '' }] : [];
+  return listHosts(has('hosts') ? connection.hosts : single).map(({ host, port }) => ({
+    host: withoutLogin(host),
+    port,
+  }));
 };
+
+/** A pasted address may hold one. */
+const withoutLogin = (address: string): string => address.replace(/(^|\/\/)(?!\w+:\/\/).*@/, '$1');
 
 /** An imported file may hold anything there. */
 export const listHosts = (value: unknown): readonly HostAndPort[] =>

@@ -44,12 +44,20 @@ test('a statement needs no semicolon, and a view that is refused keeps nothing e
     name,
     ddl: { type: 'postgres', script: `CREATE VIEW ${name} AS ${query}` },
   });
-  const views = [view('odd', '((('), view('ids', 'SELECT id FROM people -- all of them')];
+  const views = [
+    view('odd', '((('),
+    view('ids', 'SELECT id FROM people -- all of them'),
+    view('top', 'SELECT * FROM ids'),
+  ];
   const { parts, warnings } = await read(exampleTarget, {
     packages: { ...table('people', 'CREATE TABLE people (id int)'), views },
   });
 
-  expect(parts.views).toMatchObject([{ name: 'odd' }, { name: 'ids', viewOn: parts.collections?.[0]?.id }]);
+  expect(parts.views).toMatchObject([
+    { name: 'odd' },
+    { name: 'ids', viewOn: parts.collections?.[0]?.id },
+    { properties: [{ name: 'id' }] },
+  ]);
   expect(warnings).toMatchObject([{ message: expect.stringContaining('"odd" cannot be read') }]);
 });
 

@@ -1,5 +1,6 @@
 import { toExtendedJson } from '../../common/bson/extendedJson.ts';
 import { isSecretName } from '../../common/log/hidePassword.ts';
+import { memoize } from '../../common/memoize.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Container } from '../../model/container.ts';
@@ -187,9 +188,7 @@ const readSchema = ({ target, model, schema, warn }: SchemaInModel): Entity => {
   const own = getFirstRow(schema['definitions']);
   const lead = ($ref: string) => {
     const [, name] = /^#\/definitions\/([^/]+)/.exec($ref) ?? [];
-    return name && !Object.hasOwn(own, name) && model.definitions?.properties?.some((each) => each.name === name)
-      ? `#model${$ref.slice(1)}`
-      : $ref;
+    return name && !Object.hasOwn(own, name) && listDefinitionNames(model).has(name) ? `#model${$ref.slice(1)}` : $ref;
   };
 
   return convertJsonSchemaToCollection({
@@ -199,6 +198,10 @@ const readSchema = ({ target, model, schema, warn }: SchemaInModel): Entity => {
     warn: (message, $ref) => warn({ message, $ref, skipped: 'schema part' }),
   });
 };
+
+const listDefinitionNames = memoize(
+  ({ definitions }: Model) => new Set(definitions?.properties?.map(({ name }) => name)),
+);
 
 /** What is declared holds. Documents add the fields that it lacks, and tell what lies inside those that can hold more. */
 const mergeFields = (

@@ -6,6 +6,7 @@ import { omit } from '../../model/objects.ts';
 import type { View } from '../../model/view.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import type { ReadWarning } from '../reading/reader.ts';
+import { nameKnownObjects } from '../sql/toModel/conversion.ts';
 import { reverseView, type ViewPackage } from '../sql/views/reverseView.ts';
 import type { EntityPackage } from './packages.ts';
 
@@ -21,10 +22,11 @@ interface ViewsOfPackages extends ModelOfTarget {
  */
 export const readViews = async ({ target, model, packages, containers, warn }: ViewsOfPackages) => {
   const views: View[] = [];
+  const known = nameKnownObjects({ model, earlier: [] });
   for (const { container, views: described } of checkFeature(target, 'views.enabled') ? packages : []) {
     const bucketId = containers.get(container)?.id;
     const read = (viewData: ViewPackage) =>
-      reverseView({ target, model: { ...model, views }, viewData: omit(viewData, ['id']), bucketId });
+      reverseView({ target, model: { ...model, views }, viewData: omit(viewData, ['id']), bucketId, known });
 
     for (const given of described) {
       const view = await read(given).catch((error: unknown) => {
@@ -33,6 +35,10 @@ export const readViews = async ({ target, model, packages, containers, warn }: V
         return read(omit(given, ['ddl'])).catch(() => read(omit(given, ['ddl', 'query', 'jsonSchema'])));
       });
       views.push(view);
+      known.knownViews.add(
+        { schemaName: containers.get(container)?.code || container || undefined, name: view.code || view.name },
+        view,
+      );
     }
   }
   return views;

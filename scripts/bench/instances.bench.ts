@@ -40,10 +40,15 @@ const readSamples = async (): Promise<string> => {
     await connectToMongoDb(page, `mongodb://${host}:${port}`);
     await click('Select all');
 
+    const start = performance.now();
+    await click('Reverse-Engineer');
+    // The progress is held back for a moment. Nothing is to be drawn then, and that is no wait.
+    await page.waitForFunction(() => {
+      const dialog = document.querySelector('dialog:has(.long-run-rows)');
+      return dialog && getComputedStyle(dialog).opacity !== '0';
+    });
     let time = 0;
     const pictures = await countPictures(page, async () => {
-      const start = performance.now();
-      await click('Reverse-Engineer');
       await page.waitForFunction(() => globalThis.measuring?.store.getState().mainModel.collections?.length, {
         timeout: 120_000,
       });

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import type { ConnectionInfo } from '../../config/connections/connection.ts';
+import { listAddresses } from '../../config/connections/connectionForm.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../frame/dialogs/Modal.tsx';
@@ -18,7 +19,8 @@ export const SettingsDialog = ({
   const { template } = role;
   const [shownTab, showTab] = useState(0);
   const form = useConnectionForm(template, getConnection);
-  const name = form.finished.name || form.finished.host || getText(undefined, 'CONNECTIONS___NEW');
+  const name =
+    form.finished.name || listAddresses(template, form.finished)[0]?.host || getText(undefined, 'CONNECTIONS___NEW');
   const finished = { ...form.finished, name };
 
   const isComplete = () => {

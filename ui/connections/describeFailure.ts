@@ -76,8 +76,7 @@ export const describeSessionFailure = (
 
 const getAddressInfo = (target: TargetConfigs, connection: ConnectionInfo): string => {
   const addresses = listAddresses(getConnectionTemplate(target), connection).map(({ host, port }) =>
-    // A pasted address may hold a login.
-    [host.replace(/(^|\/\/)(?!\w+:\/\/).*@/, '$1'), port].filter(Boolean).join(': '),
+    [host, port].filter(Boolean).join(': '),
   );
   return addresses.length > 0 ? ` (${addresses.join(', ')})` : '';
 };

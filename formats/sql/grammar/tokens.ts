@@ -9,10 +9,16 @@ import {
 
 /** What the tokens of a script are, and where they begin and end. Numbers in columns: a dump has millions. */
 export class TokenList {
-  #types = new Uint16Array(firstSize);
-  #starts = new Uint32Array(firstSize);
-  #ends = new Uint32Array(firstSize);
+  #types: Uint16Array;
+  #starts: Uint32Array;
+  #ends: Uint32Array;
   size = 0;
+
+  /** A server sends thousands of short scripts, one for each table. */
+  constructor(script: string) {
+    const room = Math.min(firstSize, script.length + 1);
+    [this.#types, this.#starts, this.#ends] = [new Uint16Array(room), new Uint32Array(room), new Uint32Array(room)];
+  }
 
   /** The end is the offset after the last character. */
   add(type: number, start: number, end: number): void {

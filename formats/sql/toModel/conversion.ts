@@ -33,7 +33,24 @@ export interface Conversion extends ConversionRequest {
   readonly lostOptions: Map<string, number>;
 }
 
-export const beginConversion = (request: ConversionRequest): Conversion => {
+export const beginConversion = (request: ConversionRequest, known = nameKnownObjects(request)): Conversion => {
+  const types = request.earlier.flatMap(({ definitions = [] }) => definitions);
+
+  return {
+    ...request,
+    entities: new NamedObjects(),
+    ...known,
+    views: new NamedObjects(),
+    types: new Map(types.map((type) => [type.name?.toLowerCase() ?? '', type])),
+    warnings: [],
+    homeless: new Map(),
+    lostOptions: new Map(),
+  };
+};
+
+export type KnownObjects = Pick<Conversion, 'knownEntities' | 'knownViews'>;
+
+export const nameKnownObjects = (request: Pick<ConversionRequest, 'model' | 'earlier'>): KnownObjects => {
   const knownEntities = new NamedObjects<Entity>();
   const knownViews = new NamedObjects<View>();
   for (const { buckets = [], collections = [], views = [] } of [...request.earlier.toReversed(), request.model]) {
@@ -45,19 +62,7 @@ export const beginConversion = (request: ConversionRequest): Conversion => {
     for (const view of views)
       knownViews.add({ schemaName: names.get(view.bucketId ?? ''), name: view.code || view.name }, view);
   }
-  const types = request.earlier.flatMap(({ definitions = [] }) => definitions);
-
-  return {
-    ...request,
-    entities: new NamedObjects(),
-    knownEntities,
-    views: new NamedObjects(),
-    knownViews,
-    types: new Map(types.map((type) => [type.name?.toLowerCase() ?? '', type])),
-    warnings: [],
-    homeless: new Map(),
-    lostOptions: new Map(),
-  };
+  return { knownEntities, knownViews };
 };
 
 export const findEntity = ({ entities, knownEntities }: Conversion, name: ObjectName): Entity | undefined =>

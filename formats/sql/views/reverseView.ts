@@ -11,7 +11,7 @@ import { foldCommands } from '../commands/foldCommands.ts';
 import { isSameName } from '../commands/namedObjects.ts';
 import { findDialect } from '../dialectNames.ts';
 import { parseDdl } from '../parseDdl.ts';
-import { beginConversion, type Conversion } from '../toModel/conversion.ts';
+import { beginConversion, type Conversion, type KnownObjects } from '../toModel/conversion.ts';
 import { findField, findOwner, loadQueries } from '../toModel/selectColumns.ts';
 import { fitViewValues, generateView, showColumn } from '../toModel/views.ts';
 
@@ -36,21 +36,26 @@ interface ViewInModel {
   readonly model: Model;
   readonly viewData: ViewPackage;
   readonly bucketId?: Id | undefined;
+  /** From whoever reads many views into one model: to name all its objects for each would take too long. */
+  readonly known?: KnownObjects;
 }
 
 /** One view of all its descriptions. Its references have the same ids whenever it is made again. */
-export const reverseView = async ({ target, model, viewData, bucketId }: ViewInModel): Promise<View> => {
+export const reverseView = async ({ target, model, viewData, bucketId, known }: ViewInModel): Promise<View> => {
   const { id = getNewGuid(), name = '', mergeSchemas, documentTemplate } = viewData;
   const container = model.buckets?.find((bucket) => bucket.id === bucketId);
   const schemaName = container && (container.code || container.name);
   const views = await parseViews(viewData, schemaName);
-  const conversion = beginConversion({
-    parsed: { ...foldCommands([]), views },
-    dialect: findDialect(viewData.ddl?.type ?? '') ?? { key: '', title: '' },
-    target,
-    model: { ...model, views: model.views?.filter((view) => view.id !== id) },
-    earlier: [],
-  });
+  const conversion = beginConversion(
+    {
+      parsed: { ...foldCommands([]), views },
+      dialect: findDialect(viewData.ddl?.type ?? '') ?? { key: '', title: '' },
+      target,
+      model: { ...model, views: model.views?.filter((view) => view.id !== id) },
+      earlier: [],
+    },
+    known,
+  );
 
   const { selectColumns } = await loadQueries(conversion);
   const fromDdl = views[0] && generateView(conversion, { view: views[0], bucketId, selectColumns });

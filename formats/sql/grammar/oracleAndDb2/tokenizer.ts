@@ -57,10 +57,11 @@ class Tokenizer implements Place {
   readonly script: string;
   follower: Follower;
   readonly #language: Language;
-  readonly #tokens = new TokenList();
+  readonly #tokens: TokenList;
   #firstOfStatement = 0;
 
   constructor(script: string, language: Language) {
+    this.#tokens = new TokenList(script);
     this.script = script;
     this.#language = language;
     this.follower = language.followStatement();

@@ -12,12 +12,13 @@ export const readPostgresTokens = (script: string): ScriptTokens => new Tokenize
  */
 class Tokenizer {
   readonly #script: string;
-  readonly #tokens = new TokenList();
+  readonly #tokens: TokenList;
   #firstOfStatement = 0;
   #openBrackets = 0;
 
   constructor(script: string) {
     this.#script = script;
+    this.#tokens = new TokenList(script);
   }
 
   read(): ScriptTokens {
