@@ -67,7 +67,9 @@ const checkShownNames = <Owner extends TreeItem>(target: TargetConfigs, model: M
 
   for (const { field, path } of indexFields(checked).values()) {
     const { error } = field;
-    if (error === findFieldById(shown, field.id)?.error) continue;
+    // A field that was made a reference here doesn't show the children that it has in the definition.
+    const isHidden = (): boolean => path.slice(1, -1).some((id) => isReference(findFieldById(shown, id)));
+    if (error === findFieldById(shown, field.id)?.error || isHidden()) continue;
     const update = <Entry extends ReferenceDiff>(entry: Entry): Entry =>
       error ? { ...entry, error } : omit(entry, ['error']);
     difference = updateReferenceDiffByPath({ difference, path: path.slice(1), definition, update });
