@@ -45,7 +45,11 @@ export const forwardEngineering = async (run: Run): Promise<void> => {
   checkFormat(kind, options.outputType);
 
   const level = chooseLevel(kind, options.level);
-  const choice = { ...kind, options: readOptions(kind, run), ids: selectObjects(window.getState().mainModel, run) };
+  const choice = {
+    ...kind,
+    options: readOptions(kind, run, isApplied),
+    ids: selectObjects(window.getState().mainModel, run),
+  };
   if (isApplied) {
     const connection = await getConnectionOfCommand(window, target, options);
     const { applyScript } = await import('../../ui/scripts/applyScript.ts');
@@ -107,9 +111,11 @@ const getScriptExtension = (choice: KindChoice): string => {
   return getFileInfo(hasPluginScript ? { ...choice, kindKey: 'TargetScript' } : choice).extension;
 };
 
-const readOptions = (choice: KindChoice, run: Run): ScriptOptions => {
+const readOptions = (choice: KindChoice, run: Run, isApplied: boolean): ScriptOptions => {
   const { options } = run;
-  const { numberOfDocuments = 1, scriptType } = options;
+  const { numberOfDocuments: typed, scriptType } = options;
+  // A server gets as many as the panel offers.
+  const numberOfDocuments = isApplied ? typed || (getKind(choice).numberOfDocumentsOptions?.value ?? 1) : (typed ?? 1);
   if (scriptType === 'update' && !getKind(choice).hasUpdateScript) {
     throw new Error(getText(choice.target, 'FE_CLI___ERROR_NO_SCRIPT_GENERATION_UPDATE'));
   }
@@ -117,7 +123,7 @@ const readOptions = (choice: KindChoice, run: Run): ScriptOptions => {
     throw new Error('--numberOfDocuments must be a whole number, 1 or more.');
   }
   const additionalOptions = readSwitches(choice, run);
-  if (numberOfDocuments > 1 && !hasSamples(choice, additionalOptions)) {
+  if (typed && typed > 1 && !hasSamples(choice, additionalOptions)) {
     run.output.warn('--numberOfDocuments means nothing for a script without samples.');
   }
 

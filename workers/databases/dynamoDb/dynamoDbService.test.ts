@@ -133,6 +133,59 @@ test('groups and their tables are read from all pages, with tags and auto scalin
   expect(updates).toEqual([[{ Key: 'env', Values: ['prod'] }]]);
 }, 30_000);
 
+test('stream, encryption, class and replicas are read; unchanged they are left alone, changed they are sent one by one', async () => {
+  const Table = {
+    TableName: 'orders',
+    TableArn: 'arn',
+    TableStatus: 'ACTIVE',
+    KeySchema: [{ AttributeName: 'buyer', KeyType: 'HASH' }],
+    AttributeDefinitions: [{ AttributeName: 'buyer', AttributeType: 'S' }],
+    StreamSpecification: { StreamEnabled: true, StreamViewType: 'NEW_IMAGE' },
+    SSEDescription: { Status: 'ENABLED', KMSMasterKeyArn: 'arn:key/1' },
+    TableClassSummary: { TableClass: 'STANDARD_INFREQUENT_ACCESS' },
+    Replicas: [{ RegionName: 'eu' }],
+  };
+  const replica = {
+    RegionName: 'eu',
+    ReplicaProvisionedReadCapacityAutoScalingSettings: { AutoScalingDisabled: true },
+    ReplicaProvisionedWriteCapacityAutoScalingSettings: { MinimumUnits: 2 },
+  };
+  const answers: Record<string, object> = {
+    ListTables: { TableNames: ['orders'] },
+    DescribeTable: { Table },
+    DescribeTableReplicaAutoScaling: { TableAutoScalingDescription: { Replicas: [replica] } },
+    Scan: { Items: [{ buyer: { S: 'Ann' } }] },
+    UpdateTable: {},
+    TagResource: {},
+  };
+  const sent: unknown[] = [];
+  await using tables = await startDynamoDb();
+  await using server = await startJsonServer(({ headers, body }) => {
+    const name = String(headers['x-amz-target']).split('.')[1]!;
+    if (name === 'UpdateTable' || name === 'TagResource') sent.push(JSON.parse(body));
+    return answers[name];
+  }, tables.port);
+  await using database = await open(server);
+
+  const read = (await database.readAll()).model.collections![0]!;
+  expect(read['replicas']).toMatchObject([
+    { replicaRegion: 'eu', capacityMode: 'Provisioned', readAutoscaleEnabled: false, writeMinCapacity: 2 },
+  ]);
+  const script = await write(read);
+  await database.apply!({ script });
+  await database.apply!({ script: script.replace('"TableClass"', '"Tags": [{ "Key": "env", "Value": "prod" }], $&') });
+  await database.apply!({
+    script: await write({ ...read, streamViewType: 'Keys only', encryptionType: 'Default', tableClass: 'STANDARD' }),
+  });
+  expect(sent).toMatchObject([
+    { ResourceArn: 'arn', Tags: [{ Key: 'env', Value: 'prod' }] },
+    { StreamSpecification: { StreamEnabled: false } },
+    { StreamSpecification: { StreamEnabled: true, StreamViewType: 'KEYS_ONLY' } },
+    { SSESpecification: { Enabled: false } },
+    { TableClass: 'STANDARD' },
+  ]);
+}, 30_000);
+
 test('requests go through the proxy, and a login that it refuses is asked for again', async () => {
   await using server = await startDynamoDb();
   await using proxy = await startProxy('ann:secret');
