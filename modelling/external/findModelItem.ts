@@ -78,7 +78,7 @@ const showIn = (model: Model) => (reference: TreeItem) => resolveEntityReference
 
 /** The steps of the path by which a definition remembers its place in its file: "#/shop/orders/properties/total". */
 export const getRelativePathSteps = (fieldRelativePath: string | undefined): readonly string[] =>
-  (fieldRelativePath ?? '').replace(/^#?\//, '').split('/').filter(Boolean);
+  (textOf(fieldRelativePath) ?? '').replace(/^#?\//, '').split('/').filter(Boolean);
 
 /**
  * What a path of names leads to: a model definition, a container, something in a container or in none, and what is

@@ -22,7 +22,7 @@ export const withIdsOf = (before: Field, fresh: Field): Field => {
 };
 
 /** The ids of all fields by their names from the top, and a count for those that share them: "/address/city(0)". */
-export const getDefinitionRelativeIdMap = (properties: readonly Field[] | undefined): ReadonlyMap<string, Id> => {
+const getDefinitionRelativeIdMap = (properties: readonly Field[] | undefined): ReadonlyMap<string, Id> => {
   const ids = new Map<string, Id>();
   const counts = new Map<string, number>();
   const add = (fields: readonly Field[] = [], above: string): void =>

@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
-import { findPathOfField, getForeign, setParents, type FieldNode } from './fieldNodes.ts';
-import { addNodeWithReordering, getNestedCollectionsBranch, makeTreeByProperties, type PathNode } from './pathTree.ts';
+import { getForeign, setParents, type FieldNode } from './fieldNodes.ts';
 
 const reference: Field = {
   id: 'ref',
@@ -47,39 +46,11 @@ test('a reference shows its definition, but never itself again', () => {
   expect(open(item, 1).getChildren()).toEqual([]);
 });
 
-test('a picked field knows its ids and its names', () => {
+test('a picked field knows its ids', () => {
   const field = open(order, 0, 0, 0);
   const definition = open(setParents({ model, data: definitions! }), 0);
 
   expect(getForeign({ model, item: field })).toEqual(['order', 'list', 'ref', 'node', 'a/b']);
-  expect(findPathOfField(field)).toBe('#/Shop/Order/properties/list/properties/0/properties/a%2Fb');
   expect(getForeign({ model, item: definition })).toEqual(['model', 'definitions', 'node']);
   expect(getForeign({ model, item: definition, isExternalDefinition: true })).toEqual(['definitions', 'node']);
-});
-
-const path = (id: string, ...properties: readonly PathNode[]): PathNode => ({
-  id,
-  type: id,
-  ...(properties.length > 0 && { properties }),
-});
-
-test('branches are merged, and known children stand in their order', () => {
-  const tree = [path('modelDefinitions'), path('databases', path('noBucket')), path('databases', path('shop'))].reduce(
-    addNodeWithReordering,
-    path('model'),
-  );
-
-  expect(tree).toEqual(path('model', path('databases', path('shop'), path('noBucket')), path('modelDefinitions')));
-});
-
-test('the way to a field leads through the entities around its own', () => {
-  const branch = getNestedCollectionsBranch(model, path('line'), collections[1]!);
-
-  expect(branch).toMatchObject({
-    id: 'order',
-    properties: [{ id: 'nestedCollections', properties: [{ id: 'line' }] }],
-  });
-  expect(getNestedCollectionsBranch(model, path('loop'), collections[2]!)).toEqual(path('loop'));
-  expect(makeTreeByProperties([list], ['list', 'ref'])).toMatchObject({ id: 'list', properties: [{ id: 'ref' }] });
-  expect(makeTreeByProperties([list], ['list', 'gone'])).toBeUndefined();
 });

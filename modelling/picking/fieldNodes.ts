@@ -4,7 +4,6 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { isChoice, isSubschema } from '../fieldTypes/fieldTypes.ts';
 import { getFieldName } from '../labels/fieldName.ts';
 import { getObjectName, type NameKind } from '../labels/objectName.ts';
 import { isReference } from '../navigation.ts';
@@ -118,37 +117,3 @@ const isRoot = ({ collections, views }: Model, { item, ids }: FieldNode): boolea
 
 const isEntity = (item: TreeItem): boolean => 'collectionName' in item;
 const isView = (item: TreeItem): boolean => 'viewOn' in item;
-
-/** The way to a picked item in names: "#/shop/orders/properties/total". */
-export const findPathOfField = (node: FieldNode): string => `#/${getNames(node).join('/')}`;
-
-const getNames = (node: FieldNode): readonly string[] => {
-  const { item, parent } = node;
-  const own = getSegment(node);
-  const entityType = item['definitionEntityType'];
-  if (entityType === 'relationship') return ['relationships', own];
-
-  const above = parent ? getNames(parent) : [];
-  const isDefinition = parent?.item.type === 'definitions';
-  const isObject = isEntity(item) || isView(item) || item.type === 'annotation';
-  const names = !parent
-    ? [own]
-    : item.type === 'definitions'
-      ? [...above, 'definitions', 'properties']
-      : [...above, ...(isObject || isDefinition ? [] : ['properties']), own];
-
-  return entityType === 'modelDefinition' ? ['definitions', ...names] : names;
-};
-
-/** Of a reference it is the field's own name that counts, not the one of its definition. */
-const getSegment = ({ source, itemIndex }: FieldNode): string => {
-  if (isEntity(source)) return escapeUrlSlashes(String(source['collectionName']));
-  if (source['arrayItem']) return String(itemIndex ?? '');
-  if (source.name) return escapeUrlSlashes(source.name);
-  if (isChoice(source)) return String(source['choice']);
-
-  return isSubschema(source) ? String(itemIndex ?? '') : '';
-};
-
-/** A slash inside a name must not look like the end of it. */
-const escapeUrlSlashes = (name: string): string => name.replaceAll('/', '%2F');

@@ -58,13 +58,6 @@ export const findDefinitionByRefNamePath = (
   return rest.length === 0 ? { item, path } : findDefinitionByRefNamePath(item.properties, rest, path);
 };
 
-/** The definition with this id, also inside of structures. */
-export const findDefinitionRecursivelyWithPath = (
-  definitions: readonly Field[] | undefined,
-  id: Id,
-  fieldKeyword: 'name' | 'code' = 'name',
-): DefinitionWithPath | undefined => listDefinitions(definitions, fieldKeyword).find(({ item }) => item.id === id);
-
 /** All definitions that hold data, inside of structures too. */
 export const getNonStructureDefinitionsWithPath = (
   definitions: readonly Field[] | undefined,

@@ -10,7 +10,7 @@ import {
   mergeDefinitions,
   mergeDefinitionsFromSchemas,
 } from './definitionSources.ts';
-import { findDefinitionByRefNamePath, findDefinitionRecursivelyWithPath } from './definitions.ts';
+import { findDefinitionByRefNamePath } from './definitions.ts';
 import { getFieldPathByNamePath } from '../names/namePaths.ts';
 import { getNamePathByJsonSchemaRefPath } from './schemaRefs.ts';
 import { mergeReferenceWithDefinition } from './referenceValues.ts';
@@ -40,11 +40,6 @@ test('names, places and ids lead to definitions', () => {
   });
   expect(findDefinitionByRefNamePath([address], ['Address', 0])?.item).toBe(city);
   expect(findDefinitionByRefNamePath([address], [])).toBeUndefined();
-  expect(findDefinitionRecursivelyWithPath([group], 'address')).toEqual({
-    item: address,
-    path: ['group', 'address'],
-    refNames: ['schemas', 'Address'],
-  });
   expect(getFieldPathByNamePath(['Address', 'city'], [address])).toEqual(['address', 'city']);
   expect(getFieldPathByNamePath(['Address', 'gone'], [address])).toEqual([]);
 });

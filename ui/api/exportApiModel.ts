@@ -17,7 +17,8 @@ import { openTemplate, saveApiDocument, saveApiModel, type ApiChoices } from './
 export const exportToApiTarget = (apiTarget: TargetConfigs): Thunk<Promise<void>> =>
   async function exportToApiTargetAction(dispatch) {
     const choices = await dispatch(openDialog(apiModelDialog, { apiTarget }));
-    if (!choices || (choices.referencePath && !(await dispatch(ensureModelSaved())))) return;
+    const needsFile = ensureModelSaved('MODAL_WINDOW___EXTERNAL_DEFINITIONS_API_GENERATION_WARNING');
+    if (!choices || (choices.referencePath && !(await dispatch(needsFile)))) return;
 
     await dispatch(generate(choices)).catch((error: Error) => {
       const title = getText(undefined, isReadFailure(error) ? 'MODAL_WINDOW___ERROR' : 'MODAL_WINDOW___FE_ERROR');

@@ -314,6 +314,21 @@ test("a schema with another target's types is refused", async () => {
   expect([...files!.failures.values()]).toEqual([expect.stringContaining('non-standard data types')]);
 });
 
+test('a definition that a file lists the wrong users for outlives an update', async () => {
+  writeModel('people.json', { person: ['name'] });
+  writeModel('shop.json', { orders: [] });
+  await open('shop.json');
+  await refer(inOrders, 'people.json', 'person');
+  await window.dispatch(saveModelFile);
+  const saved = JSON.parse(readFileSync(join(folder, 'shop.json'), 'utf8'));
+  saved.externalDefinitions.properties[0].definitionRefs = [['orders', 'gone']];
+  write('shop.json', saved);
+  writeModel('people.json', { person: ['name', 'age'] });
+
+  await open('shop.json', true);
+  expect(outline()).toBe('person(name age)');
+});
+
 test('conflicts of a merge are looked at twice', async () => {
   writeModel('shop.json', { orders: [] });
   const solved = readFileSync(join(folder, 'shop.json'), 'utf8');

@@ -19,7 +19,10 @@ import { repairNesting } from './repairNesting.ts';
  */
 export const repairDocument = ({ model, layout }: Document, target: TargetConfigs): Document => {
   const whole = forgetLostEntities(repairItems(model, target), target);
-  const linked = noteAllUsers(repairFieldLinks(repairContainers(repairNesting(whole))), ['definitions']);
+  const linked = noteAllUsers(repairFieldLinks(repairContainers(repairNesting(whole))), [
+    'definitions',
+    'externalDefinitions',
+  ]);
   const repaired = checkAllNames(target, linked);
   const document = repairDiagramViews({ model: repaired, layout: repairLayout(layout, repaired) });
 

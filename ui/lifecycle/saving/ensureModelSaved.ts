@@ -1,10 +1,12 @@
-import { getText } from '../../../config/texts/getText.ts';
+import { getText, type TextKey } from '../../../config/texts/getText.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
 import { saveProject } from './saveModel.ts';
 
 /** For paths that begin at the model's folder: asks to save a model that has none yet. Tells whether it has one now. */
-export const ensureModelSaved = (): Thunk<Promise<boolean>> =>
+export const ensureModelSaved = (
+  reason: TextKey = 'MODAL_WINDOW___EXTERNAL_DEFINITIONS_RELATIVE_PATH_WARNING',
+): Thunk<Promise<boolean>> =>
   async function ensureModelSavedAction(dispatch, getState) {
     if (getState().openFile.path !== undefined) return true;
 
@@ -12,7 +14,7 @@ export const ensureModelSaved = (): Thunk<Promise<boolean>> =>
       showMessageBox({
         type: 'warning',
         title: getText(undefined, 'MODAL_WINDOW___SAVE_MODEL'),
-        message: getText(undefined, 'MODAL_WINDOW___EXTERNAL_DEFINITIONS_RELATIVE_PATH_WARNING'),
+        message: getText(undefined, reason),
         buttons: {
           save: getText(undefined, 'MODAL_WINDOW___SAVE'),
           cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
