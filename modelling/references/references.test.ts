@@ -32,8 +32,6 @@ test.each([
 });
 
 test('names, places and ids lead to definitions', () => {
-  const group: Field = { id: 'group', type: 'object', name: 'schemas', structureType: true, properties: [address] };
-
   expect(findDefinitionByRefNamePath([address], ['Address', 'properties', 'city'])).toEqual({
     item: city,
     path: ['address', 'city'],

@@ -23,8 +23,17 @@ export const readExternalDefinitionModels = (filePaths: readonly string[]): Thun
 /** The same, as a part of a longer run. */
 export const readExternalFiles = (filePaths: readonly string[], run: LongRun): Thunk<Promise<ExternalFiles>> =>
   function readExternalFilesAction(dispatch, _getState, { host }) {
+    // Schemas that belong together name the same files over and over.
+    const texts = new Map<string, Promise<string>>();
+    const readText = (path: string): Promise<string> => {
+      run.signal.throwIfAborted();
+      if (!texts.has(path)) run.report({ message: path });
+      const text = texts.get(path) ?? dispatch(readLinkedText(path));
+      texts.set(path, text);
+      return text;
+    };
     return readExternalModelsRecursively(filePaths, (filePath) =>
-      dispatch(readExternalFile(filePath, run)).catch((error: unknown) => {
+      dispatch(readExternalFile(filePath, readText)).catch((error: unknown) => {
         if (isCancellation(error)) throw error;
         const data = toPlainError(error);
         host.main.push('log:write', { kind: 'error', title: 'Error during the updating external definitions', data });
@@ -33,20 +42,17 @@ export const readExternalFiles = (filePaths: readonly string[], run: LongRun): T
     );
   };
 
-const readExternalFile = (filePath: string, { signal, report }: LongRun): Thunk<Promise<ExternalModel>> =>
+const readExternalFile = (
+  filePath: string,
+  readText: (path: string) => Promise<string>,
+): Thunk<Promise<ExternalModel>> =>
   async function readExternalFileAction(dispatch, getState) {
     const { mainModel: model, targets, openFile } = getState();
     const target = getTarget(getState());
     // A circle leads back to the model as it is now, not as it was saved.
     if (filePath === openFile.path) return { filePath, typeOfJson: 'quorvelanSchema', jsonData: model, target };
 
-    const read = (path: string): Promise<string> => {
-      signal.throwIfAborted();
-      report({ message: path });
-      return dispatch(readLinkedText(path));
-    };
-    const text = await read(filePath);
-    const readText = async (path: string) => (path === filePath ? text : read(path));
+    const text = await readText(filePath);
     const { getModelOfExternalData } = await import('../../formats/external/readExternalFile.ts');
     return getModelOfExternalData(filePath, { model, target, targets, readText }).catch((error: unknown) => {
       if (!isReadFailure(error) || !checkFeature(target, 'externalDefinitionsFromTargetSchema')) throw error;
