@@ -1,4 +1,3 @@
-import { flextree } from 'd3-flextree';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { IdPath } from '../../model/ids.ts';
 import type { Point, Rectangle } from '../../model/layout.ts';
@@ -6,6 +5,7 @@ import type { Model } from '../../model/model.ts';
 import { getBoundaries } from '../geometry/rectangles.ts';
 import { findRootBranch, getPathKey, type Branch } from './branches.ts';
 import { createFaceReader, type Face, type Reword, type TreeDisplay } from './faces.ts';
+import { placeTidily } from './placeTidily.ts';
 
 /** The fields of one object from left to right, a column for each level. Painter, hit test and keys read only this. */
 export interface Tree {
@@ -40,8 +40,6 @@ export interface TreeRequest {
 }
 
 export const columnGap = 30;
-const siblingGap = 8;
-const cousinGap = 18;
 
 type GrowingNode = { -readonly [Key in keyof TreeNode]: Key extends 'children' ? GrowingNode[] : TreeNode[Key] };
 
@@ -88,17 +86,6 @@ const placeInColumns = (nodes: readonly GrowingNode[]): void => {
     if (parent) node.x = parent.x + (widths[depth - 1] ?? 0) + columnGap;
     if (face.shape === 'field') node.width = widths[depth] ?? node.width;
   }
-};
-
-/** The library grows trees downwards: its x is our y. */
-const placeTidily = (root: GrowingNode): void => {
-  const layOut = flextree<GrowingNode>({
-    nodeSize: ({ data }) => [data.height, 1],
-    spacing: (one, other) => (one.parent === other.parent ? siblingGap : cousinGap),
-  });
-  layOut(layOut.hierarchy(root)).each(({ data, x }) => {
-    data.y = Math.round(x - data.height / 2);
-  });
 };
 
 export const findNode = ({ byKey }: Tree, path: IdPath): TreeNode | undefined => byKey.get(getPathKey(path));

@@ -17,8 +17,10 @@ export interface Section {
   readonly id?: string;
   /** Chapters, groups and objects stand in the contents. On paper, a chapter begins a page. */
   readonly rank: 'chapter' | 'group' | 'object' | 'part';
-  /** Says what kind of thing the title names, or whose part it is: "Table". */
+  /** Says what kind of thing the title names: "Table". */
   readonly label?: string;
+  /** The name of the object whose part it is. */
+  readonly owner?: string;
   readonly title: string;
   readonly blocks?: readonly Block[];
   readonly sections?: readonly Section[];

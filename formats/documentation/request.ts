@@ -15,7 +15,7 @@ export interface DocumentationRequest {
   /** Of the model, once it is saved. */
   readonly filePath?: string | undefined;
   readonly printedOn: string;
-  readonly log?: (message: string) => void;
+  readonly log?: (kind: 'info' | 'debug', message: string) => void;
   /** Awaited before each object: it lets the window draw, and throws after a cancel. */
   readonly progress?: (name: string, fraction: number) => Promise<void>;
 }

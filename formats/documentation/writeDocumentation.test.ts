@@ -5,6 +5,7 @@ import type { DiagramSource } from '../../diagrams/scene/diagramContent.ts';
 import type { Model } from '../../model/model.ts';
 import { entity, field, itemOf, modelOf } from '../../testing/documentModels.ts';
 import { createShopSource, createShopStore } from '../../testing/exampleShop.ts';
+import { takeFrom } from '../../testing/polyglotShop.ts';
 import { films, networkTarget } from '../../testing/graphPlugin.ts';
 import { documentationOptions } from '../../ui/store/documentationOptions.ts';
 import type { ContentOptions, DocumentationSelection, DocumentFormat } from './request.ts';
@@ -71,7 +72,8 @@ test.each(['html', 'pdf', 'md'] as const)(
 );
 
 test.each(['html', 'md'] as const)('in %s, markup in a model does nothing', async (format) => {
-  const name = '</style></svg><b id="x">&amp; *a* | [b](javascript:c) `d\\|<u>`';
+  const name =
+    '</style></svg><b id="x">&amp; *a* | [b](javascript:c) `d\\|<u>` www.c.example https://c.example c@c.example';
   const description = `**bold** <b onclick="x">\n\n<script>x</script>\n\n[a](javascript:x) ![b](https://a.example/b.png) \\![c](https://a.example)\n\n# big\n\n- \`\\|<u>\`\n\n  ~~~\n  \`\`\`\n  <u>\n  ~~~`;
   const item = entity('"><b>', [field('f', 'string', { name, description, pattern: name })], {
     collectionName: name,
@@ -79,7 +81,11 @@ test.each(['html', 'md'] as const)('in %s, markup in a model does nothing', asyn
   });
   const { find, texts } = await read({ format, source: { model: modelOf([item], { modelName: name }) } });
 
-  expect(find('b, u, #x, [onclick], [href^="javascript"], img:not([src^="data:"]), main script, p script')).toEqual([]);
+  expect(
+    find(
+      'b, u, #x, [onclick], [href^="javascript"], [href*="c.example"], img:not([src^="data:"]), main script, p script',
+    ),
+  ).toEqual([]);
   expect(texts('h1')).toEqual([name]);
   expect(texts('td')).toContain(name);
   expect(texts('strong').filter((text) => text === 'bold')).toHaveLength(3);
@@ -126,6 +132,38 @@ test('a definition that holds itself ends, and references lead to it', async () 
   expect(texts('.fields a[href="#part"]')).toEqual(['→ part', '→ part', '→ part', '→ part']);
 });
 
+test('a tree marks the last item of an array that may have more', async () => {
+  const array = (id: string, count: number, additionalItems: boolean) =>
+    field(id, 'array', {
+      additionalItems,
+      properties: [...'abc'].slice(0, count).map((item) => itemOf(id + item, 'string')),
+    });
+  const model = modelOf([entity('lists', [array('one', 1, true), array('three', 3, true), array('closed', 1, false)])]);
+  const { texts } = await read({ ...withModel(model), options: { attributeTreeView: 'NONE' } });
+
+  expect(texts('svg text').filter((text) => /^\[\d/.test(text))).toEqual(['[0]*', '[0]', '[1]', '[2]+', '[0]']);
+});
+
+test('a derived field leads to the definition that came with it', async () => {
+  const { model } = takeFrom({ target: shop.target, model: modelOf([]) });
+  const { texts } = await read({ ...withModel(model), options: { attributeTreeView: 'NONE' } });
+
+  expect(texts('.fields a')).toContain('→ address');
+});
+
+test('a field that another file defines tells which, and what that says of it', async () => {
+  const code = { ...field('code', 'string', { maxLength: 3 }), link: 'money.json', fieldRelativePath: '#/code' };
+  const externalDefinitions = { id: 'external', type: 'definitions', properties: [code] } as const;
+  const currency = field('currency', 'reference', {
+    refType: 'external',
+    ref: 'code',
+    refIdPath: ['model', 'external', 'code'],
+  });
+  const { rows } = await read(withModel(modelOf([entity('prices', [currency])], { externalDefinitions })));
+
+  expect(rows('.fields')).toEqual(['currency|→ code||||', '|$ref money.json#/code Max length 3']);
+});
+
 test('each tab of an entity stands once, and indexes and sharding also without properties', async () => {
   const indexes = [
     { id: 'i', name: 'by city', key: [{ keyId: 'city', type: 'descending' }], unique: true, sparse: false },
@@ -134,7 +172,7 @@ test('each tab of an entity stands once, and indexes and sharding also without p
   const options = { properties: 'NONE', entityDiagrams: false, attributeTreeView: 'NONE' } as const;
   const { texts, rows } = await read({ ...withModel(model), options });
 
-  expect([texts('.part > .heading'), rows('.properties')]).toEqual([
+  expect([texts('.part > .documentation-header'), rows('.properties')]).toEqual([
     ['1.1.1.1 people Fields', '1.1.1.2 people Indexes', '1.1.1.2.1 Indexes by city', '1.1.1.3 people Sharding'],
     ['Index name|by city', 'Activated|true', 'Key|address.city (descending)', 'Unique|true', 'Shard key|by city'],
   ]);
@@ -152,7 +190,7 @@ test('only what is chosen is there: a relationship goes with its child, and a li
 test('a graph has its own diagram, and its edges have their fields', async () => {
   const { texts } = await read({ source: { ...films, target: networkTarget } });
 
-  expect(texts('.heading').filter((text) => /^(1\.|3\.1)/.test(text))).toEqual([
+  expect(texts('.documentation-header').filter((text) => /^(1\.|3\.1)/.test(text))).toEqual([
     '1. Model',
     '1.1 Properties',
     '1.2 Entity Relationship Diagram',

@@ -12,7 +12,7 @@ import { runLong, type LongRun } from '../frame/longRun/longRun.ts';
 import { savePdf } from '../frame/longRun/savePdf.ts';
 import { documentationOptions, type DocumentationOptions } from '../store/documentationOptions.ts';
 import type { Thunk } from '../store/store.ts';
-import { writeListings } from './listings.ts';
+import { logTitle, writeListings } from './listings.ts';
 
 export interface ExportRequest {
   readonly format: DocumentFormat;
@@ -107,7 +107,7 @@ const writeText = (
       logo: await dispatch(readLogo(options.documentationLogo)),
       filePath: getState().openFile.path,
       printedOn: new Date().toLocaleDateString('en-GB', { dateStyle: 'long' }),
-      log: (data) => host.main.push('log:write', { kind: 'info', title: 'Documentation generation', data }),
+      log: (kind, data) => host.main.push('log:write', { kind, title: logTitle, data }),
       progress: (name, fraction) => {
         report({
           message: getText(undefined, 'DOCUMENTATION___PROGRESS_OBJECT', { name }),

@@ -10,6 +10,7 @@ import { getFailureButtons } from '../frame/errors/failureButtons.ts';
 import { toFileName } from '../lifecycle/saving/choosePathToSave.ts';
 import type { Thunk } from '../store/store.ts';
 import { exportToFile } from './exportToFile.ts';
+import { logTitle } from './listings.ts';
 import { getListOfCollections, toSelection } from './selectionTree.ts';
 
 const formatNames = { html: 'HTML', pdf: 'PDF', md: 'Markdown' } as const;
@@ -39,7 +40,7 @@ export const generateDocumentation = (format: DocumentFormat): Thunk<Promise<voi
       await dispatch(showMessageBox({ type: 'success', title: done, message: path, buttons }));
     } catch (cause) {
       const error = toPlainError(cause);
-      host.main.push('log:write', { kind: 'error', title: 'Documentation generation', data: error });
+      host.main.push('log:write', { kind: 'error', title: logTitle, data: error });
       const failed = getText(
         undefined,
         format === 'pdf' ? 'DOCUMENTATION___ERROR_GENERATING_PDF_TITLE' : 'DOCUMENTATION___FAILED',

@@ -21,13 +21,15 @@ import type { DocumentationOptions } from '../store/documentationOptions.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 
+export const logTitle = 'Documentation generation';
+
 /** The schemas, samples and scripts of a document, as forward engineering writes them. By the ids of what they are of. */
 export const writeListings = (
   chosen: Chosen,
   options: DocumentationOptions,
   { signal, report }: LongRun,
 ): Thunk<Promise<ReadonlyMap<Id, readonly Listing[]>>> =>
-  async function writeListingsAction(dispatch, getState) {
+  async function writeListingsAction(dispatch, getState, { host }) {
     const target = getTarget(getState());
     const kinds = listWantedKinds(target, options);
     const listings = new Map<Id, readonly Listing[]>();
@@ -40,6 +42,10 @@ export const writeListings = (
         for (const [index, { id, name, subject }] of subjects.entries()) {
           const message = getText(target, 'DOCUMENTATION___PROGRESS_FE_DATA_GENERATION', { entityName: name });
           report({ message, fraction: (done + index / subjects.length) / kinds.length });
+          if (kindKey === 'JSON Document') {
+            const data = `Generating JSON FE data for "${name}" [${id}]`;
+            host.main.push('log:write', { kind: 'info', title: logTitle, data });
+          }
           await writing.job.progress(name);
           const text = joinParts(await writeSubject(writing, subject));
           if (text.trim()) listings.set(id, [...(listings.get(id) ?? []), { ...kind, text }]);

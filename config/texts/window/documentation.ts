@@ -11,6 +11,7 @@ export const documentationTexts = {
   DOCUMENTATION___CLUSTER_ADM: 'ClusterAdm',
   DOCUMENTATION___COMMENTS: 'Comments',
   DOCUMENTATION___DATABASE_USERS: 'Database Users',
+  DOCUMENTATION___DATA_MODEL: 'Data Model',
   DOCUMENTATION___DB_ADMIN: 'DBAdmin',
   DOCUMENTATION___DB_ADMIN_ANY_DB: 'DBAdm AnyDB',
   DOCUMENTATION___DB_DEFINITIONS: 'DB Definitions',

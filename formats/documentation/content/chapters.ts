@@ -12,7 +12,7 @@ import { getFileName } from '../../reading/sourceFile.ts';
 import type { Block, Outline, PropertyRow, Section } from '../outline.ts';
 import type { DocumentationRequest } from '../request.ts';
 import { describeDefinition, describeEntities, describeView, getListings } from './objects.ts';
-import { applicationLogo, drawContainer, drawDiagram } from './pictures.ts';
+import { applicationLogo, drawContainer, drawDefinitions, drawDiagram } from './pictures.ts';
 import { textOf } from './propertyRows.ts';
 import { describeRelationships } from './relationships.ts';
 import { createScope, mapInTurn, type Scope } from './scope.ts';
@@ -31,18 +31,19 @@ export const createOutline = async (request: DocumentationRequest): Promise<Outl
 
   const chapters = [
     ...(hasModelChapter ? [aboutModel] : []),
-    ...chapter('OBJECT___BROWSER_DIAGRAM_VIEWS', describeDiagramViews(scope)),
+    ...chapter('OBJECT___BROWSER_DIAGRAM_VIEWS', await describeDiagramViews(scope)),
     ...chapter('DOCUMENTATION___BUCKETS', await describeContainers(scope)),
     ...chapter('OBJECT___BROWSER_VIEWS', await mapInTurn(scope.views, (view) => describeView(scope, view))),
     ...(await describeRelationships(scope)),
     ...chapter(
       'CENTRAL_PANE___TAB_MODEL_DEFINITIONS',
       await mapInTurn(definitions, (definition) => describeDefinition(scope, definition)),
+      drawDefinitions(scope),
     ),
   ];
   return {
     title,
-    subtitle: say('DOCUMENTATION___PHYSICAL_MODEL'),
+    subtitle: getSubtitle(scope),
     logo: request.logo ?? applicationLogo,
     facts: listFacts(scope, title),
     preface: hasModelChapter ? [] : [...(aboutModel.blocks ?? []), ...withoutNumbers(aboutModel.sections ?? [])],
@@ -54,6 +55,14 @@ export const createOutline = async (request: DocumentationRequest): Promise<Outl
     },
   };
 };
+
+/** A plugin that has no words of its own would get those of polyglot models. */
+const getSubtitle = ({ target, say }: Scope): string =>
+  say(
+    target.enDbJson?.['DOCUMENTATION___PHYSICAL_MODEL']
+      ? 'DOCUMENTATION___PHYSICAL_MODEL'
+      : 'DOCUMENTATION___DATA_MODEL',
+  );
 
 const isGraph = ({ target }: Scope): boolean => checkFeature(target, 'graphDB');
 
@@ -92,21 +101,23 @@ const describeModel = (scope: Scope): Section => {
   };
 };
 
-const describeDiagramViews = (scope: Scope): readonly Section[] => {
+const describeDiagramViews = async (scope: Scope): Promise<readonly Section[]> => {
   const { model, selection, say } = scope;
-  const describe = (view: DiagramView, kind: 'erd' | 'graph', key: TextKey): Section => {
+  const describe = async (view: DiagramView, kind: 'erd' | 'graph', key: TextKey): Promise<Section> => {
+    await scope.step(view.name, 0);
     const shown = view.entities?.flatMap((id) => findInLists<TreeItem>([model.collections, model.views], id) ?? []);
     const picture = drawDiagram(scope, { kind, diagramId: view.id }, view.name);
     const blocks = [...getDescription(view), picture, ...listObjects(scope, shown ?? [])];
     return { id: view.id, rank: 'object', label: say(key), title: view.name, blocks };
   };
   const chosen = (ids: ReadonlySet<string>) => (model.diagramViews ?? []).filter(({ id }) => ids.has(id));
+  const graphs = isGraph(scope) ? chosen(selection.graphDiagramViews) : [];
 
   return [
-    ...chosen(selection.erDiagramViews).map((view) => describe(view, 'erd', 'DOCUMENTATION___ER_DIAGRAM_VIEW')),
-    ...(isGraph(scope) ? chosen(selection.graphDiagramViews) : []).map((view) =>
-      describe(view, 'graph', 'DOCUMENTATION___GRAPH_DIAGRAM_VIEW'),
-    ),
+    ...(await mapInTurn(chosen(selection.erDiagramViews), (view) =>
+      describe(view, 'erd', 'DOCUMENTATION___ER_DIAGRAM_VIEW'),
+    )),
+    ...(await mapInTurn(graphs, (view) => describe(view, 'graph', 'DOCUMENTATION___GRAPH_DIAGRAM_VIEW'))),
   ];
 };
 
@@ -126,6 +137,7 @@ const describeContainers = (scope: Scope): Promise<readonly Section[]> => {
     const { id } = stored;
     const item = getShownItem(model, stored);
     const title = scope.nameOf(item);
+    await scope.step(title, 0);
     const own = entitiesOf.get(id) ?? [];
     const tabs = id === noContainer ? [] : getContainerLevel(scope.target);
     return {

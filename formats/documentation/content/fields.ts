@@ -8,6 +8,8 @@ import { groupByEntity } from '../../../diagrams/scene/relationshipsByEntity.ts'
 import { findRootBranch, type Branch } from '../../../diagrams/tree/branches.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
+import type { Model } from '../../../model/model.ts';
+import { omit } from '../../../model/objects.ts';
 import { getFieldMode, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { fieldTypeDecorator } from '../../../modelling/labels/typeText.ts';
 import { getDefinitionByReference, getItemByPath, isReference } from '../../../modelling/navigation.ts';
@@ -49,11 +51,11 @@ export const describeFields = (scope: Scope, path: IdPath): Section | undefined 
       { markdown: textOf(item['refDescription'] || item.description || definition?.description) },
       { markdown: textOf(item['comments'] || definition?.['comments']) },
     ];
-    const described = options.properties === 'NOT_EMPTY' ? [item, ...((item as Field).multipleTypes ?? [])] : [];
+    const hasDetails = options.properties === 'NOT_EMPTY' || (options.properties === 'ALL' && !hasSection);
     rows.push({
       cells,
       depth: above.length,
-      details: described.flatMap((each) => getDetails(scope, each, branch.ownPath)),
+      details: hasDetails ? getAllDetails(scope, branch) : [],
     });
     for (const child of branch.getChildren?.() ?? []) add(child, names);
   };
@@ -104,7 +106,8 @@ const getType = ({ target, model, source, nameOf }: Scope, { item, definition, p
   // A view's field has the type of the field that it shows. Any other reference is known by its definition.
   if (definition && item.refType !== 'collectionReference') {
     const linkTo =
-      (item.refType === 'internal' && getItemByPath(model, path.slice(0, 1))?.definitions?.id) || definition.id;
+      (item.refType === 'internal' && getItemByPath(model, path.slice(0, 1))?.definitions?.id) ||
+      (getDerivedDefinitions(model).get(definition.id) ?? definition.id);
     return { text: `→ ${nameOf(definition)}`, linkTo };
   }
   const { enableAbbreviationMode } = source.options.general;
@@ -117,13 +120,29 @@ const getType = ({ target, model, source, nameOf }: Scope, { item, definition, p
   return types.map(write).join(' | ');
 };
 
+/** A derived field refers to the source's definition, which the document has under the id of the model's own. */
+const getDerivedDefinitions = memoize(
+  ({ definitions }: Model) =>
+    new Map(
+      definitions?.properties
+        ?.filter(({ refType }) => refType === 'vodaravo')
+        .map(({ id, refIdPath }) => [refIdPath?.at(-1), id]),
+    ),
+);
+
 /** The row says these, or they only tell how the model is kept. */
 const inColumns: ReadonlySet<unknown> = new Set(
   `displayName mode type childType required primaryKey compositePrimaryKey description refDescription comments
-   $ref refType relationshipType`.split(/\s+/),
+   $ref refType relationshipType choice`.split(/\s+/),
 );
 
 const usuallyOn: ReadonlySet<string> = new Set(['isActivated', 'additionalItems', 'additionalProperties']);
+
+/** What another file defines has no section to link to, so its reference tells of it. */
+const getAllDetails = (scope: Scope, { item, definition, ownPath, path }: Branch): readonly PropertyRow[] => [
+  ...[item, ...((item as Field).multipleTypes ?? [])].flatMap((each) => getDetails(scope, each, ownPath)),
+  ...(definition && item.refType === 'external' ? getDetails(scope, omit(definition, ['code']) as TreeItem, path) : []),
+];
 
 const getPossibleDetails = memoize((tabs: LevelConfig) =>
   tabs
@@ -136,13 +155,15 @@ const getDetails = (scope: Scope, item: TreeItem, path: IdPath): readonly Proper
   const descriptors = getPossibleDetails(getFieldTabs(scope, item)).filter(
     ({ fieldKeyword = '', defaultValue, fieldType }) => {
       const value = item[fieldKeyword];
+      if (fieldKeyword === 'refPath') return item.refType === 'external';
       if (value === undefined) return false;
       if (fieldKeyword === 'name' || fieldKeyword === 'code') return String(value).trim() !== scope.nameOf(item);
       if (usuallyOn.has(fieldKeyword)) return value === false;
       return fieldType !== 'checkbox' || value !== defaultValue;
     },
   );
-  const rows = descriptors.length > 0 ? getPropertyRows(getHolder(scope, item, path), descriptors) : [];
+  const rows =
+    descriptors.length > 0 ? getPropertyRows({ ...getHolder(scope, item, path), showsEmpty: false }, descriptors) : [];
   // In one line, a group's first row needs no number.
   return rows.map((row) => ({ ...row, name: row.name.replace(/^\[1\] /, '') }));
 };

@@ -27,7 +27,7 @@ export const describeEntities = (scope: Scope, entities: readonly Entity[]): Pro
     if (sections.length === 0) return section;
 
     const title = scope.say('OBJECT___BROWSER_NESTED_COLLECTIONS');
-    const nested: Section = { id: `${entity.id}-children`, rank: 'part', label: section.title, title, sections };
+    const nested: Section = { id: `${entity.id}-children`, rank: 'part', owner: section.title, title, sections };
     return { ...section, sections: [...(section.sections ?? []), nested] };
   };
   return mapInTurn(byParent.get('') ?? [], describe);
@@ -40,7 +40,8 @@ export const describeView = (scope: Scope, stored: View): Promise<Section> => {
   return describeObject(scope, { item, label, tabs: getViewLevel(target) });
 };
 
-export const describeDefinition = (scope: Scope, item: TreeItem): Promise<Section> => {
+export const describeDefinition = (scope: Scope, stored: TreeItem): Promise<Section> => {
+  const item = getShownItem(scope.model, stored);
   const path = [scope.model.id, scope.model.definitions?.id ?? '', item.id];
   const label = scope.say('DOCUMENTATION___DEFINITION');
   return describeObject(scope, { item, label, path, tabs: getFieldTabs(scope, item) });
@@ -65,7 +66,7 @@ const describeObject = async (
     ...describeTabs(scope, { item, path, tabs }),
     ...getListings(scope, item.id),
   ];
-  const sections = parts.map((part) => ({ ...part, label: title }));
+  const sections = parts.map((part) => ({ ...part, owner: title }));
   return { id: item.id, rank: 'object', label, title, blocks: getDescription(item), sections };
 };
 

@@ -54,6 +54,17 @@ export const drawTreeOf = (scope: Scope, { title, ...tree }: TreePicture): reado
   return svg ? [{ kind: 'picture', shape: 'tree', title, svg }] : [];
 };
 
+/** All of them at a glance: each has its own tree below. */
+export const drawDefinitions = (scope: Scope): readonly Picture[] => {
+  const { id, definitions } = scope.model;
+  if (!scope.options.entityDiagrams || !definitions?.properties?.length) return [];
+  return drawTreeOf(scope, {
+    path: [id, definitions.id],
+    title: scope.say('CENTRAL_PANE___TAB_MODEL_DEFINITIONS'),
+    levels: 1,
+  });
+};
+
 /** A reader has no properties pane to look into: the tree itself says what its root is, and which items may repeat. */
 const reword = ({ target, model, say }: Scope, { item, category, ownPath, place }: Branch, name: string) => {
   if (category === 'definitions') {
@@ -86,7 +97,7 @@ const getContentWithoutLayout = memoize((source: DiagramSource) =>
   getDiagramContent({ ...source, layout: emptyLayout }),
 );
 
-/** The two entities side by side, with only the fields that are joined. */
+/** The two entities side by side, with only the fields that are joined. An edge that has a box stands between them. */
 export const drawRelationship = ({ source, model, nameOf }: Scope, line: RelationshipRecord): readonly Picture[] => {
   const ids = [...new Set([line.parentCollection, line.childCollection])];
   const entities = ids.flatMap((id = '') => indexById(model.collections).get(id) ?? []);
@@ -97,18 +108,21 @@ export const drawRelationship = ({ source, model, nameOf }: Scope, line: Relatio
     ...item,
     ...(item.properties && { properties: item.properties.filter(({ id }) => joined.has(id)).map(keepJoined) }),
   });
-  // Its bends belong to the model's diagram.
-  const relationships = [omit(line, ['quorvelanStyles']) as RelationshipRecord];
-  const content = {
-    ...getContentWithoutLayout(source),
-    model: { collections: entities.map(keepJoined), relationships },
+  const edge = indexById(model.graphConnections).get(line.id);
+  const part = {
+    collections: entities.map(keepJoined),
+    graphConnections: edge ? [{ ...edge, name: nameOf(line), properties: [] }] : [],
+    // Its bends belong to the model's diagram.
+    relationships: [omit(line, ['quorvelanStyles']) as RelationshipRecord],
   };
+  const content = { ...getContentWithoutLayout(source), model: part };
   const measure = createMeasure(content);
-  const boxes: ErdBox[] = [];
-  for (const { id } of entities) {
-    const x = boxes[0] ? boxes[0].width + lineLength : 0;
-    boxes.push({ id, x, y: 0, width: 0, height: 0, ...measure(id), color: { hex: getTreeColor(source, [id]) } });
-  }
+  let x = 0;
+  const boxes = [...entities.slice(0, 1), ...part.graphConnections, ...entities.slice(1)].map(({ id }): ErdBox => {
+    const box = { id, x, y: 0, width: 0, height: 0, ...measure(id), color: { hex: getTreeColor(source, [id]) } };
+    x += box.width + (edge ? lineLength / 2 : lineLength);
+    return box;
+  });
   const { area, paint } = drawContent({ ...content, boxes });
   const svg = area && writeSvg({ area: enlarge(area, sketchMargin), paint }, { theme: themes.light });
   return svg ? [{ kind: 'picture', shape: 'sketch', title: nameOf(line), svg }] : [];

@@ -22,13 +22,15 @@ export interface Holder {
   /** Of the item. */
   readonly path: IdPath;
   readonly context: DependencyContext;
+  readonly showsEmpty: boolean;
 }
 
 export const getHolder = (scope: Scope, item: TreeItem, path: IdPath): Holder => {
   const { target, model } = scope;
   const refPath = getReferencePath(model, item);
   const values = refPath === undefined ? item : { ...item, refPath };
-  return { scope, values, path, context: getDependencyContext({ target, model, path }) };
+  const showsEmpty = scope.options.properties === 'ALL';
+  return { scope, values, path, showsEmpty, context: getDependencyContext({ target, model, path }) };
 };
 
 /** The properties that apply, in the order of the properties pane. Ids are replaced by what they stand for. */
@@ -38,7 +40,7 @@ export const getPropertyRows = (holder: Holder, descriptors: readonly PropertyDe
     .flatMap((descriptor) => {
       if (descriptor.structure) return getGroupRows(holder, descriptor);
       const value = readValue(holder, descriptor);
-      const isLeftOut = holder.scope.options.properties !== 'ALL' && (value === '' || isUnticked(descriptor, value));
+      const isLeftOut = !holder.showsEmpty && (value === '' || isUnticked(descriptor, value));
       return isLeftOut ? [] : [{ name: descriptor.fieldName ?? '', value }];
     });
 
@@ -57,7 +59,7 @@ export const getRecords = ({ values }: Holder, { fieldKeyword = '' }: PropertyDe
 
 const getGroupRows = (holder: Holder, descriptor: PropertyDescriptor): readonly PropertyRow[] => {
   const records = getRecords(holder, descriptor);
-  const shown = records.length === 0 && holder.scope.options.properties === 'ALL' ? [{}] : records;
+  const shown = records.length === 0 && holder.showsEmpty ? [{}] : records;
   const rows = shown.flatMap((values, index) =>
     getPropertyRows({ ...holder, values }, descriptor.structure ?? []).map((row, place) => ({
       name: place === 0 ? `[${index + 1}] ${row.name}` : row.name,

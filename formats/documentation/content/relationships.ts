@@ -15,11 +15,11 @@ export const describeRelationships = async (scope: Scope): Promise<readonly Sect
   const { say, log } = scope;
   const chapters = await mapInTurn(kinds, async ([kind, title, label]): Promise<readonly Section[]> => {
     const lines = scope[kind];
-    log?.(`${lines.length > 0 ? 'Started ' : 'Skip    '} | render ${kind}`);
+    log?.('info', `${lines.length > 0 ? 'Started ' : 'Skip    '} | render ${kind}`);
     if (lines.length === 0) return [];
 
     const sections = await mapInTurn(lines, (line) => describeRelationship(scope, line, say(label)));
-    log?.(`Finished | render ${kind}`);
+    log?.('info', `Finished | render ${kind}`);
     return [{ rank: 'chapter', title: say(title), blocks: [listEnds(scope, lines, say(label))], sections }];
   });
   return chapters.flat();
@@ -32,25 +32,28 @@ const kinds = [
 
 const listEnds = (scope: Scope, lines: readonly RelationshipRecord[], label: string): Table => {
   const { model, say, nameOf } = scope;
+  const hasFields = lines.some(({ level }) => level !== 'entity');
   const describeEnd = (line: RelationshipRecord, end: 'parent' | 'child'): readonly Value[] => {
     const entity = findInLists<TreeItem>(
       [model.collections, model.definitions?.properties],
       line[`${end}Collection`] ?? '',
     );
     const fields = line.level === 'entity' ? '' : getEndNames(scope, line[`${end}Field`]);
-    return [entity ? { text: nameOf(entity), linkTo: entity.id } : '', fields];
+    return [entity ? { text: nameOf(entity), linkTo: entity.id } : '', ...(hasFields ? [fields] : [])];
   };
   const rows = lines.map((line) => ({
     cells: [{ text: nameOf(line), linkTo: line.id }, ...describeEnd(line, 'parent'), ...describeEnd(line, 'child')],
   }));
   const ends = ['PARENT_COLLECTION', 'PARENT_FIELD', 'CHILD_COLLECTION', 'CHILD_FIELD'] as const;
-  return { kind: 'table', columns: [label, ...ends.map((key) => say(`DOCUMENTATION___${key}`))], rows };
+  const columns = ends.filter((key) => hasFields || !key.endsWith('FIELD')).map((key) => say(`DOCUMENTATION___${key}`));
+  return { kind: 'table', columns: [label, ...columns], rows };
 };
 
 const describeRelationship = async (scope: Scope, line: RelationshipRecord, label: string): Promise<Section> => {
   const { target, model, options, say } = scope;
   const title = scope.nameOf(line);
   await scope.step(title);
+  scope.log?.('debug', `Render relationship [${title}][${line.id}]`);
   const all = getConfigStructureByItemAndCategory({ target, item: {}, category: 'relationship' });
   const descriptors = filterRelationshipProperties(target, all).filter(
     ({ fieldKeyword }) => fieldKeyword !== 'description',
@@ -63,6 +66,6 @@ const describeRelationship = async (scope: Scope, line: RelationshipRecord, labe
     ...(indexById(model.graphConnections).has(line.id) ? describeStructure(scope, [line.id], title) : []),
     ...getListings(scope, line.id),
   ];
-  const sections = parts.map((part) => ({ ...part, label: title }));
+  const sections = parts.map((part) => ({ ...part, owner: title }));
   return { id: line.id, rank: 'object', label, title, blocks: getDescription(line), sections };
 };

@@ -27,8 +27,8 @@ export interface Scope extends DocumentationRequest, Chosen {
   readonly say: (key: TextKey) => string;
   readonly nameOf: (item: TreeItem) => string;
   readonly hasOwnTree: (branch: Branch) => boolean;
-  /** To be awaited before each object. */
-  readonly step: (name: string) => Promise<void>;
+  /** To be awaited before each object, and with a share of 0 before other long work. */
+  readonly step: (name: string, share?: 0 | 1) => Promise<void>;
 }
 
 export const createScope = (request: DocumentationRequest): Scope => {
@@ -45,7 +45,7 @@ export const createScope = (request: DocumentationRequest): Scope => {
     say: (key) => findText(target, key) ?? '',
     nameOf: (item) => getObjectName(item, options.namingConvention.displayName),
     hasOwnTree: decideOnFieldTrees(request, chosen),
-    step: async (name) => request.progress?.(name, done++ / total),
+    step: async (name, share = 1) => request.progress?.(name, (done += share) / (total + 1)),
   };
 };
 

@@ -84,14 +84,16 @@ const indent = (depth = 0): string => (depth > 0 ? ` style="--depth:${depth}"` :
 
 /** Sections follow each other without nesting: so each can be skipped while out of sight, and have a page of its own. */
 const printSection = (
-  { rank, level, anchor, number, label, title, blocks = [] }: NumberedSection,
+  { rank, level, anchor, number, label, owner, title, blocks = [] }: NumberedSection,
   printing: Printing,
 ): string => {
   const tag = `h${Math.min(6, level + 1)}`;
   const isWide = rank !== 'chapter' && blocks.some(needsLandscape);
-  const heading = `<span class="number">${number}</span> ${label ? `<span class="label">${escape(label)}</span> ` : ''}${escape(title)}`;
+  const plain = (text: string) => `<span class="label">${escape(text)}</span>`;
+  const words = owner ? `${escape(owner)} ${plain(title)}` : `${label ? `${plain(label)} ` : ''}${escape(title)}`;
+  const heading = `<span class="number">${number}</span> ${words}`;
   const classes = `${rank}${isWide ? ' wide' : ''}${blocks.length === 0 ? ' bare' : ''}`;
-  return `<section class="${classes}"><${tag} class="heading" id="${anchor}">${heading}</${tag}>\n${printBlocks(blocks, printing)}</section>\n`;
+  return `<section class="${classes}"><${tag} class="documentation-header" id="${anchor}">${heading}</${tag}>\n${printBlocks(blocks, printing)}</section>\n`;
 };
 
 const needsLandscape = (block: Block): boolean => {

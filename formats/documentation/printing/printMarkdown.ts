@@ -47,9 +47,9 @@ const printContents = (sections: readonly NumberedSection[]): string =>
     )
     .join('\n');
 
-const printHeading = ({ id, rank, level, number, label, title, anchor }: NumberedSection): string => {
+const printHeading = ({ id, rank, level, number, label, owner, title, anchor }: NumberedSection): string => {
   const place = id || rank !== 'part' ? `<a id="${anchor}"></a>\n\n` : '';
-  return `${place}${'#'.repeat(Math.min(6, level + 1))} ${number} ${escape(label ? `${label} ${title}` : title)}`;
+  return `${place}${'#'.repeat(Math.min(6, level + 1))} ${number} ${escape([owner ?? label, title].filter(Boolean).join(' '))}`;
 };
 
 const printBlock = (block: Block, printing: Printing): string => {

@@ -12,6 +12,8 @@ export const escapeHtml = (text: string): string => text.replace(/[&<>"]/g, (let
 export const escapeMarkdown = (text: string): string =>
   text
     .replace(/[\\`*[\]|~$]|(?<![\p{L}\p{N}])_|_(?![\p{L}\p{N}])|^[#+=-]|#$|(?<=^\d+)[.)](?= )/gu, '\\$&')
+    // What looks like an address would become a link.
+    .replace(/:(?=\/\/)|(?<=www)\.|@/gi, '\\$&')
     .replace(/&(?=#?\w+;)/g, '&amp;')
     .replaceAll('<', '&lt;')
     .replaceAll('>', '&gt;')

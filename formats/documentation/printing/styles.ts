@@ -28,16 +28,17 @@ nav .chapter { margin-top: 0.7rem; font-weight: 600; }
 nav .group { font-weight: 600; }
 .number { color: var(--second); font-weight: 400; font-variant-numeric: tabular-nums; }
 
-.heading { font-size: 1rem; line-height: 1.3; font-weight: 600; overflow-wrap: anywhere; }
-.heading .number { margin-right: 0.35em; }
-.heading .label { color: var(--second); font-weight: 400; }
+.documentation-header { font-size: 1rem; line-height: 1.3; font-weight: 600; overflow-wrap: anywhere; }
+.documentation-header .number { margin-right: 0.35em; }
+.documentation-header .label { color: var(--second); font-weight: 400; }
 section { padding-top: 1.6rem; }
 section.chapter, section.preface { padding-top: 4rem; }
 section.group, section.object { padding-top: 2.8rem; }
-.chapter > .heading { font-size: 1.9rem; padding-bottom: 0.5rem; border-bottom: 2px solid var(--accent); }
-.group > .heading { font-size: 1.55rem; }
-.object > .heading { font-size: 1.3rem; padding-bottom: 0.35rem; border-bottom: 1px solid var(--ink); }
-.part > .heading .number { font-size: 0.87em; }
+.chapter > .documentation-header { font-size: 1.9rem; padding-bottom: 0.5rem; border-bottom: 2px solid var(--accent); }
+.group > .documentation-header { font-size: 1.55rem; }
+.object > .documentation-header { font-size: 1.3rem; padding-bottom: 0.35rem; border-bottom: 1px solid var(--ink); }
+.part > .documentation-header .label { color: inherit; }
+.part > .documentation-header .number { font-size: 0.87em; }
 section.bare + section { padding-top: 1.1rem; }
 section > * + * { margin-top: 0.7rem; }
 section > .caption { margin-top: 1.6rem; font-weight: 600; }
@@ -99,8 +100,8 @@ export const screenStyle = `
   main { flex: 1; min-width: 0; max-width: 70rem; margin: 0 auto; padding: 3.5rem 3rem 40vh; }
   figure.diagram svg { max-height: 85vh; }
   section { content-visibility: auto; contain-intrinsic-size: auto 16rem; }
-  .heading { scroll-margin-top: 1.2rem; }
-  .heading:target { color: var(--accent); }
+  .documentation-header { scroll-margin-top: 1.2rem; }
+  .documentation-header:target { color: var(--accent); }
   .listing { max-height: 26rem; overflow: auto; }
   figure { cursor: zoom-in; outline-offset: -2px; }
   figure.tree { --scale: 0.9; }
@@ -134,22 +135,23 @@ export const getPaperStyle = (title: string): string => `
   .cover h1 { font-size: 3.2rem; }
   nav { break-after: page; }
   nav h2 { padding-bottom: 0.5rem; border-bottom: 2px solid var(--accent); font-size: 1.9rem; }
-  nav li { break-inside: avoid; }
+  nav li { break-inside: avoid; line-height: 1.25; }
   nav .chapter, nav .group { break-after: avoid; }
   nav .name { display: flex; flex: 1; gap: 0.55em; }
   nav .name::after { content: ""; flex: 1; margin-bottom: 0.4em; border-bottom: 1px solid var(--line); }
   nav .page { flex: none; width: 2.5em; text-align: right; }
   section:first-of-type { margin-top: 0 !important; }
   section, section.group, section.object, section.chapter, section.preface, section.bare + section { padding-top: 0; }
-  section { margin-top: 1.4rem; }
-  section.group, section.object { margin-top: 2.6rem; }
+  section { margin-top: 1.2rem; }
+  section.group, section.object { margin-top: 2.2rem; }
+  th, td { padding-block: 0.2rem; }
   section.bare + section { margin-top: 1rem; }
   section.chapter { margin-top: 0; break-before: page; }
   section.wide { page: wide; margin-top: 0; }
-  .heading, .caption, .continued, section.bare { break-after: avoid; }
-  .heading, tr, figure, .properties.short { break-inside: avoid; }
-  pre { font-size: 0.78rem; orphans: 4; widows: 4; }
-  figure { --scale: 0.8; }
+  .documentation-header, .caption, .continued, section.bare { break-after: avoid; }
+  .documentation-header, tr, figure, .properties.short { break-inside: avoid; }
+  pre { font-size: 0.78rem; line-height: 1.35; orphans: 4; widows: 4; }
+  figure { --scale: 0.75; }
   figure.tree { --scale: 0.66; }
   figure svg { max-height: 215mm; }
   .wide figure svg { max-height: 148mm; }

@@ -10,8 +10,8 @@ export const printViewer = ({ close, openInNewTab }: Outline['words']): string =
 <script>${script}</script>`;
 
 const script = `
-const viewer = document.getElementById('temporary-container');
-const content = document.getElementById('temporary-container-wrapper');
+const viewer = document.querySelector('dialog');
+const content = viewer.querySelector('#temporary-container-wrapper');
 const enlarge = ({ target }) => {
   const picture = target.closest('figure')?.querySelector('svg');
   if (!picture) return;
@@ -24,7 +24,7 @@ document.addEventListener('keydown', (event) => {
   event.preventDefault();
   enlarge(event);
 });
-document.getElementById('link').addEventListener('click', () => {
+viewer.querySelector('#link').addEventListener('click', () => {
   const tab = window.open()?.document;
   if (!tab) return;
   tab.title = document.title;

@@ -1,0 +1,58 @@
+interface Node {
+  y: number;
+  readonly height: number;
+  readonly children: readonly Node[];
+}
+
+const siblingGap = 8;
+const cousinGap = 18;
+
+/**
+ * Gives each node its `y`: a parent in the middle of its children, and families as close as their columns allow. The
+ * root's middle is at 0.
+ */
+export const placeTidily = (root: Node): void => {
+  measureFamily(root);
+  settle(root, 0);
+};
+
+/** For each column from a node's own on, how far its family reaches, counted from its middle. */
+interface Outline {
+  readonly tops: number[];
+  readonly bottoms: number[];
+}
+
+/** Leaves in the `y` of each child how far its middle is from its parent's. */
+const measureFamily = ({ height, children }: Node): Outline => {
+  const tops: number[] = [];
+  const bottoms: number[] = [];
+  /** For each column, the place of the child whose family reaches lowest in it. */
+  const lowest: number[] = [];
+  children.forEach((child, place) => {
+    const own = measureFamily(child);
+    child.y = place === 0 ? 0 : (bottoms[0] ?? 0) + siblingGap + child.height / 2;
+    for (let column = 1; column < Math.min(own.tops.length, bottoms.length); column += 1) {
+      const lack = (bottoms[column] ?? 0) + cousinGap - child.y - (own.tops[column] ?? 0);
+      // The smaller families between the two that meet share the room that opens.
+      const pushed = lack > 0 ? children.slice((lowest[column] ?? 0) + 1, place + 1) : [];
+      pushed.forEach((each, index) => (each.y += (lack * (index + 1)) / pushed.length));
+    }
+    own.tops.forEach((top, column) => {
+      tops[column] ??= child.y + top;
+      bottoms[column] = child.y + (own.bottoms[column] ?? 0);
+      lowest[column] = place;
+    });
+  });
+
+  const middle = ((tops[0] ?? 0) + (bottoms[0] ?? 0)) / 2;
+  for (const child of children) child.y -= middle;
+  return {
+    tops: [-height / 2, ...tops.map((top) => top - middle)],
+    bottoms: [height / 2, ...bottoms.map((bottom) => bottom - middle)],
+  };
+};
+
+const settle = (node: Node, middle: number): void => {
+  for (const child of node.children) settle(child, middle + child.y);
+  node.y = Math.round(middle - node.height / 2);
+};
