@@ -40,7 +40,7 @@ export const checkNamesOfObjects = (target: TargetConfigs, model: Model): Model 
 };
 
 export const checkNamesBelow = <Owner extends TreeItem>(target: TargetConfigs, model: Model, owner: Owner): Owner => {
-  if (isVodaravoReference(owner) && owner.referenceDiff) return checkShownNames(target, model, owner);
+  if (isVodaravoReference(owner)) return checkShownNames(target, model, owner);
 
   const checkChildren = <Item extends TreeItem>(item: Item): Item => {
     const { properties, definitions } = item;
