@@ -9,7 +9,7 @@ import {
 } from '../../config/connections/connectionForm.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
-import { isRecord, omit } from '../../model/objects.ts';
+import { isRecord, omit, textOf } from '../../model/objects.ts';
 import { chooseFileToOpen, chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
 import { showMessageBox, type MessageBoxRequest } from '../frame/dialogs/messageBox.ts';
 import { showToast } from '../frame/toast/toast.ts';
@@ -63,7 +63,7 @@ export const importConnection = ({
     try {
       const connection = withDefaults(template, await dispatch(readConnectionFile(path, getTarget(getState()))));
       if ((connection.connectionSourceType || undefined) !== sourceType)
-        throw new Error(getText(undefined, 'CONNECTIONS___OTHER_SOURCE'));
+        throw refuse(getText(undefined, 'CONNECTIONS___OTHER_SOURCE'));
       const faults = validateConnectionSettings(template, connection);
       if (faults.length > 0) throw new Error(faults.map(describeFault).join('\n'));
 
@@ -87,11 +87,14 @@ export const readConnectionFile = (path: string, { target }: TargetConfigs): Thu
   async function readConnectionFileAction(_dispatch, _getState, { host }) {
     const content = await host.main.request('connections:readFile', { path });
     if (!isRecord(content) || typeof content['target'] !== 'string')
-      throw new Error(getText(undefined, 'MODAL_WINDOW___NOT_SETTINGS_CONNECTION_FILE'));
+      throw refuse(getText(undefined, 'MODAL_WINDOW___NOT_SETTINGS_CONNECTION_FILE'));
     if (content['target'] !== target.link)
-      throw new Error(getText(undefined, 'MODAL_WINDOW___CONNECTION_FOR_ANOTHER_TARGET'));
+      throw refuse(getText(undefined, 'MODAL_WINDOW___CONNECTION_FOR_ANOTHER_TARGET'));
     return { ...content, name: String(content['name'] ?? '') };
   };
+
+const refuse = (message: string): Error =>
+  Object.assign(new Error(message), { title: getText(undefined, 'MODAL_WINDOW___ERROR') });
 
 export const describeFault = ({ input: { inputLabel, inputKeyword = '' }, message }: InputFault): string =>
   message
@@ -102,7 +105,7 @@ const tellFailure = (title: string, error: unknown): Thunk<Promise<unknown>> =>
   function tellFailureAction(dispatch, _getState, { host }) {
     const data = toPlainError(error);
     host.main.push('log:write', { kind: 'error', title, data });
-    return dispatch(tell({ type: 'error', title, message: data.message }));
+    return dispatch(tell({ type: 'error', title: textOf(data['title']) ?? title, message: data.message }));
   };
 
 export const tell = (message: Pick<MessageBoxRequest, 'type' | 'title' | 'message'>): Thunk<Promise<unknown>> =>

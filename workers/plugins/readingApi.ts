@@ -28,6 +28,7 @@ const shortMethods: Readonly<Record<string, number>> = {
   getDBCollectionVersions: 2,
   parseConnectionString: 2,
   validateConnection: 2,
+  getExternalBrowserUrl: 2,
   reFromFile: 2,
   adaptJsonSchema: 2,
   parseViewStatement: 2,
