@@ -5,6 +5,7 @@ import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id, type IdMap, type IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { isRecord, omit } from '../../model/objects.ts';
 import { getFieldPaths, type GraphConnection, type RelationshipRecord } from '../../model/relationship.ts';
@@ -215,12 +216,14 @@ const fitReferences = <Object extends TreeItem>(object: Object, { target, source
 
 /** A view shows copies of what it showed, or the originals where it has them beside it. */
 const fitView = <View extends TreeItem>(view: View, { model, idMap }: Fitting): View => {
+  const follow = (id: Id): Id => idMap[id] ?? (indexById(model.collections).has(id) ? id : '');
+  const joined = mapFieldsBelow(view, (field) => {
+    const { joinedCollectionRefIdPath: tables } = field;
+    return Array.isArray(tables) ? { ...field, joinedCollectionRefIdPath: tables.map(follow).filter(Boolean) } : field;
+  });
   const { viewOn } = view;
-  if (typeof viewOn !== 'string' || !viewOn) return view;
 
-  const shown = idMap[viewOn] ?? viewOn;
-  const isKnown = idMap[viewOn] !== undefined || indexById(model.collections).has(viewOn);
-  return { ...view, viewOn: isKnown ? shown : '' };
+  return typeof viewOn === 'string' ? { ...joined, viewOn: follow(viewOn) } : joined;
 };
 
 /**

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import { addCompositeKeys } from '../../../config/plugins/compositeKeys.ts';
 import { updateViews } from '../../../formats/mongoDb/pipeline/updateView.ts';
+import { copyObjects } from '../../../modelling/edits/copyObjects.ts';
 import { changeChildren } from '../../../modelling/edits/fieldTree.ts';
 import { settleLinks } from '../../../modelling/edits/settleLinks.ts';
 import { markKeyFieldsInModel } from '../../../modelling/keys/markKeyFields.ts';
@@ -107,6 +108,14 @@ test('a duality view joins related tables, and each join holds the fields of its
   expect(() => dispatch(setDualityViewJoinSubqueryChildTable({ path, value: 'orders' }))).toThrow('Value: orders');
   dispatch(setDualityViewJoinSubqueryChildTable({ path, value: '{"joinedCollectionRefIdPath":["orders"]}' }));
   expect(findJoin(getState().mainModel, path)).toMatchObject({ item: { properties: [] }, entity: { id: 'orders' } });
+});
+
+test('a duality view that is copied with its tables joins the copies', () => {
+  const subquery = { id: 'subquery', type: 'joinSubquery', joinedCollectionRefIdPath: ['customers'], properties: [] };
+  const source = { ...shopModel, views: [{ ...shopModel.views![0]!, duality: true, properties: [subquery] }] };
+  const { model, idMap } = copyObjects({ target: mongoDbTarget, source, model: source, ids: ['sales'] });
+
+  expect(model.views?.[1]?.properties).toMatchObject([{ joinedCollectionRefIdPath: [idMap['customers']] }]);
 });
 
 test('the item of a subquery that gives a list holds the fields of the table that the list joins', () => {
