@@ -39,3 +39,9 @@ test("a stranger's names and colours stay what they are, and the name above a re
   expect(svg).not.toContain('\u0001');
   expect(svg).toContain('viewBox="-40 -124 ');
 });
+
+test('the spaces around a bold word in a note are kept', () => {
+  const decorativeSymbols = [{ id: 'note', type: 'annotation', name: '', value: 'a **bold** word' }] as const;
+  const svg = drawSvg({ ...shop, model: { ...shop.model, decorativeSymbols } });
+  expect(svg).toContain('xml:space="preserve"> word<');
+});
