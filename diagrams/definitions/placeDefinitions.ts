@@ -2,7 +2,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { ErdBox } from '../../model/layout.ts';
 import { placeNewObjects } from '../arrange/placeNewObjects.ts';
 import type { DiagramSource } from '../scene/diagramContent.ts';
-import { showDefinitionsAsEntities } from './asEntities.ts';
+import { keepDefinitionsLayout, showDefinitionsAsEntities, toLayout } from './asEntities.ts';
 
 export const hasUnplacedDefinitions = (source: DiagramSource): boolean => {
   const { model, layout } = showDefinitionsAsEntities(source);
@@ -19,4 +19,12 @@ export const placeDefinitions = async (source: DiagramSource): Promise<readonly 
   const document = { model: { ...model, decorativeSymbols }, layout: { ...layout, erd } };
 
   return (await placeNewObjects({ document, target, options })).layout.erd.slice(erd.length);
+};
+
+/** For a picture of the diagram, which nobody may have opened since the definitions came. */
+export const withDefinitionsPlaced = async (source: DiagramSource): Promise<DiagramSource> => {
+  const { layout } = source;
+  const shown = toLayout(layout);
+  const erd = [...shown.erd, ...(await placeDefinitions(source))];
+  return { ...source, layout: keepDefinitionsLayout(layout, { ...shown, erd }, layout.erdDefinitions?.rootPath ?? []) };
 };

@@ -1,10 +1,10 @@
 import { erdConfig } from '../../config/defaults/diagramConstants.ts';
 import type { Document } from '../../model/document.ts';
 import type { Id } from '../../model/ids.ts';
-import { indexById } from '../../model/indexById.ts';
 import type { ErdBox, ErdLayout, Point } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import { moveBy } from '../geometry/rectangles.ts';
+import { findSymbol } from '../scene/referredSymbols.ts';
 import { moveBoxesOn, moveContainersOn } from './boxes.ts';
 import {
   getAllBoxesFromDbLevel,
@@ -42,8 +42,7 @@ export const findUnits = (
 };
 
 /** Rectangles are there to lie behind other things. */
-export const isGround = ({ decorativeSymbols }: Model, { id }: ErdBox): boolean =>
-  indexById(decorativeSymbols).get(id)?.type === 'rectangle';
+export const isGround = (model: Model, { id }: ErdBox): boolean => findSymbol(model, id)?.type === 'rectangle';
 
 const emptyFrame = { x: 0, y: 0, width: erdConfig.container.width, height: erdConfig.container.height };
 

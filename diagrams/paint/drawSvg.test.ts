@@ -45,3 +45,11 @@ test('the spaces around a bold word in a note are kept', () => {
   const svg = drawSvg({ ...shop, model: { ...shop.model, decorativeSymbols } });
   expect(svg).toContain('xml:space="preserve"> word<');
 });
+
+test('a reference to a rectangle of a polyglot model is drawn as that one, and says so', () => {
+  const properties = [{ id: 'area', type: 'rectangle', name: 'Billing' }];
+  const decorativeSymbols = [{ id: 'note', type: 'reference', name: '', refType: 'vodaravo', ref: 'area' }] as const;
+  const vodaravoDefinitions = { id: 'polyglot', type: 'definitions', properties } as const;
+  const svg = drawSvg({ ...shop, model: { ...shop.model, decorativeSymbols, vodaravoDefinitions } });
+  expect(svg).toMatch(/<rect x="100" y="500" width="240" height="100"[^]*>Billing \(polyglot\)</);
+});

@@ -1,4 +1,5 @@
 import { erdConfig } from '../../config/defaults/diagramConstants.ts';
+import { getSymbolTitle } from '../scene/referredSymbols.ts';
 import type { SceneAnnotation, SceneBox, SceneContainer, SceneItem } from '../scene/sceneItems.ts';
 import { annotationPadding } from '../scene/boxGeometry.ts';
 import { wrapText } from '../scene/wrapText.ts';
@@ -168,7 +169,7 @@ const paintRectangle = ({ pen, theme, view, ruler, highlights }: Picture, annota
 
   pen.font = fonts.name.replace(/\d+px/, `${name.fontSize}px`);
   pen.fillStyle = getColorText(look.fontColor) ?? theme.text;
-  pen.fillText(symbol.name, x, name.area.y + name.fontSize);
+  pen.fillText(getSymbolTitle(symbol), x, name.area.y + name.fontSize);
 };
 
 /** Where the name of a rectangle stands: above it. */
@@ -180,7 +181,7 @@ export const getRectangleName = (
   const usualSize = erdConfig.decorativeSymbol.rectangle.fontSize;
   const fontSize = Number(look.fontSize) || usualSize;
   const height = 1.3 * fontSize + Math.max(2, 0.1 * fontSize);
-  const width = (ruler.measure(symbol.name, 'name') * fontSize) / usualSize;
+  const width = (ruler.measure(getSymbolTitle(symbol), 'name') * fontSize) / usualSize;
 
   return { area: { x, y: y - height, width, height }, fontSize };
 };

@@ -1,11 +1,14 @@
-import { memoizeWith } from '../../common/memoize.ts';
+import { memoize, memoizeWith } from '../../common/memoize.ts';
+import { getText } from '../../config/texts/getText.ts';
 import type { DecorativeSymbolRecord } from '../../model/decorativeSymbol.ts';
 import type { Definition } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { getDefinitionByReference } from '../../modelling/navigation.ts';
 
 /** A note or a rectangle may be a reference to one of a polyglot model. It is drawn as that one. */
-export const withReferredSymbols = (model: Model): Model => {
+export const withReferredSymbols = memoize((model: Model): Model => {
   const { decorativeSymbols = [] } = model;
   if (!decorativeSymbols.some(({ type }) => type === 'reference')) return model;
 
@@ -14,7 +17,19 @@ export const withReferredSymbols = (model: Model): Model => {
     return definition ? merge(symbol, definition) : symbol;
   };
   return { ...model, decorativeSymbols: decorativeSymbols.map(resolve) };
+});
+
+/** As it is drawn. */
+export const findSymbol = (model: Model, id: Id): DecorativeSymbolRecord | undefined => {
+  const symbol = indexById(model.decorativeSymbols).get(id);
+  return symbol?.type === 'reference' ? indexById(withReferredSymbols(model).decorativeSymbols).get(id) : symbol;
 };
+
+/** Its name, and where it comes from if it is a reference. */
+export const getSymbolTitle = ({ name, refType }: DecorativeSymbolRecord): string =>
+  name && refType === 'vodaravo' ? `${name} (${polyglotNote})` : name;
+
+const polyglotNote = getText(undefined, 'MODAL_WINDOW___REFERENCE_TYPE_POLYGLOT').toLowerCase();
 
 const merge = memoizeWith(
   (symbol: DecorativeSymbolRecord, { type, name = '', value }: Definition): DecorativeSymbolRecord => ({

@@ -23,6 +23,7 @@ import type {
 import { getDrawnRelationships } from './drawnRelationships.ts';
 import type { FieldReader, Holder } from './fieldRows.ts';
 import { fontRuler } from './fonts.ts';
+import { getSymbolTitle } from './referredSymbols.ts';
 import { groupByEntity } from './relationshipsByEntity.ts';
 import { getSceneBox, groupCollapsed, type BoxSetting } from './sceneBoxes.ts';
 import type { SceneAnnotation, SceneBox, SceneContainer, SceneItem, SceneLine } from './sceneItems.ts';
@@ -262,7 +263,8 @@ const createAnnotations = ({
 };
 
 /** A note's name is the heading of its text. */
-export const getAnnotationText = ({ name, value }: DecorativeSymbolRecord): string => {
+export const getAnnotationText = (symbol: DecorativeSymbolRecord): string => {
+  const [name, { value }] = [getSymbolTitle(symbol), symbol];
   if (typeof value !== 'string' || !value) return name;
   return name ? `# ${name}\n${value}` : value;
 };

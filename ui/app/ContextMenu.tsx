@@ -2,7 +2,7 @@ import { useEffectEvent, useLayoutEffect, useMemo } from 'react';
 import { getText } from '../../config/texts/getText.ts';
 import type { CommandMenu } from '../frame/commands/commandId.ts';
 import { getShownMenu } from '../frame/commands/commands.ts';
-import { contextMenus, menuOfSeveral, treeDiagramMenu, treeMenu } from '../frame/commands/contextMenus.ts';
+import { boxMenu, contextMenus, menuOfSeveral, treeDiagramMenu, treeMenu } from '../frame/commands/contextMenus.ts';
 import { useWindowDispatch, useWindowState, useWording } from '../frame/hooks.tsx';
 import { contextMenuClosed, type OpenContextMenu } from '../frame/menus/contextMenu.ts';
 import { Menu } from '../frame/menus/Menu.tsx';
@@ -23,7 +23,8 @@ const ShownContextMenu = ({ open }: { readonly open: OpenContextMenu }) => {
   const { giveFocusBack, run } = useMenuRunner();
   const anchor = useMemo(() => ({ x: open.x, y: open.y, width: 0, height: 0 }), [open]);
   const own: CommandMenu = state.selection.selectedObjects.length > 1 ? menuOfSeveral : contextMenus[open.category];
-  const menu = [...own, ...(open.editedRow === undefined ? [] : treeMenu), ...(open.isOnTree ? treeDiagramMenu : [])];
+  const ofDiagram = open.isOnTree ? treeDiagramMenu : boxMenu;
+  const menu = [...own, ...(open.editedRow === undefined ? ofDiagram : treeMenu)];
   const groups = getShownMenu(state, menu);
 
   const close = () => dispatch(contextMenuClosed());

@@ -1,6 +1,6 @@
 import { checkFeature } from '../../config/features/features.ts';
 import { getText } from '../../config/texts/getText.ts';
-import { indexById } from '../../model/indexById.ts';
+import { findSymbol } from '../../diagrams/scene/referredSymbols.ts';
 import {
   alignSelectedBoxes,
   distributeSelectedBoxes,
@@ -43,8 +43,7 @@ const canPaste: Rule = (context, { clipboard: { items, model } }) =>
 
 const canAlign: Rule = (context) => isEnableAlignCollections(context, 'align');
 const canDistribute: Rule = (context) => isEnableAlignCollections(context, 'distribute');
-const isRectangle: Rule = ({ model, path: [id = ''] }) =>
-  indexById(model.decorativeSymbols).get(id)?.type === 'rectangle';
+const isRectangle: Rule = ({ model, path: [id = ''] }) => findSymbol(model, id)?.type === 'rectangle';
 
 const renameSelected: Thunk = function renameSelectedAction(dispatch, getState) {
   dispatch(setSelectedObject({ ...getState().selection.selectedObject, focusNameField: true }));

@@ -9,7 +9,7 @@ import {
   type Commands,
   type MenuEntries,
 } from './commands/commands.ts';
-import { contextMenus, treeDiagramMenu, treeMenu } from './commands/contextMenus.ts';
+import { boxMenu, contextMenus, treeDiagramMenu, treeMenu } from './commands/contextMenus.ts';
 import { mainMenu } from './commands/mainMenu.ts';
 import type { HookEntry } from './hook.ts';
 
@@ -37,7 +37,9 @@ export const registerFeatures = (features: readonly Feature[]): void => {
     for (const { register } of hooks) register();
   }
 
-  const listed = new Set([[mainMenu], treeMenu, treeDiagramMenu, ...Object.values(contextMenus)].flatMap(listCommands));
+  const listed = new Set(
+    [[mainMenu], treeMenu, treeDiagramMenu, boxMenu, ...Object.values(contextMenus)].flatMap(listCommands),
+  );
   const lost = [...getCommands().keys()].filter((id) => !listed.has(id));
   if (lost.length > 0) throw new Error(`No menu has the commands ${lost.join(', ')}`);
 };

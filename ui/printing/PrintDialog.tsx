@@ -1,7 +1,8 @@
-import { useMemo, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { getText } from '../../config/texts/getText.ts';
-import { getDiagramKey } from '../../diagrams/diagramName.ts';
+import { hasUnplacedDefinitions, withDefinitionsPlaced } from '../../diagrams/definitions/placeDefinitions.ts';
+import { getDiagramKey, type DiagramName } from '../../diagrams/diagramName.ts';
 import { getDrawing } from '../../diagrams/drawing.ts';
 import { themes, withGround } from '../../diagrams/paint/theme.ts';
 import type { DiagramSource } from '../../diagrams/scene/diagramContent.ts';
@@ -35,9 +36,10 @@ const formats = [
 export const PrintDialog = ({ onAnswer }: DialogProps<undefined, void>) => {
   const { dispatch, getState } = useWindowStore();
   const settings = useWindowState(({ print }) => print);
-  const [{ source, sources, theme, first }] = useState(() => begin(getState()));
+  const [{ source: stored, sources, theme, first }] = useState(() => begin(getState()));
   const [chosen, setChosen] = useState(first);
   const { diagram, displayName } = chosen;
+  const source = usePlacedBoxes(stored, diagram);
   const drawing = useMemo(
     () => dispatch(tryDrawing(source, { diagram, displayName })),
     [dispatch, source, diagram, displayName],
@@ -88,6 +90,14 @@ export const PrintDialog = ({ onAnswer }: DialogProps<undefined, void>) => {
       </div>
     </Modal>
   );
+};
+
+const usePlacedBoxes = (stored: DiagramSource, { kind }: DiagramName): DiagramSource => {
+  const [source, setSource] = useState(stored);
+  useEffect(() => {
+    if (kind === 'definitions' && hasUnplacedDefinitions(stored)) void withDefinitionsPlaced(stored).then(setSource);
+  }, [kind, stored]);
+  return source;
 };
 
 /** The diagram in front is offered first. Paper is white, whatever the window looks like. */

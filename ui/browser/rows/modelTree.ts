@@ -1,6 +1,7 @@
 import { rememberLast } from '../../../common/memoize.ts';
 import { checkFeature } from '../../../config/features/features.ts';
 import { getText } from '../../../config/texts/getText.ts';
+import { findSymbol } from '../../../diagrams/scene/referredSymbols.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
@@ -202,7 +203,9 @@ const getDecorativeSymbols = (scope: Scope): readonly Branch[] => {
       getChildren: () =>
         sort(scope, symbols).map((symbol) => ({
           category: 'decorativeSymbol',
-          item: symbol.name ? symbol : { ...symbol, name: defaultNames[symbol.type] },
+          item: symbol.name
+            ? symbol
+            : { ...symbol, name: findSymbol(model, symbol.id)?.name || defaultNames[symbol.type] },
           path: [symbol.id],
           selection: { category: 'decorativeSymbol', path: [symbol.id] },
         })),

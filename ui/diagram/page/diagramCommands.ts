@@ -1,5 +1,10 @@
 import type { TextKey } from '../../../config/texts/getText.ts';
 import { arrangeDiagram } from '../../editing/diagramViews/arrangeBoxes.ts';
+import {
+  collapseAllCollectionNode,
+  expandAllCollectionNode,
+  findFoldableRows,
+} from '../../editing/diagramViews/collapseRows.ts';
 import { fitWaitingBoxes } from '../../editing/diagramViews/fitBoxes.ts';
 import { findDiagramInFront } from '../../editing/diagramViews/diagramInFront.ts';
 import { grabberToggled, isGrabbed } from '../../editing/diagramViews/sight.ts';
@@ -58,6 +63,13 @@ const toggleDetails: Thunk<Promise<void>> = async function toggleDetailsAction(d
   if (countOverlaps(getBoxes(getState())) > overlaps) await dispatch(arrange);
 };
 
+const onRows = (text: TextKey, operation: Thunk): EditingCommand => ({
+  text,
+  readOnly: [],
+  offeredWhen: (context, state) => isOnDiagram(context) && findFoldableRows(state).length > 0,
+  run: onShownDiagram(operation),
+});
+
 const ownCommands = {
   zoomIn: onCanvas(
     'MAIN_MENU___ZOOM_IN_',
@@ -93,6 +105,8 @@ const ownCommands = {
     when: (context, state) => (isOnDiagram(context) || isOnGraph(context)) && getBoxes(state).length > 1,
     run: arrange,
   },
+  expandAllCollectionNode: onRows('TOOLBAR___EXPAND_ALL', expandAllCollectionNode),
+  collapseAllCollectionNode: onRows('TOOLBAR___COLLAPSE_ALL', collapseAllCollectionNode),
   chooseNestedLayout,
   editDiagramView,
 } satisfies Partial<Record<CommandId, EditingCommand>>;

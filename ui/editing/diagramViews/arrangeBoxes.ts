@@ -1,4 +1,5 @@
 import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
+import { findSymbol } from '../../../diagrams/scene/referredSymbols.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import {
@@ -119,8 +120,7 @@ export const moveRectangle = (direction: 'forward' | 'backward'): Thunk =>
       ? ({ diagramType: 'diagramView', diagramId } as const)
       : ({ diagramType: 'erd' } as const);
     const order = getDecorativeSymbolsSettings(layout, diagram);
-    const isRectangle = ({ id }: { readonly id: Id }): boolean =>
-      indexById(mainModel.decorativeSymbols).get(id)?.type === 'rectangle';
+    const isRectangle = ({ id }: { readonly id: Id }): boolean => findSymbol(mainModel, id)?.type === 'rectangle';
     const currentIndex = order.findIndex(({ id }) => id === selection.selectedObject.path[0]);
     const newIndex =
       direction === 'forward'

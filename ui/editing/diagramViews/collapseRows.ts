@@ -1,8 +1,10 @@
+import type { TreeItem } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { getRowKey } from '../../../diagrams/scene/fieldRows.ts';
 import { changeLayout } from '../../store/layout.ts';
+import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getSelectedItems } from '../selection/selectObjects.ts';
 import { autoExpandEntities } from './fitBoxes.ts';
@@ -20,28 +22,26 @@ export const toggleRow = (key: string, isExpanded: boolean): Thunk =>
   };
 
 /** Folds the rows that are selected; of an entity, all rows in it that can be folded. */
-export const collapseAllCollectionNode = ({ entityPath }: { readonly entityPath?: IdPath } = {}): Thunk =>
-  function collapseAllCollectionNodeAction(dispatch, getState) {
-    const { mainModel, selection } = getState();
-    const paths = entityPath
-      ? [entityPath]
-      : getSelectedItems(selection).map(({ path }) => getReferenceRootPath(mainModel, path));
-    const keys = paths.flatMap((path) => {
-      const { properties = [], type } = getItemByPath(mainModel, path) ?? {};
-      if (path.length > 1) return properties.length > 0 || type === 'reference' ? [getRowKey(path)] : [];
-      return properties
-        .filter((field) => field.type === 'reference' || (field.properties?.length ?? 0) > 0)
-        .map(({ id }) => getRowKey([...path, id]));
-    });
+export const collapseAllCollectionNode: Thunk = function collapseAllCollectionNodeAction(dispatch, getState) {
+  const paths = findFoldableRows(getState());
+  dispatch(
+    changeLayout((layout) => ({
+      ...layout,
+      collapsedNodes: [...new Set([...(layout.collapsedNodes ?? []), ...paths.map(getRowKey)])],
+    })),
+  );
+  dispatch(autoExpandEntities(paths.flatMap(([id]) => id ?? [])));
+};
 
-    dispatch(
-      changeLayout((layout) => ({
-        ...layout,
-        collapsedNodes: [...new Set([...(layout.collapsedNodes ?? []), ...keys])],
-      })),
-    );
-    dispatch(autoExpandEntities(paths.flatMap(([id]) => id ?? [])));
-  };
+export const findFoldableRows = ({ mainModel, selection }: WindowState): readonly IdPath[] =>
+  getSelectedItems(selection).flatMap((selected) => {
+    const path = getReferenceRootPath(mainModel, selected.path);
+    const item = path.length > 0 ? getItemByPath(mainModel, path) : undefined;
+    if (path.length > 1) return item && canFold(item) ? [path] : [];
+    return (item?.properties ?? []).filter(canFold).map(({ id }) => [...path, id]);
+  });
+
+const canFold = ({ type, properties = [] }: TreeItem): boolean => type === 'reference' || properties.length > 0;
 
 /** Unfolds what is selected, with all rows in it. */
 export const expandAllCollectionNode: Thunk = function expandAllCollectionNodeAction(dispatch, getState) {

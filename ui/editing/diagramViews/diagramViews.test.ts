@@ -121,7 +121,7 @@ test('rectangles change places; notes between them stay out of it', () => {
 test('all rows of an entity fold and unfold, which is no edit', () => {
   const { dispatch, getState } = createShopStore();
   dispatch(setSelectedObject({ category: 'collection', path: ['customers'] }));
-  dispatch(collapseAllCollectionNode());
+  dispatch(collapseAllCollectionNode);
   expect(getState().layout.collapsedNodes).toEqual(['customers.address']);
   dispatch(expandAllCollectionNode);
   expect(getState().layout.collapsedNodes).toEqual([]);

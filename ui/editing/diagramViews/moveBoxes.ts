@@ -1,3 +1,4 @@
+import { findSymbol } from '../../../diagrams/scene/referredSymbols.ts';
 import { type Id } from '../../../model/ids.ts';
 import { mapList } from '../../../model/lists.ts';
 import { isRecord } from '../../../model/objects.ts';
@@ -13,7 +14,6 @@ import { changeContainer } from '../containers/changeContainer.ts';
 import { arrangeNested } from './arrangeNested.ts';
 import { fitContainers } from './fitContainers.ts';
 import { reshapeLines } from './followLines.ts';
-import { indexById } from '../../../model/indexById.ts';
 
 /** Puts boxes where a person dragged them, into another container if they were dropped there. */
 export const moveBoxes = ({ boxes, containers, targetContainerId, lines }: BoxMove, diagramId?: Id): Thunk =>
@@ -22,10 +22,11 @@ export const moveBoxes = ({ boxes, containers, targetContainerId, lines }: BoxMo
     if (targetContainerId) {
       const findContainer = createContainerFinder(getState().mainModel);
       const carried = new Set(containers.map(({ id }) => id));
-      const symbols = indexById(getState().mainModel.decorativeSymbols);
       const ids = boxes
         .map(({ id }) => id)
-        .filter((id) => !carried.has(findContainer(id) ?? '') && symbols.get(id)?.type !== 'rectangle');
+        .filter(
+          (id) => !carried.has(findContainer(id) ?? '') && findSymbol(getState().mainModel, id)?.type !== 'rectangle',
+        );
       dispatch(changeContainer({ ids, bucketId: targetContainerId, placedOn: { diagramId } }));
     }
     dispatch(reshapeLines(lines, diagramId));

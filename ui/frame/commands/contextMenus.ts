@@ -80,3 +80,6 @@ export const treeMenu = [['expandAll', 'collapseAll']] as const satisfies Menu;
 
 /** And a tree diagram: its nodes do. */
 export const treeDiagramMenu = [['expandAllNodeDTD', 'collapseAllNodeDTD']] as const satisfies Menu;
+
+/** And a diagram of boxes: their rows do. */
+export const boxMenu = [['expandAllCollectionNode', 'collapseAllCollectionNode']] as const satisfies Menu;
