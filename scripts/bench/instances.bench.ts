@@ -47,6 +47,10 @@ const readSamples = async (): Promise<string> => {
       const dialog = document.querySelector('dialog:has(.long-run-rows)');
       return dialog && getComputedStyle(dialog).opacity !== '0';
     });
+    // Nor is it one where no report comes. So the bar is kept moving, in a way that needs the page's own thread.
+    await page.$eval('dialog:has(.long-run-rows) progress', (bar) => {
+      bar.animate({ width: ['50%', '100%'] }, { duration: 1000, iterations: Infinity });
+    });
     let time = 0;
     const pictures = await countPictures(page, async () => {
       await page.waitForFunction(() => globalThis.measuring?.store.getState().mainModel.collections?.length, {
