@@ -64,6 +64,8 @@ export interface PropertyRow {
   readonly depth?: number;
 }
 
+export const tick = '✓';
+
 /** A link to what the document doesn't hold is printed as its text. */
 export type Value =
   | string

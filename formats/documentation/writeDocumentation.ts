@@ -22,10 +22,16 @@ export const writeDocumentation = async (request: DocumentationRequest): Promise
     depth: depthInContents,
   }));
   const medium = format === 'pdf' ? 'paper' : 'screen';
-  const texts = format === 'md' ? [printMarkdown(outline, numbering)] : printHtml(outline, numbering, medium);
-  const chunks = Map.groupBy(texts, (_, index) => Math.floor(index / textsInChunk));
+  const texts = format === 'md' ? printMarkdown(outline, numbering) : printHtml(outline, numbering, medium);
 
-  return { chunks: [...chunks.values()].map((chunk) => chunk.join('')), bookmarks };
+  return { chunks: joinToChunks(texts), bookmarks };
 };
 
-const textsInChunk = 20;
+/** In letters. Each chunk is one call to the disk. */
+const chunkLength = 100_000;
+
+const joinToChunks = (texts: readonly string[]): readonly string[] => {
+  let length = 0;
+  const chunks = Map.groupBy(texts, (text) => Math.floor((length += text.length) / chunkLength));
+  return [...chunks.values()].map((chunk) => chunk.join(''));
+};

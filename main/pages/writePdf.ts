@@ -1,4 +1,5 @@
-import { mkdtemp, rm, stat, writeFile } from 'node:fs/promises';
+import { rmSync } from 'node:fs';
+import { mkdtemp, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -25,6 +26,9 @@ export const writePdf = async (request: PdfJob, signal?: AbortSignal): Promise<v
   const late = timeLimit === undefined ? undefined : AbortSignal.timeout(Math.min(Math.ceil(timeLimit), 2 ** 31 - 1));
   const stop = AbortSignal.any([signal, late].filter((each) => each !== undefined));
   const folder = await mkdtemp(join(tmpdir(), 'quorvelan-pdf-'));
+  // Also when the application is ended meanwhile: the pages in it hold the model.
+  const removeFolder = () => rmSync(folder, { recursive: true, force: true });
+  process.once('exit', removeFolder);
   let browser: Browser | undefined;
   const kill = () => browser?.process()?.kill('SIGKILL');
   stop.addEventListener('abort', kill);
@@ -45,7 +49,8 @@ export const writePdf = async (request: PdfJob, signal?: AbortSignal): Promise<v
   } finally {
     stop.removeEventListener('abort', kill);
     await browser?.close().catch(() => {});
-    await rm(folder, { recursive: true, force: true });
+    process.off('exit', removeFolder);
+    removeFolder();
   }
 };
 

@@ -76,24 +76,30 @@ interface Decorating {
 /** Adds what the target counts as part of the type, such as a length or a precision. */
 export const fieldTypeDecorator = ({ target, field, model, path }: TypedField, initialType: string): string => {
   const decorating = getDecorating(target).get(typeOf(field)) ?? [];
-  if (decorating.length === 0) return initialType;
+  if (decorating.every(({ fieldKeyword }) => field[fieldKeyword] === undefined)) return initialType;
 
   const context = getDependencyContext({ target, model, path });
-  const applied = decorating.filter(
-    ({ dependency, decorator }) =>
+  // Of several for one keyword, the first that applies.
+  const ofKeywords: Decorating[] = [];
+  for (const each of decorating) {
+    const { fieldKeyword, dependency, decorator } = each;
+    if (ofKeywords.some((earlier) => earlier.fieldKeyword === fieldKeyword)) continue;
+    const applies =
       (!dependency || checkDependency({ condition: dependency, item: field, context })) &&
       (!decorator.dependency ||
-        checkDependency({ condition: decorator.dependency, item: field, context: { target, model } })),
-  );
-  const ofKeywords = [...Map.groupBy(applied, ({ fieldKeyword }) => fieldKeyword).values()].flatMap(
-    ([first]) => first ?? [],
-  );
-  const [names = [], additions = []] = [true, false].map((isName) =>
-    ofKeywords.filter(({ decorator }) => Boolean(decorator.useAsTypeName) === isName),
-  );
+        checkDependency({ condition: decorator.dependency, item: field, context: { target, model } }));
+    if (applies) ofKeywords.push(each);
+  }
 
-  const name = joinValues(field, names) || initialType;
-  const addition = joinValues(field, additions);
+  const name =
+    joinValues(
+      field,
+      ofKeywords.filter(({ decorator }) => decorator.useAsTypeName),
+    ) || initialType;
+  const addition = joinValues(
+    field,
+    ofKeywords.filter(({ decorator }) => !decorator.useAsTypeName),
+  );
   if (!addition) return name;
 
   return ofKeywords.some(({ decorator }) => decorator.useAngleBrackets)

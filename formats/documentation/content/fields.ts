@@ -14,7 +14,7 @@ import { getFieldMode, typeOf } from '../../../modelling/fieldTypes/fieldTypes.t
 import { fieldTypeDecorator } from '../../../modelling/labels/typeText.ts';
 import { getDefinitionByReference, getItemByPath, isReference } from '../../../modelling/navigation.ts';
 import { inheritProperties } from '../../../modelling/pane/combineProperties.ts';
-import type { PropertyRow, Section, TableRow, Value } from '../outline.ts';
+import { tick, type PropertyRow, type Section, type TableRow, type Value } from '../outline.ts';
 import { drawTreeOf } from './pictures.ts';
 import { getHolder, getPropertyRows, textOf } from './propertyRows.ts';
 import type { Scope } from './scope.ts';
@@ -46,7 +46,7 @@ export const describeFields = (scope: Scope, path: IdPath): Section | undefined 
     const cells = [
       hasSection ? { text: name, linkTo: item.id } : name,
       getType(scope, branch),
-      item['required'] === true ? '✓' : '',
+      item['required'] === true ? tick : '',
       reader.getKeys(question),
       { markdown: textOf(item['refDescription'] || item.description || definition?.description) },
       { markdown: textOf(item['comments'] || definition?.['comments']) },

@@ -1,6 +1,7 @@
 import { assertNever } from '../../../common/assertNever.ts';
 import { partBreak } from '../../../common/channels/pages.ts';
 import {
+  tick,
   type Block,
   type NumberedSection,
   type Numbering,
@@ -162,6 +163,8 @@ const printTable = (
 };
 
 const printValue = (value: Value, { anchors }: Printing): string => {
+  // One such letter would make the whole text twice as large in memory.
+  if (value === tick) return '&check;';
   if (typeof value === 'string') return value && escapeText(value);
   if ('markdown' in value) return value.markdown && proseToHtml(value.markdown);
   if ('code' in value) return `<code>${escape(value.code)}</code>`;

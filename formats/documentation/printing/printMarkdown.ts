@@ -1,5 +1,4 @@
 import { assertNever } from '../../../common/assertNever.ts';
-import { toBase64 } from '../../../common/base64.ts';
 import {
   type Block,
   type NumberedSection,
@@ -21,7 +20,7 @@ interface Printing {
 export const printMarkdown = (
   { title, subtitle, logo, facts, preface, words }: Outline,
   { sections, anchors, contents }: Numbering,
-): string => {
+): readonly string[] => {
   const printing = { anchors, images: [] };
   const print = (blocks: readonly Block[] = []) => blocks.map((block) => printBlock(block, printing));
 
@@ -36,7 +35,7 @@ export const printMarkdown = (
     ...sections.flatMap((section) => [printHeading(section), ...print(section.blocks)]),
   ];
   const images = printing.images.map((address, index) => `[image-${index + 1}]: ${address}`);
-  return `${[...parts, ...images].filter(Boolean).join('\n\n')}\n`;
+  return [...parts, ...images].filter(Boolean).map((part, index) => `${index > 0 ? '\n' : ''}${part}\n`);
 };
 
 const printContents = (sections: readonly NumberedSection[]): string =>
@@ -76,7 +75,8 @@ const printBlock = (block: Block, printing: Printing): string => {
 const addImage = ({ images }: Printing, title: string, address: string): string =>
   `![${escape(title)}][image-${images.push(address)}]`;
 
-const toImageAddress = (svg: string): string => `data:image/svg+xml;base64,${toBase64(new TextEncoder().encode(svg))}`;
+const toImageAddress = (svg: string): string =>
+  `data:image/svg+xml;base64,${btoa(svg.replace(/\P{ASCII}/gu, (letter) => `&#${letter.codePointAt(0)};`))}`;
 
 /** A cell can't span the row, so details follow the description, which is the last but one. */
 const printRow = ({ cells, depth = 0, details = [] }: TableRow, printing: Printing): readonly string[] => {

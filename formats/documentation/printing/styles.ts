@@ -154,7 +154,8 @@ export const getPaperStyle = (title: string): string => `
   figure { --scale: 0.75; }
   figure.tree { --scale: 0.66; }
   figure svg { max-height: 215mm; }
-  .wide figure svg { max-height: 148mm; }
+  figure.diagram svg { max-height: 175mm; }
+  .wide figure.diagram svg { max-height: 148mm; }
   figure.long { break-inside: auto; }
   figure.long svg { max-height: none; }
 }
