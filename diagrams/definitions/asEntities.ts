@@ -12,6 +12,7 @@ import { getItemCategory } from '../../modelling/itemCategory.ts';
 import { beginsWith } from '../../modelling/itemPaths.ts';
 import { getItemByPath, isReference } from '../../modelling/navigation.ts';
 import { getDefinitionCollectionsData } from '../../modelling/references/usage.ts';
+import { findRelativeCollections } from '../scene/referenceLines.ts';
 
 /**
  * The diagram of definitions is an ER diagram. Whatever measures, arranges, paints and moves boxes is given a document
@@ -19,7 +20,18 @@ import { getDefinitionCollectionsData } from '../../modelling/references/usage.t
  */
 export const showDefinitionsAsEntities = <Source extends Document & { readonly target: TargetConfigs }>(
   source: Source,
-): Source => ({ ...source, model: toModel(source.target, source.model), layout: toLayout(source.layout) });
+): Source => ({
+  ...source,
+  model: toModel(source.target, source.model),
+  layout: toLayout(source.layout),
+  drawsReferences: true,
+});
+
+/** For arranging only: a definition stands near those that refer to it. */
+export const withReferencesAsLinks = (model: Model): Model => ({
+  ...model,
+  relationships: [...(model.relationships ?? []), ...findRelativeCollections(model.collections)],
+});
 
 const toModel = rememberLast((target: TargetConfigs, model: Model): Model => ({
   ...omit(model, ['buckets', 'views', 'graphConnections', 'diagramViews']),

@@ -2,7 +2,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { ErdBox } from '../../model/layout.ts';
 import { placeNewObjects } from '../arrange/placeNewObjects.ts';
 import type { DiagramSource } from '../scene/diagramContent.ts';
-import { keepDefinitionsLayout, showDefinitionsAsEntities, toLayout } from './asEntities.ts';
+import { keepDefinitionsLayout, showDefinitionsAsEntities, toLayout, withReferencesAsLinks } from './asEntities.ts';
 
 export const hasUnplacedDefinitions = (source: DiagramSource): boolean => {
   const { model, layout } = showDefinitionsAsEntities(source);
@@ -16,7 +16,7 @@ export const placeDefinitions = async (source: DiagramSource): Promise<readonly 
   const decorativeSymbols =
     model.decorativeSymbols?.filter(({ id }) => indexById(layout.decorativeSymbols).has(id)) ?? [];
   const erd = layout.erd.filter(({ id }) => indexById(model.collections).has(id));
-  const document = { model: { ...model, decorativeSymbols }, layout: { ...layout, erd } };
+  const document = { model: { ...withReferencesAsLinks(model), decorativeSymbols }, layout: { ...layout, erd } };
 
   return (await placeNewObjects({ document, target, options })).layout.erd.slice(erd.length);
 };

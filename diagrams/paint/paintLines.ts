@@ -49,8 +49,17 @@ const paintGroup = ({ pen, theme, view }: Picture, { lines, showsMarks }: LinesR
   pen.lineWidth = Math.max(look.width, 1 / view.zoom);
   pen.lineJoin = 'miter';
   pen.lineCap = 'butt';
+  const references = showsMarks ? lines.filter(({ role }) => role === 'reference') : [];
+  if (references.length > 0) {
+    pen.setLineDash([5, 4]);
+    pen.beginPath();
+    for (const { path } of references) traceRounded(pen, path);
+    pen.stroke();
+    pen.setLineDash([]);
+  }
   pen.beginPath();
-  for (const { path, lineType } of lines) {
+  for (const { path, lineType, role } of lines) {
+    if (showsMarks && role === 'reference') continue;
     if (showsMarks && lineType === 'Orthogonal') traceRounded(pen, path);
     else trace(pen, path);
   }

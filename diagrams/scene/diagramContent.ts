@@ -41,6 +41,7 @@ export interface DiagramOptions {
 export interface DiagramSource extends Document {
   readonly target: TargetConfigs;
   readonly options: DiagramOptions;
+  readonly drawsReferences?: boolean;
 }
 
 /** What one diagram shows: the model's own, or that of a diagram view. */
@@ -103,6 +104,7 @@ export const createContentReader = (diagramId: Id | undefined): ((source: Diagra
       ({ target, layout }: DiagramSource) => getNestedLayout(target, layout),
       getOptions,
       ({ options }: DiagramSource) => options.general.autoWidth,
+      ({ drawsReferences = false }: DiagramSource) => drawsReferences,
     ],
     (
       model,
@@ -116,6 +118,7 @@ export const createContentReader = (diagramId: Id | undefined): ((source: Diagra
       nestedLayout,
       options,
       autoWidth,
+      drawsReferences,
     ): DiagramContent => ({
       model: withReferredSymbols(model),
       boxes,
@@ -129,6 +132,7 @@ export const createContentReader = (diagramId: Id | undefined): ((source: Diagra
       ...(nesting && { nesting, nestedLayout }),
       ...(options && { options }),
       autoWidth,
+      drawsReferences,
       erdConfig,
     }),
   );

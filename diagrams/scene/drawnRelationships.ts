@@ -6,12 +6,13 @@ import type { RelationshipRecord, RelationshipStyles } from '../../model/relatio
 import { isSwitchedOn } from '../layout/displayOptions.ts';
 import { isStacked, type NestedLayout } from '../layout/nesting.ts';
 import type { BoxOptionEntry, DisplayOptions } from '../../model/layout.ts';
+import { findRelativeCollections } from './referenceLines.ts';
 
 /**
  * What a line stands for. Only relationships have marks at their ends and keep a shape that a person gives them. An
- * edge with a box of its own runs through that box, and the others show how entities lie in each other.
+ * edge with a box of its own runs through that box, a reference points at its definition, and the others show how entities lie in each other.
  */
-export type LineRole = 'relationship' | 'graphConnection' | 'nested' | 'subclass' | 'superclass';
+export type LineRole = 'relationship' | 'graphConnection' | 'reference' | 'nested' | 'subclass' | 'superclass';
 
 interface DrawnRequest {
   readonly model: Pick<Model, 'collections' | 'relationships' | 'graphConnections'>;
@@ -21,6 +22,7 @@ interface DrawnRequest {
   /** How the target speaks of entities that lie in others. */
   readonly nesting?: 'nested' | 'subclass' | undefined;
   readonly nestedLayout?: NestedLayout | undefined;
+  readonly drawsReferences?: boolean | undefined;
   /** Styles of subclass lines stand here: there is no relationship that could keep them. */
   readonly options?: readonly BoxOptionEntry[] | undefined;
 }
@@ -39,6 +41,7 @@ export const getDrawnRelationships = (request: DrawnRequest): readonly Relations
           edges.has(relationship.id) && isShown(relationship.id) ? getEdgeLines(relationship) : [relationship],
         )
       : shown;
+  if (request.drawsReferences) return [...drawn, ...getReferenceLines(collections)];
   if (!nesting) return drawn;
 
   return [...drawn, ...collections.flatMap((entity) => getShownNestingLines(entity, request))];
@@ -52,6 +55,12 @@ export const isSideways = (relationship: RelationshipRecord): boolean => sideway
 const sideways = new WeakSet<RelationshipRecord>();
 const roles = new WeakMap<RelationshipRecord, LineRole>();
 const edgeLines = new WeakMap<RelationshipRecord, readonly RelationshipRecord[]>();
+
+const getReferenceLines = (entities: readonly Entity[]): readonly RelationshipRecord[] => {
+  const lines = findRelativeCollections(entities);
+  for (const line of lines) roles.set(line, 'reference');
+  return lines;
+};
 
 /** From the first entity to the edge's box, and on to the second. Pressed, both are the same relationship. */
 const getEdgeLines = (relationship: RelationshipRecord): readonly RelationshipRecord[] => {

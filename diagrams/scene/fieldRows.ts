@@ -98,12 +98,15 @@ export const getExpandedList = (entity: Holder, { reader, relationships, collaps
       if (place.definitions.length > 0) rowsOfDefinitions += 1;
       const children = isEndless || isTooMuch ? [] : reader.getFields(definition ?? field);
       const isExpanded = children.length > 0 ? !collapsed.has(getRowKey(path)) : undefined;
-      indexes.set(field.id, rows.length);
+      // A definition may be shown several times in one box: its fields are told apart by their paths.
+      const isLent = place.definitions.length > 0;
+      if (isLent) indexes.set(getRowKey(path), rows.length);
+      if (!isLent || !indexes.has(field.id)) indexes.set(field.id, rows.length);
       rows.push({
         field,
         path,
         definitionId: definition?.id,
-        isInReference: place.definitions.length > 0,
+        isInReference: isLent,
         depth: place.depth,
         isExpanded,
         serialNumber,
@@ -176,8 +179,8 @@ export const hasError = ({ field }: FieldRow): boolean => Object.values(field.er
 
 /** The row of a field, or of the folded one that hides it. */
 export const findRow = ({ indexes }: FieldRows, fieldPath: IdPath): number | undefined => {
-  for (const id of fieldPath.toReversed()) {
-    const index = indexes.get(id);
+  for (let length = fieldPath.length; length > 0; length -= 1) {
+    const index = indexes.get(getRowKey(fieldPath.slice(0, length))) ?? indexes.get(fieldPath[length - 1] ?? '');
     if (index !== undefined) return index;
   }
 

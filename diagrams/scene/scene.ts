@@ -46,6 +46,8 @@ export interface DiagramContent {
   /** How the target speaks of entities that lie in others; without it, no line shows them. */
   readonly nesting?: 'nested' | 'subclass';
   readonly nestedLayout?: NestedLayout;
+  /** A line leads from each reference to the box of its definition. */
+  readonly drawsReferences?: boolean;
   readonly options?: readonly BoxOptionEntry[];
   /** Boxes whose options say nothing about it are as wide as their content. */
   readonly autoWidth?: boolean;

@@ -100,7 +100,8 @@ const getDraft = (request: DraftRequest): Draft => {
   // From a box back to itself, a straight line would run behind it.
   const isStraight = start !== end && (role === 'graphConnection' || role === 'nested' || style.type === 'Oblique');
   const { from, to, sides } = placeEnds(
-    describeEnd(start, relationship.parentField, fromMark),
+    // A reference means the whole definition: it points at its title.
+    { ...describeEnd(start, relationship.parentField, fromMark), ...(role === 'reference' && { anchor: rowsTop / 2 }) },
     describeEnd(end, relationship.childField, toMark),
     isStraight,
   );
@@ -162,7 +163,9 @@ const getMarks = (
   relationship: RelationshipRecord,
 ): readonly [RelationshipEnd['cardinality'], RelationshipEnd['cardinality']] => {
   const { id, parentCollection, childCollection, parentCardinality, childCardinality, biDirectional } = relationship;
-  if (getLineRole(relationship) !== 'graphConnection') return [parentCardinality, childCardinality];
+  const role = getLineRole(relationship);
+  if (role === 'reference') return ['arrow', undefined];
+  if (role !== 'graphConnection') return [parentCardinality, childCardinality];
 
   return [biDirectional && parentCollection !== id ? 'arrow' : undefined, childCollection === id ? undefined : 'arrow'];
 };

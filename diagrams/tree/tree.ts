@@ -2,7 +2,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { IdPath } from '../../model/ids.ts';
 import type { Point, Rectangle } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
-import { getBoundaries } from '../geometry/rectangles.ts';
+import { getBoundaries, getCentre } from '../geometry/rectangles.ts';
 import { findRootBranch, getPathKey, type Branch } from './branches.ts';
 import { createFaceReader, type Face, type Reword, type TreeDisplay } from './faces.ts';
 import { placeTidily } from './placeTidily.ts';
@@ -74,6 +74,7 @@ export const createTree = ({
   const root = grow(rootBranch);
   placeInColumns(nodes);
   placeTidily(root);
+  straightenRootLink(root);
   return { root, nodes, byKey, boundaries: getBoundaries(nodes) ?? root };
 };
 
@@ -86,6 +87,14 @@ const placeInColumns = (nodes: readonly GrowingNode[]): void => {
     if (parent) node.x = parent.x + (widths[depth - 1] ?? 0) + columnGap;
     if (face.shape === 'field') node.width = widths[depth] ?? node.width;
   }
+};
+
+const leastBend = 14;
+
+/** A link that is nearly straight looks like a slip. The root has room to give way. */
+const straightenRootLink = (root: GrowingNode): void => {
+  const offsets = root.children.map((child) => getCentre(child).y - getCentre(root).y);
+  root.y += offsets.find((offset) => Math.abs(offset) < leastBend) ?? 0;
 };
 
 export const findNode = ({ byKey }: Tree, path: IdPath): TreeNode | undefined => byKey.get(getPathKey(path));

@@ -1,5 +1,5 @@
-import type { Size } from '../../model/layout.ts';
-import { intersects } from '../geometry/rectangles.ts';
+import type { Rectangle, Size } from '../../model/layout.ts';
+import { getCentre, intersects } from '../geometry/rectangles.ts';
 import { getSight, reveal, type View } from '../view.ts';
 import { findNode, type Tree, type TreeNode } from './tree.ts';
 
@@ -20,7 +20,21 @@ export const getFirstView = ({ root, nodes, boundaries }: Tree, { pane, kept, se
   const fresh = { x: -margin, y: Math.round(Math.max(top, Math.min(aroundRoot, bottom))), zoom: 1 };
   const view = kept && nodes.some((node) => intersects(node, getSight(kept, pane))) ? kept : fresh;
 
-  return selected && selected !== root ? reveal(view, selected, pane) : view;
+  return selected && selected !== root ? jumpToNode(view, selected, pane) : view;
+};
+
+/** The page tabs and the zoom bar float over the foot of the pane. */
+const barsHeight = 36;
+
+/** As little as it takes, for whoever walks through the tree. */
+export const revealNode = (view: View, node: Rectangle, pane: Size): View =>
+  reveal(view, node, { ...pane, height: pane.height - barsHeight });
+
+/** Whoever comes from elsewhere finds the node half-way down, among its neighbours, unless it is in sight already. */
+export const jumpToNode = (view: View, node: Rectangle, pane: Size): View => {
+  const revealed = revealNode(view, node, pane);
+  const y = Math.round(getCentre(node).y * view.zoom - pane.height / 2);
+  return revealed.y === view.y ? revealed : { ...revealed, y };
 };
 
 interface Regrowth {

@@ -13,6 +13,7 @@ import {
   isDefinitionsDiagramShown,
   onShownDiagram,
 } from './diagramViews/onDefinitionsDiagram.ts';
+import { hasBoxesInFront } from './diagramViews/diagramInFront.ts';
 import { addCollectionFromUi } from './entities/addCollection.ts';
 import { addViewFromUi } from './entities/addView.ts';
 import { addAnnotation } from './items/addAnnotation.ts';
@@ -94,10 +95,12 @@ const commands = {
   addDiagramView: { text: 'TOOLBAR___CREATE_DIAGRAM_VIEW', run: createArrangedDiagramView },
   addAnnotation: {
     text: 'DIAGRAM_OBJECTS_SECTION__ADD_ANNOTATION',
+    when: (_, state) => hasBoxesInFront(state),
     run: onShownDiagram(addAnnotation({ type: 'annotation' })),
   },
   addRectangle: {
     text: 'DIAGRAM_OBJECTS_SECTION__ADD_RECTANGLE',
+    when: (_, state) => hasBoxesInFront(state),
     run: onShownDiagram(addAnnotation({ type: 'rectangle' })),
   },
 

@@ -1,3 +1,4 @@
+import { getFieldPaths } from '../../../model/relationship.ts';
 import { isSamePath } from '../../../modelling/itemPaths.ts';
 import type { DiagramSelection } from '../../../diagrams/scene/highlights.ts';
 import type { Hit } from '../../../diagrams/scene/hitTest.ts';
@@ -34,6 +35,10 @@ export const getItemTarget = (item: SceneItem): DiagramTarget => {
     case 'annotation':
       return { category: 'decorativeSymbol', path: [item.id] };
     case 'line':
+      if (item.role === 'reference') {
+        const [path = []] = getFieldPaths(item.relationship.childField);
+        return { category: 'referenceRoot', path: [...path, item.start.id] };
+      }
       // That one entity lies in another is told by the outer one.
       return item.role === 'nested'
         ? { category: 'collection', path: [item.start.id] }

@@ -1,5 +1,5 @@
 import { arrangeBoxes } from '../../../diagrams/arrange/arrange.ts';
-import { showDefinitionsAsEntities } from '../../../diagrams/definitions/asEntities.ts';
+import { showDefinitionsAsEntities, withReferencesAsLinks } from '../../../diagrams/definitions/asEntities.ts';
 import { placeDefinitions } from '../../../diagrams/definitions/placeDefinitions.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { getDiagramSource } from '../../editing/diagramViews/diagramSource.ts';
@@ -7,10 +7,15 @@ import { releaseLines } from '../../editing/diagramViews/followLines.ts';
 import { moveBoxes } from '../../editing/diagramViews/moveBoxes.ts';
 import { onDefinitionsDiagram } from '../../editing/diagramViews/onDefinitionsDiagram.ts';
 import { viewForgotten } from '../../editing/diagramViews/sight.ts';
+import { getDocument } from '../../store/document.ts';
+import { isModelChanged, savedDocumentRewritten } from '../../store/openFile.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { inLastStep, type Thunk } from '../../store/store.ts';
 
-/** Definitions come from many places, and get their boxes when the diagram is to show them. Boxes of none go. */
+/**
+ * Definitions come from many places, and get their boxes when the diagram is to show them. Boxes of none go. That alone
+ * is nothing to save: the next visit would place them alike.
+ */
 export const addDefinitionBoxes: Thunk<Promise<void>> = async function addDefinitionBoxesAction(dispatch, getState) {
   const source = getDiagramSource(getState());
   const boxes = await placeDefinitions(source);
@@ -23,13 +28,25 @@ export const addDefinitionBoxes: Thunk<Promise<void>> = async function addDefini
     if (added.length > 0) dispatch(changeLayout(() => ({ ...layout, erd })));
     if (layout.erd.length === 0) dispatch(viewForgotten({ kind: 'definitions' }));
   };
-  dispatch(inLastStep(onDefinitionsDiagram(addBoxes)));
+  dispatch(
+    inLastStep(function addUnnoticedAction(dispatch, getState) {
+      const wasSaved = !isModelChanged(getState());
+      dispatch(onDefinitionsDiagram(addBoxes));
+      if (wasSaved) dispatch(savedDocumentRewritten(getDocument(getState())));
+    }),
+  );
 };
 
 /** Places all boxes anew, so that related ones stand together, and shows the result whole. */
 export const arrangeDefinitions: Thunk<Promise<void>> = async function arrangeDefinitionsAction(dispatch, getState) {
   const { model, layout, target } = showDefinitionsAsEntities(getDiagramSource(getState()));
-  const arranged = await arrangeBoxes({ model, layout, target, boxes: layout.erd, containerIds: [] });
+  const arranged = await arrangeBoxes({
+    model: withReferencesAsLinks(model),
+    layout,
+    target,
+    boxes: layout.erd,
+    containerIds: [],
+  });
   if (getState().mainModel.id !== model.id) return;
 
   dispatch(

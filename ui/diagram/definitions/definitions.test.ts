@@ -4,22 +4,28 @@ import { builtInRegistry, setConfigsByTarget } from '../../../config/registry/ta
 import { showDefinitionsAsEntities } from '../../../diagrams/definitions/asEntities.ts';
 import { countOverlaps } from '../../../diagrams/geometry/rectangles.ts';
 import { getDiagramContent } from '../../../diagrams/scene/diagramContent.ts';
+import { findRow } from '../../../diagrams/scene/fieldRows.ts';
 import { createScene } from '../../../diagrams/scene/scene.ts';
+import type { Field } from '../../../model/field.ts';
 import { isValid } from '../../../modelling/relationships/rules.ts';
 import { field } from '../../../testing/documentModels.ts';
 import { shopLayout, shopModel } from '../../../testing/exampleShop.ts';
 import { getDiagramSource } from '../../editing/diagramViews/diagramSource.ts';
 import { editingCommands } from '../../editing/editingCommands.ts';
 import { showModelPage } from '../../editing/tabs/tabActions.ts';
+import { getDocument } from '../../store/document.ts';
+import { fileOpened, isModelChanged } from '../../store/openFile.ts';
 import { undo } from '../../store/history.ts';
 import type { WindowServices } from '../../store/services.ts';
 import { createWindowStore } from '../../store/store.ts';
 import { addDefinitionBoxes } from './definitionBoxes.ts';
+import { getItemTarget } from '../canvas/targets.ts';
+import { diagramCommands } from '../page/diagramCommands.ts';
 import { createDefinitionsActions } from './definitionsActions.ts';
 
 const root = ['shop', 'definitions'];
 
-const openDefinitions = async () => {
+const openDefinitions = async (...more: readonly Field[]) => {
   const features = mongoDbTarget.featuresConfigJSON;
   const featuresConfigJSON = {
     ...features,
@@ -30,6 +36,7 @@ const openDefinitions = async () => {
     field('person', 'document', { properties: [field('personId', 'string', { primaryKey: true })] }),
     field('pet', 'document', { properties: [field('owner', 'string')] }),
     field('zip', 'string'),
+    ...more,
   ];
   const store = createWindowStore({
     services: {} as WindowServices,
@@ -40,6 +47,7 @@ const openDefinitions = async () => {
       layout: shopLayout,
     },
   });
+  store.dispatch(fileOpened({ saved: getDocument(store.getState()) }));
   store.dispatch(showModelPage('definitionsdiagram'));
   await store.dispatch(addDefinitionBoxes);
   return {
@@ -59,6 +67,7 @@ test('definitions with fields get boxes, which move and align without a change t
       .toSorted(),
   ).toEqual(['person', 'pet']);
   expect(countOverlaps(getScene().boxes)).toBe(0);
+  expect(isModelChanged(getState())).toBe(false);
 
   actions.onMoveBoxes({
     boxes: [
@@ -102,4 +111,39 @@ test('fields are renamed and joined there, and a note stays there', async () => 
   expect(annotations).toHaveLength(1);
   expect(getState().layout.decorativeSymbols).toEqual(shopLayout.decorativeSymbols);
   expect(getState().mainModel.collections?.map(({ id }) => id)).toEqual(['customers', 'orders']);
+});
+
+const refer = (id: string, ref: string) => field(id, 'reference', { ref, refType: 'model', refIdPath: [...root, ref] });
+const visit = field('visit', 'document', {
+  properties: [refer('vet', 'person'), refer('payer', 'person'), refer('next', 'visit'), refer('area', 'zip')],
+});
+
+test('a reference to another box is a line that stands for its field', async () => {
+  const { getScene, getState } = await openDefinitions(visit);
+  expect(getScene().lines.map(getItemTarget)).toEqual(
+    ['vet', 'payer'].map((id) => ({ category: 'referenceRoot', path: ['visit', id, 'person'] })),
+  );
+  expect(getState().mainModel.relationships).toBe(shopModel.relationships);
+});
+
+test('the rows of a definition that a box shows twice are told apart, and fold', async () => {
+  const { dispatch, actions, getScene } = await openDefinitions(visit);
+  const getList = () => getScene().boxes.find(({ id }) => id === 'visit')!.list;
+  expect(['vet', 'payer'].map((id) => findRow(getList(), ['visit', id, 'person', 'personId']))).toEqual([1, 3]);
+  expect(findRow(getList(), ['visit', 'vet'])).toBe(0);
+
+  actions.onSelect({ category: 'collection', path: ['visit'] }, { isAdditive: false });
+  dispatch(diagramCommands['collapseAllCollectionNode']!.run);
+  expect(getList().rows.map((row) => row.field.id)).toEqual(['vet', 'payer', 'next', 'area']);
+});
+
+test.each([
+  ['diagram', ['toggleDataTypes', 'toggleModelViews']],
+  ['definitionsdiagram', ['toggleDataTypes']],
+  ['modeldefinitions', ['toggleTreeDetails']],
+])('the page "%s" offers only the switches that change it', async (page, expected) => {
+  const { dispatch, getState } = await openDefinitions();
+  dispatch(showModelPage(page));
+  const switches = ['toggleDataTypes', 'toggleModelViews', 'toggleTreeDetails'];
+  expect(switches.filter((id) => diagramCommands[id]?.isVisible?.(getState()))).toEqual(expected);
 });

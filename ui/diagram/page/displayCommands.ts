@@ -2,6 +2,7 @@ import type { FeaturePath } from '../../../config/features/featurePath.ts';
 import { checkFeature } from '../../../config/features/features.ts';
 import type { TextKey } from '../../../config/texts/getText.ts';
 import { fitAllDiagrams, fitBoxes, fitShownBoxes } from '../../editing/diagramViews/fitShownBoxes.ts';
+import { findDiagramInFront, hasBoxesInFront } from '../../editing/diagramViews/diagramInFront.ts';
 import { isDefinitionsDiagramShown, onShownDiagram } from '../../editing/diagramViews/onDefinitionsDiagram.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
 import { isModelShown } from '../../frame/activity.ts';
@@ -20,10 +21,13 @@ import {
 import { getOptionsOfDiagram, getUsualDisplay } from '../../../diagrams/scene/diagramContent.ts';
 import { toggleNameAppearance } from '../../editing/names/namingConvention.ts';
 
+/** On any other page, a switch would change what nobody sees. */
+const areBoxesShown = (state: WindowState): boolean => isModelShown(state) && hasBoxesInFront(state);
+
 /** A switch of what the diagram in front shows. It is saved with the model. */
 const displaySwitch = (option: DisplaySwitch, text: TextKey, feature?: FeaturePath): Command => ({
   text,
-  isVisible: (state) => isModelShown(state) && (!feature || checkFeature(getTarget(state), feature)),
+  isVisible: (state) => areBoxesShown(state) && (!feature || checkFeature(getTarget(state), feature)),
   isTicked: (state) =>
     isOn(isDefinitionsDiagramShown(state) ? { ...state, layout: toLayout(state.layout) } : state, option),
   run: onShownDiagram(function toggleDisplayOptionAction(dispatch, getState) {
@@ -54,7 +58,7 @@ const isOn = (state: WindowState, option: DisplaySwitch): boolean =>
 /** Whether boxes take the size of their content: in all models, and for each box that says nothing else. */
 const sizeSwitch = (option: 'autoWidth' | 'autoHeight', text: TextKey): Command => ({
   text,
-  isVisible: isModelShown,
+  isVisible: areBoxesShown,
   isTicked: ({ options }) => options.general[option],
   run: function toggleAutoSizeAction(dispatch, getState) {
     dispatch(changeGeneralOptions({ [option]: !getState().options.general[option] }));
@@ -72,9 +76,18 @@ export const displayCommands = {
       dispatch(fitAllDiagrams);
     },
   },
+  toggleTreeDetails: {
+    text: 'MODAL_WINDOW___OPTIONS_DISPLAY_DETAILS',
+    isVisible: (state) => isModelShown(state) && findDiagramInFront(state)?.kind === 'tree',
+    isTicked: ({ options }) => options.general.details,
+    run: function toggleTreeDetailsAction(dispatch, getState) {
+      dispatch(changeGeneralOptions({ details: !getState().options.general.details }));
+    },
+  },
   toggleModelViews: {
     text: 'MAIN_MENU___HIDE_DATABASE_VIEWS',
-    isVisible: (state) => isModelShown(state) && checkFeature(getTarget(state), 'views.enabled'),
+    isVisible: (state) =>
+      areBoxesShown(state) && !isDefinitionsDiagramShown(state) && checkFeature(getTarget(state), 'views.enabled'),
     isTicked: ({ options }) => options.general.hideModelViews,
     run: function toggleModelViewsAction(dispatch, getState) {
       dispatch(changeGeneralOptions({ hideModelViews: !getState().options.general.hideModelViews }));
@@ -91,7 +104,7 @@ export const displayCommands = {
   toggleRelationshipNames: {
     ...displaySwitch('hideErdRelationshipsNames', 'MAIN_MENU___HIDE_ERD_RELATIONSHIPS_NAMES'),
     // Graphs have a switch of their own.
-    isVisible: (state) => isModelShown(state) && !getShownDiagram(state).isGraph,
+    isVisible: (state) => areBoxesShown(state) && !getShownDiagram(state).isGraph,
   },
   toggleForeignMaster: displaySwitch('hideForeignMaster', 'MAIN_MENU___FOREIGN_MASTER'),
   toggleDescriptions: displaySwitch('hideDescriptions', 'MAIN_MENU___HIDE_DESCRIPTIONS'),
@@ -102,7 +115,7 @@ export const displayCommands = {
   toggleAutoHeight: sizeSwitch('autoHeight', 'MODAL_WINDOW___OPTIONS_GENERAL_AUTO_HEIGHT'),
   chooseSketchyZoom: {
     text: 'MAIN_MENU___SKETCHY_ZOOM',
-    isVisible: isModelShown,
+    isVisible: areBoxesShown,
     getItems: ({ options }) =>
       sketchyZooms.map((zoom) => ({
         id: String(zoom),

@@ -1,8 +1,7 @@
-import { useCallback, useEffect, useLayoutEffect, useMemo, useState } from 'react';
+import { useCallback, useLayoutEffect, useMemo, useState } from 'react';
 import { shallowEqual } from 'react-redux';
 import { findText, getText } from '../../../config/texts/getText.ts';
 import { getColorText } from '../../../diagrams/scene/sceneBoxes.ts';
-import { getPathKey } from '../../../diagrams/tree/branches.ts';
 import { getFirstView } from '../../../diagrams/tree/treeViews.ts';
 import type { Tree } from '../../../diagrams/tree/tree.ts';
 import { getTreeColor } from '../../../diagrams/tree/treeSource.ts';
@@ -62,12 +61,8 @@ const TreeDiagram = ({ tree }: { readonly tree: Tree }) => {
   const isHeld = useWindowState((state) => isGrabbed(state, { kind: 'tree', diagramId }));
   const [dropdown, setDropdown] = useState<NodeDropdown>();
   const actions = useMemo(() => createTreeActions(store, setDropdown), [store]);
-  const { handle: stage, zoom, onReady, onView } = useSight({ kind: 'tree', diagramId });
+  const { zoom, onReady, onView } = useSight({ kind: 'tree', diagramId });
   const selectedObject = useWindowState((state) => state.selection.selectedObject);
-  // The tree itself follows the selection when it moves. What is sought may have been selected all along.
-  useEffect(() => {
-    if (selectedObject.isSought || selectedObject.objectBrowser) stage?.reveal(getPathKey(selectedObject.path));
-  }, [stage, selectedObject]);
   const getReady = useCallback(
     (handle: StageHandle) => {
       const state = store.getState();
@@ -83,6 +78,8 @@ const TreeDiagram = ({ tree }: { readonly tree: Tree }) => {
   const shown = {
     tree,
     selection,
+    calledFor:
+      selection.anchor && (selectedObject.isSought || selectedObject.objectBrowser) ? selectedObject : undefined,
     color,
     actions,
     isPointerMode: !isHeld,

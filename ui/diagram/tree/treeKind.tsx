@@ -4,8 +4,7 @@ import { getPathKey } from '../../../diagrams/tree/branches.ts';
 import { getNameRoom, hasOwnName } from '../../../diagrams/tree/nodeParts.ts';
 import { paintTree } from '../../../diagrams/tree/paintTree.ts';
 import { findNode, type TreeNode } from '../../../diagrams/tree/tree.ts';
-import { holdStill } from '../../../diagrams/tree/treeViews.ts';
-import { reveal } from '../../../diagrams/view.ts';
+import { holdStill, jumpToNode, revealNode } from '../../../diagrams/tree/treeViews.ts';
 import type { Rectangle } from '../../../model/layout.ts';
 import type { DiagramKind, StageTools } from '../stage/kind.tsx';
 import type { BoxName } from '../stage/nameList.tsx';
@@ -38,8 +37,12 @@ export const treeKind: DiagramKind<TreeProps, TreeNode> = (stage) => {
     stage.setPainting(getPainting(next), 'everything');
     names.show(() => getNames(next), next.selection.nodes.map(getKey));
     const [selected, selectedBefore] = [next.selection.anchor, before?.selection.anchor];
+    if (before && selected && next.calledFor && next.calledFor !== before.calledFor) {
+      stage.setView(jumpToNode(stage.getView(), selected, stage.getSize()));
+    }
     if (before && selected && getKey(selected) !== (selectedBefore && getKey(selectedBefore))) {
-      bringIntoSight(selected);
+      // What is pressed stays under the pointer, or a second click and a drag would go astray.
+      if (stage.isKeyboardUsed() || marks.hover?.node !== selected) bringIntoSight(selected);
       if (host.contains(document.activeElement) && !stage.near.contains(document.activeElement)) focus(selected);
     }
     showMarks();
@@ -53,7 +56,7 @@ export const treeKind: DiagramKind<TreeProps, TreeNode> = (stage) => {
     stage.setOverlay(Object.keys(shown).length > 0 ? (sheet) => paintTreeMarks(sheet, shown) : undefined);
   };
 
-  const bringIntoSight = (node: TreeNode): void => stage.setView(reveal(stage.getView(), node, stage.getSize()));
+  const bringIntoSight = (node: TreeNode): void => stage.setView(revealNode(stage.getView(), node, stage.getSize()));
 
   const focus = (node: TreeNode): void => {
     host.focus({ preventScroll: true });

@@ -2,6 +2,7 @@ import type { TreeDrop } from '../../../diagrams/tree/dropPlaces.ts';
 import type { TreeHit } from '../../../diagrams/tree/nodeParts.ts';
 import type { NodeSelection } from '../../../diagrams/tree/selectNodes.ts';
 import type { Tree, TreeNode } from '../../../diagrams/tree/tree.ts';
+import type { SelectedItem } from '../../../model/selectedItem.ts';
 import type { Marks } from '../stage/gesture.ts';
 import type { TreeActions } from './treeActions.ts';
 
@@ -9,6 +10,8 @@ import type { TreeActions } from './treeActions.ts';
 export interface TreeProps {
   readonly tree: Tree;
   readonly selection: NodeSelection;
+  /** The selection, when it was made outside the tree. It may be of the node that was selected all along. */
+  readonly calledFor: SelectedItem | undefined;
   readonly color: string;
   /** Off: a press takes hold of the paper, also on a node. */
   readonly isPointerMode: boolean;

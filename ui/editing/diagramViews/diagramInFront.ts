@@ -18,3 +18,7 @@ export const findDiagramInFront = (state: Parameters<typeof getOpenTabs>[0]): Di
   const kind = kindsOfPages[shown?.page ?? modelPage];
   return kind && { kind, diagramId: shown?.id };
 };
+
+/** A tree has no boxes, and no place for a note. */
+export const hasBoxesInFront = (state: Parameters<typeof getOpenTabs>[0]): boolean =>
+  (findDiagramInFront(state)?.kind ?? 'tree') !== 'tree';

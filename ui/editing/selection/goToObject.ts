@@ -50,6 +50,7 @@ const findPage = (state: WindowState, { category, path: [id = '', second] }: Sel
   const { mainModel: model } = state;
   const { shown, modelPage } = getOpenTabs(state);
   const entity = indexById(model.collections).get(id);
+  if (id === model.id && second && second === model.externalDefinitions?.id) return { page: 'externaldefinitions' };
   if (id === model.id) return second === model.definitions?.id ? { page: 'modeldefinitions' } : undefined;
   if (entity && second !== undefined && second === entity.definitions?.id) return { id, page: 'internaldefinitions' };
 

@@ -7,7 +7,7 @@ export const displayOptions = [
     'toggleShowingPropertiesBoxes',
     'setSelectedGraphNodeSize',
   ],
-  ['toggleTechnicalNames', 'toggleDetails', 'toggleAllFields', 'toggleDataTypes'],
+  ['toggleTechnicalNames', 'toggleTreeDetails', 'toggleDetails', 'toggleAllFields', 'toggleDataTypes'],
   ['toggleRequiredFieldsOnly', 'togglePrimaryKeysOnly', 'toggleNonNullableFields', 'sortPrimaryKeysToTop'],
   ['toggleRelationshipNames', 'toggleForeignMaster', 'toggleModelViews', 'toggleDescriptions'],
   ['toggleAnnotations', 'toggleRectangles', 'toggleDragHandles'],
