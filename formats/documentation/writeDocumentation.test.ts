@@ -101,11 +101,11 @@ test('nested fields are rows of one table, each with what it has beyond the colu
   const { rows } = await read(withModel(people));
 
   expect(rows('.fields')).toEqual([
-    'address|document||||',
-    'city|string|✓|||',
+    'address|document|||',
+    'city|string|✓||',
     '|Technical name CITY Min length 2',
-    'tags|array||||',
-    '[0]|string||||',
+    'tags|array|||',
+    '[0]|string|||',
   ]);
 });
 
@@ -129,7 +129,7 @@ test('a definition that holds itself ends, and references lead to it', async () 
   const definitions = { id: 'definitions', type: 'definitions', properties: [part] } as const;
   const { texts } = await read(withModel(modelOf([entity('things', [reference('outer')])], { definitions })));
 
-  expect(texts('.fields a[href="#part"]')).toEqual(['→ part', '→ part', '→ part', '→ part']);
+  expect(texts('.fields a[href="#part"]')).toEqual(['→\u00a0part', '→\u00a0part', '→\u00a0part', '→\u00a0part']);
 });
 
 test('a tree marks the last item of an array that may have more', async () => {
@@ -148,7 +148,7 @@ test('a derived field leads to the definition that came with it', async () => {
   const { model } = takeFrom({ target: shop.target, model: modelOf([]) });
   const { texts } = await read({ ...withModel(model), options: { attributeTreeView: 'NONE' } });
 
-  expect(texts('.fields a')).toContain('→ address');
+  expect(texts('.fields a')).toContain('→\u00a0address');
 });
 
 test('a field that another file defines tells which, and what that says of it', async () => {
@@ -161,7 +161,7 @@ test('a field that another file defines tells which, and what that says of it', 
   });
   const { rows } = await read(withModel(modelOf([entity('prices', [currency])], { externalDefinitions })));
 
-  expect(rows('.fields')).toEqual(['currency|→ code||||', '|$ref money.json#/code Max length 3']);
+  expect(rows('.fields')).toEqual(['currency|→\u00a0code|||', '|$ref money.json#/code Max length 3']);
 });
 
 test('each tab of an entity stands once, and indexes and sharding also without properties', async () => {

@@ -57,6 +57,8 @@ export const describeFields = (scope: Scope, path: IdPath): Section | undefined 
       depth: above.length,
       details: hasDetails ? getAllDetails(scope, branch) : [],
     });
+    // Definitions that use each other would fill hundreds of pages: from the second on, the link to each will do.
+    if (isInReference && (item.refType === 'model' || item.refType === 'internal')) return;
     for (const child of branch.getChildren?.() ?? []) add(child, names);
   };
   for (const branch of root.getChildren()) add(branch, []);
@@ -108,7 +110,7 @@ const getType = ({ target, model, source, nameOf }: Scope, { item, definition, p
     const linkTo =
       (item.refType === 'internal' && getItemByPath(model, path.slice(0, 1))?.definitions?.id) ||
       (getDerivedDefinitions(model).get(definition.id) ?? definition.id);
-    return { text: `→ ${nameOf(definition)}`, linkTo };
+    return { text: `→\u00a0${nameOf(definition)}`, linkTo };
   }
   const { enableAbbreviationMode } = source.options.general;
   const typed = (definition ?? item) as Field;

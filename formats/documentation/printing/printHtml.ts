@@ -142,7 +142,7 @@ const printPicture = (picture: Picture, printing: Printing): string => {
   const prefix = `picture.${(printing.pictureCount += 1)}.`;
   const svg = picture.svg.replace(/<clipPath id="|clip-path="url\(#/g, `$&${prefix}`);
   const isLong = shape === 'tree' && height > highestOnOnePage;
-  return `<figure class="${shape}${isLong ? ' long' : ''}" style="--width:${width}px" tabindex="0" role="img" aria-label="${escape(title)}">${svg}</figure>`;
+  return `<figure class="${shape}${isLong ? ' long' : ''}" style="--width:${width}px${isLong ? `;--shape:${width}/${height}` : ''}" tabindex="0" role="img" aria-label="${escape(title)}">${svg}</figure>`;
 };
 
 const printTable = (
@@ -153,7 +153,12 @@ const printTable = (
   const printDetail = ({ name, value }: PropertyRow) =>
     `<div><i>${escape(name)}</i> ${printValue(value, printing)}</div>`;
   const lines = rows.map(({ cells, depth, details = [] }) => {
-    const own = cells.map((cell) => `<td>${printValue(cell, printing)}`).join('');
+    const texts = cells.map((cell) => printValue(cell, printing));
+    // Most fields have no comment, and a description can use the room.
+    const isWidened = isOfFields && texts.at(-1) === '';
+    const own = isWidened
+      ? `<td>${texts.slice(0, -2).join('<td>')}<td colspan="2">${texts.at(-2)}`
+      : `<td>${texts.join('<td>')}`;
     if (details.length === 0) return `<tr${indent(depth)}>${own}`;
     const more = `<td><td colspan="${columns.length - 1}">${details.map(printDetail).join(' ')}`;
     return `<tr class="continued"${indent(depth)}>${own}<tr class="details">${more}`;

@@ -75,8 +75,11 @@ const printBlock = (block: Block, printing: Printing): string => {
 const addImage = ({ images }: Printing, title: string, address: string): string =>
   `![${escape(title)}][image-${images.push(address)}]`;
 
-const toImageAddress = (svg: string): string =>
-  `data:image/svg+xml;base64,${btoa(svg.replace(/\P{ASCII}/gu, (letter) => `&#${letter.codePointAt(0)};`))}`;
+/** An image lacks the page's font. Whichever stands in is set a little smaller, so that names keep to their room. */
+const toImageAddress = (svg: string): string => {
+  const ascii = svg.replace(/\P{ASCII}/gu, (letter) => `&#${letter.codePointAt(0)};`);
+  return `data:image/svg+xml;base64,${btoa(ascii.replace(' style="', '$&font-size-adjust:0.49;'))}`;
+};
 
 /** A cell can't span the row, so details follow the description, which is the last but one. */
 const printRow = ({ cells, depth = 0, details = [] }: TableRow, printing: Printing): readonly string[] => {

@@ -61,9 +61,10 @@ td:first-child { padding-left: calc(min(var(--depth, 0), 8) * 0.9rem); }
 .list td { overflow-wrap: anywhere; min-width: 6rem; }
 .list th:first-child:nth-last-child(2) { width: 27%; }
 .properties, .fields { table-layout: fixed; }
-.properties th:first-child, .fields th:first-child { width: 27%; }
+.properties th:first-child { width: 27%; }
 .properties td:first-child, .fields td:nth-child(2) { color: var(--second); }
-.fields th:nth-child(2) { width: 18%; }
+.fields th:first-child { width: 25%; }
+.fields th:nth-child(2) { width: 20%; }
 .fields th:nth-child(3) { width: 5.5%; }
 .fields th:nth-child(4) { width: 8.5%; }
 .fields th:nth-child(6) { width: 14%; }
@@ -156,8 +157,9 @@ export const getPaperStyle = (title: string): string => `
   figure svg { max-height: 215mm; }
   figure.diagram svg { max-height: 175mm; }
   .wide figure.diagram svg { max-height: 148mm; }
-  figure.long { break-inside: auto; }
-  figure.long svg { max-height: none; }
+  /* In the flow, a picture higher than a page would begin a new one, and leave its heading behind. */
+  figure.long { position: relative; padding: 0; aspect-ratio: var(--shape); break-inside: auto; }
+  figure.long svg { position: absolute; width: 100%; max-height: none; }
 }
 `;
 
