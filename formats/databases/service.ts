@@ -186,9 +186,9 @@ export interface DownloadRequest {
   readonly folder: string;
 }
 
-/** `origin` is what the person knows it as, `path` where its copy lies. */
+/** `origin` is what the person knows it as, `path` where its copy lies, `name` what the copy would be called if any name were safe. */
 export type DownloadedFile =
-  | { readonly origin: string; readonly path: string; readonly format: 'json' | 'plugin' }
+  | { readonly origin: string; readonly name: string; readonly path: string; readonly format: 'json' | 'plugin' }
   | { readonly origin: string; readonly error: PlainError };
 
 export interface ApplyRequest {

@@ -38,6 +38,8 @@ export interface FilesToRead {
 export interface ChosenFile {
   readonly path: string;
   readonly format: ImportFormat;
+  /** For the copy of a file on a server: its name there. What it refers to means no file of this computer. */
+  readonly remoteName?: string;
 }
 
 export type FileOutcome = ReadFile | FailedFile;

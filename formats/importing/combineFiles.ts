@@ -1,3 +1,4 @@
+import { isEqual } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
@@ -8,7 +9,10 @@ import type { ReadFile } from './channels.ts';
 import { mergeItem } from './mergeItems.ts';
 import { pairIds } from './pairIds.ts';
 
-/** One entity, called as the first, with the fields of all. Where two differ about a field, the later one holds. */
+/**
+ * One entity, called as the first, with the fields of all. Where two differ about a field, the later one holds.
+ * Relationships lead from it to itself then, but for those whose two ends have become one.
+ */
 export const combineFiles = (target: TargetConfigs, files: readonly ReadFile[]): readonly ReadFile[] => {
   const results = files.map(({ result }) => result);
   const [first, ...others] = results.flatMap(({ parts }) => parts.collections ?? []);
@@ -23,9 +27,18 @@ export const combineFiles = (target: TargetConfigs, files: readonly ReadFile[]):
     return { ...loosen(merged, [known, paired]), ...pick(first, ['collectionName', 'code', 'bucketId']) };
   }, first);
   const definitions = results.flatMap(({ parts }) => parts.definitions ?? []);
+  const inOne = <Item extends object>(item: Item): Item => ({
+    ...replaceIdsByMap(idMap, item),
+    ...pick(first, ['bucketId']),
+  });
+  const views = results.flatMap(({ parts }) => parts.views ?? []).map(inOne);
+  const relationships = results
+    .flatMap(({ parts }) => parts.relationships ?? [])
+    .map(inOne)
+    .filter(({ parentField, childField }) => !isEqual(parentField, childField));
   const result = {
     ...leading.result,
-    parts: { ...leading.result.parts, collections: [entity], definitions, relationships: [] },
+    parts: { ...leading.result.parts, collections: [entity], definitions, views, relationships },
     warnings: results.flatMap(({ warnings = [] }) => warnings),
     reducedChoices: results.flatMap(({ reducedChoices = [] }) => reducedChoices),
   };

@@ -84,8 +84,9 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
 
   let { model } = request;
   const joinedParts: ModelParts[] = [];
+  const getSource = createSources();
   for (const file of files) {
-    const source = isLineageEnabled ? createModelSource(file.sourceKind, file.path) : undefined;
+    const source = isLineageEnabled ? getSource(file) : undefined;
     const adapted = await adaptToModel({ target, model }, file.parts, breathe);
     const named = await nameParts(adapted, { target, kind: request.namesAre, convention, breathe });
     const traced = source ? await traceParts(named, source.id, breathe) : named;
@@ -121,6 +122,16 @@ const completeModel = async (
   await breathe();
 
   return checkNamesOfObjects(target, linked);
+};
+
+/** All that comes from one place has one source: the subjects of a registry, say. */
+const createSources = () => {
+  const known = new Map<string, ReturnType<typeof createModelSource>>();
+  return ({ sourceKind, path }: FileParts) => {
+    const key = `${sourceKind} ${path}`;
+    if (!known.has(key)) known.set(key, createModelSource(sourceKind, path));
+    return known.get(key);
+  };
 };
 
 const traceParts = async (parts: ModelParts, sourceId: Id, breathe: Breathe): Promise<ModelParts> => {

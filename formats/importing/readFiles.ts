@@ -2,7 +2,7 @@ import { listRows } from '../../model/objects.ts';
 import { isCancellation } from '../../common/cancellation.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { getText } from '../../config/texts/getText.ts';
-import type { FileOutcome, FilesToRead, ReadProgress } from './channels.ts';
+import type { ChosenFile, FileOutcome, FilesToRead, ReadProgress } from './channels.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { deepestLevel } from '../modelFile/settleShapes.ts';
 import { createReadFailure, isReadFailure } from '../reading/readFailure.ts';
@@ -23,11 +23,15 @@ export const readFiles = async (
   const leading = options.combine ? files.slice(0, 1) : files;
   const outcomes: FileOutcome[] = [];
   const earlier: ModelParts[] = [];
+  const open = async ({ path, remoteName }: ChosenFile): Promise<SourceFile> => ({
+    ...(await openFile(path)),
+    ...(remoteName !== undefined && { name: remoteName, open: refuseToOpen }),
+  });
 
   for (const [index, chosen] of leading.entries()) {
     try {
-      const file = await openFile(chosen.path);
-      const combined = await Promise.all(files.slice(leading.length).map(({ path }) => openFile(path)));
+      const file = await open(chosen);
+      const combined = await Promise.all(files.slice(leading.length).map(open));
       const reading = getText(target, 'IMPORT___READING', { name: file.name });
       const fraction = leading.length > 1 ? index / leading.length : undefined;
       report({ message: reading, fraction });
@@ -59,6 +63,8 @@ export const readFiles = async (
   }
   return outcomes;
 };
+
+const refuseToOpen = (reference: string) => Promise.reject(createReadFailure(`${reference} is not on the server.`));
 
 /** A script may hold nothing but the foreign keys of tables that are there already, or the indexes of buckets. */
 const isEmpty = ({ buckets, collections, views, definitions, relationships }: ModelParts): boolean =>

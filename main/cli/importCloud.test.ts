@@ -39,7 +39,7 @@ test('files beyond the first portion are found, a missing one is a failure, and 
   const text = readFileSync(join(home, 'm.json'), 'utf8');
   const { collections = [] } = JSON.parse(text) as Model;
   expect(collections.map(({ collectionName }) => collectionName).toSorted()).toEqual(['leads', 'orders']);
-  expect(text).toContain('"files/in/orders.json"');
+  expect(text).toContain('"leads.ndjson, orders.json"');
 
   writeFileSync(join(home, 'c.json'), JSON.stringify(cloud(cloudTypes.confluent, registry.origin)));
   await run('forweng --model m.json --connectFile c.json');

@@ -29,17 +29,17 @@ export const createCloudSource = (
         const fetched = await dispatch(watchSession(run, (main) => main.request('databases:download', { files })));
         const copies = fetched.filter((file) => 'path' in file);
         const combine = combineSchemas && copies.every(({ format }) => format === 'json');
-        const chosen = copies.map(({ path, format }) => ({ path, format }));
+        const chosen = copies.map(({ path, format, name }) => ({ path, format, remoteName: name }));
         const outcomes = await dispatch(readFiles(chosen, { combine, isSchema: registry !== undefined }));
 
         const origins = new Map(copies.map(({ path, origin }) => [path, origin]));
-        const named = outcomes.map((outcome): FileOutcome => {
-          const path = origins.get(outcome.path) ?? outcome.path;
-          const lineage = registry
-            ? { kind: registry, path: connection.name ?? '' }
-            : { kind: 'targetFile' as const, path };
-          return { ...outcome, path, lineage };
-        });
+        const names = files.length > 1 ? files.map(({ name }) => name).join(', ') : fetched[0]?.origin;
+        const lineage = { kind: registry ?? 'targetFile', path: (registry ? connection.name : names) ?? '' } as const;
+        const named = outcomes.map((outcome): FileOutcome => ({
+          ...outcome,
+          path: origins.get(outcome.path) ?? outcome.path,
+          lineage,
+        }));
         const read = named.filter((outcome): outcome is ReadFile => 'result' in outcome);
         return [
           ...(combineSchemas ? combineFiles(getTarget(getState()), read) : read),

@@ -1,4 +1,4 @@
-import { globSync, mkdirSync, mkdtempSync, readFileSync, statSync } from 'node:fs';
+import { globSync, mkdirSync, mkdtempSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -93,6 +93,29 @@ test('versions of subjects become entities, or one; no copy stays', async () => 
     ['orders_v1', 'id*', 'old*'],
   ]);
   expect(await read(true)).toEqual([['orders', 'id*', 'to', 'old']]);
+}, 90_000);
+
+test('a subject keeps its name, and refers to what its registry has but to no file of this computer', async () => {
+  const local = join(mkdtempSync(join(temporary, 'local-')), 'private.json');
+  writeFileSync(local, '{"description": "MARKED"}');
+  const address = 'https://example.com/address.json';
+  await using server = await startTableServer({
+    'GET /subjects': [],
+    'GET /subjects/%3A.eu%3Aorders/versions/latest': {
+      ...registered({ properties: { to: { $ref: address }, loot: { $ref: local } } }),
+      references: [{ name: address, subject: 'address', version: 1 }],
+    },
+    'GET /subjects/address/versions/1': registered({ properties: { city: { type: 'string' } } }),
+  });
+  const { dispatch, getState, answer, outline } = await openWindow();
+
+  void dispatch(reverseFromCloudStorage);
+  await answer('connections', cloud(cloudTypes.confluent, server.origin));
+  await answer('cloudFiles', { files: subjects(':.eu:orders') });
+
+  await expect.poll(outline, patience).toEqual([[':.eu:orders', 'to', 'loot']]);
+  expect(JSON.stringify(getState().mainModel)).toContain('"city"');
+  expect(JSON.stringify(getState().mainModel)).not.toContain('MARKED');
 }, 90_000);
 
 test('a schema of the target’s own kind goes to its plugin', async () => {

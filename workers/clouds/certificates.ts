@@ -20,8 +20,15 @@ export const readCertificates = async (connection: CloudConnection): Promise<Sec
 
 const readKeystores = async (connection: CloudConnection): Promise<SecureContextOptions> => {
   const { toPem } = (await import('jks-js')).default;
-  const read = async (path: string | undefined, password = '') =>
-    path ? Object.values(toPem(await readFile(path), password)) : [];
+  const read = async (path: string | undefined, password = '') => {
+    if (!path) return [];
+    const bytes = await readFile(path);
+    try {
+      return Object.values(toPem(bytes, password));
+    } catch {
+      throw new Error(`${path} is no Java keystore, or its password is another.`);
+    }
+  };
   const trusted = await read(connection.trustStorePath, connection.trustStorePassword);
   const own = (await read(connection.keyStorePath, connection.keyStorePassword)).find(({ key }) => key);
 

@@ -13,7 +13,8 @@ import { ownValue } from '../../model/objects.ts';
 import { createServerRequests } from '../databases/serverRequests.ts';
 import { getMessage } from '../databases/serviceFailures.ts';
 import { readCertificates } from './certificates.ts';
-import { download, fetchFile, fetchSchema } from './download.ts';
+import { download } from './download.ts';
+import { fetchFile, fetchSchema } from './fetchFiles.ts';
 import type { Registry, Storage, StoreContext } from './store.ts';
 
 type Open<Store> = (context: StoreContext) => Promise<Store>;
@@ -57,21 +58,22 @@ export const cloudService: DatabaseService = async (context) => {
 
 type Steps = Required<Pick<OpenDatabase, 'listFiles' | 'download' | 'apply'>> & Pick<OpenDatabase, 'listVersions'>;
 
-const serveStorage = (storage: Storage, context: ServiceContext): Steps => {
-  const { container, folder: root } = storage.location;
+const serveStorage = ({ location, list, readRange }: Storage, context: ServiceContext): Steps => {
+  const storage: Storage = {
+    location,
+    list: (request) => list(request).catch(explain),
+    readRange: (path, range) => readRange(path, range).catch(explain),
+  };
+  const { container, folder: root } = location;
   if (!container) throw new Error('Name the bucket or the container.');
 
   return {
     listFiles: async ({ folder, cursor }) => {
-      const portion = await storage.list({ folder: folder || root, cursor }).catch(explain);
+      const portion = await storage.list({ folder: folder || root, cursor });
       // Consoles mark a folder by an empty file of its own name.
       return { ...portion, entries: portion.entries.filter(({ kind, name }) => kind === 'folder' || name !== '') };
     },
-    download: (request) =>
-      download(request, context, {
-        container,
-        fetch: (file) => fetchFile(file, (range) => storage.readRange(file.path, range).catch(explain)),
-      }),
+    download: (request) => download(request, context, { container, fetch: (file) => fetchFile(file, storage) }),
     apply: () =>
       Promise.reject(new Error(`Apply to instance for ${context.connection.connectionType} is not supported`)),
   };
@@ -79,6 +81,9 @@ const serveStorage = (storage: Storage, context: ServiceContext): Steps => {
 
 /** The makers' errors carry their requests, keys and all, and some have no words but a status. */
 const explain = (error: Error & { readonly statusCode?: number }): never => {
+  if (/^Could not load (the default )?credentials/.test(error.message))
+    throw new Error('The connection has no keys, and this computer has none of its own for the storage.');
+
   const said = getMessage(error).replace(/\nRequestId:.*/s, '');
   throw new Error(said || `The storage answers with the status ${error.statusCode}.`);
 };

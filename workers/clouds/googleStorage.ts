@@ -28,7 +28,7 @@ export const openGoogleStorage = async ({ connection, send }: StoreContext): Pro
       return { entries, cursor: nextPageToken };
     },
     readRange: async (path, { fromByte: start, toByte: end }) =>
-      (await bucket.file(path).download({ start, end, validation: false }))[0],
+      (await bucket.file(path).download({ start, end, validation: false, decompress: false }))[0],
   };
 };
 
@@ -46,8 +46,10 @@ const readKeyFile = async (path: string) => {
 
 const createFetch =
   (send: SendRequest): typeof fetch =>
-  async (address, { method, headers: given, body } = {}) => {
-    const headers = { ...Object.fromEntries(new Headers(given)), 'accept-encoding': 'identity' };
+  async (address, { method = 'GET', headers: given, body } = {}) => {
+    // A file that is stored compressed would be unpacked for anybody else, and then has neither its size nor ranges.
+    const encoding = new URL(String(address)).searchParams.get('alt') === 'media' ? 'gzip' : 'identity';
+    const headers = { ...Object.fromEntries(new Headers(given)), 'accept-encoding': encoding };
     const answer = await send(String(address), { method, headers, body: body ? String(body) : undefined });
     const fields = Object.entries(answer.headers).map(([name, value]): [string, string] => [name, String(value)]);
     const bytes = Buffer.from(answer.body);

@@ -1,7 +1,7 @@
 import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import type { ServerResponse } from 'node:http';
 import { tmpdir } from 'node:os';
-import { basename, join } from 'node:path';
+import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { jsonTarget } from '../../config/builtInTargets.ts';
 import { type CloudConnection, cloudSslTypes, cloudTypes } from '../../config/connections/cloudConnections.ts';
@@ -24,7 +24,7 @@ const open = async (connection: CloudConnection, queryRequestTimeout = 20_000) =
     const { entries: files } = await service.listFiles!({ folder });
     return (await service.download!({ files, folder: newFolder() })).map((file) =>
       'path' in file
-        ? [basename(file.path), ...Object.keys(JSON.parse(readFileSync(file.path, 'utf8')).properties)]
+        ? [file.name, ...Object.keys(JSON.parse(readFileSync(file.path, 'utf8')).properties)]
         : file.error.message,
     );
   };
@@ -53,7 +53,7 @@ test('Confluent gives its schemas by TLS with a certificate on each side, and sa
   await using service = await open({ ...plain, sslType: cloudSslTypes.both, certAuthorityPath: pem, clientCert: pem });
   const script = ['a', 'b'].map((name) => `POST /subjects/${name}/versions\n{\n"schema": {}\n}`).join('\n\n');
 
-  expect(await service.readFolder('')).toEqual([['a_b.json', 'order'], expect.stringContaining('of the kind "proto"')]);
+  expect(await service.readFolder('')).toEqual([['a/b.json', 'order'], expect.stringContaining('of the kind "proto"')]);
   expect(server.requests[0]?.headers.authorization).toBe(`Basic ${btoa('key:secret')}`);
   await expect(service.apply!({ script, kindKey: 'confluentSchemaRegistry' })).rejects.toThrow(
     /^b: Schema being registered is incompatible.*\nField removed\nRegistered before it: 1 of 2\.$/,

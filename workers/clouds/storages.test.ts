@@ -1,26 +1,30 @@
 import { mkdtempSync, readdirSync, readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, relative } from 'node:path';
+import { gzipSync } from 'node:zlib';
 import { expect, test } from 'vitest';
 import { jsonTarget as target } from '../../config/builtInTargets.ts';
-import { azureAuthMethods, type CloudConnection } from '../../config/connections/cloudConnections.ts';
+import { azureAuthMethods, type CloudConnection, cloudTypes } from '../../config/connections/cloudConnections.ts';
 import type { ServiceContext } from '../../formats/databases/service.ts';
 import { createAvroFile, createParquetFile } from '../../testing/dataFiles.ts';
 import { startProxy } from '../../testing/servers/httpServers.ts';
 import { openService } from '../../testing/servers/openService.ts';
-import { startAzureStorage, startGoogleStorage, startS3 } from '../../testing/servers/storageServers.ts';
+import { cloud, startAzureStorage, startGoogleStorage, startS3 } from '../../testing/servers/storageServers.ts';
+import { startTableServer } from '../../testing/servers/tableServer.ts';
 import { createServerRequests } from '../databases/serverRequests.ts';
 import { cloudService } from './cloudService.ts';
 import { download } from './download.ts';
 import { openGoogleStorage } from './googleStorage.ts';
 
+const $schema = 'http://json-schema.org/draft-07/schema#';
 const files = {
-  'top.json': '{"a":1}',
+  'top.json': '{"properties": {"city": {}}}',
   'new sales/events.avro': createAvroFile(
     { type: 'record', name: 'E', fields: [{ name: 'at', type: 'int' }] },
     600_000,
   ),
   'new sales/rides.parquet': createParquetFile(600_000),
+  'new sales/sale.json': gzipSync(JSON.stringify({ $schema, properties: { to: { $ref: '../top.json' } } })),
   'new sales/wrong+ü.parquet': 'This is no Parquet file',
 };
 
@@ -32,16 +36,20 @@ const readAll = async (connection: CloudConnection, proxy?: string) => {
   const fetched = await service.download!({ files: entries, folder: mkdtempSync(join(tmpdir(), 'fetched-')) });
   return [
     top.entries.map(({ path }) => path),
-    ...fetched.map((file) =>
-      'path' in file ? Object.keys(JSON.parse(readFileSync(file.path, 'utf8')).properties) : file.error.message,
-    ),
+    ...fetched.map((file) => ('path' in file ? listNames(file.path) : file.error.message)),
   ];
+};
+
+const listNames = (path: string) => {
+  const { properties, definitions } = JSON.parse(readFileSync(path, 'utf8'));
+  return Object.keys({ ...properties, ...definitions });
 };
 
 const expected = [
   ['new sales/', 'top.json'],
   ['at'],
   ['id', 'name'],
+  ['to', 'top'],
   'This is no Parquet file, or its footer is damaged.',
 ];
 
@@ -85,7 +93,10 @@ test('Google’s client gets a token for its key file, and reads pages and range
   const { entries, cursor } = await storage.list({ folder: 'new sales/' });
   expect(entries.map(({ name }) => name)).toEqual(['events.avro', 'rides.parquet']);
   expect(await storage.list({ folder: 'new sales/', cursor })).toEqual({
-    entries: [{ kind: 'file', path: 'new sales/wrong+ü.parquet', name: 'wrong+ü.parquet', size: 23 }],
+    entries: [
+      expect.objectContaining({ name: 'sale.json' }),
+      { kind: 'file', path: 'new sales/wrong+ü.parquet', name: 'wrong+ü.parquet', size: 23 },
+    ],
   });
   expect(String(await storage.readRange('new sales/wrong+ü.parquet', { fromByte: 5, toByte: 6 }))).toBe('is');
   await expect((await open(`${google.origin}/other`)).list({ folder: '' })).rejects.toThrow('bucket does not exist');
@@ -95,7 +106,7 @@ test('Google’s client gets a token for its key file, and reads pages and range
 test('no name of a file leads out of the folder, or onto another file', async () => {
   const around = mkdtempSync(join(tmpdir(), 'fetched-'));
   const folder = mkdtempSync(join(around, 'own-'));
-  const paths = ['../../up.json', '..\\up.json', 'a.json', 'A.json', 'nul.json'];
+  const paths = ['../../up.json', '..\\up.json', 'a.json', 'A.json', 'a.json/b.json', 'nul.json'];
   const fetched = await download(
     { folder, files: paths.map((path) => ({ kind: 'file', path, name: path })) },
     { target, report: () => {} } as unknown as ServiceContext,
@@ -106,4 +117,19 @@ test('no name of a file leads out of the folder, or onto another file', async ()
   expect(copies.map((path) => readFileSync(path, 'utf8'))).toEqual(paths);
   expect(new Set(copies.map((path) => relative(folder, path).toLowerCase())).size).toBe(paths.length);
   expect(readdirSync(around)).toHaveLength(1);
+});
+
+test('dots in the name of a file of S3 lead to no other bucket', async () => {
+  await using server = await startTableServer({ 'GET /files/../other/a.json?x-id=GetObject': {} });
+  const connection = {
+    ...cloud(cloudTypes.s3, `${server.origin}/files`),
+    accessKeyId: 'key',
+    secretAccessKey: 'secret',
+  };
+  await using service = await openService(cloudService, { target, connection });
+  const file = { kind: 'file', path: '../other/a.json', name: 'a.json', size: 2 } as const;
+
+  expect(await service.download!({ files: [file], folder: mkdtempSync(join(tmpdir(), 'fetched-')) })).toMatchObject([
+    { name: 'a.json' },
+  ]);
 });

@@ -26,8 +26,9 @@ export const getAwsClientSettings = (account: AwsAccount, send: SendRequest) => 
     const search = Object.entries(query).map((pair) =>
       pair.map((part) => encodeURIComponent(String(part ?? ''))).join('='),
     );
-    const address = `${protocol}//${hostname}${port ? `:${port}` : ''}${path}${search.length > 0 ? '?' : ''}${search.join('&')}`;
-    return { response: await send(address, { method, headers, body }) };
+    const origin = `${protocol}//${hostname}${port ? `:${port}` : ''}`;
+    const whole = search.length > 0 ? `${path}?${search.join('&')}` : path;
+    return { response: await send(origin, { method, path: whole, headers, body }) };
   };
 
   return {

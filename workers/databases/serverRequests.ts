@@ -1,11 +1,13 @@
 import type { SecureContextOptions } from 'node:tls';
-import { Agent, type Dispatcher, ProxyAgent, request } from 'undici';
+import { Agent, type Dispatcher, ProxyAgent } from 'undici';
 import type { ServiceContext } from '../../formats/databases/service.ts';
 import { trustSystemCertificates } from '../http/systemCertificates.ts';
 import { createConnectionFailure, getConnectTime, getMessage } from './serviceFailures.ts';
 
 export interface ServerRequest {
   readonly method?: string;
+  /** With its query, in place of the address’s: there "a/../b" means "b", but S3 may have a file of that name. */
+  readonly path?: string;
   readonly headers?: Readonly<Record<string, string>>;
   readonly body?: string | Uint8Array | undefined;
 }
@@ -42,13 +44,19 @@ export const createServerRequests = async (
   };
 
   const send: SendRequest = async (address, sent = {}) => {
-    const { origin, host } = new URL(address);
+    const { origin, host, pathname, search } = new URL(address);
     const road = roads.get(origin) ?? openRoad(origin, false);
     roads.set(origin, road);
     const dispatcher = await road;
     const signal = AbortSignal.timeout(timeout);
     try {
-      const { statusCode, headers, body } = await request(address, { ...sent, signal, dispatcher });
+      const { statusCode, headers, body } = await dispatcher.request({
+        method: 'GET',
+        path: pathname + search,
+        ...sent,
+        origin,
+        signal,
+      });
       return { statusCode, headers, body: await body.bytes() };
     } catch (error) {
       if (signal.aborted) throw createConnectionFailure(`${host} gave no answer for ${timeout / 1000} seconds.`);

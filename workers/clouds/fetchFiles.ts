@@ -1,0 +1,146 @@
+import { posix } from 'node:path';
+import { pipeline, Readable } from 'node:stream';
+import { createGunzip } from 'node:zlib';
+import type { TargetConfigs } from '../../config/target.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { convertAvroSchema } from '../../formats/clouds/avroSchema.ts';
+import { getEnding } from '../../formats/clouds/cloudFiles.ts';
+import { loadAvroHeader, loadParquetFooter, type RemoteFile } from '../../formats/clouds/portions.ts';
+import type { WantedFile } from '../../formats/databases/service.ts';
+import { createDecoder } from '../../formats/importing/decodeText.ts';
+import { createReadFailure } from '../../formats/reading/readFailure.ts';
+import { getFileName } from '../../formats/reading/sourceFile.ts';
+import { ownValue } from '../../model/objects.ts';
+import { getMessage } from '../databases/serviceFailures.ts';
+import { bundleCopy } from './bundleCopy.ts';
+import type { Fetched } from './download.ts';
+import type { RegisteredSchema, Storage } from './store.ts';
+
+/** In bytes. Each is one request, with its own time limit. */
+const pieceLength = 4 * 1024 * 1024;
+
+/** In bytes. What is larger holds documents, and passes through to the disk. */
+const largestSchema = 4 * pieceLength;
+
+export const fetchFile = async (file: WantedFile, storage: Storage): Promise<Fetched> => {
+  const { path } = file;
+  const remote = openRemote(file, storage);
+  const steps = path.split('/');
+  const ending = getEnding(path);
+  if (ending === 'avro') {
+    const { bytes, schema } = await loadAvroHeader(remote);
+    return { steps, content: [bytes], toJsonSchema: async () => convertAvroSchema(JSON.parse(schema)) };
+  }
+  if (ending === 'parquet') {
+    const bytes = await loadParquetFooter(remote);
+    const toJsonSchema = async () =>
+      (await import('../../formats/clouds/parquetSchema.ts')).convertParquetSchema(bytes);
+    return { steps, content: [bytes], toJsonSchema };
+  }
+  const content = readWhole(remote);
+  if (ending === 'avsc') {
+    const text = await readSchemaText(content);
+    return { steps, content: [text], toJsonSchema: async () => convertAvroSchema(JSON.parse(text)) };
+  }
+  if (ending !== 'json') return { steps, content };
+
+  async function* bundle(target: TargetConfigs) {
+    const { start, text } = await readStart(content);
+    if (text !== undefined) yield await bundleCopy({ target, path, text, findNamed: createFinder(storage) });
+    else {
+      yield* start;
+      yield* content;
+    }
+  }
+  return { steps, content, bundle };
+};
+
+const openRemote = ({ path, size = 0 }: WantedFile, storage: Storage): RemoteFile => ({
+  size,
+  readRange: async (range) => {
+    const bytes = await storage.readRange(path, range);
+    if (bytes.length === range.toByte - range.fromByte + 1) return bytes;
+    throw new Error('The file has changed since it was listed, or the storage sends it in another form.');
+  },
+});
+
+/** A file that is stored with the content encoding "gzip" keeps its name, and comes as it is stored. */
+async function* readWhole({ size, readRange }: RemoteFile): AsyncGenerator<Uint8Array> {
+  if (size === 0) return;
+  const readPiece = (fromByte: number) => readRange({ fromByte, toByte: Math.min(fromByte + pieceLength, size) - 1 });
+  const first = await readPiece(0);
+  async function* readPieces() {
+    yield first;
+    for (let fromByte = pieceLength; fromByte < size; fromByte += pieceLength) yield await readPiece(fromByte);
+  }
+  if (first[0] !== 0x1f || first[1] !== 0x8b) return yield* readPieces();
+
+  try {
+    yield* pipeline(Readable.from(readPieces()), createGunzip({ chunkSize: pieceLength }), () => {});
+  } catch (error) {
+    const isDamaged = String((error as NodeJS.ErrnoException).code).startsWith('Z_');
+    throw isDamaged ? createReadFailure(`The file is compressed, and damaged: ${getMessage(error)}`) : error;
+  }
+}
+
+/** The text, where it is no longer than a schema. Otherwise the rest can still be read. */
+const readStart = async (content: AsyncGenerator<Uint8Array>) => {
+  const start: Uint8Array[] = [];
+  for (let length = 0; length <= largestSchema;) {
+    const { done, value } = await content.next();
+    if (done) return { start, text: createDecoder()(Buffer.concat(start), true) };
+    start.push(value);
+    length += value.length;
+  }
+  return { start };
+};
+
+const readSchemaText = async (content: AsyncGenerator<Uint8Array>): Promise<string> => {
+  const { text } = await readStart(content);
+  if (text === undefined) throw createReadFailure(getText(undefined, 'IMPORT___FILE_IS_TOO_LARGE'));
+  return text;
+};
+
+/** Only in the same container. A file that the person may not read is as good as missing: the reader tells of it. */
+const createFinder = (storage: Storage) => {
+  const fetchText = async (path: string) => {
+    const { entries } = await storage.list({ folder: path });
+    const file = entries.find((entry) => entry.kind === 'file' && entry.path === path);
+    return file && { path, text: await readSchemaText(readWhole(openRemote(file, storage))) };
+  };
+  const known = new Map<string, ReturnType<typeof fetchText>>();
+  return async (path: string) => {
+    if (URL.canParse(path) || path.startsWith('../')) return undefined;
+    if (!known.has(path))
+      known.set(
+        path,
+        fetchText(path).catch(() => undefined),
+      );
+    return known.get(path);
+  };
+};
+
+const endingOfType: Readonly<Record<string, string>> = { AVRO: 'avsc', PROTOBUF: 'proto' };
+
+/** Each in a folder of its own: two subjects may mean different schemas by one name. */
+export const fetchSchema = ({ path, name, version }: WantedFile, schema: RegisteredSchema): Fetched => {
+  const { type, references = [] } = schema;
+  const own = `${name}${version ? `_v${version}` : ''}.${ownValue(endingOfType, type) ?? type.toLowerCase()}`;
+  const steps = [`${path} ${version ?? 'latest'}`, own];
+  if (type !== 'AVRO') {
+    // A reference has any name that its author chose: a file's, or a whole address.
+    const findNamed = async (named: string) => {
+      const found =
+        references.find((each) => posix.normalize(each.name) === posix.normalize(named)) ??
+        references.find((each) => getFileName(each.name) === getFileName(named));
+      return found && { path: found.name, text: found.text };
+    };
+    const bundle = async function* (target: TargetConfigs) {
+      yield await bundleCopy({ target, path: '', text: schema.text, findNamed, isSchema: true });
+    };
+    return { steps, content: [schema.text], companions: references, bundle };
+  }
+
+  const text = references.length > 0 ? `[${[...references, schema].map((each) => each.text).join()}]` : schema.text;
+  return { steps, content: [text], toJsonSchema: async () => convertAvroSchema(JSON.parse(text)) };
+};
