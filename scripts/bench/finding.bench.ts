@@ -5,12 +5,10 @@ import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
 import { findUses } from '../../modelling/references/whereUsed.ts';
 import { createLargeModel } from '../../testing/largeModel.ts';
-import { createWindowWithFiles } from '../../testing/windowWithFiles.ts';
-import { findInFiles } from '../../ui/browser/find/findInFiles.ts';
-import { filesChosen, searchChanged } from '../../ui/browser/navigationPane.ts';
-import { openModelFile } from '../../ui/lifecycle/withoutQuestions.ts';
+import { openWindowOn } from '../../testing/openWindowOn.ts';
 import { medianTime, type Measure } from './measure.ts';
 
+/** In a real window: most of the time goes into getting the files there. */
 const searchFiles = async (entities: number): Promise<string> => {
   const folder = mkdtempSync(join(tmpdir(), 'quorvelan-bench-'));
   const text = prepareModelContentForSave({
@@ -20,13 +18,19 @@ const searchFiles = async (entities: number): Promise<string> => {
   });
   const paths = Array.from({ length: 200 }, (_, place) => join(folder, `${place}.json`));
   for (const path of paths) writeFileSync(path, text);
+  const { page, person, close } = await openWindowOn(createLargeModel(1), target);
   try {
-    const { dispatch } = createWindowWithFiles(folder);
-    await dispatch(openModelFile(join(folder, '0.json')));
-    dispatch(filesChosen(paths));
-    dispatch(searchChanged({ text: '7' }));
-    return await medianTime(() => dispatch(findInFiles), 3);
+    await person.see('collection_0');
+    await person.press('Control+Shift+f');
+    await person.type('7');
+    const search = (chosen: readonly string[]) => {
+      const { store, operations } = globalThis.measuring!;
+      store.dispatch(operations.filesChosen(chosen));
+      return store.dispatch(operations.findInFiles);
+    };
+    return await medianTime(() => page.evaluate(search, paths), 3);
   } finally {
+    await close();
     rmSync(folder, { recursive: true });
   }
 };

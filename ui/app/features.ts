@@ -32,8 +32,6 @@ import { windowCommands } from './windowCommands.ts';
 /** All that a person can do in a window. Entries in one slot of a menu, and on one hook, stand in this order. */
 export const features: readonly Feature[] = [
   { commands: windowCommands, activities: [{ id: 'modelView', order: 10, isOffered: isModelOpen }] },
-  // First, so that a question about a backup comes to lie above its greeting.
-  overviewFeature,
   lifecycleFeature,
   editingFeature,
   welcomeFeature,
@@ -59,6 +57,7 @@ export const features: readonly Feature[] = [
   obfuscationFeature,
   optionsFeature,
   healthFeature,
+  overviewFeature,
   helpFeature,
 ];
 

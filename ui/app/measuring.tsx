@@ -1,3 +1,5 @@
+import { findInFiles } from '../browser/find/findInFiles.ts';
+import { filesChosen } from '../browser/navigationPane.ts';
 import { renameItem } from '../editing/names/renameItem.ts';
 import type { Host } from '../host/host.ts';
 import { runImport } from '../importing/runImport.ts';
@@ -7,6 +9,8 @@ import { undo } from '../store/history.ts';
 import type { WindowStore } from '../store/store.ts';
 
 interface Operations {
+  readonly filesChosen: typeof filesChosen;
+  readonly findInFiles: typeof findInFiles;
   readonly openProject: typeof openProject;
   readonly renameItem: typeof renameItem;
   readonly runImport: typeof runImport;
@@ -14,7 +18,7 @@ interface Operations {
   readonly undo: typeof undo;
 }
 
-const operations: Operations = { openProject, renameItem, runImport, saveProject, undo };
+const operations: Operations = { filesChosen, findInFiles, openProject, renameItem, runImport, saveProject, undo };
 
 declare global {
   /** What the bench and the tests of the whole window work with. Only builds made for measuring have it. */

@@ -9,6 +9,9 @@ import type { Thunk } from '../store/store.ts';
 /** Another model is in the window now, a new one or one that was opened. */
 export const modelShown = defineHook<() => Thunk<unknown>>();
 
+/** The start has opened what it was asked to, and offered a backup. Each entry waits for the one before: they may ask. */
+export const windowStarted = defineHook<Thunk<Promise<unknown>>>();
+
 export type PluginNeed = Extract<ModelReading, { readonly kind: 'missingPlugin' | 'oldPlugin' }>;
 
 /** A model can't be opened with the plugins that there are. Whoever answers true has changed them. */

@@ -1,6 +1,7 @@
 import type {} from '../../common/channels/windows.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { listEntries } from '../frame/hook.ts';
 import type { Host } from '../host/host.ts';
 import { followSettings } from '../store/keptSettings.ts';
 import type { WindowState } from '../store/state.ts';
@@ -8,6 +9,7 @@ import type { Thunk, WindowStore } from '../store/store.ts';
 import { saveBackupToTempDirectory } from './backups/backupFiles.ts';
 import { handleBackupModelOnStartup } from './backups/restoreBackup.ts';
 import { closeWindow } from './closeModel.ts';
+import { windowStarted } from './hooks.ts';
 import { onceAtATime } from './onceAtATime.ts';
 import { isModelChanged } from '../store/openFile.ts';
 import { createNewProject } from './newModel/newModel.ts';
@@ -67,8 +69,9 @@ const tellOfEnd = showMessageBox({
 
 /** The model that the application was started with, or else the work of a run that ended without saving. */
 const openFirstModel: Thunk<Promise<void>> = async function openFirstModelAction(dispatch, _getState, { host }) {
-  const { modelToOpen, updateReferences, startsNewModel } = host.start;
+  const { modelToOpen, updateReferences, startsNewModel, isHidden } = host.start;
   if (modelToOpen !== undefined) await dispatch(openProject({ path: modelToOpen, updateReferences }));
   await dispatch(handleBackupModelOnStartup());
   if (startsNewModel) await dispatch(createNewProject());
+  if (!isHidden) for (const entry of listEntries(windowStarted)) await dispatch(entry);
 };

@@ -107,7 +107,7 @@ const defaultOptions: OptionsState = {
     modelNameFormat: '',
     nameAlongTheLine: true,
     revalidateWhenOpening: true,
-    shouldShowAppOverview: true,
+    shouldShowAppOverview: false,
     showPropertiesBoxes: false,
     showRelationshipName: true,
     sketchyErdZoomLevel: 0.33,

@@ -53,7 +53,7 @@ export const importLogsTexts = {
   IMPORT___READING: 'Reading ${name}...',
   IMPORT___REST_IN_LOG: '${start} … (the rest is in the log)',
   IMPORT___SKIPPED: 'Skipped: ${counts}',
-  IMPORT___WELCOME: 'Reverse-engineer files',
+  IMPORT___WELCOME: 'Reverse-Engineer files',
   IMPORT___WELCOME_DESCRIPTION: 'Make a model of SQL scripts, JSON, YAML or XSD',
   IMPORT___XSD_TITLE: 'Reverse-engineering XSD Schema',
 

@@ -8,7 +8,7 @@ export const overviewTexts = {
   OVERVIEW___MODELS_LEAD: 'A model describes a database, a message or an API. It is one file, which is yours to keep.',
   OVERVIEW___MODELS_POINTS: `Targets: Each model is for one technology. Plugins bring more of them.
 Containers, entities, fields: Fields nest as deep as your data does.
-Nothing is lost: Every change can be undone, and unsaved work is backed up.`,
+Nothing is lost: Changes can be undone, and unsaved work is backed up.`,
 
   OVERVIEW___WINDOW_TITLE: 'The window',
   OVERVIEW___WINDOW_LEAD: 'What you select is marked in all three panes. F6 moves from one to the next.',
@@ -20,7 +20,7 @@ Properties: All that the target knows about the selected object.`,
   OVERVIEW___READING_LEAD: 'Tools > Reverse-Engineer makes a model of what exists, or merges it into the open one.',
   OVERVIEW___READING_POINTS: `Scripts: The DDL of the common SQL databases.
 Files: JSON and YAML documents, JSON Schema, XSD.
-Live databases: Structure, indexes and a sample of the documents.`,
+Live databases: Their indexes, and the structure that a sample of their documents shows.`,
 
   OVERVIEW___REUSE_TITLE: 'Say it once',
   OVERVIEW___REUSE_LEAD: 'A field that refers to a definition follows it. Where-Used shows whom a change concerns.',
@@ -31,6 +31,6 @@ Naming conventions: Technical names follow business names by your rules.`,
   OVERVIEW___WRITING_TITLE: 'Hand it on',
   OVERVIEW___WRITING_LEAD: 'Tools > Forward-Engineer writes what builds your database, or applies it to an instance.',
   OVERVIEW___WRITING_POINTS: `Scripts and schemas: With sample data that fits them.
-Documentation: HTML, PDF or Markdown, diagrams included.
-Command line: The same, without a window. The command "help" lists all the others.`,
+Documentation: File > Generate Documentation writes HTML, PDF or Markdown.
+Command line: The same, without a window. The command "help" tells how.`,
 } as const;

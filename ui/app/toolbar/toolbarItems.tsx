@@ -31,6 +31,8 @@ export type ToolbarItem =
 /** The commands that people need all day, in groups. As in the menus, only those that work are shown. */
 export const toolbarItems: readonly (readonly ToolbarItem[])[] = [
   [
+    { command: 'newModel', icon: 'filePlus2', rank: 13 },
+    { command: 'openModel', icon: 'folderOpen', rank: 13 },
     { command: 'saveModel', icon: 'save', rank: 3 },
     { command: 'printDiagram', icon: { drawing: printer }, rank: 6 },
     { command: 'reverseEngineerInstance', icon: 'databaseZap', rank: 5 },
@@ -46,6 +48,7 @@ export const toolbarItems: readonly (readonly ToolbarItem[])[] = [
     { command: 'duplicate', icon: { drawing: copyPlus }, rank: 9 },
     { command: 'delete', icon: 'trash2', rank: 4 },
     { command: 'selectAll', icon: { drawing: squareMousePointer }, rank: 7 },
+    { command: 'find', icon: 'search', rank: 14 },
   ],
   [
     { command: 'addContainer', icon: 'database' },

@@ -3,56 +3,48 @@ import { chooseFilesToOpen } from '../../frame/dialogs/files/chooseFiles.ts';
 import { getParentFolder, resolveTyped, shortenHome } from '../../frame/dialogs/files/paths.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { runLong } from '../../frame/longRun/longRun.ts';
+import type { Host } from '../../host/host.ts';
+import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { filesChosen, filesSearched } from '../navigationPane.ts';
 import { getRowReader } from '../shownRows.ts';
 import { createSearchExpression } from './searchExpression.ts';
-import { searchFile, type FileProblem } from './searchFile.ts';
+import { searchFile, type FileProblem, type FileSearch } from './searchFile.ts';
 
-export const chooseFilesToSearch: Thunk<Promise<void>> = async function chooseFilesToSearchAction(dispatch) {
-  const title = getText(undefined, 'OBJECT___BROWSER_TAB_FIND_IN_FILES');
-  const paths = await dispatch(
-    chooseFilesToOpen({ title, category: 'models', filters: [{ name: 'json', extensions: ['json'] }] }),
-  );
+const title = getText(undefined, 'OBJECT___BROWSER_TAB_FIND_IN_FILES');
+
+export const chooseFilesToSearch: Thunk<Promise<void>> = async function chooseFilesToSearchAction(
+  dispatch,
+  getState,
+  { host },
+) {
+  const { navigationPane, openFile } = getState();
+  const near = typeof navigationPane.chosenFiles === 'string' ? openFile.path : navigationPane.chosenFiles[0];
+  const startFolder = near ? getParentFolder(near, host.start.pathSeparator) : undefined;
+  const filters = [{ name: 'json', extensions: ['json'] }];
+  const paths = await dispatch(chooseFilesToOpen({ title, category: 'models', startFolder, filters }));
   if (paths?.length) dispatch(filesChosen(paths));
 };
 
 /** Searches the chosen files. What could be searched is shown, and one box names the others. */
 export const findInFiles: Thunk<Promise<void>> = async function findInFilesAction(dispatch, getState, { host }) {
-  const { navigationPane, openFile } = getState();
-  const { search, chosenFiles } = navigationPane;
+  const { search } = getState().navigationPane;
   if (!createSearchExpression(search)) return;
 
-  const { homeFolder, pathSeparator: separator } = host.start;
-  const folder = (openFile.path && getParentFolder(openFile.path, separator)) || homeFolder;
-  const typed = typeof chosenFiles === 'string' && chosenFiles.trim();
-  const paths =
-    typeof chosenFiles !== 'string'
-      ? chosenFiles
-      : typed
-        ? [resolveTyped({ text: typed, folder, homeFolder, separator })]
-        : [];
-  const shorten = (path: string) =>
-    path.startsWith(folder + separator) ? path.slice(folder.length + 1) : shortenHome(path, homeFolder);
-  const read = (path: string | undefined) =>
-    path === undefined ? undefined : host.main.request('files:readText', { path }).catch(() => undefined);
-
+  const files = listFiles(getState(), host.start);
   const reader = getRowReader(getState());
-  const title = getText(undefined, 'OBJECT___BROWSER_TAB_FIND_IN_FILES');
+  const read = ({ filePath: path }: ChosenFile) => host.main.request('files:readText', { path }).catch(() => undefined);
   const outcomes = await dispatch(
     runLong({ title }, async ({ signal, report }) => {
-      const all = [];
-      let next = read(paths[0]);
-      for (const [place, filePath] of paths.entries()) {
-        const [text, shownPath] = [await next, shorten(filePath)];
+      const all: Outcome[] = [];
+      const coming = files.slice(0, filesOnTheirWay).map(read);
+      for (const [place, file] of files.entries()) {
+        const text = await coming.shift();
         signal.throwIfAborted();
-        // The next file is on its way while this one is searched.
-        next = read(paths[place + 1]);
-        report({ message: shownPath, fraction: place / paths.length });
-        all.push({
-          filePath,
-          outcome: text === undefined ? 'access' : searchFile({ reader, search, text, filePath, shownPath }),
-        } as const);
+        const next = files[place + filesOnTheirWay];
+        if (next) coming.push(read(next));
+        report({ message: file.shownPath, fraction: place / files.length });
+        all.push({ ...file, outcome: text === undefined ? 'access' : searchFile({ ...file, reader, search, text }) });
       }
       return all;
     }),
@@ -63,13 +55,43 @@ export const findInFiles: Thunk<Promise<void>> = async function findInFilesActio
   const matches = found.reduce((sum, each) => sum + each.matches, 0);
   dispatch(filesSearched({ search, rows: found.flatMap(({ rows }) => rows), matches }));
 
-  const lines = Object.entries(problemTexts).flatMap(([problem, key]) => {
-    const files = outcomes.flatMap(({ filePath, outcome }) => (outcome === problem ? `\n${filePath}` : []));
-    return files.length > 0 ? getText(undefined, key, { error: files.join('') }) : [];
-  });
+  const message = describeProblems(outcomes);
   const buttons = { ok: getText(undefined, 'MODAL_WINDOW___OK') };
-  if (lines.length > 0) await dispatch(showMessageBox({ type: 'warning', title, message: lines.join('\n'), buttons }));
+  if (message) await dispatch(showMessageBox({ type: 'warning', title, message, buttons }));
 };
+
+/** Reading and sending a file take longer than searching it. */
+const filesOnTheirWay = 6;
+
+type ChosenFile = Pick<FileSearch, 'filePath' | 'shownPath'>;
+
+interface Outcome extends ChosenFile {
+  readonly outcome: ReturnType<typeof searchFile>;
+}
+
+/** Paths are typed and shown as seen from the open model. */
+const listFiles = (
+  { navigationPane: { chosenFiles }, openFile }: WindowState,
+  { homeFolder, pathSeparator: separator }: Host['start'],
+): readonly ChosenFile[] => {
+  const folder = (openFile.path && getParentFolder(openFile.path, separator)) || homeFolder;
+  const resolve = (text: string) => (text ? [resolveTyped({ text, folder, homeFolder, separator })] : []);
+
+  return (typeof chosenFiles === 'string' ? resolve(chosenFiles.trim()) : chosenFiles).map((filePath) => ({
+    filePath,
+    shownPath: filePath.startsWith(folder + separator)
+      ? filePath.slice(folder.length + 1)
+      : shortenHome(filePath, homeFolder),
+  }));
+};
+
+const describeProblems = (outcomes: readonly Outcome[]): string =>
+  Object.entries(problemTexts)
+    .flatMap(([problem, key]) => {
+      const files = outcomes.flatMap(({ filePath, outcome }) => (outcome === problem ? `\n${filePath}` : []));
+      return files.length > 0 ? getText(undefined, key, { error: files.join('') }) : [];
+    })
+    .join('\n');
 
 const problemTexts = {
   access: 'FIND_AND_REPLACE___FIND_IN_FILES_ACCESS_ERROR',

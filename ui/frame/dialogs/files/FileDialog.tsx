@@ -44,6 +44,8 @@ export const FileDialog = ({ request, onAnswer }: DialogProps<FileDialogRequest,
   const [chosen, setChosen] = useState<readonly string[]>([]);
   const [problem, setProblem] = useState<string>();
   const wanted = useRef('');
+  /** Where a range began. Without one, it begins at the active entry. */
+  const anchor = useRef<number>(undefined);
 
   const isPath = /[/\\]|^~/.test(text);
   const search = mode === 'save' || isPath ? '' : text;
@@ -87,18 +89,25 @@ export const FileDialog = ({ request, onAnswer }: DialogProps<FileDialogRequest,
 
   const press = ({ index, how }: EntryPress) => {
     const entry = shown[index];
+    const from = (chosen.length > 0 ? anchor.current : undefined) ?? Math.max(0, active);
+    anchor.current = how === 'range' ? from : index;
     setActive(index);
-    setChosen(chooseEntry({ chosen, shown, from: active, to: index, how: mode === 'files' ? how : 'only' }));
+    setChosen(chooseEntry({ chosen, shown, from, to: index, how: mode === 'files' ? how : 'only' }));
     if (mode === 'save' && entry && !entry.isFolder) setText(entry.name);
   };
 
-  const pressKey = (event: KeyboardEvent) => {
+  const pressKey = (event: KeyboardEvent<HTMLInputElement>) => {
     const step = steps[event.key];
     if (step && shown.length > 0) {
       const index = Math.max(0, Math.min(shown.length - 1, active + step));
       press({ index, how: event.shiftKey ? 'range' : 'only' });
       event.preventDefault();
     }
+    // With a text in the line, the key selects that first.
+    const { selectionStart, selectionEnd } = event.currentTarget;
+    const isTextSelected = selectionStart === 0 && selectionEnd === text.length;
+    if (mode === 'files' && event.key === 'a' && (event.ctrlKey || event.metaKey) && isTextSelected)
+      setChosen(chooseEntry({ chosen, shown, from: 0, to: shown.length - 1, how: 'range' }));
   };
 
   const isReady =
