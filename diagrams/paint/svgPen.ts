@@ -1,4 +1,4 @@
-import { memoizeFew } from '../../common/memoize.ts';
+import { memoize, memoizeFew } from '../../common/memoize.ts';
 import type { Rectangle } from '../../model/layout.ts';
 import { fontFamily } from '../scene/fonts.ts';
 import type { Pen } from './pen.ts';
@@ -169,10 +169,11 @@ export class SvgPen implements Pen {
 /** Until it is joined, an element is a dozen pieces of text, which each collection of garbage would copy. */
 const elementsInBatch = 500;
 
-const printTransform = (matrix: Matrix): string =>
+const printTransform = memoize((matrix: Matrix): string =>
   matrix.every((part, index) => part === unmoved[index])
     ? ''
-    : ` transform="matrix(${matrix.map((part) => Math.round(part * 1e4) / 1e4).join(' ')})"`;
+    : ` transform="matrix(${matrix.map((part) => Math.round(part * 1e4) / 1e4).join(' ')})"`,
+);
 
 const anchors: Partial<Record<Pen['textAlign'], string>> = {
   right: ' text-anchor="end"',
