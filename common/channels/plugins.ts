@@ -1,6 +1,6 @@
 /** Plugins bring targets. They lie in a folder each, and take part from the next reading on. */
 export interface PluginChannels {
-  /** All that a window builds its targets from. With a target's key, only the plugin of that target. */
+  /** All that a window builds its targets from. With a target's key or name, only the plugin of that target. */
   'plugins:read': (request: PluginReading) => PluginsContent;
   'plugins:list': () => PluginsOverview;
   /** What the registry offers; nothing as long as none is set. Rejects when it can't be reached. */

@@ -51,6 +51,10 @@ export interface FeatureOfField {
 export const canBeMoreThanOneSameChoice = (target: FeatureOwner): boolean =>
   checkFeature(target, 'useChoicesAsStructureTypes') || checkFeature(target, 'enhancedChoices');
 
+/** A graph database opens on its graph. Any other target may offer one beside its diagram of boxes. */
+export const hasGraphDiagram = (target: FeatureOwner): boolean =>
+  checkFeature(target, 'graphDB') || checkFeature(target, 'allowGraphAndERDiagrams');
+
 /** A plain `nestedCollections: true` would switch on all that is below it. These have to be asked for by name. */
 export const checkNestingFeature = (
   target: FeatureOwner,

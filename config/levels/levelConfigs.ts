@@ -3,6 +3,7 @@ import { ownValue } from '../../model/objects.ts';
 import { isFixedAsKey, keyFields } from './fields/keyFields.ts';
 import { disableField, fieldSourceProperties } from './shared/fieldSources.ts';
 import { modelLineageTab } from './shared/modelSources.ts';
+import { equals } from '../descriptors/conditions.ts';
 import type { FieldLevelConfig } from '../descriptors/fieldLevelConfig.ts';
 import type { ConfigTab, LevelConfig } from '../descriptors/levelConfig.ts';
 import type { PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
@@ -54,7 +55,9 @@ export const getEntityLevel = memoize((target: TargetConfigs): LevelConfig => {
   });
   const referenceProperties = [
     entityProperties.refPath,
-    ...(checkFeature(target, 'enableEntitiesForModelDefinitions') ? [entityProperties.modelRefPath] : []),
+    checkFeature(target, 'enableEntitiesForModelDefinitions')
+      ? entityProperties.modelRefPath
+      : { ...entityProperties.modelRefPath, dependency: equals('refType', 'model') },
     entityProperties.externalRefPath,
     entityProperties.referenceDescription,
   ];

@@ -151,6 +151,7 @@ const getNesting = (target: TargetConfigs): DiagramContent['nesting'] => {
 export const getUsualDisplay = memoizeWith(
   (general: DiagramOptions['general'], target: TargetConfigs): DisplayOptions => ({
     ...general.diagramDisplay,
+    ...(checkFeature(target, 'displayOptions.hideNonNullableAttributes') && { hideNonNullableAttributes: true }),
     ...(general.fontStyle && { fontStyle: general.fontStyle }),
     ...(general.sortPrimaryKeysToTop && { sortPrimaryKeysToTop: true }),
     ...(general.hideErdDetails && checkFeature(target, 'enableErdToggle') && { hideDetails: true }),

@@ -1,6 +1,6 @@
 import { validate } from 'uuid';
 import { createBreather } from '../../common/breathe.ts';
-import { checkFeature } from '../../config/features/features.ts';
+import { checkFeature, hasGraphDiagram } from '../../config/features/features.ts';
 import { memoize } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
@@ -47,7 +47,7 @@ export const printModelInChunks = ({
     ...(vodaravoDefinitions && { vodaravoDefinitions: adapt(vodaravoDefinitions) }),
     applicationInformation: { version: applicationVersion },
     ...(target.plugin && { pluginInformation: { ...model.pluginInformation, pluginVersion: target.plugin.version } }),
-    settings: addLayout(model.settings, checkFeature(target, 'graphDB') ? completeGraphs(document) : layout),
+    settings: addLayout(model.settings, hasGraphDiagram(target) ? completeGraphs(document) : layout),
   };
   const chunks = printModel(file, getItemPrinter(target));
 

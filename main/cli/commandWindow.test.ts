@@ -1,8 +1,9 @@
-import { chmodSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
+import { examplePluginFolder } from '../../testing/examplePlugin.ts';
 import { addCollection } from '../../ui/editing/entities/addCollection.ts';
 import { saveProjectFromModel } from '../../ui/lifecycle/saving/saveGivenModel.ts';
 import { getDocument } from '../../ui/store/document.ts';
@@ -42,6 +43,24 @@ test('a command makes a model as the person’s options say, the next goes on wi
   expect(getDocument(second.getState())).toEqual(getDocument(first.getState()));
   expect(second.getState().mainModel).toMatchObject({ modelName: 'shop', dbVersion: 'v7.x' });
   expect({ settings: settings.getAll(), files: readdirSync(settings.folder) }).toEqual(before);
+});
+
+test('a command that names its target hears of no other plugin', async () => {
+  const plugins = join(folder, '.quorvelan', 'plugins');
+  cpSync(examplePluginFolder, join(plugins, 'plainsql'), { recursive: true });
+  mkdirSync(join(plugins, 'old'));
+  writeFileSync(join(plugins, 'old', 'package.json'), '{"name": "old", "engines": {"quorvelan": "<0.0.1"}}');
+  const warn = vi.fn();
+  const open = (typed: string) =>
+    openCommandWindow({ settings, target: typed, output: { warn, showProgress: () => {} } });
+  const path = join(folder, 'shop.json');
+
+  const first = await open('plain sql');
+  await first.openOrCreateModel({ path, target: validateTarget(first.getState().targets, 'plain sql') });
+  await first.saveModel();
+  const second = await open('MONGODB');
+  expect([second.getState().targets.has('PLAINSQL'), warn.mock.calls]).toEqual([false, []]);
+  await expect(second.openOrCreateModel({ path, target })).rejects.toThrow('is for Plain SQL');
 });
 
 test('a copy of the open model is another model', async () => {

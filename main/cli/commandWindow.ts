@@ -28,10 +28,16 @@ export interface CommandWindow extends Pick<WindowStore, 'dispatch' | 'getState'
 
 interface CommandWindowOptions extends Pick<MainProcessOptions, 'settings'> {
   readonly output: Pick<Output, 'warn' | 'showProgress'>;
+  /** Its key or its name. The plugins of all others stay unread. */
+  readonly target?: string | undefined;
 }
 
 /** A window inside this process, with the person's options and plugins. */
-export const openCommandWindow = async ({ output, ...options }: CommandWindowOptions): Promise<CommandWindow> => {
+export const openCommandWindow = async ({
+  output,
+  target,
+  ...options
+}: CommandWindowOptions): Promise<CommandWindow> => {
   const main = createMainProcess(options);
   const { dispatch, getState } = await openNodeWindow({
     windows: main.windows,
@@ -45,14 +51,20 @@ export const openCommandWindow = async ({ output, ...options }: CommandWindowOpt
       throw errorFromPlain({ ...toPlainError(error), title: 'An error has occurred: ' });
     }
   };
-  await perform(loadPackages());
+  await perform(loadPackages(target ? { target } : {}));
 
   return {
     dispatch,
     getState,
     perform,
     openModel: (path) => perform(openModelFile(path)),
-    openOrCreateModel: (wanted) => perform(openModelIfExistsElseCreate(wanted)),
+    openOrCreateModel: (wanted) =>
+      perform(openModelIfExistsElseCreate(wanted)).catch(async (error: unknown) => {
+        if (!target) throw error;
+        // The file may be a model of another plugin, which isn't to be called missing.
+        await perform(loadPackages());
+        return perform(openModelIfExistsElseCreate(wanted));
+      }),
     saveModel: () => perform(saveModelFile),
     hiddenWindows: main.hiddenWindows,
     close: main.close,

@@ -22,8 +22,11 @@ export interface CommandRun<Options extends OptionDescriptions = OptionDescripti
   /** The words after the command that belong to no option. */
   readonly words: readonly string[];
   readonly output: Output;
-  /** A window that nobody sees, for the work on a model. It is closed when the command ends. */
-  readonly openWindow: () => Promise<CommandWindow>;
+  /**
+   * A window that nobody sees, for the work on a model. It is closed when the command ends. One that names its
+   * target, as it was typed, loads no other plugin.
+   */
+  readonly openWindow: (target?: string) => Promise<CommandWindow>;
 }
 
 export interface OptionDescription {

@@ -26,7 +26,7 @@ type Options = Run['options'];
 
 /** Checks the arguments, reads the files and saves. After any failure the model's file is as it was. */
 export const importCloud = async ({ options, output, openWindow }: Run): Promise<void> => {
-  const window = await openWindow();
+  const window = await openWindow(options.target);
   const target = validateTarget(window.getState().targets, options.target);
   const targetVersion = validateTargetVersion(target, options.targetVersion);
   const isSaved = options.connectName !== undefined || options.connectFile !== undefined;

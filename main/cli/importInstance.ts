@@ -26,7 +26,7 @@ type Options = Run['options'];
 
 /** Checks the arguments, reads the server and saves. After any failure the model's file is as it was. */
 export const importInstance = async ({ options, output, openWindow }: Run): Promise<void> => {
-  const window = await openWindow();
+  const window = await openWindow(options.target);
   const target = validateTarget(window.getState().targets, options.target);
   if (!canReadInstance(target)) throw new Error(`${errors.NO_INSTANCE}${target.target.name}`);
   const targetVersion = validateTargetVersion(target, options.targetVersion);

@@ -32,7 +32,7 @@ export const importIntoModel = async (
   const paths = parseFileList(options.file ?? options.files);
   if (paths.length === 0) throw new Error(errors.NO_FILE_SPECIFIED);
 
-  const window = await openWindow();
+  const window = await openWindow(options.target);
   const target = validateTarget(window.getState().targets, options.target);
   const files = paths.map((path) => ({
     path: validateFile(path),

@@ -52,7 +52,7 @@ const createCommandWindows = (output: Output) => {
   return {
     /** What fails in a window where nobody waits for it: a person would see an error box. */
     strayFailure: stray.promise,
-    open: async (): Promise<CommandWindow> => {
+    open: async (target?: string): Promise<CommandWindow> => {
       process.on('uncaughtException', stray.reject);
       process.once('beforeExit', () => stray.reject(new Error(errors.WAITS_FOR_NOTHING)));
       // Only an exit takes workers and unfinished files along; a signal by itself would leave them.
@@ -62,7 +62,7 @@ const createCommandWindows = (output: Output) => {
       output.showProgress('');
       // Loaded only here: commands that need no window answer at once.
       const { openCommandWindow } = await import('./commandWindow.ts');
-      const window = await openCommandWindow({ output });
+      const window = await openCommandWindow({ output, target });
       opened.push(window);
       return window;
     },

@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import type { FolderContent, PluginReading, PluginsContent, TextFile } from '../../common/channels/plugins.ts';
-import { isPluginFile, skippedNames } from '../../config/plugins/pluginTree.ts';
+import { isPluginFile, type PackageFile, skippedNames } from '../../config/plugins/pluginTree.ts';
 import { writeLog } from '../log/writeLog.ts';
 import { isCompatible } from './compatibility.ts';
 import { findPlugins, getCustomizationsFolder, getPluginsFolder } from './pluginFolders.ts';
@@ -23,7 +23,7 @@ export const readPlugins = async ({
     return [];
   });
   const wanted = installed.filter(
-    ({ package: { name, disabled } }) => !disabled && (!target || name.toUpperCase() === target),
+    ({ package: packageFile }) => !packageFile.disabled && (!target || isCalled(packageFile, target)),
   );
   // One that names no versions at all has a wrong package file: a window tells that like any other fault of a folder.
   const { usable = [], others = [] } = Object.groupBy(wanted, ({ package: packageFile }) =>
@@ -41,6 +41,9 @@ export const readPlugins = async ({
     optionFiles: readOptionFiles(customPropertiesPath),
   };
 };
+
+const isCalled = ({ name, contributes }: PackageFile, typed: string): boolean =>
+  [name, contributes?.target?.title].some((each) => String(each).toUpperCase() === typed.trim().toUpperCase());
 
 const withoutVersions =
   'It doesn’t say for which versions it is made: "engines.quorvelan" is missing.\nFile: package.json';

@@ -15,6 +15,7 @@ import { renewIds } from '../items/duplicate.ts';
 import { getNamePropertyConfig } from '../items/newEntities.ts';
 import { type KeyRow, mapKeyRows } from '../keys/keyLinks.ts';
 import type { BusinessKey } from '../names/coupledNames.ts';
+import { createConstraintNamer } from '../names/constraintNames.ts';
 import { createNamer } from '../names/freeNames.ts';
 import { getDefinitionByReference, isReference, isThere } from '../navigation.ts';
 import { rewriteIds } from '../paths/rewritePaths.ts';
@@ -90,7 +91,9 @@ export const copyObjects = ({
     return container ? { ...item, bucketId: container } : omit(item, ['bucketId']);
   };
   const buckets = renewAll(objects.buckets, model.buckets);
-  const collections = renewAll(objects.collections, model.collections, 'collectionName').map(place);
+  const collections = renewAll(objects.collections, model.collections, 'collectionName')
+    .map(place)
+    .map(createConstraintNamer(model));
   const views = renewAll(objects.views, model.views).map(place);
   const decorativeSymbols = renewAll(objects.decorativeSymbols, model.decorativeSymbols).map(place);
 

@@ -1,3 +1,4 @@
+import { checkFeature } from '../../config/features/features.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { toCommands } from '../frame/commands/toCommands.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
@@ -36,7 +37,8 @@ export const apiFeature: Feature = {
   commands: toCommands({
     exportApiModel: {
       text: 'MAIN_MENU___EXPORT_API_SCHEMA',
-      offeredWhen: ({ target }) => !target.isApiSchemaEnabled,
+      offeredWhen: ({ target }) =>
+        !target.isApiSchemaEnabled && checkFeature(target, 'enableForwardEngineering.apiSchema'),
       when: ({ model }) => Boolean(model.collections?.length),
       getGroups: getApiTargets,
       run: offerPlugins,

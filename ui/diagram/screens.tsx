@@ -1,5 +1,5 @@
 import { lazy } from 'react';
-import { checkFeature } from '../../config/features/features.ts';
+import { checkFeature, hasGraphDiagram } from '../../config/features/features.ts';
 import { dialogView } from '../frame/dialogs/dialogViews.tsx';
 import type { Screens } from '../frame/registerScreens.tsx';
 import { getTarget } from '../store/targets.ts';
@@ -17,7 +17,7 @@ export const screens: Screens = {
       order: -1,
       text: 'CENTRAL_PANE___TAB_GRAPH_DIAGRAM',
       of: ['model', 'diagramView'],
-      isVisible: (state) => checkFeature(getTarget(state), 'graphDB'),
+      isVisible: (state) => hasGraphDiagram(getTarget(state)),
       View: lazy(async () => ({ default: (await import('./graph/GraphPage.tsx')).GraphPage })),
     },
     { name: 'diagram', order: 0, text: 'CENTRAL_PANE___TAB_DIAGRAM', of: ['model', 'diagramView'], View: DiagramPage },

@@ -1,4 +1,4 @@
-import { checkFeature } from '../../config/features/features.ts';
+import { checkFeature, hasGraphDiagram } from '../../config/features/features.ts';
 import { findText, type TextKey } from '../../config/texts/getText.ts';
 import type { DiagramSource } from '../../diagrams/scene/diagramContent.ts';
 import { hasTwoKinds } from '../../formats/documentation/content/scope.ts';
@@ -8,7 +8,7 @@ import { convertModelToTree } from '../frame/checkTree/modelNodes.ts';
 
 /** What a person can choose for a document, in the order of its chapters. */
 export const getListOfCollections = ({ target, model, options }: DiagramSource): readonly CheckNode[] => {
-  const isGraph = checkFeature(target, 'graphDB');
+  const isGraph = hasGraphDiagram(target);
   const hasLines = Boolean(model.relationships?.length) && !checkFeature(target, 'disableRelationships');
   const node = (isOffered: unknown, id: string, key: TextKey, inside?: Partial<CheckNode>): readonly CheckNode[] =>
     isOffered && inside?.children?.length !== 0 ? [{ id, name: findText(target, key) ?? '', ...inside }] : [];

@@ -1,4 +1,4 @@
-import { checkFeature } from '../../config/features/features.ts';
+import { checkFeature, hasGraphDiagram } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { findText, getText } from '../../config/texts/getText.ts';
 import type { DiagramName } from '../../diagrams/diagramName.ts';
@@ -23,7 +23,7 @@ export const listPrintSources = (target: TargetConfigs, model: Model): readonly 
   const { diagramViews, collections = [], graphConnections = [], views } = model;
   // An edge is called as its relationship is.
   const edges = graphConnections.map(({ id }) => ({ id, name: indexById(model.relationships).get(id)?.name ?? '' }));
-  const isGraph = checkFeature(target, 'graphDB');
+  const isGraph = hasGraphDiagram(target);
   const name = getText(target, 'MODAL_WINDOW___MODEL');
   const definitions = getText(target, 'CENTRAL_PANE___TAB_DEFINITIONS_DIAGRAM');
   const hasDefinitionsDiagram = checkFeature(target, 'erdDefinitions.enabled') && hasFields(model.definitions);

@@ -1,4 +1,4 @@
-import { checkFeature } from '../../../config/features/features.ts';
+import { hasGraphDiagram } from '../../../config/features/features.ts';
 import { getContainerLevel, getModelLevel } from '../../../config/levels/levelConfigs.ts';
 import type { TextKey } from '../../../config/texts/getText.ts';
 import { noContainer } from '../../../diagrams/layout/containers.ts';
@@ -24,7 +24,7 @@ export const createOutline = async (request: DocumentationRequest): Promise<Outl
   const { model, selection, say, source } = scope;
   const title = (source.options.namingConvention.displayName === 'technical' && model.code) || model.modelName;
   const aboutModel = describeModel(scope);
-  const hasModelChapter = selection.modelDiagram || (selection.modelGraphDiagram && isGraph(scope));
+  const hasModelChapter = selection.modelDiagram || (selection.modelGraphDiagram && hasGraphDiagram(scope.target));
   const chapter = (key: TextKey, sections: readonly Section[], blocks: readonly Block[] = []): readonly Section[] =>
     sections.length > 0 ? [{ rank: 'chapter', title: say(key), blocks, sections }] : [];
   const definitions: readonly TreeItem[] = model.definitions?.properties ?? [];
@@ -64,8 +64,6 @@ const getSubtitle = ({ target, say }: Scope): string =>
       : 'DOCUMENTATION___DATA_MODEL',
   );
 
-const isGraph = ({ target }: Scope): boolean => checkFeature(target, 'graphDB');
-
 const listFacts = ({ model, target, filePath, printedOn, say }: Scope, title: string): readonly PropertyRow[] => {
   const facts: readonly (readonly [TextKey, unknown])[] = [
     ['DOCUMENTATION___MODEL_NAME', title],
@@ -95,7 +93,11 @@ const describeModel = (scope: Scope): Section => {
     sections: [
       ...describeTabs(scope, { item: model, path: [model.id], tabs }),
       ...diagram(selection.modelDiagram && options.modelERDiagram, 'erd', 'DOCUMENTATION___RELATIONSHIP_DIAGRAM'),
-      ...diagram(selection.modelGraphDiagram && isGraph(scope), 'graph', 'DOCUMENTATION___GRAPH_DIAGRAM'),
+      ...diagram(
+        selection.modelGraphDiagram && hasGraphDiagram(scope.target),
+        'graph',
+        'DOCUMENTATION___GRAPH_DIAGRAM',
+      ),
       ...getListings(scope, model.id),
     ],
   };
@@ -111,7 +113,7 @@ const describeDiagramViews = async (scope: Scope): Promise<readonly Section[]> =
     return { id: view.id, rank: 'object', label: say(key), title: view.name, blocks };
   };
   const chosen = (ids: ReadonlySet<string>) => (model.diagramViews ?? []).filter(({ id }) => ids.has(id));
-  const graphs = isGraph(scope) ? chosen(selection.graphDiagramViews) : [];
+  const graphs = hasGraphDiagram(scope.target) ? chosen(selection.graphDiagramViews) : [];
 
   return [
     ...(await mapInTurn(chosen(selection.erDiagramViews), (view) =>

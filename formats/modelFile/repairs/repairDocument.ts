@@ -1,4 +1,4 @@
-import { checkFeature } from '../../../config/features/features.ts';
+import { hasGraphDiagram } from '../../../config/features/features.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import { completeGraphs } from '../../../diagrams/graph/graphLayout.ts';
 import { checkAllNames } from '../../../modelling/checks/checkAllNames.ts';
@@ -26,5 +26,5 @@ export const repairDocument = ({ model, layout }: Document, target: TargetConfig
   const repaired = checkAllNames(target, linked);
   const document = repairDiagramViews({ model: repaired, layout: repairLayout(layout, repaired) });
 
-  return checkFeature(target, 'graphDB') ? { ...document, layout: completeGraphs(document) } : document;
+  return hasGraphDiagram(target) ? { ...document, layout: completeGraphs(document) } : document;
 };

@@ -37,7 +37,7 @@ export const command = defineCommand({
       .flatMap((path) => (path.trim() ? validateFile(resolveCliPath(path.trim())) : []));
     if (polyglotPaths.length === 0) throw new Error('No polyglot model is named');
 
-    const window = await openWindow();
+    const window = await openWindow(options.target);
     const target = validateTarget(window.getState().targets, options.target);
     // Loaded only here, so that the help answers at once.
     const { deriveModelFile } = await import('../../../ui/polyglot/byCommand.ts');

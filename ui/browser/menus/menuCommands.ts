@@ -169,7 +169,7 @@ export const menuCommands = toCommands({
     when: isEnabledAppend,
   }),
   addChildEntity: {
-    text: 'CONTEXT_MENU___ADD_CHILD_COLLECTION',
+    text: 'MAIN_MENU___ADD_CHILD_COLLECTION',
     offeredWhen: ({ target }) => checkIfOneOfFeaturesEnabled(target, 'nestedCollections'),
     when: ({ category }) => category === 'collection' || category === 'nestedCollection',
     getGroups: getChildEntityMenu,

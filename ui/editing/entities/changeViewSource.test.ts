@@ -17,6 +17,7 @@ import { getChangeAction } from '../changeActions.ts';
 import { addReferencedFieldsToView } from '../fields/addFieldsToView.ts';
 import { addJoinSubqueryToView, addLookupToView, setDualityViewJoinSubqueryChildTable } from '../fields/addJoins.ts';
 import { changeFieldBusinessName } from '../fields/fieldNames.ts';
+import { changeSubtype } from '../fields/fieldType.ts';
 import { removeField } from '../fields/removeFields.ts';
 import { removeObjects } from '../items/removeObjects.ts';
 
@@ -104,6 +105,14 @@ test('a duality view joins related tables, and each join holds the fields of its
     { name: 'customers', type: 'joinSubquery', properties: [{ name: 'address' }] },
     { referencedColumnName: 'buyer' },
   ]);
+
+  const asObject = getItemByPath(getState().mainModel, path);
+  dispatch(changeSubtype({ path, value: 'array' }));
+  expect(getItemByPath(getState().mainModel, path)?.properties).toMatchObject([
+    { arrayItem: true, properties: asObject?.properties },
+  ]);
+  dispatch(changeSubtype({ path, value: 'object' }));
+  expect(getItemByPath(getState().mainModel, path)).toEqual(asObject);
 
   expect(() => dispatch(setDualityViewJoinSubqueryChildTable({ path, value: 'orders' }))).toThrow('Value: orders');
   dispatch(setDualityViewJoinSubqueryChildTable({ path, value: '{"joinedCollectionRefIdPath":["orders"]}' }));

@@ -1,3 +1,4 @@
+import type { TargetConfigs } from '../../../config/target.ts';
 import type { Field } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import { move } from '../../../model/lists.ts';
@@ -20,6 +21,7 @@ import { setOrFilterProperty } from '../../../modelling/items/setOrFilterPropert
 import { isReference } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { getHeldType } from '../../../modelling/typeMapping/findType.ts';
+import { isJoinSubquery } from '../../../modelling/views/joins.ts';
 import type { Thunk } from '../../store/store.ts';
 import { addFieldsBySnippet, addFirstChildren, createFirstItem } from './createField.ts';
 import { editFields, type FieldEditing } from './editFields.ts';
@@ -90,6 +92,8 @@ export const changeSubtypeWithSnippets = ({
 export const changeSubtype = ({ path, value }: Omit<TypeChange, 'additionalId'>): Thunk =>
   editType(path, ({ target }, field) => {
     const changed = setOrFilterProperty({ item: field, fieldKeyword: 'subtype', value });
+    if (isJoinSubquery(field) && !field.arrayItem) return withJoinedFields(target, changed);
+
     const [before, now] = [getHeldType(target, field), getHeldType(target, changed)];
     const allowed = getChildValueTypes(target, typeOf(field), value);
     const fits = (child: Field): boolean =>
@@ -100,6 +104,17 @@ export const changeSubtype = ({ path, value }: Omit<TypeChange, 'additionalId'>)
     const needsItem = properties.length === 0 && isArray(target, now);
     return { ...changed, properties: needsItem ? [createFirstItem(target, changed)] : properties };
   });
+
+/** A subquery shows the same columns whether it gives one row or a list. Those of a list stand in its item. */
+const withJoinedFields = (target: TargetConfigs, subquery: Field): Field => {
+  const { properties = [] } = subquery;
+  const item = properties.find(({ arrayItem }) => arrayItem);
+  if (subquery.subtype !== 'array') return item ? { ...subquery, properties: item.properties ?? [] } : subquery;
+
+  return item
+    ? subquery
+    : { ...subquery, properties: [{ ...createFirstItem(target, subquery), arrayItem: true, properties }] };
+};
 
 const editType = (path: IdPath, change: (editing: FieldEditing, field: Field, path: IdPath) => Field): Thunk =>
   function changeTypeOfFieldAction(dispatch, getState) {

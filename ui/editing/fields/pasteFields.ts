@@ -15,6 +15,7 @@ import { rewriteIds } from '../../../modelling/paths/rewritePaths.ts';
 import { throughPresentDefinition } from '../../../modelling/references/presentPath.ts';
 import { isExternalReference } from '../../../modelling/references/referenceKinds.ts';
 import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
+import { createConstraintNamer } from '../../../modelling/names/constraintNames.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { withRelationships } from '../../../modelling/relationships/fieldLinks.ts';
@@ -71,8 +72,9 @@ export const pasteFields = ({ fields, path: holderPath, position, source, relati
       const isForeign = source !== undefined && source.id !== model.id;
       return isForeign ? content : fitIntoView({ target, model }, { value: content, originalPath, parentPath });
     };
+    const nameConstraints = createConstraintNamer(model);
     const pasted = fields.map(({ value, originalPath }, offset) => ({
-      copy: renewIds(bring({ value, originalPath }), { id: getNewGuid() }),
+      copy: renewIds(nameConstraints(bring({ value, originalPath })), { id: getNewGuid() }),
       original: value,
       originalPath,
       place: { parentPath, index: position === undefined ? undefined : position + offset },

@@ -1,5 +1,5 @@
 import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
-import { checkFeature } from '../../../config/features/features.ts';
+import { hasGraphDiagram } from '../../../config/features/features.ts';
 import { getDiagramKey } from '../../../diagrams/diagramName.ts';
 import { findFreePlace } from '../../../diagrams/graph/freePlace.ts';
 import { describeGraph } from '../../../diagrams/graph/graph.ts';
@@ -68,7 +68,7 @@ const inSight: Point = { x: 120, y: 120 };
  */
 export const placeInGraph = (id: Id, position?: Point): Thunk =>
   function placeInGraphAction(dispatch, getState) {
-    if (!checkFeature(getTarget(getState()), 'graphDB')) return;
+    if (!hasGraphDiagram(getTarget(getState()))) return;
     dispatch(editGraph(undefined, (graph) => graph));
     const { diagramId, isGraph } = getShownDiagram(getState());
     if (!isGraph) return;

@@ -37,6 +37,28 @@ test('entities come with the relationships between them, beside the originals', 
   expect(selection.selectedObjects.map(({ path }) => path)).toEqual([[customers?.id], [orders?.id]]);
 });
 
+test('copies of tables and columns name their constraints anew', () => {
+  const { dispatch, getState } = createShopStore();
+  const amount = { id: 'amount', name: 'amount', type: 'string', defaultConstraintName: 'df' };
+  const chkConstr = [{ id: 'check', chkConstrName: 'positive' }];
+  const collections = shopModel.collections!.with(1, { id: 'orders', type: 'object', chkConstr, properties: [amount] });
+  dispatch(modelReplaced({ model: { ...shopModel, relationships: [], collections } }));
+  for (const choose of [selectBoxes(['orders']), selectBoxes(['orders']), selectFields([['orders', 'amount']])]) {
+    dispatch(choose);
+    dispatch(duplicateSelected);
+  }
+
+  const named = (check: string, ...defaults: string[]) => ({
+    chkConstr: [{ chkConstrName: check }],
+    properties: defaults.map((defaultConstraintName) => ({ defaultConstraintName })),
+  });
+  expect(getState().mainModel.collections?.slice(1)).toMatchObject([
+    named('positive', 'df', 'df_3'),
+    named('positive_1', 'df_1'),
+    named('positive_2', 'df_2'),
+  ]);
+});
+
 test('what can’t be pasted isn’t cut', () => {
   const { dispatch, getState } = createShopStore();
   dispatch(setSelectedObject({ category: 'diagramView', path: ['overview'] }));

@@ -1,5 +1,5 @@
 import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
-import { checkFeature } from '../../../config/features/features.ts';
+import { hasGraphDiagram } from '../../../config/features/features.ts';
 import { getText, type TextKey } from '../../../config/texts/getText.ts';
 import { isSwitchedOn, sketchyZooms, type DisplaySwitch } from '../../../diagrams/layout/displayOptions.ts';
 import { isModelOpen } from '../../frame/activity.ts';
@@ -83,7 +83,7 @@ export const DisplayPage = (props: PageProps) => {
 
 const GraphSection = ({ draft }: PageProps) => {
   const general = partsOf(partsOf(draft)('general'));
-  const isGraphOpen = useWindowState((state) => isModelOpen(state) && checkFeature(getTarget(state), 'graphDB'));
+  const isGraphOpen = useWindowState((state) => isModelOpen(state) && hasGraphDiagram(getTarget(state)));
   const forAll = (name: 'size' | 'color' | 'thickness') =>
     isGraphOpen && (
       <Check

@@ -1,0 +1,44 @@
+import { mapList } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { isRecord } from '../../model/objects.ts';
+import { createNameChecker } from './uniqueNames.ts';
+
+/**
+ * A database wants the name of a constraint or an index once in a schema, not once in a table. This gives the copies of
+ * tables and columns, one after the other, names that nothing in the model has.
+ */
+export const createConstraintNamer = (model: Model): (<Item extends object>(copy: Item) => Item) => {
+  // Most copies name nothing, and needn't wait for a walk through the model.
+  let makeUnique: ((name: string) => string) | undefined;
+
+  return (copy) => mapNames(copy, (name) => (makeUnique ??= createCheckerOf(model))(name));
+};
+
+const createCheckerOf = ({ collections }: Model): ((name: string) => string) => {
+  const siblings: { id: string; name: string }[] = [];
+  mapNames(collections, (name) => {
+    siblings.push({ id: name, name });
+    return name;
+  });
+  return createNameChecker({ fieldKeyword: 'name', siblings });
+};
+
+const nameKeywords: ReadonlySet<string> = new Set([
+  'constraintName',
+  'defaultConstraintName',
+  'chkConstrName',
+  'indxName',
+]);
+
+/** At any depth: a table has them in its rows, a column in its options. */
+const mapNames = <Value>(value: Value, change: (name: string) => string): Value => {
+  if (Array.isArray(value)) return mapList(value, (each) => mapNames(each, change)) as Value;
+  if (!isRecord(value)) return value;
+
+  let changed = value;
+  for (const [key, own] of Object.entries(value)) {
+    const next = nameKeywords.has(key) && typeof own === 'string' && own ? change(own) : mapNames(own, change);
+    if (next !== own) changed = { ...changed, [key]: next };
+  }
+  return changed;
+};
