@@ -41,7 +41,11 @@ test('copies of tables and columns name their constraints anew', () => {
   const { dispatch, getState } = createShopStore();
   const amount = { id: 'amount', name: 'amount', type: 'string', defaultConstraintName: 'df' };
   const chkConstr = [{ id: 'check', chkConstrName: 'positive' }];
-  const collections = shopModel.collections!.with(1, { id: 'orders', type: 'object', chkConstr, properties: [amount] });
+  const collections = shopModel.collections!.with(1, {
+    ...shopModel.collections![1]!,
+    chkConstr,
+    properties: [amount],
+  });
   dispatch(modelReplaced({ model: { ...shopModel, relationships: [], collections } }));
   for (const choose of [selectBoxes(['orders']), selectBoxes(['orders']), selectFields([['orders', 'amount']])]) {
     dispatch(choose);
