@@ -18,8 +18,9 @@ export const resolveDiff = <Item extends TreeItem>(item: Item, difference: Refer
     else if (value === '' && typeKeys.has(key)) Reflect.deleteProperty(resolved, key);
     else if (!structuralKeys.has(key)) resolved[key] = mergeValues(resolved[key], value);
   }
-  // The differences of a reference tell about its definition's children. It has none itself.
-  if (item.type === 'reference' && resolved['type'] === 'reference') return resolved as Item;
+  // The differences that a reference holds tell about its definition, also about its type and its children.
+  const staysReference = resolved['type'] === 'reference' || difference === item.referenceDiff;
+  if (item.type === 'reference' && staysReference) return Object.assign(resolved, { type: 'reference' }) as Item;
   // Here it was given content of its own.
   if (item.type === 'reference') for (const key of pointingKeys) Reflect.deleteProperty(resolved, key);
 

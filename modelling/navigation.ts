@@ -100,7 +100,11 @@ const descend = ({ model, item, difference, below }: Descent): TreeItem | undefi
   if (!child) return undefined;
 
   const entry = isAddedInReference(child) ? undefined : indexById(difference?.properties).get(next);
-  return descend({ model, item: child, difference: child.referenceDiff ?? entry, below: rest });
+  // A reference that has differences of its own may differ here, too.
+  const shown = child.referenceDiff && resolveDiff(child, entry);
+  return shown && isReference(shown)
+    ? descend({ model, item: shown, difference: shown.referenceDiff, below: rest })
+    : descend({ model, item: child, difference: entry ?? child.referenceDiff, below: rest });
 };
 
 interface Root {
@@ -154,8 +158,10 @@ const followStored = (model: Model, path: IdPath, { among, through = new Set() }
       ? item.referenceDiff
       : indexById(difference?.properties).get(next);
     difference = entry;
-    if (isReference(item)) item = findDefinition(model, item, through);
-    else if (isAddedInReference(entry) || entry?.['type'] === 'reference') item = entry as TreeItem;
+    if (isReference(item)) {
+      item = findDefinition(model, item, through);
+      difference ??= item && getModelDefinitionReferenceDiff(model, item);
+    } else if (isAddedInReference(entry) || entry?.['type'] === 'reference') item = entry as TreeItem;
     else if (entry?.['type'] && isReference(indexById(item.properties).get(next))) item = entry as TreeItem;
     else if (item.definitions?.id === next) item = item.definitions;
     else if (item.properties) item = indexById(item.properties).get(next);

@@ -11,7 +11,9 @@ import { changeBoxes } from '../layout/boxes.ts';
 import { getBoxOptions, getFreeSides } from '../layout/boxOptions.ts';
 import { fitContainerBoxes, frameGap, getAllBoxesFromDbLevel } from '../layout/containers.ts';
 import { addGraphNodes } from '../graph/addGraphNodes.ts';
+import { growInPlace } from '../layout/growInPlace.ts';
 import { settle } from '../layout/settle.ts';
+import { stretchDiagram } from '../layout/stretch.ts';
 import { getDiagramContent, type DiagramOptions } from '../scene/diagramContent.ts';
 import { createMeasure } from '../scene/findSizes.ts';
 import { arrangeBoxes, type Arrangement } from './arrange.ts';
@@ -22,6 +24,8 @@ export interface PlaceRequest {
   readonly options: DiagramOptions;
   /** Objects that have boxes, but other content than those were made for. */
   readonly changedIds?: readonly Id[] | undefined;
+  /** How those keep from covering others: they stop short of them, or those move aside. */
+  readonly growth?: 'inPlace' | 'stretching' | undefined;
   /** With 'none', boxes are as high as all their rows. */
   readonly limit?: 'none' | undefined;
   /** With false, they are placed without regard to their relationships. */
@@ -54,7 +58,7 @@ export const placeNewObjects = async (request: PlaceRequest): Promise<Document> 
     await breathe();
   }
 
-  const resized = fitContainerBoxes({ model, layout: changeBoxes(document.layout, sizes) });
+  const resized = fitContainerBoxes({ model, layout: resize(request, sizes) });
   const alignEmpty = options.general.alignEmptyEntities;
   const linked = request.distribution === false ? { ...model, relationships: [] } : model;
   const arranged = await arrangeBoxes({
@@ -75,6 +79,13 @@ export const placeNewObjects = async (request: PlaceRequest): Promise<Document> 
   const layout = near ? settle({ model, layout: added, ids: [...objectIds, ...containerIds], near }) : added;
 
   return { model, layout: withGraphNodes(fitContainerBoxes({ model, layout }), objectIds, request) };
+};
+
+const resize = ({ document, growth }: PlaceRequest, sizes: ReadonlyMap<Id, Partial<Size>>): ErdLayout => {
+  if (growth === 'inPlace') return growInPlace(document, sizes);
+
+  const layout = changeBoxes(document.layout, sizes);
+  return growth === 'stretching' ? stretchDiagram({ ...document, layout }, document.layout) : layout;
 };
 
 const withGraphNodes = (

@@ -2,7 +2,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { ReferenceDiff, TreeItem } from '../../model/field.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { omit, withChanges } from '../../model/objects.ts';
+import { omit, textOf, withChanges } from '../../model/objects.ts';
 import { resolveDiffOfTree } from '../../model/referenceDiff.ts';
 import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { findFieldById, indexFields } from '../fieldIndex.ts';
@@ -24,20 +24,22 @@ export const checkAllNames = (target: TargetConfigs, model: Model): Model => {
 export const checkNamesOfObjects = (target: TargetConfigs, model: Model): Model => {
   const check = { target, model };
   const { buckets, collections, views, graphConnections, definitions } = model;
-  const groupOf = ({ bucketId }: { readonly bucketId?: string }): string | undefined => bucketId;
 
   return withChanges(model, {
     ...(buckets && { buckets: checkNames({ ...check, category: 'bucket', siblings: buckets }) }),
     ...(collections && {
-      collections: checkNames({ ...check, category: 'collection', siblings: collections, groupOf }),
+      collections: checkNames({ ...check, category: 'collection', siblings: collections, groupOf: getContainerId }),
     }),
-    ...(views && { views: checkNames({ ...check, category: 'view', siblings: views, groupOf }) }),
+    ...(views && { views: checkNames({ ...check, category: 'view', siblings: views, groupOf: getContainerId }) }),
     ...(graphConnections && {
       graphConnections: mapList(graphConnections, (edge) => checkNamesBelow(target, model, edge)),
     }),
     ...(definitions && { definitions: checkNamesBelow(target, model, definitions) }),
   });
 };
+
+/** Names must differ within a container. To be in none is written as an empty text, or not at all. */
+export const getContainerId = ({ bucketId }: Readonly<Record<string, unknown>>): string => textOf(bucketId) ?? '';
 
 export const checkNamesBelow = <Owner extends TreeItem>(target: TargetConfigs, model: Model, owner: Owner): Owner => {
   if (isVodaravoReference(owner)) return checkShownNames(target, model, owner);

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { atOnce } from '../../common/breathe.ts';
 import { dynamoDbTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import type { TreeItem } from '../../model/field.ts';
@@ -11,6 +12,7 @@ import { takeFrom } from '../../testing/polyglotShop.ts';
 import { changeField } from '../edits/fieldTree.ts';
 import { getEmptyModel } from '../items/newEntities.ts';
 import { createModelSource } from '../lineage/sources.ts';
+import { readNamingOptions } from '../names/conventions/namingOptions.ts';
 import { denormalize } from './denormalize.ts';
 import { type Denormalization, getContent, planDenormalization } from './plan.ts';
 
@@ -25,8 +27,11 @@ const requestFor = (model: Model, choices: Partial<Denormalization> = {}): Denor
   ...choices,
 });
 
+const embed = (model: Model, choices?: Partial<Denormalization>): Model =>
+  atOnce(denormalize(planDenormalization(requestFor(model, choices))));
+
 const run = (model: Model, choices?: Partial<Denormalization>): Model => {
-  const result = denormalize(requestFor(model, choices));
+  const result = embed(model, choices);
   const faults = findFaults(result, emptyLayout, choices?.target);
   expect(faults.filter((fault) => !fault.includes('diagram'))).toEqual([]);
   expect(new Set(result.relationships?.map(({ name }) => name)).size).toBe(result.relationships?.length);
@@ -61,7 +66,7 @@ test('a parent takes the place of its foreign key, and each copy is tied to its 
     'fk_a_id_to_b_id: Foreign Key',
     'fk_a_name_to_b_name: Foreign Master',
   ]);
-  expect(denormalize(requestFor(model))).toBe(model);
+  expect(embed(model)).toBe(model);
 });
 
 test.each<[string, Partial<Denormalization>, string]>([
@@ -72,6 +77,7 @@ test.each<[string, Partial<Denormalization>, string]>([
   ['a>b b>c a>c', { cascadingLevels: 0 }, 'a b c(b,a)'],
   ['a>b b>c a>c', {}, 'a b(a) c(b(a),a)'],
   ['a>b b>a', { cascadingLevels: 5 }, 'a(b) b(a)'],
+  ['a>b b>c', { relationshipIds: new Set(['b>c']) }, 'a b c(b)'],
   ['a>a', {}, 'a'],
 ])('%s with %j', (pairs, choices, expected) => {
   expect(nesting(run(createJoinedModel(pairs.split(' ')), choices))).toBe(expected);
@@ -89,7 +95,17 @@ test('two-way referencing leaves a way back', () => {
   ]);
   const withArray = run(model, { twoWayReferencing: true, favorEmbedding: 'array' });
   expect(withArray.relationships?.[0]?.id).toBe('a>b');
-  expect(denormalize(requestFor(withArray))).toBe(withArray);
+  expect(embed(withArray)).toBe(withArray);
+});
+
+test('what is made is named by the convention', () => {
+  const convention = readNamingOptions({
+    nameCoupling: 'businessToTechnical',
+    businessToTechnicalConversion: { caseType: 'upperSnake' },
+  });
+  const { collections, relationships } = run(createJoinedModel(['a>b']), { convention });
+
+  expect([collections?.[1]?.properties?.[1]?.code, relationships?.[0]?.['code']]).toEqual(['A', 'FK_A_ID_TO_B_ID']);
 });
 
 test('a foreign key that is a primary key stays, with its relationship', () => {

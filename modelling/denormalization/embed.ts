@@ -10,7 +10,7 @@ import { createNameChecker } from '../names/uniqueNames.ts';
 import { isReference } from '../navigation.ts';
 import { joinEndNames } from '../relationships/relationshipName.ts';
 import { relationshipsOf } from '../relationships/relationshipsOf.ts';
-import { copyField, fitToHolder, getSubField } from './embeddedFields.ts';
+import { copyField, fitToHolder, followConvention, getSubField } from './embeddedFields.ts';
 import { type Destination, getContent, isPrimaryKey, listKeys, type PlacedEmbedding, type Plan } from './plan.ts';
 
 /** An entity's fields with all that is embedded there. */
@@ -142,7 +142,8 @@ const copy = (visit: Visit, copying: Copying): Field => {
   if (field.properties && !isReference(field)) return { ...own, properties: fill(path) };
 
   const holdsData = isReference(field) || field.type === 'multiple' || !isTechnicalType(field.type);
-  if (holdsData && !isSubschema(field)) work.relationships.push(tie(visit, copying, path));
+  if (holdsData && !isSubschema(field))
+    work.relationships.push(followConvention(work.plan, 'relationship', tie(visit, copying, path)));
   return own;
 };
 

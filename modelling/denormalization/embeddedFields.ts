@@ -1,3 +1,4 @@
+import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
@@ -13,6 +14,7 @@ import { renewIds } from '../items/duplicate.ts';
 import { getArrayItem, getField } from '../items/newFields.ts';
 import { getCompositeKeywords } from '../keys/fieldKeys.ts';
 import { createFieldSource, type Origin, withFieldSource } from '../lineage/sources.ts';
+import { applyNamingOptions, type NamedItem } from '../names/coupledNames.ts';
 import { getCheckedName } from '../names/uniqueNames.ts';
 import { getItemByPath, isReference } from '../navigation.ts';
 import { asOwnField } from '../polyglot/breakLink.ts';
@@ -38,7 +40,9 @@ export const getSubField = ({ plan, embedding, siblings, holdsValues, fill }: Su
   const type = getTypeOfKind(target, kind === 'document' ? 'document' : 'array');
   const code = source.code && getCheckedName({ name: source.code, fieldKeyword: 'code', siblings });
   const data = { name: source.collectionName, ...(code && { code }), required: anchor?.required ?? false };
-  const field = anchor?.arrayItem ? getArrayItem({ target, type }) : getField({ target, type, siblings, data });
+  const field = anchor?.arrayItem
+    ? getArrayItem({ target, type })
+    : followConvention(plan, 'field', getField({ target, type, siblings, data }));
   const createItem = (): Field => {
     const item = getArrayItem({ target, type: getTypeOfKind(target, 'document') });
     return { ...item, properties: fill([field.id, item.id]) };
@@ -49,6 +53,15 @@ export const getSubField = ({ plan, embedding, siblings, holdsValues, fill }: Su
   const origin = createFieldSource(getOrigin(plan, source), { id: source.id });
   return withFieldSource(filled, { ...origin, lineageForeignKeys: getLineageForeignKeys(relationship, model) });
 };
+
+export const followConvention = <Item extends NamedItem>(
+  { target, convention }: Plan,
+  level: 'field' | 'relationship',
+  item: Item,
+): Item =>
+  convention && !checkFeature(target, `disableNamingConvention.${level}Level`)
+    ? applyNamingOptions(item, 'name', convention)
+    : item;
 
 const getTypeOfKind = (target: TargetConfigs, kind: string): string => getChildType(target, kind) ?? kind;
 

@@ -3,6 +3,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
 import { type RelationshipRecord, relationshipTypes } from '../../model/relationship.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { isComplexType } from '../fieldTypes/fieldTypes.ts';
@@ -18,6 +19,8 @@ export type EmbeddingKind = 'document' | 'array';
 export interface DenormalizationChoices {
   /** Only relationships between two of these are followed. */
   readonly entityIds: ReadonlySet<Id>;
+  /** And only these. All when left out. */
+  readonly relationshipIds?: ReadonlySet<Id>;
   readonly favorEmbedding: EmbeddingKind;
   /** How many further relationships an embedded entity brings along. */
   readonly cascadingLevels: number;
@@ -59,15 +62,15 @@ export const findEmbeddings = (request: ModelOfTarget & DenormalizationChoices):
 
 /** Of several relationships from one entity to another, the first. */
 const listCandidates = (request: ModelOfTarget & DenormalizationChoices): readonly Embedding[] => {
-  const { model, entityIds, favorEmbedding: kind } = request;
+  const { model, entityIds, relationshipIds, favorEmbedding: kind } = request;
   const findChosen = (id = ''): Entity | undefined => {
     const entity = entityIds.has(id) ? indexById(model.collections).get(id) : undefined;
     // The fields of a definition are others' too.
     return isReference(entity) && !isForeignReference(entity, model) ? undefined : entity;
   };
-  const all = (model.relationships ?? []).flatMap((relationship): readonly Embedding[] => {
+  const all = listEmbeddable(model).flatMap((relationship): readonly Embedding[] => {
     const [parent, child] = [findChosen(relationship.parentCollection), findChosen(relationship.childCollection)];
-    if (!parent || !child || parent === child || isOfCopy(relationship) || !isValid(relationship, model)) return [];
+    if (!parent || !child || relationshipIds?.has(relationship.id) === false) return [];
 
     const [source, destination] = kind === 'document' ? [parent, child] : [child, parent];
     return [{ kind, relationship, source, destination }];
@@ -77,6 +80,11 @@ const listCandidates = (request: ModelOfTarget & DenormalizationChoices): readon
     same.slice(0, 1),
   );
 };
+
+export const listEmbeddable = (model: Model): readonly RelationshipRecord[] =>
+  (model.relationships ?? []).filter(
+    (each) => each.parentCollection !== each.childCollection && !isOfCopy(each) && isValid(each, model),
+  );
 
 /** A second run must not embed what the first one has. */
 const isOfCopy = ({ relationshipType, quorvelanMeta }: RelationshipRecord): boolean =>

@@ -8,6 +8,7 @@ import { indexFields } from '../fieldIndex.ts';
 import { isSubschema } from '../fieldTypes/fieldTypes.ts';
 import { hasCompositeKey } from '../keys/fieldKeys.ts';
 import type { ModelSource } from '../lineage/sources.ts';
+import type { NamingConvention } from '../names/conventions/namingOptions.ts';
 import { isReference } from '../navigation.ts';
 import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
 import { relationshipsOf } from '../relationships/relationshipsOf.ts';
@@ -16,6 +17,8 @@ import { type DenormalizationChoices, type Embedding, findEmbeddings } from './e
 export interface Denormalization extends ModelOfTarget, DenormalizationChoices {
   /** Stands for this run in the lineage. */
   readonly modelSource: ModelSource;
+  /** For the fields and relationships that are made. Copies keep their names. */
+  readonly convention?: NamingConvention;
 }
 
 /** What goes where. All of it is read from the model as it was, so the order of the work doesn't matter. */

@@ -1,11 +1,17 @@
+import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import type { Entity } from '../../model/entity.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { changeById } from '../../model/lists.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
+import { omit } from '../../model/objects.ts';
 import { convertReferenceToCollection } from '../convert/references.ts';
+import { keyListKinds } from '../keys/keyLinks.ts';
 import { getDefinitionByReference, isReference } from '../navigation.ts';
 import { replaceFieldPaths } from '../paths/rewritePaths.ts';
+import { asOwnField } from '../polyglot/breakLink.ts';
 import { findAllReferences } from '../references/allReferences.ts';
 import { addReferencePathToDefinition, followInKeys, removeReferencePathFromDefinition } from './referenceUse.ts';
 
@@ -16,11 +22,23 @@ export const replaceCollectionByAttributes = (target: TargetConfigs, model: Mode
   if (!entity || !definition) return model;
 
   const { collection, idMap } = convertReferenceToCollection(entity, definition);
+  const own = mapFieldsBelow(withoutKeyMarks(target, collection), asOwnField);
   const unused = removeReferencePathFromDefinition(model, [id]);
-  const replaced = { ...unused, collections: changeById(model.collections ?? [], id, () => collection) };
+  const replaced = { ...unused, collections: changeById(model.collections ?? [], id, () => own) };
   const keyed = followInKeys({ target, model: replaced }, [id], idMap);
   return findAllReferences(collection).reduce(
     (changed, { path }) => addReferencePathToDefinition(changed, path),
     replaceFieldPaths(target, keyed, [{ oldPath: [id, definition.id], newPath: [id], idMap }]),
   );
+};
+
+/** Under the keyword where an entity lists the parts of a key, a field says whether it is one. The definition was a field. */
+const withoutKeyMarks = (target: TargetConfigs, entity: Entity): Entity => {
+  const marks = getConfigStructureByItemAndCategory({ target, item: entity, category: 'collection' }).flatMap(
+    ({ fieldType, fieldKeyword = '' }) =>
+      (fieldType === 'group' || keyListKinds.has(fieldType)) && typeof entity[fieldKeyword] === 'boolean'
+        ? fieldKeyword
+        : [],
+  );
+  return omit(entity, marks);
 };

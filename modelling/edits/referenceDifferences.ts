@@ -93,7 +93,15 @@ const compareItems = (item: Field, original: Field): ReferenceDiffEntry => {
   // A reference has no children to compare. Any other field without them has lost those of the original.
   const properties = isReference(item) ? [] : compareChildren(item.properties, original.properties);
 
-  return { ...values, id: item.id, ...(!isBlank(properties) && { properties }) };
+  // Whoever looks for the users of a definition reads the differences alone, and must know a reference by them.
+  const leadsElsewhere = isReference(item) && 'refIdPath' in values;
+
+  return {
+    ...values,
+    ...(leadsElsewhere && { type: item.type }),
+    id: item.id,
+    ...(!isBlank(properties) && { properties }),
+  };
 };
 
 const structuralKeys = ['id', 'properties', 'definitions'];

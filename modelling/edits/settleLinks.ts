@@ -1,3 +1,4 @@
+import type { Sliced } from '../../common/breathe.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
@@ -8,6 +9,7 @@ import { textOf, withChanges } from '../../model/objects.ts';
 import { getItemById, indexFields } from '../fieldIndex.ts';
 import { getKeyLinksOfEntity, type KeyRow, mapKeyRows } from '../keys/keyLinks.ts';
 import { isReference, isThere } from '../navigation.ts';
+import { noteAllUsers } from '../references/noteAllUsers.ts';
 import { isVodaravoReference } from '../references/referenceKinds.ts';
 import { getShownIds } from '../references/shownIds.ts';
 import { getCollectionsIdsThatModelDefinitionCanAffect } from '../references/usage.ts';
@@ -66,6 +68,19 @@ export const settleOwners = ({ target, model }: ModelOfTarget, owners: ReadonlyS
       }),
   });
 };
+
+/** For thousands of them. Each portion costs a walk through the model's lists, so their number is fixed. */
+export function* settleManyOwners({ target, model }: ModelOfTarget, owners: readonly Id[]): Sliced<Model> {
+  const size = Math.max(200, Math.ceil(owners.length / portions));
+  let settled = model;
+  for (let start = 0; start < owners.length; start += size) {
+    settled = settleOwners({ target, model: settled }, new Set(owners.slice(start, start + size)));
+    yield;
+  }
+  return noteAllUsers(settled);
+}
+
+const portions = 16;
 
 /** The differences of a model definition from its polyglot one hold wherever that is shown. */
 const findShowing = (model: Model, definition: TreeItem | undefined): readonly Id[] =>

@@ -6,6 +6,7 @@ import { omit } from '../../model/objects.ts';
 import { type Cardinality, getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { getDefaultType } from '../fieldTypes/fieldTypes.ts';
 import { getField } from '../items/newFields.ts';
+import { getCheckedName } from '../names/uniqueNames.ts';
 
 /** An entity while its fields are gathered. */
 export interface Table {
@@ -23,9 +24,13 @@ export interface Link {
   readonly parent: Table;
   readonly child: Table;
   /** What the names of the child's new fields begin with. */
-  readonly prefix: string;
+  readonly prefix: Names;
   readonly required?: boolean | undefined;
 }
+
+export type Names = Pick<Field, 'name' | 'code'>;
+
+export const getNames = ({ entity }: Table): Names => ({ name: entity.collectionName, code: entity.code });
 
 export interface KeyMaking {
   readonly target: TargetConfigs;
@@ -81,7 +86,7 @@ const makeJunction = (
     const parent = tables.get(entityId);
     const key = parent?.fields.find((field) => field.id === keyId);
     const prefix = parent === holder ? name : parent?.entity.collectionName;
-    const wanted = displayName || (prefix && key ? getForeignName(prefix, key) : name);
+    const wanted = displayName || (prefix && key ? joinNames(prefix, key.name) : name);
     return wanted === name ? name : child.makeUnique(wanted);
   };
   const keys = child.fields
@@ -94,7 +99,18 @@ const makeJunction = (
 
 const asKey = { primaryKey: true, required: true };
 
-const getForeignName = (prefix: string, { name = '' }: Field): string => `${prefix}_${name.replace(/^_/, '')}`;
+const joinNames = (prefix = '', name = ''): string => (prefix ? `${prefix}_${name.replace(/^_/, '')}` : name);
+
+/** Where what it is called after has technical names, it gets one too: a script would have business names otherwise. */
+const nameForeignKey = ({ fields, makeUnique }: Table, prefix: Names, key: Field): Names => {
+  const name = joinNames(prefix.name, key.name);
+  const code = joinNames(prefix.code || prefix.name, key.code || key.name);
+
+  return {
+    name: makeUnique(name),
+    ...(code !== name && { code: getCheckedName({ name: code, fieldKeyword: 'code', siblings: fields }) }),
+  };
+};
 
 const addForeignKey = (making: KeyMaking, link: Link, isPartOfKey: boolean) => {
   const { kind, parent, child, prefix, required = false } = link;
@@ -102,7 +118,7 @@ const addForeignKey = (making: KeyMaking, link: Link, isPartOfKey: boolean) => {
   const foreignKeys = keys.map((key) => ({
     ...omit(key, ofKeyOnly),
     id: getAssociatedId(key.id, link.id),
-    name: child.makeUnique(isPartOfKey && kind === 'part' ? (key.name ?? '') : getForeignName(prefix, key)),
+    ...nameForeignKey(child, isPartOfKey && kind === 'part' ? {} : prefix, key),
     ...(isPartOfKey ? asKey : { required }),
   }));
   child.fields.splice(isPartOfKey ? 0 : child.fields.length, 0, ...foreignKeys);

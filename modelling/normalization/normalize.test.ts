@@ -80,6 +80,14 @@ test('an inverted document has the key of its holder, unless it has its own', ()
   ]);
 });
 
+test('foreign keys have technical names where their sources have', () => {
+  const fields = [{ ...key('Order number'), code: 'NO' }, array('lines', document('item', [text('amount')]))];
+  const collections = [{ ...table('Sales order', fields), code: 'ORD' }];
+  const [, lines] = normalize({ target: exampleTarget, model: getEmptyModel(exampleTarget), collections }).collections;
+
+  expect(lines?.properties?.at(-1)).toMatchObject({ name: 'Sales order_Order number', code: 'ORD_NO' });
+});
+
 test('nested entities share the key of their root', () => {
   const entities = [
     { ...table('pilot', [text('hours')]), parentCollection: 'crew' },

@@ -10,7 +10,7 @@ import { getCollection, getEmptyDefinitions } from '../items/newEntities.ts';
 import { reorganizeCompositeKeys } from '../keys/compositeKeys.ts';
 import { createNameChecker } from '../names/uniqueNames.ts';
 import { joinFields } from '../relationships/joinFields.ts';
-import { addForeignKeys, hasKey, type KeyMaking, type Link, type Table } from './foreignKeys.ts';
+import { addForeignKeys, getNames, hasKey, type KeyMaking, type Link, type Table } from './foreignKeys.ts';
 import { createUnfolder, type Unfolded } from './unfold.ts';
 
 export interface Normalization extends Partial<Normalized>, KeyMaking {
@@ -135,11 +135,11 @@ const toLink = (
   { field, isRepeated, holdsValues }: Unfolded,
   { id, holder, made }: { readonly id: Id; readonly holder: Table; readonly made: Table },
 ): Link => {
-  const { name = '', required = false } = field;
+  const { name, code, required = false } = field;
 
   return isRepeated
-    ? { id, kind: holdsValues ? 'values' : 'items', parent: holder, child: made, prefix: holder.entity.collectionName }
-    : { id, kind: 'document', parent: made, child: holder, prefix: name, required };
+    ? { id, kind: holdsValues ? 'values' : 'items', parent: holder, child: made, prefix: getNames(holder) }
+    : { id, kind: 'document', parent: made, child: holder, prefix: { name, code }, required };
 };
 
 const invert = (links: readonly Link[]): readonly Link[] => {
@@ -149,7 +149,7 @@ const invert = (links: readonly Link[]): readonly Link[] => {
     const { id, kind, parent: document, child: holder, required } = link;
     const isOwn = kind === 'document' && document.isMade && uses.get(document)?.length === 1;
     return isOwn && hasKey(holder) && !hasKey(document)
-      ? { id, kind: 'part', parent: holder, child: document, prefix: holder.entity.collectionName, required }
+      ? { id, kind: 'part', parent: holder, child: document, prefix: getNames(holder), required }
       : link;
   });
 };
@@ -167,8 +167,9 @@ const linkNestedEntities = ({ target, collections = [] }: Normalization, tables:
   return [...parents].flatMap((parentId) =>
     (children.get(parentId) ?? []).flatMap(({ id }): readonly Link[] => {
       const [parent, child] = [byId.get(parentId), byId.get(id)];
-      const prefix = parent?.entity.collectionName ?? '';
-      return parent && child ? [{ id: getAssociatedId(id, parentId), kind: 'part', parent, child, prefix }] : [];
+      return parent && child
+        ? [{ id: getAssociatedId(id, parentId), kind: 'part', parent, child, prefix: getNames(parent) }]
+        : [];
     }),
   );
 };

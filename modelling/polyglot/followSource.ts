@@ -7,12 +7,10 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, omit } from '../../model/objects.ts';
 import { checkAllNames } from '../checks/checkAllNames.ts';
-import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
-import { settleOwners } from '../edits/settleLinks.ts';
+import { settleManyOwners } from '../edits/settleLinks.ts';
 import { withoutObjects } from '../edits/withoutObjects.ts';
 import { getEmptyDefinitions } from '../items/newEntities.ts';
 import { createModelSource, withModelSource } from '../lineage/sources.ts';
-import { noteAllUsers } from '../references/noteAllUsers.ts';
 import { createFollower, keepShown, type Surroundings, updateFollower } from './followers.ts';
 import {
   changeObjects,
@@ -29,6 +27,7 @@ import {
   type PolyglotLink,
 } from './links.ts';
 import { listMembers } from './listMembers.ts';
+import { describeOwnFields, keepExtendedEntities } from './ownFields.ts';
 import { findMissing, findReferredIds, getLineageSourceId, listOffered, type Source } from './source.ts';
 
 export interface Following {
@@ -51,6 +50,8 @@ export interface Followed {
   readonly addedIds: readonly Id[];
   readonly changedIds: readonly Id[];
   readonly removedIds: readonly Id[];
+  /** Sentences for the person. */
+  readonly warnings?: readonly string[];
 }
 
 /**
@@ -59,7 +60,7 @@ export interface Followed {
  */
 export function* followSource(following: Following): Sliced<Followed> {
   const { target, source, keepsShown } = following;
-  const model = withBlocks(following.model);
+  const model = withBlocks(yield* keepExtendedEntities(following));
   const plan = makePlan({ ...following, model });
   const { old, definitions, around, added } = plan;
   yield;
@@ -97,7 +98,8 @@ export function* followSource(following: Following): Sliced<Followed> {
     definitions,
   );
   const kept = listMembers(withoutObjects(target, linked, goneIds));
-  const settled = yield* settle({ target, model: kept }, around.entityIds);
+  const owners = [...around.entityIds, ...(kept.collections ?? []).map(({ id }) => id)];
+  const settled = yield* settleManyOwners({ target, model: kept }, owners);
   const remaining = new Set(listObjectIds(settled));
 
   return {
@@ -105,21 +107,8 @@ export function* followSource(following: Following): Sliced<Followed> {
     addedIds: added.flatMap(({ id }) => around.objectIds.get(id) ?? []).filter((id) => remaining.has(id)),
     changedIds: [...changedIds].filter((id) => remaining.has(id)),
     removedIds: listObjectIds(model).filter((id) => !remaining.has(id)),
+    warnings: describeOwnFields(following.model, settled),
   };
-}
-
-/** Each portion costs a walk through the model's lists, so their number is fixed. */
-const portions = 16;
-
-function* settle({ target, model }: ModelOfTarget, definitionIds: ReadonlySet<Id>): Sliced<Model> {
-  const owners = [...definitionIds, ...(model.collections ?? []).map(({ id }) => id)];
-  const size = Math.max(200, Math.ceil(owners.length / portions));
-  let settled = model;
-  for (let start = 0; start < owners.length; start += size) {
-    settled = settleOwners({ target, model: settled }, new Set(owners.slice(start, start + size)));
-    yield;
-  }
-  return noteAllUsers(settled);
 }
 
 const withLink = (model: Model, link: PolyglotLink, definitions: readonly Definition[]): Model => {

@@ -1,7 +1,9 @@
+import { atOnce } from '../../common/breathe.ts';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { Model } from '../../model/model.ts';
 import { denormalize } from '../../modelling/denormalization/denormalize.ts';
 import type { EmbeddingKind } from '../../modelling/denormalization/embeddings.ts';
+import { planDenormalization } from '../../modelling/denormalization/plan.ts';
 import { createModelSource } from '../../modelling/lineage/sources.ts';
 import { normalize } from '../../modelling/normalization/normalize.ts';
 import { withRelationships } from '../../modelling/relationships/fieldLinks.ts';
@@ -17,15 +19,19 @@ const time = (work: () => Pick<Model, 'relationships'>): string => {
 
 const embed = (model: Model, favorEmbedding: EmbeddingKind, cascadingLevels = 1): string =>
   time(() =>
-    denormalize({
-      target: mongoDbTarget,
-      model,
-      modelSource: createModelSource('denormalization'),
-      entityIds: new Set(model.collections?.map(({ id }) => id)),
-      favorEmbedding,
-      cascadingLevels,
-      twoWayReferencing: false,
-    }),
+    atOnce(
+      denormalize(
+        planDenormalization({
+          target: mongoDbTarget,
+          model,
+          modelSource: createModelSource('denormalization'),
+          entityIds: new Set(model.collections?.map(({ id }) => id)),
+          favorEmbedding,
+          cascadingLevels,
+          twoWayReferencing: false,
+        }),
+      ),
+    ),
   );
 
 /** Only the ends of chains are embedded, so short chains make the most work. */

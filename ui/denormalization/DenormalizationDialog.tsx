@@ -1,6 +1,10 @@
 import { useMemo, useState } from 'react';
 import { getText, type TextKey } from '../../config/texts/getText.ts';
-import { type DenormalizationChoices, mostCascadingLevels } from '../../modelling/denormalization/embeddings.ts';
+import {
+  type DenormalizationChoices,
+  listEmbeddable,
+  mostCascadingLevels,
+} from '../../modelling/denormalization/embeddings.ts';
 import { getChosenEntities } from '../frame/checkTree/checkTree.ts';
 import { CheckTree, ChosenCount, useCheckTree } from '../frame/checkTree/CheckTree.tsx';
 import { convertModelToTree } from '../frame/checkTree/modelNodes.ts';
@@ -13,7 +17,7 @@ import { getTarget } from '../store/targets.ts';
 import './denormalization.css';
 import type { DenormalizationRequest } from './denormalizationDialog.ts';
 
-type Parameters = Omit<DenormalizationChoices, 'entityIds'>;
+type Parameters = Omit<DenormalizationChoices, 'entityIds' | 'relationshipIds'>;
 
 const defaults: Parameters = { favorEmbedding: 'document', cascadingLevels: 1, twoWayReferencing: false };
 
@@ -23,7 +27,15 @@ export const DenormalizationDialog = ({ request, onAnswer }: DialogProps<Denorma
   const target = useWindowState(getTarget);
   const model = useWindowState(({ mainModel }) => mainModel);
   const tree = useCheckTree(
-    useMemo(() => convertModelToTree({ target, model }), [target, model]),
+    useMemo(
+      () =>
+        convertModelToTree({
+          target,
+          model: { ...model, relationships: listEmbeddable(model) },
+          withRelationships: true,
+        }),
+      [target, model],
+    ),
     { alphabetical: true, checkedAll: true },
   );
   const [parameters, setParameters] = useState(defaults);
@@ -31,7 +43,8 @@ export const DenormalizationDialog = ({ request, onAnswer }: DialogProps<Denorma
   const title = say('MODAL_WINDOW___SUGGEST_DENORMALIZATION');
   const isReady = tree.state.checked.size > 0;
   const submit = async () => {
-    if (isReady && (await request.run({ ...parameters, entityIds: getChosenEntities(tree.state) }))) onAnswer();
+    const chosen = getChosenEntities(tree.state);
+    if (isReady && (await request.run({ ...parameters, entityIds: chosen, relationshipIds: chosen }))) onAnswer();
   };
   return (
     <Modal

@@ -1,9 +1,8 @@
-import { createBreather } from '../../common/breathe.ts';
+import { createBreather, inSlices } from '../../common/breathe.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { stretchDiagram } from '../../diagrams/layout/stretch.ts';
 import type { Model } from '../../model/model.ts';
-import { withEmbedded } from '../../modelling/denormalization/denormalize.ts';
-import { type Embedded, embedInto } from '../../modelling/denormalization/embed.ts';
+import { denormalize } from '../../modelling/denormalization/denormalize.ts';
 import type { DenormalizationChoices } from '../../modelling/denormalization/embeddings.ts';
 import { type Plan, planDenormalization } from '../../modelling/denormalization/plan.ts';
 import { createModelSource } from '../../modelling/lineage/sources.ts';
@@ -11,6 +10,7 @@ import { measureAhead } from '../editing/diagramViews/fitBoxes.ts';
 import { fitContainers } from '../editing/diagramViews/fitContainers.ts';
 import { pullLines } from '../editing/diagramViews/followLines.ts';
 import { noteGivenPlaces } from '../editing/diagramViews/givenPlaces.ts';
+import { getWholeConvention } from '../editing/names/namingConvention.ts';
 import { showModelPage } from '../editing/tabs/tabActions.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
 import { getParentFolder } from '../frame/dialogs/files/paths.ts';
@@ -37,11 +37,12 @@ export const onDenormalizationItem: Thunk<Promise<void>> = async function onDeno
 /** Tells whether the model has changed. After a failure or a cancel it is as it was. */
 export const handleDenormalization = (choices: DenormalizationChoices): Thunk<Promise<boolean>> =>
   async function handleDenormalizationAction(dispatch, getState, { host }) {
+    const convention = await dispatch(getWholeConvention);
     const { mainModel: model, openFile } = getState();
     const folder = openFile.path && getParentFolder(openFile.path, host.start.pathSeparator);
     const modelSource = createModelSource('denormalization', folder);
     try {
-      const plan = planDenormalization({ ...choices, target: getTarget(getState()), model, modelSource });
+      const plan = planDenormalization({ ...choices, target: getTarget(getState()), model, modelSource, convention });
       if (plan.destinations.length === 0) {
         await dispatch(warn(getText(undefined, 'DENORMALIZATION___NOTHING')));
         return false;
@@ -68,17 +69,10 @@ const mostNames = 20;
 const warn = (message: string) =>
   showMessageBox({ type: 'warning', title, message, buttons: { ok: getText(undefined, 'MODAL_WINDOW___OK') } });
 
-const prepareStep = (plan: Plan, { signal, report }: LongRun): Thunk<Promise<Thunk>> =>
+const prepareStep = (plan: Plan, { signal }: LongRun): Thunk<Promise<Thunk>> =>
   async function prepareStepAction(dispatch) {
-    const breathe = createBreather(signal);
-    const results: Embedded[] = [];
-    for (const destination of plan.destinations) {
-      results.push(embedInto(plan, destination));
-      report({ fraction: results.length / plan.destinations.length });
-      await breathe();
-    }
-    const model = withEmbedded(plan, results);
-    const ids = results.map(({ entity }) => entity.id);
+    const model = await inSlices(denormalize(plan), createBreather(signal));
+    const ids = plan.destinations.map(({ entity }) => entity.id);
 
     return showDenormalized(model, await dispatch(measureAhead(model, ids, signal)));
   };

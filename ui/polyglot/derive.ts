@@ -13,7 +13,6 @@ import { showWholeDiagram } from '../editing/diagramViews/arrangeNewObjects.ts';
 import { isModelOpen, showActivity } from '../frame/activity.ts';
 import { chooseFilesToOpen, chooseFileToOpen } from '../frame/dialogs/files/chooseFiles.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
-import { showToast } from '../frame/toast/toast.ts';
 import { closeProject } from '../lifecycle/closeModel.ts';
 import { agreeToRead, getModelFolders } from '../lifecycle/linked/linkedFiles.ts';
 import { createNewProjectHandle } from '../lifecycle/newModel/newModel.ts';
@@ -22,7 +21,7 @@ import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 import { isApiTarget } from './apiTargets.ts';
 import { askAboutDependency, askYesOrNo, chooseObjects, orTellWhyNot } from './questions.ts';
-import { convertSource, describeChanges, findLinkTo, readPolyglotModel, takeFromSources } from './sources.ts';
+import { convertSource, findLinkTo, readPolyglotModel, takeFromSources, tellChanges } from './sources.ts';
 import type { Wish } from './wish.ts';
 import { updateFromLinks } from './update.ts';
 
@@ -66,7 +65,7 @@ const deriveFromFile = (filePath: string): Thunk<Promise<boolean>> =>
     );
     const wish = document && (await dispatch(askWhatIsWanted(document, filePath)));
     const changes = wish && (await dispatch(takeFromSources(title, [wish])));
-    if (changes) dispatch(showToast(describeChanges(changes)));
+    if (changes) await dispatch(tellChanges(title, changes));
 
     return changes !== undefined;
   };

@@ -153,6 +153,22 @@ test('by command, what is new comes, what was left out or deleted stays out, and
   expect(readFileSync(at('derived.json'), 'utf8')).toBe(saved);
 });
 
+test('fields that were added here keep their entity, and the person is told of those that go', async () => {
+  const size = { id: 'size', name: 'size', type: 'document', properties: [] };
+  await writeSource({ ...polyglotShop, collections: [{ ...customers, properties: [size] }, orders] });
+  await derive();
+  window.dispatch(addField({ path: pathOf('orders') }));
+  window.dispatch(addField({ path: pathOf('customers', 'size') }));
+  await writeSource({ ...polyglotShop, collections: [customers] });
+  const [told] = await run(updateFromLinks({ asksOnlyAboutNew: true }), 'ok');
+
+  expect(told?.message).toMatch(/own: orders\.\n\n.*model: customers\.New Field\.$/);
+  expect(getModel().collections?.[1]?.properties?.map(getName)).toEqual(['orderId', 'buyer', 'tags', 'New Field']);
+  const updated = getModel();
+  await run(updateFromLinks({ asksOnlyAboutNew: true }));
+  expect(getModel()).toBe(updated);
+});
+
 test('a type that was changed here stays whole, values of a type that is gone go, and namesakes are marked', async () => {
   await derive();
   const { dispatch } = window;

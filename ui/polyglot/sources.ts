@@ -19,7 +19,9 @@ import { takeBoxes } from '../../modelling/polyglot/takeBoxes.ts';
 import { arrangeNewObjects } from '../editing/diagramViews/arrangeNewObjects.ts';
 import { noteGivenPlaces } from '../editing/diagramViews/givenPlaces.ts';
 import { getWholeConvention } from '../editing/names/namingConvention.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
+import { showToast } from '../frame/toast/toast.ts';
 import { getModelFolders, readLinkedModel } from '../lifecycle/linked/linkedFiles.ts';
 import { getDocument } from '../store/document.ts';
 import { layoutChanged } from '../store/layout.ts';
@@ -96,11 +98,12 @@ export const takeFromSources = (title: string, wishes: readonly Wish[]): Thunk<P
     // The file changed outside and was loaded anew meanwhile: what was computed would put the old model back.
     if (!done || getState().openFile.session !== session) return undefined;
 
-    const gather = (key: keyof Changes): readonly Id[] => done.steps.flatMap((step) => step[key]);
+    const gather = (key: keyof Changes): readonly string[] => done.steps.flatMap((step) => step[key] ?? []);
     const changes = {
       addedIds: gather('addedIds'),
       changedIds: gather('changedIds'),
       removedIds: gather('removedIds'),
+      warnings: gather('warnings'),
     };
     if (done.document.model !== before.model) dispatch(showChanged(done.document));
     return changes;
@@ -143,7 +146,12 @@ const followAndArrange = (
       (id) => entityIds.has(id) && drawn.has(id),
     );
 
-    return { ...changes, document: await dispatch(arrangeNewObjects({ model, layout }, { signal, changedIds })) };
+    const growth = isFirst ? 'stretching' : 'inPlace';
+
+    return {
+      ...changes,
+      document: await dispatch(arrangeNewObjects({ model, layout }, { signal, changedIds, growth })),
+    };
   };
 
 /** What is in another container now gets a place there. Else that would stretch over the one that it has left. */
@@ -165,6 +173,14 @@ const withBoxesOfSource = ({ model, layout }: Document, wish: Wish): ErdLayout =
 
   return { ...layout, erd, buckets, decorativeSymbols: [...layout.decorativeSymbols, ...decorativeSymbols] };
 };
+
+export const tellChanges = (title: string, changes: Changes): Thunk<Promise<void>> =>
+  async function tellChangesAction(dispatch) {
+    dispatch(showToast(describeChanges(changes)));
+    const message = changes.warnings?.join('\n\n');
+    const buttons = { ok: getText(undefined, 'MODAL_WINDOW___OK') };
+    if (message) await dispatch(showMessageBox({ type: 'warning', title, message, buttons, unattendedAnswer: 'ok' }));
+  };
 
 export const describeChanges = ({ addedIds, changedIds, removedIds }: Changes): string =>
   addedIds.length + changedIds.length + removedIds.length === 0

@@ -10,10 +10,9 @@ import {
 import { findMissing } from '../../modelling/polyglot/source.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
-import { showToast } from '../frame/toast/toast.ts';
 import type { Thunk } from '../store/store.ts';
 import { chooseObjects, orTellWhyNot } from './questions.ts';
-import { convertSource, describeChanges, getPathOfLink, readPolyglotModel, takeFromSources } from './sources.ts';
+import { convertSource, getPathOfLink, readPolyglotModel, takeFromSources, tellChanges } from './sources.ts';
 import type { Wish } from './wish.ts';
 
 const title = getText(undefined, 'POLYGLOT___UPDATE');
@@ -46,7 +45,7 @@ export const updateFromLinks = (update: Update = {}): Thunk<Promise<void>> =>
       wishes.push(wish);
     }
     const changes = wishes.length > 0 && (await dispatch(takeFromSources(title, wishes)));
-    if (changes) dispatch(showToast(describeChanges(changes)));
+    if (changes) await dispatch(tellChanges(title, changes));
   };
 
 /**

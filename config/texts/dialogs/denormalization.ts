@@ -5,6 +5,6 @@ export const denormalizationTexts = {
   DENORMALIZATION___DOCUMENT: 'Sub-document in child',
   DENORMALIZATION___EMBEDDING: 'Embedding along the relationships...',
   DENORMALIZATION___LEVELS_HINT: 'Of each chain of relationships, one is embedded, and one more for each level.',
-  DENORMALIZATION___NOTHING: 'There is nothing to embed. Choose both ends of a foreign key that is not embedded yet.',
+  DENORMALIZATION___NOTHING: 'There is nothing to embed. Choose a relationship and the entities at both its ends.',
   DENORMALIZATION___TWO_WAY_HINT: 'What is embedded keeps a reference to where it went.',
 } as const;

@@ -21,6 +21,7 @@ export const command = defineCommand({
     const changes = await (
       await openWindow()
     ).perform(updateModelFile(options.model, parseArray(options.references) ?? []));
+    for (const warning of changes?.warnings ?? []) output.warn(warning);
     if (changes) output.report(describeChanges(changes));
     output.report('Model updated successfully.');
   },

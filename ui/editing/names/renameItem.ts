@@ -8,6 +8,7 @@ import { autoExpandEntities } from '../diagramViews/fitBoxes.ts';
 import { modelPropertiesChanged, modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
+import { getContainerId } from '../../../modelling/checks/checkAllNames.ts';
 import { checkNames } from '../../../modelling/checks/checkNames.ts';
 import { changeName, coupleNames, type BusinessKey } from '../../../modelling/names/coupledNames.ts';
 import { renameInReferences } from '../../../modelling/names/renameInReferences.ts';
@@ -78,15 +79,13 @@ export const checkNamesOf = (category: ListedCategory, changedIds: readonly Id[]
     const { mainModel: model } = getState();
     const { name } = lists[category];
     const siblings: readonly NamedItem[] = model[name] ?? [];
-    const groupOf = ({ bucketId }: NamedItem): string | undefined =>
-      typeof bucketId === 'string' ? bucketId : undefined;
 
     const checked = checkNames({
       target: getTarget(getState()),
       model,
       category,
       siblings,
-      groupOf,
+      groupOf: getContainerId,
       changedIds: new Set(changedIds),
     });
     if (checked !== siblings) dispatch(modelPropertiesChanged({ [name]: checked }));

@@ -1,0 +1,63 @@
+import type { Sliced } from '../../common/breathe.ts';
+import { getText } from '../../config/texts/getText.ts';
+import type { ReferenceDiff, TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { isAddedInReference } from '../../model/referenceDiff.ts';
+import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
+import { replaceCollectionByAttributes } from '../edits/polyglotItems.ts';
+import { getName } from '../items/idToNames.ts';
+import { getDefinitionsOf, getObjects, getOriginId, listObjectIds } from './links.ts';
+import type { Source } from './source.ts';
+
+// The fields that were added in a derived model stand in its references, and would go with what the source deletes.
+
+interface Keeping extends ModelOfTarget {
+  readonly source: Source;
+  readonly skipped?: ReadonlySet<Id> | undefined;
+}
+
+/** Entities that the source has lost become the model's own where fields were added to them. */
+export function* keepExtendedEntities(keeping: Keeping): Sliced<Model> {
+  const { target, source, skipped } = keeping;
+  const offered = new Set(listObjectIds(source.model));
+  const lost = getDefinitionsOf(keeping.model, source.link).filter(({ id }) => !offered.has(id) && !skipped?.has(id));
+  let { model } = keeping;
+  for (const entity of keeping.model.collections ?? []) {
+    if (!indexById(lost).has(getOriginId(entity) ?? '') || listAdded(entity.referenceDiff).length === 0) continue;
+    model = replaceCollectionByAttributes(target, model, entity.id);
+    yield;
+  }
+  return model;
+}
+
+/** Tells the person what an update has done to those fields. */
+export const describeOwnFields = (before: Model, after: Model): readonly string[] => {
+  const changed = (['collection', 'modelDefinition'] as const).flatMap((kind) =>
+    getObjects(before, kind).flatMap((was) => {
+      const now = indexById(getObjects(after, kind)).get(was.id);
+      return was.referenceDiff && was.referenceDiff !== now?.referenceDiff ? [{ was, now }] : [];
+    }),
+  );
+  const { kept = [], others = [] } = Object.groupBy(changed, ({ now }) => (now && !now.ref ? 'kept' : 'others'));
+  const lost = others.flatMap(({ was, now }) => {
+    const left = indexById(listAdded(now?.referenceDiff));
+    return listAdded(was.referenceDiff).flatMap((field) =>
+      left.has(field.id) ? [] : `${getName(was)}.${getName(field)}`,
+    );
+  });
+
+  return [
+    ...(kept.length > 0
+      ? [getText(undefined, 'POLYGLOT___ENTITIES_KEPT', { names: kept.map(({ was }) => getName(was)).join(', ') })]
+      : []),
+    ...(lost.length > 0 ? [getText(undefined, 'POLYGLOT___OWN_FIELDS_LOST', { names: lost.join(', ') })] : []),
+  ];
+};
+
+/** Without what stands below them. */
+const listAdded = (difference: ReferenceDiff | undefined): readonly TreeItem[] =>
+  [...(difference?.properties ?? []), ...(difference?.definitions?.properties ?? [])].flatMap((entry) =>
+    isAddedInReference(entry) ? [entry as TreeItem] : listAdded(entry),
+  );
