@@ -26,6 +26,8 @@ export interface Branch extends SelectedItem {
   readonly definition?: TreeItem;
   /** It belongs to a definition, which shows here by reference. */
   readonly isInReference: boolean;
+  /** Of a root: another model gives it its fields. */
+  readonly isDerived?: boolean;
   /** Its place among its siblings in the model. */
   readonly place: number;
   /** Missing where there is nothing below. */
@@ -56,6 +58,7 @@ export const findRootBranch = (model: Model, path: IdPath): Branch | undefined =
     path,
     ownPath: path,
     isInReference: false,
+    isDerived: definition !== undefined,
     place: 0,
     ...offerChildren({ model, path: definition ? [...path, definition.id] : path, passed: [] }, item),
   };

@@ -11,7 +11,7 @@ import type { Tree, TreeNode } from './tree.ts';
 export const isNodeDraggingPossible = ({ root }: Tree, { item, parent, isInReference }: TreeNode): boolean => {
   if (!parent) return false;
   if (isAddedInReference(item)) return !parent.isInReference || isAddedInReference(parent.item);
-  return !isInReference && isMovable(item) && !isDualityView(root.item);
+  return !isInReference && !root.isDerived && isMovable(item) && !isDualityView(root.item);
 };
 
 export interface TreeDrop {

@@ -116,7 +116,7 @@ const getSample = ({ centralPaneConfigJSON }: TargetConfigs, item: TreeItem): st
   const { dtdAbbreviation } = centralPaneConfigJSON.collectionLevel;
   const roles = [item['isPatternField'] ? 'patternfield' : '', isSubschema(item) ? 'subschema' : ''];
   const kinds = [...roles, typeOf(item), item.type ?? '', item.type === 'document' ? 'root' : ''];
-  return kinds.map((kind) => ownValue(dtdAbbreviation, kind)).find(Boolean) ?? '';
+  return kinds.map((kind) => ownValue(dtdAbbreviation, kind)).find(Boolean) ?? (item.type === 'any' ? '{*}' : '');
 };
 
 const limits = ['format', 'default', 'enum', 'pattern', 'minLength', 'maxLength', 'minimum', 'maximum'] as const;

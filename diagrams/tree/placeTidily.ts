@@ -6,10 +6,12 @@ interface Node {
 
 const siblingGap = 8;
 const cousinGap = 18;
+/** In the middle of thousands of fields, a parent would be screens away from any of its children. */
+const farthestBelowFirst = 200;
 
 /**
- * Gives each node its `y`: a parent in the middle of its children, and families as close as their columns allow. The
- * root's middle is at 0.
+ * Gives each node its `y`: a parent in the middle of its children, or near the first of many, and families as close as
+ * their columns allow. The root's middle is at 0.
  */
 export const placeTidily = (root: Node): void => {
   measureFamily(root);
@@ -44,7 +46,7 @@ const measureFamily = ({ height, children }: Node): Outline => {
     });
   });
 
-  const middle = ((tops[0] ?? 0) + (bottoms[0] ?? 0)) / 2;
+  const middle = Math.min(farthestBelowFirst, ((tops[0] ?? 0) + (bottoms[0] ?? 0)) / 2);
   for (const child of children) child.y -= middle;
   return {
     tops: [-height / 2, ...tops.map((top) => top - middle)],

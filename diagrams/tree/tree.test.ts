@@ -6,12 +6,14 @@ import type { Model } from '../../model/model.ts';
 import { entity, field, itemOf, modelOf } from '../../testing/documentModels.ts';
 import { createShopSource } from '../../testing/exampleShop.ts';
 import { getDrawing } from '../drawing.ts';
-import { countOverlaps, getCentre } from '../geometry/rectangles.ts';
+import { countOverlaps, getCentre, intersects } from '../geometry/rectangles.ts';
+import { getSight } from '../view.ts';
 import { collapseAtFirst } from './collapsing.ts';
 import { drawTreeSvg } from './drawTree.ts';
 import { findTreeDrop, isNodeDraggingPossible } from './dropPlaces.ts';
 import { findNeighbour, getSelectedObjectsOnDTD } from './selectNodes.ts';
 import { createTree, elbow, type TreeNode } from './tree.ts';
+import { getFirstView } from './treeViews.ts';
 
 const holder = (id: string, properties: readonly Field[]): Field => field(id, 'document', { properties });
 const reference = (id: string, ref: string): Field =>
@@ -34,12 +36,12 @@ const model = withDefinitions(
   [holder('address', [field('city', 'string'), reference('former', 'address')])],
 );
 
-const grow = (target: TargetConfigs = mongoDbTarget) => {
+const growFrom = (shown: Model, target: TargetConfigs = mongoDbTarget) => {
   const display = { displayName: 'business', enableAbbreviationMode: false, showsDetails: false } as const;
-  const tree = createTree({ target, model, display, path: ['orders'] })!;
+  const tree = createTree({ target, model: shown, display, path: ['orders'] })!;
   return { tree, at: (id: string) => tree.nodes.find(({ item }) => item.id.startsWith(id))! };
 };
-const { tree, at } = grow();
+const { tree, at } = growFrom(model);
 const idsOf = (nodes: readonly (TreeNode | undefined)[]) => nodes.map((node) => node?.item.id);
 
 test('references unfold until they would repeat, and the items of several types come first', () => {
@@ -68,6 +70,21 @@ test('each level is a column behind the widest node of the one before, and nothi
   ]);
 });
 
+test('a large tree opens on its root and its first fields, and a node that is sought comes half-way down', () => {
+  const fill = (id: string) =>
+    holder(
+      id,
+      Array.from({ length: 100 }, (_, index) => field(`${id}${index}`, 'string')),
+    );
+  const large = growFrom(withDefinitions([fill('a'), fill('b')]));
+  const pane = { width: 900, height: 700 };
+  const show = (selected?: TreeNode) => getSight(getFirstView(large.tree, { pane, kept: undefined, selected }), pane);
+
+  expect(['orders', 'a', 'a0'].map((id) => intersects(large.at(id), show()))).toEqual([true, true, true]);
+  expect(getCentre(show(large.at('b50'))).y).toBe(getCentre(large.at('b50')).y);
+  expect(countOverlaps(large.tree.nodes)).toBe(0);
+});
+
 test('of the styles that a target gives a node, the earlier one wins', () => {
   const dtd = [
     { value: { stroke: 'red', onclick: 'run()' }, dependency: { key: 'type', value: 'string' } },
@@ -75,7 +92,7 @@ test('of the styles that a target gives a node, the earlier one wins', () => {
   ];
   const pane = mongoDbTarget.centralPaneConfigJSON;
   const collectionLevel = { ...pane.collectionLevel, styleConfig: { field: { dtd } } };
-  const styled = grow({ ...mongoDbTarget, centralPaneConfigJSON: { ...pane, collectionLevel } });
+  const styled = growFrom(model, { ...mongoDbTarget, centralPaneConfigJSON: { ...pane, collectionLevel } });
 
   expect(['number', 'customer'].map((id) => styled.at(id).face.style)).toEqual([
     { stroke: 'red', strokeDasharray: [2, 3] },

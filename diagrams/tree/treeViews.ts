@@ -12,12 +12,10 @@ interface Showing {
 
 const margin = 40;
 
-/** A tree is for reading: it opens at its true size with the root at the left, however large it is. */
+/** A tree is for reading: it opens at its true size at its top, with the root in sight, however large it is. */
 export const getFirstView = ({ root, nodes, boundaries }: Tree, { pane, kept, selected }: Showing): View => {
-  const top = boundaries.y - margin;
-  const bottom = boundaries.y + boundaries.height + 2 * margin - pane.height;
-  const aroundRoot = root.y + root.height / 2 - pane.height / 2;
-  const fresh = { x: -margin, y: Math.round(Math.max(top, Math.min(aroundRoot, bottom))), zoom: 1 };
+  const withRoot = root.y + root.height + 3 * margin - pane.height;
+  const fresh = { x: -margin, y: Math.round(Math.max(boundaries.y - margin, withRoot)), zoom: 1 };
   const view = kept && nodes.some((node) => intersects(node, getSight(kept, pane))) ? kept : fresh;
 
   return selected && selected !== root ? jumpToNode(view, selected, pane) : view;

@@ -1,7 +1,12 @@
 import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import { addLayout, splitLayout } from '../../../formats/modelFile/layoutSettings.ts';
+import { isNodeDraggingPossible } from '../../../diagrams/tree/dropPlaces.ts';
+import { takeFrom, text } from '../../../testing/polyglotShop.ts';
+import { insertFields } from '../../../modelling/edits/fieldTree.ts';
+import { modelReplaced } from '../../store/mainModel.ts';
 import { createShopStore } from '../../../testing/exampleShop.ts';
+import { moveUpField } from '../../editing/fields/moveFields.ts';
 import { setSelectedObject } from '../../editing/selection/selectObjects.ts';
 import { openTab } from '../../editing/tabs/tabActions.ts';
 import { collapseAllNodeDTD, expandAllNodeDTD, unfoldToSelected } from './collapseNodes.ts';
@@ -81,4 +86,19 @@ test('the definitions of an entity have a tree of their own', () => {
   expect(outline()).toContain('customerId');
   dispatch(openTab({ id: 'customers', page: 'internaldefinitions' }));
   expect(outline()).toBe('Definitions');
+});
+
+test('of a derived entity only its own fields are dragged, and the others keep their order', () => {
+  const { dispatch, getState, actions, at, outline } = openCustomers();
+  const empty = { id: 'derived', appTarget: 'MONGODB', modelName: 'Derived', buckets: [], collections: [] };
+  const { model } = takeFrom({ target: mongoDbTarget, model: empty });
+  const { id = '', ref = '' } = model.collections?.[0] ?? {};
+  dispatch(modelReplaced({ model: insertFields(model, { parentPath: [id, ref] }, [text('extra')]) }));
+  dispatch(openTab({ id }));
+  const tree = getShownTree(getState())!;
+  expect(tree.nodes.filter((node) => isNodeDraggingPossible(tree, node))).toEqual([at('extra')]);
+
+  dispatch(moveUpField(at('fullName')));
+  actions.drop({ parent: tree.root, area: 'children', next: at('fullName'), paths: [at('extra').path], isCopy: false });
+  expect(outline()).toBe('customers .extra .fullName .customerId .home ..street');
 });

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { ItemCategory } from '../../../model/itemKinds.ts';
 import { getItemCategory } from '../../../modelling/itemCategory.ts';
 import { createShopStore } from '../../../testing/exampleShop.ts';
+import { modelReplaced } from '../../store/mainModel.ts';
 import { getOpenTabs } from '../../store/openTabs.ts';
 import { getHiddenContainers, hideContainers } from '../diagramViews/hiddenContainers.ts';
 import { openTab } from '../tabs/tabActions.ts';
@@ -24,6 +25,14 @@ test.each<[string, ItemCategory, string, string]>([
   const { shown, modelPage } = getOpenTabs(getState());
   expect(shown ? `${shown.id} ${shown.page}` : modelPage).toBe(expected);
   expect(getState().selection.selectedObject).toMatchObject({ category, path: ids.split('.') });
+});
+
+test('an external definition is shown on the page of those', () => {
+  const { dispatch, getState } = createShopStore();
+  const externalDefinitions = { id: 'external', type: 'definitions', properties: [] } as const;
+  dispatch(modelReplaced({ model: { ...getState().mainModel, externalDefinitions } }));
+  dispatch(goToObject({ category: 'definitions', path: ['shop', 'external'] }));
+  expect(getOpenTabs(getState()).modelPage).toBe('externaldefinitions');
 });
 
 test.each(['sales', 'orders', 'places'])('the container that hides %s is shown again, and no other', (id) => {
