@@ -61,6 +61,7 @@ export const CloudFilesDialog = ({ request, onAnswer }: DialogProps<CloudFilesRe
           isReady={checked.size > 0}
           onCancel={onAnswer}
         >
+          <ChosenCount tree={tree} />
           <label className="option">
             <input
               type="checkbox"
@@ -70,7 +71,6 @@ export const CloudFilesDialog = ({ request, onAnswer }: DialogProps<CloudFilesRe
             />
             {getText(target, 'MODAL_WINDOW___COMBINE_SCHEMAS')}
           </label>
-          <ChosenCount tree={tree} />
         </ModalButtons>
       }
     >

@@ -1,7 +1,7 @@
 import { findRegistry } from '../../config/connections/cloudConnections.ts';
 import type { ConnectionInfo } from '../../config/connections/connection.ts';
 import { getText } from '../../config/texts/getText.ts';
-import type { WantedFile } from '../../formats/databases/service.ts';
+import type { DownloadedFile, WantedFile } from '../../formats/databases/service.ts';
 import type { FileOutcome, ReadFile } from '../../formats/importing/channels.ts';
 import { combineFiles } from '../../formats/importing/combineFiles.ts';
 import { showSessionFailure } from '../connections/describeFailure.ts';
@@ -32,14 +32,7 @@ export const createCloudSource = (
         const chosen = copies.map(({ path, format, name }) => ({ path, format, remoteName: name }));
         const outcomes = await dispatch(readFiles(chosen, { combine, isSchema: registry !== undefined }));
 
-        const origins = new Map(copies.map(({ path, origin }) => [path, origin]));
-        const names = files.length > 1 ? files.map(({ name }) => name).join(', ') : fetched[0]?.origin;
-        const lineage = { kind: registry ?? 'targetFile', path: (registry ? connection.name : names) ?? '' } as const;
-        const named = outcomes.map((outcome): FileOutcome => ({
-          ...outcome,
-          path: origins.get(outcome.path) ?? outcome.path,
-          lineage,
-        }));
+        const named = withOrigins(outcomes, { connection, files, fetched });
         const read = named.filter((outcome): outcome is ReadFile => 'result' in outcome);
         return [
           ...(combineSchemas ? combineFiles(getTarget(getState()), read) : read),
@@ -53,3 +46,27 @@ export const createCloudSource = (
       }
     },
 });
+
+interface Fetching {
+  readonly connection: ConnectionInfo;
+  readonly files: readonly WantedFile[];
+  /** One for each of the files. */
+  readonly fetched: readonly DownloadedFile[];
+}
+
+/** Under the names that they have on the server. A registry's group or namespace becomes the container. */
+const withOrigins = (outcomes: readonly FileOutcome[], { connection, files, fetched }: Fetching): FileOutcome[] => {
+  const registry = findRegistry(connection);
+  const names = files.length > 1 ? files.map(({ name }) => name).join(', ') : fetched[0]?.origin;
+  const lineage = { kind: registry ?? 'targetFile', path: (registry ? connection.name : names) ?? '' } as const;
+  const places = new Map(fetched.map((file, place) => ['path' in file && file.path, place]));
+
+  return outcomes.map((outcome) => {
+    const place = places.get(outcome.path) ?? 0;
+    const path = fetched[place]?.origin ?? outcome.path;
+    if ('error' in outcome) return { ...outcome, path };
+
+    const group = registry && path.slice(0, -`/${files[place]?.name}`.length);
+    return { ...outcome, path, lineage, result: { ...outcome.result, ...(group && { containerName: group }) } };
+  });
+};

@@ -67,7 +67,8 @@ export const getChosenFiles = async (main: Peer, { target, listed, checked }: Ch
   for (const entry of [...listed.folders.values()].flatMap(({ entries }) => entries)) {
     const { kind, path } = entry;
     const versions = listed.versions.get(path)?.filter(({ id }) => checked.has(getNodeId(kind, path, id)));
-    if (versions?.length) files.push(versions.map(({ id }) => ({ ...entry, version: id })));
+    // The oldest first: where they are combined, the later one holds.
+    if (versions?.length) files.push(versions.toReversed().map(({ id }) => ({ ...entry, version: id })));
     else if (!checked.has(getNodeId(kind, path))) continue;
     else if (kind !== 'folder') files.push([entry]);
     else files.push((await listDeeply(main, path)).filter((each) => isOfTarget(target, each)));

@@ -2,7 +2,7 @@ import { globSync, mkdirSync, mkdtempSync, readFileSync, statSync, writeFileSync
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { cloudTypes, signInMethods } from '../../config/connections/cloudConnections.ts';
+import { azureAuthMethods, cloudTypes, signInMethods } from '../../config/connections/cloudConnections.ts';
 import { createMainProcess } from '../../main/mainProcess.ts';
 import { openSettings } from '../../main/settings/settings.ts';
 import { openNodeWindow } from '../../main/window/nodeWindow.ts';
@@ -13,6 +13,7 @@ import { refuseWith, startTableServer } from '../../testing/servers/tableServer.
 import { readInstance } from '../instances/readInstance.ts';
 import { createNewProjectHandle } from '../lifecycle/newModel/newModel.ts';
 import { loadPackages } from '../plugins/loadPackages.ts';
+import { modelReplaced } from '../store/mainModel.ts';
 import { reverseFromCloudStorage } from './readCloud.ts';
 
 vi.mock('../../main/window/openExternally.ts');
@@ -136,11 +137,59 @@ test('a schema of the target’s own kind goes to its plugin', async () => {
   ]);
 }, 90_000);
 
+test('topics of one name stay apart in their namespaces, and have one source', async () => {
+  const schema = { type: 'JSON', data: '{"properties": {"id": {}}}' };
+  await using server = await startTableServer({
+    'GET /admin/v2/namespaces/public': [],
+    'GET /admin/v2/schemas/public/eu/orders/schema': schema,
+    'GET /admin/v2/schemas/public/us/orders/schema': schema,
+  });
+  const { dispatch, getState, answer } = await openWindow();
+  dispatch(modelReplaced({ model: { ...getState().mainModel, isLineageEnabled: true } }));
+
+  const done = dispatch(reverseFromCloudStorage);
+  await answer('connections', cloud(cloudTypes.pulsarschr, server.origin));
+  await answer('cloudFiles', {
+    files: ['eu', 'us'].map((each) => ({ ...subjects('orders')[0], path: `${each}/orders` })),
+  });
+  await done;
+
+  expect(getState().mainModel).toMatchObject({
+    buckets: [{ name: 'eu' }, { name: 'us' }],
+    collections: [{}, {}],
+    sources: [{}],
+  });
+}, 90_000);
+
+test('neither the signature nor the key of a connection enters a log', async () => {
+  const { dispatch, answer, readLogs } = await openWindow();
+  const secrets = {
+    sharedAccessSignature: 'sv=1&se=MARKED',
+    privateKey: 'MARKED',
+    authMethod: azureAuthMethods.signature,
+  };
+
+  const done = dispatch(reverseFromCloudStorage);
+  await answer('connections', {
+    ...cloud(cloudTypes.azure, 'http://127.0.0.1:1/shop/files'),
+    storageAccount: 'shop',
+    ...secrets,
+  });
+  expect(JSON.stringify(await answer('messageBox'))).not.toContain('MARKED');
+  await answer('connections');
+  await done;
+
+  expect(readLogs()).toContain('sharedAccessSignature');
+  expect(readLogs()).not.toContain('MARKED');
+}, 90_000);
+
 test('a failure or a cancel halfway leaves the model, and neither copy, socket nor secret', async () => {
   await using server = await startTableServer({
     'GET /subjects': [],
     'GET /subjects/good/versions/latest': registered({}),
-    'GET /subjects/denied/versions/latest': refuseWith(403, { message: `Not for ${secretAccessKey}` }),
+    'GET /subjects/denied/versions/latest': refuseWith(403, {
+      message: `Not for ${secretAccessKey}, ${btoa(`key:${secretAccessKey}`)}`,
+    }),
     'GET /subjects/silent/versions/latest': () => {},
   });
   const { dispatch, getState, answer, listCopies, readLogs } = await openWindow();
@@ -153,7 +202,7 @@ test('a failure or a cancel halfway leaves the model, and neither copy, socket n
   };
 
   const failing = await start('denied');
-  expect(await answer('messageBox')).toMatchObject({ message: 'denied: Not for ***** (403 Forbidden)' });
+  expect(await answer('messageBox')).toMatchObject({ message: 'denied: Not for *****, ***** (403 Forbidden)' });
   await failing.done;
   expect(readLogs()).toContain('Not for *****');
   expect(readLogs()).not.toContain('MARKED');

@@ -1,10 +1,12 @@
-import { isCloudConnection } from '../../config/connections/cloudConnections.ts';
+import { isCloudConnection, type RegistryKeyword, registryTypes } from '../../config/connections/cloudConnections.ts';
 import type { ConnectionInfo, ConnectionInput, ConnectionTemplate } from '../../config/connections/connection.ts';
+import { createCloudTemplate } from '../../config/connections/forms/cloud.ts';
 import { parseMongoDbUri } from '../../config/connections/mongoDbUri.ts';
 import {
   getConnectionTemplate,
   getDatabaseConfig,
   getReScenario,
+  listCloudTypes,
 } from '../../config/connections/reverseEngineering.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { findText, getText } from '../../config/texts/getText.ts';
@@ -69,10 +71,10 @@ export const chooseConnection = (role: Partial<ListRole> = {}): Thunk<Promise<Co
     );
   };
 
-/** For the list of a target's storages and registries. */
-export const getCloudRole = (target: TargetConfigs): Partial<ListRole> => ({
+/** For the list of a target's storages and registries. A new connection is to the given registry at first. */
+export const getCloudRole = (target: TargetConfigs, registry?: RegistryKeyword): Partial<ListRole> => ({
   title: getText(target, 'CLOUDS___CONNECTIONS'),
-  template: getConnectionTemplate(target, { connectionSourceType: 'cloud' }),
+  template: createCloudTemplate(listCloudTypes(target), registry && registryTypes[registry]),
   helpUrl: undefined,
   sourceType: 'cloud',
   canTest: () => true,

@@ -24,8 +24,9 @@ export const applyFromPanel = (panel: Panel, numberOfDocuments: number): Thunk<P
     const shown = getPanelChoice(panel);
     const choice = { ...shown, options: { ...shown.options, numberOfDocuments } };
     const target = getTarget(getState());
+    const registry = findRegistryOfScript({ ...choice, target });
     const role = {
-      ...(findRegistryOfScript({ ...choice, target }) && getCloudRole(target)),
+      ...(registry && getCloudRole(target, registry)),
       title: getText(undefined, 'MODAL_WINDOW___APPLY_TO_INSTANCE'),
       action: getText(undefined, 'CENTRAL_PANE___APPLY_SCRIPT_TO_INSTANCE'),
       test: (connection: ConnectionInfo, run: LongRun) =>

@@ -1,6 +1,6 @@
 import { signInMethods } from '../../config/connections/cloudConnections.ts';
 import { textOf } from '../../model/objects.ts';
-import { createRegistryRequests, toList, toRecord } from './registryRequests.ts';
+import { createRegistryRequests, noRegistry, toList, toRecord } from './registryRequests.ts';
 import { toFolder, type Registry, type StoreContext } from './store.ts';
 
 const apiVersion = 'api-version=2022-10';
@@ -47,6 +47,7 @@ export const openAzureRegistry = (context: StoreContext): Registry => {
           body: JSON.stringify(body),
         },
       );
+      if (!headers['schema-version'] && !headers['schema-id']) throw new Error(noRegistry);
       return `Version ${headers['schema-version'] ?? ''}`.trim();
     },
   };

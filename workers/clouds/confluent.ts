@@ -1,5 +1,5 @@
 import { listRows, textOf } from '../../model/objects.ts';
-import { createRegistryRequests, getStatus, toBaseAddress, toList, toRecord } from './registryRequests.ts';
+import { createRegistryRequests, getStatus, noRegistry, toBaseAddress, toList, toRecord } from './registryRequests.ts';
 import type { RegisteredSchema, Registry, StoreContext } from './store.ts';
 
 export const openConfluent = ({ connection, send }: StoreContext): Registry => {
@@ -39,7 +39,7 @@ export const openConfluent = ({ connection, send }: StoreContext): Registry => {
       const headers = { 'content-type': 'application/vnd.schemaregistry.v1+json' };
       const { json } = await request(queryPath, { method: 'POST', headers, body: JSON.stringify(body) }).catch(explain);
       const { id } = toRecord(json);
-      if (id === undefined) throw new Error('The server answers, but not as a schema registry. Check the address.');
+      if (id === undefined) throw new Error(noRegistry);
       return `ID ${id}`;
     },
   };

@@ -1,4 +1,5 @@
 import { STATUS_CODES } from 'node:http';
+import { createTextHider } from '../../common/log/hideTexts.ts';
 import { isRecord, textOf } from '../../model/objects.ts';
 import type { SendRequest, ServerAnswer, ServerRequest } from '../databases/serverRequests.ts';
 
@@ -30,7 +31,8 @@ export const createRegistryRequests = ({ path = '', send, getAuthorization }: Re
     if (answer.statusCode < 300) return { headers: answer.headers, text, json };
 
     const status = `${answer.statusCode} ${STATUS_CODES[answer.statusCode] ?? ''}`.trim();
-    const reason = getErrorMessage(json);
+    // The session knows a password, but neither the token that was given for it nor how a header spells it.
+    const reason = createTextHider(authorization?.split(' ').slice(-1) ?? [])(getErrorMessage(json));
     throw Object.assign(new Error(reason ? `${reason} (${status})` : status), { status: answer.statusCode, reason });
   };
 };
@@ -59,8 +61,10 @@ const getErrorMessage = (body: unknown): string | undefined => {
 export const getStatus = (error: unknown): unknown => (error as { readonly status?: unknown }).status;
 
 /** A wrong address may well lead to a page that says "OK". */
+export const noRegistry = 'The server answers, but not as a schema registry. Check the address.';
+
 export const toList = (value: unknown): readonly string[] => {
-  if (!Array.isArray(value)) throw new Error('The server answers, but not as a schema registry. Check the address.');
+  if (!Array.isArray(value)) throw new Error(noRegistry);
   return value.map(String);
 };
 

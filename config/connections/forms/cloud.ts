@@ -6,12 +6,12 @@ import type { ConnectionInput, ConnectionTemplate } from '../connection.ts';
 import { certificate, file, filled, nameInput, optionsOf, password, select, text } from './inputs.ts';
 
 /** One form for all storages and registries that a target has. The type decides what is shown of it. */
-export const createCloudTemplate = (types: readonly CloudType[]): ConnectionTemplate => {
+export const createCloudTemplate = (types: readonly CloudType[], preferred?: CloudType): ConnectionTemplate => {
   const list = (tab: keyof CloudForm) =>
     types.flatMap((type) => forms[type][tab].map((input) => onlyFor(equals('connectionType', type), input)));
   const typeInput = select('connectionType', 'Connection type', {
     options: optionsOf(...types),
-    defaultValue: types[0],
+    defaultValue: types.find((type) => type === preferred) ?? types[0],
     description: getText(undefined, 'DATABASE_CONNECTIONS___COMMON_CONNECTION_TYPE_DESCRIPTION'),
   });
 
