@@ -6,10 +6,11 @@ type FieldTypes = readonly PluginFieldType[];
 
 /** How a plugin's types nest, read from what each type says of itself. */
 export const getParentChildMapConfig = (types: FieldTypes): ParentChildMap => {
-  // The first of a family stands for it, unless one says so itself. JSON text is the last choice.
-  const children = types
-    .filter(hasParent)
-    .toSorted((left, right) => Number(Boolean(left.jsonType)) - Number(Boolean(right.jsonType)));
+  // The first of a family stands for it, unless one says so itself. JSON text is the last choice, but for the
+  // subquery, which only a view can hold.
+  const rank = ({ name, jsonType }: PluginFieldType): number =>
+    name === 'joinSubquery' ? 2 : Number(Boolean(jsonType));
+  const children = types.filter(hasParent).toSorted((left, right) => rank(left) - rank(right));
   return {
     contain: collect(types, ({ defaultValues }) =>
       defaultValues.childValueType ? [defaultValues.childValueType].flat() : undefined,

@@ -56,7 +56,7 @@ export const fieldActions: LevelActions = {
 };
 
 export const relationshipActions: LevelActions = {
-  changeAction: 'changeRelationshipCustomProperty',
+  changeAction: 'changeCustomRelationshipProperty',
   addAction: 'addRelationshipGroupItem',
   removeAction: 'removeRelationshipGroupItem',
   moveAction: 'moveRelationshipGroupItem',

@@ -9,6 +9,8 @@ import type { Document } from '../../model/document.ts';
 import type { ErdLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import { updateModel } from '../../modelling/adapters/versionAdapters.ts';
+import { spreadCustomProperties } from '../../modelling/relationships/customProperties.ts';
+import { mapRelationships } from '../../modelling/relationships/mapRelationships.ts';
 import { adaptModelOnOpen } from './fieldTypes.ts';
 import { splitGraphRelationshipData } from './graphConnections.ts';
 import { adaptModel, type Log } from './oldForms/adaptModel.ts';
@@ -54,7 +56,10 @@ export const readModelFile = (
       onFailure: (error) => log?.({ kind: 'error', title: 'Updating model', data: toPlainError(error) }),
     });
     const split = checkFeature(target, 'relationships.hasData') ? splitGraphRelationshipData(adapted) : adapted;
-    const document = repairDocument({ model: split, layout }, target);
+    const document = repairDocument(
+      { model: mapRelationships(split, (each) => spreadCustomProperties(target, each)), layout },
+      target,
+    );
     return { kind: 'document', document, toArrange: withoutMadeUpBoxes(document, layout) };
   } catch (error) {
     onFailure?.(error);

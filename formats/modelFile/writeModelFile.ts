@@ -11,6 +11,8 @@ import { completeGraphs } from '../../diagrams/graph/graphLayout.ts';
 import type { Document } from '../../model/document.ts';
 import { adaptItemOnSave } from './fieldTypes.ts';
 import { joinRelationshipsAndData } from './graphConnections.ts';
+import { gatherCustomProperties } from '../../modelling/relationships/customProperties.ts';
+import { mapRelationships } from '../../modelling/relationships/mapRelationships.ts';
 import { keysBesideModel, persistenceSchemaVersion } from './header.ts';
 import { addLayout } from './layoutSettings.ts';
 import { createItemPrinter, printItemsAhead, printModel } from './printModel.ts';
@@ -33,7 +35,8 @@ export const printModelInChunks = ({
   applicationVersion,
   fileId,
 }: ModelToWrite): readonly string[] => {
-  const { model, layout } = document;
+  const { layout } = document;
+  const model = mapRelationships(document.model, (each) => gatherCustomProperties(target, each));
   const { definitions, externalDefinitions, vodaravoDefinitions } = model;
   const adapt = getAdapter(target);
   const beginning = { id: '', modelName: '', appTarget: '', dbVendor: target.target.name, persistenceSchemaVersion };

@@ -7,6 +7,7 @@ import { getNewGuid, type Id } from '../../model/ids.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import { isRecord } from '../../model/objects.ts';
 import { type RelationshipRecord, relationshipTypes } from '../../model/relationship.ts';
+import { spreadCustomProperties } from '../relationships/customProperties.ts';
 import { hasRelationshipLevels } from '../relationships/rules.ts';
 import { getEntityModelConfig, getStructuredDefault, type Values } from './defaults.ts';
 import { getCheckedName } from '../names/uniqueNames.ts';
@@ -39,13 +40,13 @@ export const getRelationship = ({
     ...getEntityModelConfig(target, 'relationship', data),
   };
 
-  return {
+  return spreadCustomProperties(target, {
     ...values,
     ...data,
     id,
     name: name ?? getCheckedName({ name: values.name, fieldKeyword: 'name', siblings: relationships }),
     ...(level && { level }),
-  };
+  });
 };
 
 /**

@@ -64,6 +64,7 @@ const fieldKeys = [
   'multipleParentType',
   'containerLevelKey',
   'hasERDDivider',
+  'joinedCollectionRefIdPath',
   'foreignCollection',
   'foreignField',
   'relationshipType',

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef } from 'react';
+import { useEffect, useLayoutEffect, useMemo, useRef } from 'react';
 import { shallowEqual } from 'react-redux';
 import { getText } from '../../config/texts/getText.ts';
 import type { AnyItem } from '../../model/field.ts';
@@ -35,6 +35,7 @@ export const PropertiesPane = () => {
   );
   const names = useMemo(() => shown?.tabs.map(({ tabName }) => tabName) ?? [], [shown]);
   const body = useNameFocus(isNameAsked, names[0]);
+  useFirstTabOfKind({ modelId: model.id, category: selected.category, firstTab: names[0] });
   if (!shown) return null;
 
   const { owner, tabs } = shown;
@@ -117,4 +118,21 @@ const useNameFocus = (isAsked: boolean, firstTab: string | undefined) => {
     dispatch(nameFieldFocused());
   }, [isAsked, firstTab, dispatch]);
   return body;
+};
+
+interface ShownKind {
+  readonly modelId: string;
+  readonly category: string;
+  readonly firstTab: string | undefined;
+}
+
+/** Another kind of item begins on its first tab. A model that is opened comes with the tab that it was left on. */
+const useFirstTabOfKind = ({ modelId, category, firstTab }: ShownKind): void => {
+  const dispatch = useWindowDispatch();
+  const last = useRef({ modelId, category });
+  useLayoutEffect(() => {
+    const isOtherKind = last.current.modelId === modelId && last.current.category !== category;
+    last.current = { modelId, category };
+    if (isOtherKind && firstTab) dispatch(propertiesTabShown(firstTab));
+  }, [dispatch, modelId, category, firstTab]);
 };

@@ -10,6 +10,8 @@ import { exampleTarget } from '../../../testing/examplePlugin.ts';
 import { findFaults } from '../../../testing/invariants.ts';
 import { classesTarget } from '../../../testing/nestingPlugins.ts';
 import { graphTarget } from '../../../testing/unusualTargets.ts';
+import { emptyLayout } from '../../../model/layout.ts';
+import { prepareModelContentForSave } from '../writeModelFile.ts';
 import { readModelFile } from '../readModelFile.ts';
 
 const open = (target: TargetConfigs, content: object) => {
@@ -210,6 +212,19 @@ test('custom properties of a relationship go into their blocks and groups, unles
     { timing: { since: 2020 } },
   ]);
   expect(model.relationships?.[0]?.customProperties).toEqual({ note: 'stays' });
+});
+
+test('what a plugin adds to relationships is a property of theirs, and among the custom ones in the file', () => {
+  const target = plugin('owned', { model_level: { modelLevelConfig: [{}, { structure: [input('owner')] }] } }, {});
+  const customProperties = { owner: 'ann', note: 'stays' };
+  const { model } = open(target, { relationships: [{ GUID: 'a', customProperties }] });
+  const document = { model, layout: emptyLayout };
+  expect(document.model.relationships).toMatchObject([{ owner: 'ann', customProperties: { note: 'stays' } }]);
+
+  const [saved] = JSON.parse(
+    prepareModelContentForSave({ document, target, applicationVersion: '1.0.0' }),
+  ).relationships;
+  expect([saved.owner, saved.customProperties]).toEqual([undefined, customProperties]);
 });
 
 test('the content of an old MarkLogic entity moves up, with the relationships that lead into it', () => {

@@ -1,10 +1,9 @@
 import type { TargetConfigs } from '../../../config/target.ts';
 import { getNewGuid } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
-import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import { isBlank, omit, pick, withChanges } from '../../../model/objects.ts';
-import type { RelationshipRecord } from '../../../model/relationship.ts';
+import { mapRelationships } from '../../../modelling/relationships/mapRelationships.ts';
 
 /** Relationships between whole entities had no container and no lists, and kept lines and ends that were long gone. */
 export const fixRelationshipProperties = (model: Model): Model => {
@@ -51,6 +50,3 @@ export const adaptRelationshipComplexCustomProperties = (model: Model, target: T
     }, original),
   );
 };
-
-const mapRelationships = (model: Model, change: (relationship: RelationshipRecord) => RelationshipRecord): Model =>
-  withChanges(model, { relationships: model.relationships && mapList(model.relationships, change) });

@@ -1,3 +1,5 @@
+import type { TargetConfigs } from '../../../config/target.ts';
+import { gatherCustomProperties } from '../../../modelling/relationships/customProperties.ts';
 import { memoize } from '../../../common/memoize.ts';
 import type { LevelConfig } from '../../../config/descriptors/levelConfig.ts';
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
@@ -27,7 +29,7 @@ import { cleanUpStructuresReferences } from './structureReferences.ts';
 // What the methods of a plugin are handed. Schemas are texts; an item's properties are records, one for each tab.
 
 export const collectEntityData = async (job: ScriptJob, entity: Entity) => {
-  const relationships = getRelationshipsOfChild(job.model, entity.id);
+  const relationships = forPlugin(job, getRelationshipsOfChild(job.model, entity.id));
 
   return {
     ...getSharedData(job),
@@ -59,7 +61,10 @@ export const collectViewData = (job: ScriptJob, view: View) => {
 export const collectBucketData = async (job: ScriptJob, chosen: ChosenContainer) => ({
   ...getSharedData(job),
   ...(await getContainerRecord(job, chosen)),
-  relationships: chosen.entities.flatMap(({ id }) => getRelationshipsOfChild(job.model, id)),
+  relationships: forPlugin(
+    job,
+    chosen.entities.flatMap(({ id }) => getRelationshipsOfChild(job.model, id)),
+  ),
 });
 
 export const collectModelData = async (job: ScriptJob, chosen: readonly ChosenContainer[]) => {
@@ -70,7 +75,7 @@ export const collectModelData = async (job: ScriptJob, chosen: readonly ChosenCo
   return {
     ...getSharedData(job),
     level: 'model',
-    modelData: { ...getModelData(job.model), relationships: job.model.relationships ?? [] },
+    modelData: { ...getModelData(job.model), relationships: forPlugin(job, job.model.relationships ?? []) },
     containers,
   };
 };
@@ -213,6 +218,9 @@ const getCollectionRefsDefinitionsMap = (job: ScriptJob, views: readonly View[])
       bucket: getContainerData(job, entity && findContainer(job, entity)),
     };
   });
+
+const forPlugin = ({ target }: { readonly target: TargetConfigs }, relationships: readonly RelationshipRecord[]) =>
+  relationships.map((each) => gatherCustomProperties(target, each));
 
 const getRelationshipsOfChild = ({ relationships }: Model, id: Id): readonly RelationshipRecord[] =>
   (relationships && groupByChild(relationships).get(id)) ?? [];

@@ -31,7 +31,7 @@ test('Shift-click selects what lies between, up and down, and can be done again 
   const up = handleShiftSelection({ ...state(b), ...down }, a, shown);
   expect(up).toEqual({ selectedObjects: [a, b], lastSelectedElement: b });
   expect(handleShiftSelection({ ...state(b), ...up }, other, shown)).toEqual(up);
-  expect(handleShiftSelection(state(a), d, [c, d]).selectedObjects).toEqual([]);
+  expect(handleShiftSelection(state(a), d, [c, d]).selectedObjects).toEqual([a]);
 });
 
 test('the properties pane keeps what it shows while more is selected, and diagrams show all of it', () => {

@@ -39,7 +39,13 @@ export const handleShiftSelection = (
   const { selectedObject, selectedObjects, lastSelectedElement: anchor = pick(selectedObject) } = state;
   const find = ({ path }: SelectedItem): number => shown.findIndex((row) => isSamePath(row.path, path));
   const [from, to] = [find(anchor), find(clicked)].toSorted((one, other) => one - other) as [number, number];
-  if (from < 0 || !areSiblings(anchor, clicked)) return { selectedObjects, lastSelectedElement: anchor };
+  if (from < 0 || !areSiblings(anchor, clicked)) {
+    // An empty list would select nothing at all.
+    return {
+      selectedObjects: selectedObjects.length > 0 ? selectedObjects : [pick(selectedObject)],
+      lastSelectedElement: anchor,
+    };
+  }
 
   const between = shown.slice(from, to + 1).filter((row) => areSiblings(row, anchor));
   return { selectedObjects: between.map(pick), lastSelectedElement: anchor };

@@ -30,7 +30,7 @@ export const isEnableDuplicate = (context: SelectedContext): boolean => {
 export const isEnableDeleteItem = (context: SelectedContext): boolean => {
   const { target, category, item } = context;
   if (item?.quorvelanMeta?.disableDelete) return isSource(item);
-  if (!isEnableClipboardOption(category) && category !== 'relationship') return false;
+  if (!isEnableClipboardOption(category) && category !== 'relationship' && category !== 'graphConnection') return false;
   if (isRootOfTree(context)) return false;
   if (item?.['partitionKey'] && checkFeature(target, 'partitionKeys.disableDelete')) return false;
 
