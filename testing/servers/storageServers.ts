@@ -5,6 +5,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { gunzipSync } from 'node:zlib';
 import { type CloudConnection, cloudTypes } from '../../config/connections/cloudConnections.ts';
 import { mapAtOnce } from '../../common/mapAtOnce.ts';
 import { listen } from './listen.ts';
@@ -75,7 +76,12 @@ export const startGoogleStorage = async (files: StoredFiles): Promise<TestStorag
       const file = files[decodeURIComponent(pathname.replace('/storage/v1/b/files/o/', ''))];
       if (file === undefined) return answer(404, { error: { message: 'The specified bucket does not exist.' } });
       const [from, to = 0] = headers.range?.match(/\d+/g)?.map(Number) ?? [];
-      response.writeHead(206).end(Buffer.from(file).subarray(from, to + 1));
+      // What is stored compressed is unpacked for whoever doesn't take it so, and whole.
+      const isPacked = file[0] === 0x1f;
+      if (isPacked && headers['accept-encoding'] !== 'gzip') return void response.end(gunzipSync(file));
+      response
+        .writeHead(206, isPacked ? { 'content-encoding': 'gzip' } : {})
+        .end(Buffer.from(file).subarray(from, to + 1));
     }),
   );
   const folder = mkdtempSync(join(tmpdir(), 'google-'));

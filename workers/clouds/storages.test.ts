@@ -99,6 +99,7 @@ test('Google’s client gets a token for its key file, and reads pages and range
     ],
   });
   expect(String(await storage.readRange('new sales/wrong+ü.parquet', { fromByte: 5, toByte: 6 }))).toBe('is');
+  expect([...(await storage.readRange('new sales/sale.json', { fromByte: 0, toByte: 1 }))]).toEqual([0x1f, 0x8b]);
   await expect((await open(`${google.origin}/other`)).list({ folder: '' })).rejects.toThrow('bucket does not exist');
   await close();
 }, 90_000);

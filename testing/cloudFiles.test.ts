@@ -1,0 +1,31 @@
+import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { openSettings } from '../main/settings/settings.ts';
+import { mainWindowId, openApplication } from '../main/window/openApplication.ts';
+import { createPerson } from './person.ts';
+import { startS3 } from './servers/storageServers.ts';
+
+test('a person opens a folder of a bucket, and makes a model of one of its files', { timeout: 120_000 }, async () => {
+  await using s3 = await startS3({ 'shop/orders.json': '{"total": 2.5}', 'shop/visits.json': '{"at": 1}' });
+  const settings = openSettings(mkdtempSync(join(tmpdir(), 'cloud-files-')));
+  settings.setSecret('connections', [{ ...s3.connection, id: 'lake' }]);
+  const application = await openApplication({ isHidden: true, isMeasured: true, settings, onClose: () => {} });
+  onTestFinished(application.close);
+  const page = (await application.windows.whenConnected(mainWindowId)).page!.driver;
+  const { click, see, findBox, getDocument } = createPerson(page);
+
+  for (const name of ['Tools', 'Reverse-Engineer', 'Cloud Storage and Schema Registries...', 'Create'])
+    await click(name);
+  await page.waitForSelector('.connection-list [aria-selected="true"]');
+  await click('Connect');
+  await (await page.waitForSelector('[role="treeitem"][title="shop"] .tree-toggle'))!.click();
+  await see('orders.json');
+  await page.waitForFunction(() => globalThis.measuring!.store.getState().longRuns.length === 0);
+  await click('orders.json');
+  await click('Reverse-Engineer');
+  await findBox('orders');
+
+  expect((await getDocument()).model.collections).toMatchObject([{ properties: [{ name: 'total' }] }]);
+});
