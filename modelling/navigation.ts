@@ -1,5 +1,4 @@
 import { memoize } from '../common/memoize.ts';
-import type { Entity } from '../model/entity.ts';
 import type { Definition, Definitions, ReferenceDiff, TreeItem } from '../model/field.ts';
 import type { Id, IdPath } from '../model/ids.ts';
 import { findInLists, indexById } from '../model/indexById.ts';
@@ -61,9 +60,6 @@ export const getModelDefinitionReferenceDiff = (model: Model, definition: TreeIt
 /** Whether the item at the path was added in a polyglot reference: its definition doesn't have it. */
 export const isReferenceDiffField = (model: Model, path: IdPath): boolean =>
   isAddedInReference(getItemByPath(model, path));
-
-export const getRootEntity = (model: Model, path: IdPath): Entity | undefined =>
-  indexById(model.collections).get(path[0] ?? '');
 
 interface Descent {
   readonly model: Model;

@@ -1,7 +1,7 @@
 import type { Id } from '../../model/ids.ts';
 import { move, without } from '../../model/lists.ts';
 import { withChanges } from '../../model/objects.ts';
-import { changeDiagramView, changeErdDefinitions, findDiagramView, hasId, mergeById } from '../../model/layoutLists.ts';
+import { changeDiagramView, changeErdDefinitions, findDiagramView, hasId } from '../../model/layoutLists.ts';
 import type { AnnotationBox, DiagramType, ErdBox, ErdLayout } from '../../model/layout.ts';
 
 /** The boxes of annotations and rectangles, and the order in which they are painted. */
@@ -45,32 +45,7 @@ export const dropDecorativeSymbol = (layout: ErdLayout, annotationId: Id): ErdLa
   });
 };
 
-type AnnotationSettings = Partial<AnnotationBox> & { readonly id: Id };
 
-/** Takes over the size, colour and place of each annotation that the list names. */
-export const updateDecorativeSymbolErd = (
-  layout: ErdLayout,
-  settings: readonly AnnotationSettings[],
-  isForDefinitions = false,
-): ErdLayout => {
-  const changes = new Map(settings.map((each) => [each.id, pickGeometry(each)]));
-  return changeAnnotations(layout, (boxes) => mergeById(boxes, changes), isForDefinitions);
-};
-
-const geometryKeys = ['width', 'height', 'color', 'x', 'y'] as const;
-
-const pickGeometry = (settings: AnnotationSettings): Partial<AnnotationBox> =>
-  Object.fromEntries(geometryKeys.filter((key) => key in settings).map((key) => [key, settings[key]]));
-
-export const updateDecorativeSymbol = (
-  layout: ErdLayout,
-  annotationId: Id,
-  data: Partial<AnnotationBox>,
-): ErdLayout => {
-  const changes = new Map([[annotationId, data]]);
-  const isOfDefinitions = !hasId(layout.decorativeSymbols, annotationId);
-  return changeAnnotations(layout, (boxes) => mergeById(boxes, changes), isOfDefinitions);
-};
 
 const changeAnnotations = (
   layout: ErdLayout,

@@ -23,12 +23,6 @@ type BoxList = 'entities' | 'buckets';
 export const resizeCollection = (layout: ErdLayout, { id, width, height }: ResizedBox): ErdLayout =>
   changeBox(layout, id, { width, height });
 
-export const resizeDiagramViewItem = (
-  layout: ErdLayout,
-  { diagramId, id, width, height }: ResizedBox & { readonly diagramId: Id },
-  list: BoxList,
-): ErdLayout => changeViewBoxes({ layout, diagramId, list, changes: new Map([[id, { width, height }]]) });
-
 export const moveCollection = (layout: ErdLayout, box: MovedBox): ErdLayout => moveCollections(layout, [box]);
 
 /** Each box moves where it is found first: entities, annotations, then those of the definitions' diagram. */
@@ -52,12 +46,6 @@ export const moveCollections = (layout: ErdLayout, boxes: readonly MovedBox[]): 
 
   return withChanges(layout, { erd, decorativeSymbols, erdDefinitions });
 };
-
-export const moveDiagramViewItem = (
-  layout: ErdLayout,
-  { diagramId, id, x, y }: MovedBox & { readonly diagramId: Id },
-  list: BoxList,
-): ErdLayout => changeViewBoxes({ layout, diagramId, list, changes: new Map([[id, { x, y }]]) });
 
 export const moveDiagramViewCollections = (layout: ErdLayout, boxes: readonly MovedBox[], diagramId: Id): ErdLayout =>
   changeBoxes(layout, new Map(boxes.map(({ id, x, y }) => [id, { x, y }])), diagramId);

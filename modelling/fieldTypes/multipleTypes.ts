@@ -66,13 +66,6 @@ export const getFieldPropertiesWithPathToParentField = ({
   return part ? { properties: part.properties, type, path: [...path, part.id] } : { type: typeOf(field), path };
 };
 
-/** The part holds what the field has as this type, so it is called like the type. */
-export const resolveMultipleStructureFieldName = (part: Field): string => {
-  const type = part['multipleParentType'];
-
-  return typeof type === 'string' ? type : (part.name ?? '');
-};
-
 /** The parts that hold the children of a field of several types: one for its document, one for its array. */
 export const getPropertiesOfMultipleTypes = ({
   target,

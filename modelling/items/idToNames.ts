@@ -1,10 +1,5 @@
 import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
-import type { IdToNameHashTable } from '../../model/model.ts';
-
-/** The names of items and of all below them, by id. */
-export const getIdToNameHashTableFromProperties = (items: readonly TreeItem[] | undefined): IdToNameHashTable =>
-  Object.fromEntries(listNames(items));
 
 /** The name that a person gave it. Entities have theirs under a key of its own. */
 export const getName = (item: Pick<TreeItem, 'name'> & { readonly collectionName?: unknown }): string =>

@@ -16,7 +16,6 @@ import {
   hasCompositeKey,
   type MarkedDescriptor,
 } from './fieldKeys.ts';
-import { getKeyLinksOfEntity } from './keyLinks.ts';
 
 const marks = {
   primary: 'pk',
@@ -134,18 +133,6 @@ const marksByPath = memoize((relationships: readonly RelationshipRecord[]) => {
 
 const add = (byPath: Map<string, Set<string>>, key: string, mark: string): void => {
   byPath.set(key, (byPath.get(key) ?? new Set()).add(mark));
-};
-
-/** The field as part of its entity's partition key, when that key names it. */
-export const prepareFieldForKey = (target: TargetConfigs, field: Field, entity: Entity): Field => {
-  const keyword = 'compositePartitionKey';
-  const links = getKeyLinksOfEntity(target, entity).get(field.id) ?? [];
-  const isPart = links.some(
-    ({ parentFieldKeyword, logicType }) => parentFieldKeyword === keyword && logicType === 'tagInput',
-  );
-  if (!isPart || field[keyword]) return field;
-
-  return { ...field, compositeKey: [...getCompositeKeywords(field), keyword], [keyword]: true };
 };
 
 /** Whether a field counts as a primary key, and whether its place among the keys is fixed. */

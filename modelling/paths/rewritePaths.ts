@@ -2,7 +2,7 @@ import { getStructurePathsByFieldType, mapPropertyByStructurePaths } from '../..
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Container } from '../../model/container.ts';
-import type { Definitions, TreeItem } from '../../model/field.ts';
+import type { Definitions } from '../../model/field.ts';
 import type { IdMap, IdPath } from '../../model/ids.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
@@ -93,10 +93,3 @@ const rewriteKeys = <Item extends object>(item: Item, keys: readonly string[], r
 };
 
 const isPath = (value: readonly unknown[]): value is IdPath => typeof value[0] === 'string';
-
-/** The paths that one item stores, under these keywords. */
-export const replacePathInProperties = <Item extends TreeItem>(
-  item: Item,
-  keywords: readonly string[],
-  change: PathChange,
-): Item => rewriteKeys(item, keywords, createRewriter([change]));

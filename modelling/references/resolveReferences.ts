@@ -27,13 +27,6 @@ export const resolveRefsInProperties = <Item extends TreeItem>(
     return properties === item.properties ? item : { ...item, properties };
   });
 
-/**
- * A field with all that the definitions hold that it, and the fields in it, refer to. Where definitions multiply without
- * measure, the later references stay references.
- */
-export const resolveReference = (field: Field, resolution: Resolution): Field =>
-  resolve(field, resolution, startUnfolding());
-
 const allKinds: readonly ReferenceType[] = ['internal', 'model', 'external', 'vodaravo', 'collectionReference'];
 
 const resolve = (field: Field, resolution: Resolution, entered: Unfolding): Field => {

@@ -52,24 +52,6 @@ export const canHaveRelationship = (target: TargetConfigs, first: TreeItem, seco
   return getRelatedTypes(target, second).some((type) => types.includes(type));
 };
 
-/** Whether the fields at two paths may not be joined, because of their types or because one of them is gone. */
-export const isRelationshipFieldsDiffTypes = ({
-  target,
-  model,
-  paths,
-}: {
-  readonly target: TargetConfigs;
-  readonly model: Model;
-  readonly paths: readonly [IdPath, IdPath];
-}): boolean => {
-  const [first, second] = paths.map((path) => {
-    const field = getItemByPath(model, path);
-    return isReference(field) ? getItemByPath(model, field?.refIdPath ?? []) : field;
-  });
-
-  return !first || !second || !canHaveRelationship(target, first, second);
-};
-
 /** The strongest type that both fields allow. Empty when they allow none. */
 export const getDefaultRelationshipType = (target: TargetConfigs, fields: readonly TreeItem[]): string =>
   Object.values(relationshipTypes).find((relationshipType) =>

@@ -107,8 +107,6 @@ interface ExistingFields {
 
 /** Puts copies of fields that were picked elsewhere in the place of a field, or behind its last sibling. */
 export const insertExistField = (request: ExistingFields): Thunk => addExisting('insert', request);
-export const appendExistField = (request: ExistingFields): Thunk => addExisting('append', request);
-
 const addExisting = (placing: Placing, { path, fields }: ExistingFields): Thunk =>
   function addExistingFieldsAction(dispatch, getState) {
     const { parentPath, index } = findPlace(getState().mainModel, path, placing);
