@@ -45,8 +45,6 @@ export const dropDecorativeSymbol = (layout: ErdLayout, annotationId: Id): ErdLa
   });
 };
 
-
-
 const changeAnnotations = (
   layout: ErdLayout,
   change: (boxes: readonly AnnotationBox[]) => readonly AnnotationBox[],
