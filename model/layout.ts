@@ -31,6 +31,8 @@ export interface ErdLayout {
   readonly expandWidth?: boolean;
   readonly expandHeight?: boolean;
 
+  /** The boxes were measured with technical names in them, not with business names. */
+  readonly fitsTechnicalNames?: true;
   readonly erdBackgroundColor?: ColorValue;
   readonly renderAllErdEntites?: boolean;
   readonly relationshipUpdateDisabled?: boolean;

@@ -1,3 +1,4 @@
+import { withShownNames } from '../editing/names/shownNames.ts';
 import { readOnlyModes } from '../frame/readOnlyMode.ts';
 import { redo, undo } from '../store/history.ts';
 import {
@@ -28,7 +29,7 @@ export const windowCommands: Partial<Record<CommandId, Command>> = {
     shortcut: 'Ctrl+Z',
     isVisible: isModelOpen,
     isEnabled: (state) => isModelShown(state) && state.history.undoable.length > 0,
-    run: undo,
+    run: withShownNames(undo),
   },
   redo: {
     text: 'MAIN_MENU___REDO',
@@ -37,7 +38,7 @@ export const windowCommands: Partial<Record<CommandId, Command>> = {
     otherShortcut: 'Ctrl+Shift+Z',
     isVisible: isModelOpen,
     isEnabled: (state) => isModelShown(state) && state.history.redoable.length > 0,
-    run: redo,
+    run: withShownNames(redo),
   },
   toggleToolbar: {
     text: 'MAIN_MENU___TOOLBAR',

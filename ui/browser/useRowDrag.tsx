@@ -28,6 +28,14 @@ export const useRowDrag = () => {
     return { row, isOpen, height: (event.clientY - top) / height };
   };
   const isCopy = (event: DragEvent): boolean => event.ctrlKey || event.metaKey;
+  const offerDrop = (event: DragEvent): void => {
+    const over = readDrop(event);
+    const place = over && findDropPlace(getState(), over);
+    setDrop(place && { key: over.row.key, position: place.position });
+    if (!place) return;
+    event.preventDefault();
+    event.dataTransfer.dropEffect = isCopy(event) && place.kind === 'fields' ? 'copy' : 'move';
+  };
 
   return {
     drop,
@@ -41,14 +49,9 @@ export const useRowDrag = () => {
       event.dataTransfer.effectAllowed = 'copyMove';
       event.dataTransfer.setData('text/plain', element?.title ?? '');
     },
-    onDragOver: (event: DragEvent) => {
-      const over = readDrop(event);
-      const place = over && findDropPlace(getState(), over);
-      setDrop(place && { key: over.row.key, position: place.position });
-      if (!place) return;
-      event.preventDefault();
-      event.dataTransfer.dropEffect = isCopy(event) && place.kind === 'fields' ? 'copy' : 'move';
-    },
+    // Whoever lets go in the moment of entering a row gets no "dragover".
+    onDragEnter: offerDrop,
+    onDragOver: offerDrop,
     onDragLeave: () => setDrop(undefined),
     onDrop: (event: DragEvent) => {
       const over = readDrop(event);

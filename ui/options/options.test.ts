@@ -12,6 +12,12 @@ import { addBucket } from '../editing/containers/addBucket.ts';
 import { bucketPasswordKey, loadBucketPassword } from '../editing/containers/bucketPassword.ts';
 import { getDiagramSource } from '../editing/diagramViews/diagramSource.ts';
 import { toggleNameAppearance } from '../editing/names/namingConvention.ts';
+import { renameItem } from '../editing/names/renameItem.ts';
+import { toggleShownNames, withShownNames } from '../editing/names/shownNames.ts';
+import { showDocument } from '../lifecycle/opening/showDocument.ts';
+import { getDocument } from '../store/document.ts';
+import { redo, undo } from '../store/history.ts';
+import { createShopStore } from '../../testing/exampleShop.ts';
 import { createNewProjectHandle } from '../lifecycle/newModel/newModel.ts';
 import { loadPackages } from '../plugins/loadPackages.ts';
 import { reloadCustomProperties } from './customProperties.ts';
@@ -149,6 +155,27 @@ test('a new bucket has a password only where the person has set one', async () =
   await next.dispatch(loadBucketPassword);
   next.dispatch(addBucket());
   expect(next.getState().mainModel.buckets?.at(-1)).toHaveProperty('password', '4711');
+});
+
+test('boxes and the kind of names stay together: over undo and redo, and in a model saved with the other kind', async () => {
+  const { dispatch, getState } = await start(createHome());
+  const id = 'orders';
+  const isWide = () => getState().layout.erd.some((box) => box.id === id && box.width > 350);
+  const look = () => [getState().options.namingConvention.displayName, isWide()];
+  dispatch(showDocument({ document: getDocument(createShopStore().getState()) }));
+  const value = 'a_very_long_technical_name_for_the_orders_of_our_shop';
+  dispatch(renameItem({ category: 'collection', id, fieldKeyword: 'code', value }));
+  const withBusinessNames = getDocument(getState());
+
+  dispatch(toggleShownNames);
+  dispatch(withShownNames(undo));
+  expect(look()).toEqual(['business', false]);
+  dispatch(withShownNames(redo));
+  expect(look()).toEqual(['technical', true]);
+
+  dispatch(showDocument({ document: withBusinessNames }));
+  expect(look()).toEqual(['technical', true]);
+  expect(getState().history.undoable).toEqual([]);
 });
 
 test('a dialog that stood open does not write its old options over newer ones', async () => {

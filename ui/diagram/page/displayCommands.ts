@@ -1,7 +1,7 @@
 import type { FeaturePath } from '../../../config/features/featurePath.ts';
 import { checkFeature } from '../../../config/features/features.ts';
 import type { TextKey } from '../../../config/texts/getText.ts';
-import { fitAllDiagrams, fitBoxes, fitShownBoxes } from '../../editing/diagramViews/fitShownBoxes.ts';
+import { fitBoxes, fitShownBoxes } from '../../editing/diagramViews/fitShownBoxes.ts';
 import { findDiagramInFront, hasBoxesInFront } from '../../editing/diagramViews/diagramInFront.ts';
 import { isDefinitionsDiagramShown, onShownDiagram } from '../../editing/diagramViews/onDefinitionsDiagram.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
@@ -19,7 +19,7 @@ import {
   type DisplaySwitch,
 } from '../../../diagrams/layout/displayOptions.ts';
 import { getOptionsOfDiagram, getUsualDisplay } from '../../../diagrams/scene/diagramContent.ts';
-import { toggleNameAppearance } from '../../editing/names/namingConvention.ts';
+import { toggleShownNames } from '../../editing/names/shownNames.ts';
 
 /** On any other page, a switch would change what nobody sees. */
 const areBoxesShown = (state: WindowState): boolean => isModelShown(state) && hasBoxesInFront(state);
@@ -71,10 +71,7 @@ export const displayCommands = {
     text: 'MAIN_MENU___TECHNICAL_NAMES',
     isVisible: isModelShown,
     isTicked: ({ options }) => options.namingConvention.displayName === 'technical',
-    run: function toggleTechnicalNamesAction(dispatch) {
-      void dispatch(toggleNameAppearance);
-      dispatch(fitAllDiagrams);
-    },
+    run: toggleShownNames,
   },
   toggleTreeDetails: {
     text: 'MODAL_WINDOW___OPTIONS_DISPLAY_DETAILS',

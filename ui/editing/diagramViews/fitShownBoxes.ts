@@ -1,4 +1,8 @@
 import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
+import type { ErdLayout } from '../../../model/layout.ts';
+import { omit } from '../../../model/objects.ts';
+import { changeLayout } from '../../store/layout.ts';
+import type { WindowState } from '../../store/state.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
 import type { Thunk } from '../../store/store.ts';
 import { autoExpandEntities, fitDiagram } from './fitBoxes.ts';
@@ -19,4 +23,16 @@ export const fitAllDiagrams: Thunk = function fitAllDiagramsAction(dispatch, get
   const { diagramViews = [], erdDefinitions } = getState().layout;
   for (const diagramId of [undefined, ...diagramViews.map(({ id }) => id)]) dispatch(fitDiagram(diagramId));
   if (erdDefinitions?.erd.length) dispatch(onDefinitionsDiagram(fitDiagram()));
+  if (fitsShownNames(getState())) return;
+  dispatch(
+    changeLayout((layout) =>
+      layout.fitsTechnicalNames
+        ? (omit(layout, ['fitsTechnicalNames']) as ErdLayout)
+        : { ...layout, fitsTechnicalNames: true },
+    ),
+  );
 };
+
+/** The kind of names is the person's option, while the sizes are the model's: the two can part. */
+export const fitsShownNames = ({ layout, options }: WindowState): boolean =>
+  Boolean(layout.fitsTechnicalNames) === (options.namingConvention.displayName === 'technical');
