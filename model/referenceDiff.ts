@@ -55,6 +55,12 @@ export const resolveDiffOfTree = <Item extends TreeItem>(item: Item, difference:
 export const isAddedInReference = (entry: TreeItem | ReferenceDiff | undefined): boolean =>
   entry?.quorvelanMeta?.referenceDiffField === true;
 
+/** The items that only the reference has, without what stands below them. */
+export const listAdded = (difference: ReferenceDiff | undefined): readonly TreeItem[] =>
+  [...(difference?.properties ?? []), ...(difference?.definitions?.properties ?? [])].flatMap((entry) =>
+    isAddedInReference(entry) ? [entry as TreeItem] : listAdded(entry),
+  );
+
 /** By the differences, since many references share a definition and none shares its differences. */
 const resolvedTrees = new WeakMap<ReferenceDiff, { readonly definition: TreeItem; readonly resolved: TreeItem }>();
 

@@ -87,6 +87,29 @@ describe('an id path', () => {
   });
 });
 
+describe('the differences of a model definition from its polyglot one', () => {
+  const { id: _id, collectionName: _name, referenceDiff, ...toCustomer } = model.collections![1]!;
+  const withDifferences = (difference: Field['referenceDiff']): Model => ({
+    ...model,
+    collections: [{ id: 'order', collectionName: 'Order', properties: [{ ...toCustomer, id: 'use' } as Field] }],
+    definitions: { id: 'definitions', properties: [{ ...toCustomer, id: 'own', referenceDiff: difference } as Field] },
+  });
+
+  test('hold the fields that it adds wherever it is used', () => {
+    const path = ['order', 'use', 'customer', 'added'];
+    expect(getItemByPathWithoutResolvedReferenceDiff(withDifferences(referenceDiff), path)?.name).toBe('vip');
+  });
+
+  test('give another type to the definition, and leave the reference one', () => {
+    const path = ['model', 'definitions', 'own'];
+    const changed = withDifferences({ type: 'array' });
+    expect([path, [...path, 'customer']].map((each) => getItemByPath(changed, each)?.type)).toEqual([
+      'reference',
+      'array',
+    ]);
+  });
+});
+
 test('finds items by id alone, and their paths', () => {
   expect(getItemById(model, 'phone')).toEqual({ id: 'phone', type: 'string', name: 'phone' });
   expect(getItemById(model, 'gone')).toBeUndefined();

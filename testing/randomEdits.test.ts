@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { builtInRegistry, setConfigsByTarget } from '../config/registry/targetRegistry.ts';
 import type { TargetConfigs } from '../config/target.ts';
+import { findSchemaViolation } from '../formats/modelFile/findSchemaViolation.ts';
 import { readModelFile } from '../formats/modelFile/readModelFile.ts';
 import { prepareModelContentForSave } from '../formats/modelFile/writeModelFile.ts';
 import { updateViews } from '../formats/mongoDb/pipeline/updateView.ts';
@@ -78,6 +79,7 @@ const check = ({
   const text = write(after);
   const reading = readModelFile(text, targets);
   const again = reading.kind === 'document' ? write(reading.document) : reading.message;
+  expect(findSchemaViolation(after.model, target), edit).toBeUndefined();
   const lines = again.split('\n');
   const changed = text.split('\n').find((line, index) => line !== lines[index]);
   expect(again, `${edit}: opening changes ${changed?.trim()}`).toBe(text);

@@ -38,7 +38,8 @@ export const getPersistenceSchema = memoize((target: TargetConfigs): JsonSchema 
       decorativeSymbols: listOf(item('decorativeSymbol')),
       definitions: block,
       externalDefinitions: block,
-      vodaravoDefinitions: block,
+      // Entities are among those, whose keys are lists where a field has a flag.
+      vodaravoDefinitions: blockOf(listOf({ type: 'object', properties: content })),
     },
     definitions: {
       field: {
@@ -50,12 +51,13 @@ export const getPersistenceSchema = memoize((target: TargetConfigs): JsonSchema 
         },
       },
       fields: listOf({ $ref: '#/definitions/field' }),
-      block: { type: ['object', 'null'], properties: { properties: { $ref: '#/definitions/fields' } } },
+      block: blockOf({ $ref: '#/definitions/fields' }),
     },
   };
 });
 
 const listOf = (items: JsonSchema): JsonSchema => ({ type: ['array', 'null'], items });
+const blockOf = (properties: JsonSchema): JsonSchema => ({ type: ['object', 'null'], properties: { properties } });
 const block: JsonSchema = { $ref: '#/definitions/block' };
 const content = { id: { type: 'string' }, properties: { $ref: '#/definitions/fields' }, definitions: block };
 

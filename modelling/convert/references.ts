@@ -50,6 +50,8 @@ export const convertReferenceToAttributeByDefinition = ({
   return {
     ...omit(field, ['name', 'code']),
     ...own,
+    // A field that was made a reference in another's differences still has the children that it had.
+    ...(field.properties && { properties: field.properties }),
     type: field.type,
     parentRelationship: reference.parentRelationship ?? '',
     childRelationships: reference.childRelationships ?? [],

@@ -7,6 +7,7 @@ import { type Cardinality, getFieldPaths, type RelationshipRecord } from '../../
 import { getDefaultType } from '../fieldTypes/fieldTypes.ts';
 import { getField } from '../items/newFields.ts';
 import { getCheckedName } from '../names/uniqueNames.ts';
+import { copyAs } from './unfold.ts';
 
 /** An entity while its fields are gathered. */
 export interface Table {
@@ -116,8 +117,7 @@ const addForeignKey = (making: KeyMaking, link: Link, isPartOfKey: boolean) => {
   const { kind, parent, child, prefix, required = false } = link;
   const keys = ensureKeys(making, parent);
   const foreignKeys = keys.map((key) => ({
-    ...omit(key, ofKeyOnly),
-    id: getAssociatedId(key.id, link.id),
+    ...copyAs(getAssociatedId(key.id, link.id), omit(key, ofKeyOnly)),
     ...nameForeignKey(child, isPartOfKey && kind === 'part' ? {} : prefix, key),
     ...(isPartOfKey ? asKey : { required }),
   }));

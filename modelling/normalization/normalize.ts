@@ -11,7 +11,7 @@ import { reorganizeCompositeKeys } from '../keys/compositeKeys.ts';
 import { createNameChecker } from '../names/uniqueNames.ts';
 import { joinFields } from '../relationships/joinFields.ts';
 import { addForeignKeys, getNames, hasKey, type KeyMaking, type Link, type Table } from './foreignKeys.ts';
-import { createUnfolder, type Unfolded } from './unfold.ts';
+import { copyAs, createUnfolder, type Unfolded } from './unfold.ts';
 
 export interface Normalization extends Partial<Normalized>, KeyMaking {
   readonly model: Model;
@@ -92,7 +92,7 @@ const takeApart = (normalization: Normalization, unfold: (holder: TreeItem) => r
       }
       // The fields of a definition may stand in several entities.
       const id = pathsByField.has(field.id) ? idHere() : field.id;
-      table.fields.push({ ...field, id, name: table.makeUnique(field.name ?? '') });
+      table.fields.push({ ...copyAs(id, field), name: table.makeUnique(field.name ?? '') });
       pathsByField.set(id, [table.entity.id, id]);
     }
   }

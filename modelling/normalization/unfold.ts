@@ -3,6 +3,7 @@ import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId, type Id } from '../../model/ids.ts';
 import { omit } from '../../model/objects.ts';
 import { isMultipleStructureField, isSubschema } from '../fieldTypes/fieldTypes.ts';
+import { renewIds } from '../items/duplicate.ts';
 import { isReference } from '../navigation.ts';
 import { definitionOnlyKeys, referenceOnlyKeys } from '../references/referenceKeys.ts';
 
@@ -93,7 +94,13 @@ const unfoldField = (field: Field, follow: Follow): Unfolded => {
 const toPlainField = (field: Field, content: TreeItem): Field => {
   const own = isReference(field) ? omit(field, referenceOnlyKeys) : field;
   // Only a reference that leads nowhere, or back to itself, is still one here.
-  const ofContent = isReference(content) ? { type: 'string' } : omit(content, definitionOnlyKeys);
+  const ofContent = isReference(content)
+    ? { type: 'string' }
+    : copyAs(field.id, omit(content, [...definitionOnlyKeys, 'properties']));
 
   return omit({ ...ofContent, ...own }, ['properties']);
 };
+
+/** The types of a multiple field and the rows of its properties have ids, too. A copy gets others. */
+export const copyAs = <Item extends TreeItem>(id: Id, item: Item): Item =>
+  item.id === id ? item : renewIds(item, { id, createId: (old) => getAssociatedId(old, id) }).item;

@@ -16,7 +16,7 @@ import { convertTypesToTarget } from '../typeMapping/convertModel.ts';
 import { asOwnField } from './breakLink.ts';
 import { fitFields } from './fitFields.ts';
 import { fitObjects, keepsNesting } from './fitObjects.ts';
-import { moveInternalDefinitions, replaceReferences } from './fitReferences.ts';
+import { createReplacer, moveInternalDefinitions, replaceReferences } from './fitReferences.ts';
 import { isPolyglotTarget } from './links.ts';
 import { convertAllChildCollectionsToFields } from './nestedAsFields.ts';
 
@@ -75,8 +75,10 @@ export const canNormalize = (target: TargetConfigs): boolean =>
 const normalizeModel = (target: TargetConfigs, model: Model): Model => {
   const { collections, relationships, definitions } = model;
   const normalized = normalize({ target, model, collections, relationships, definitions: definitions?.properties });
+  // No definition is left for them to refer to.
+  const views = model.views?.map(createReplacer({ target, model, isReplaced: ({ refType }) => refType === 'model' }));
 
-  return { ...model, ...normalized, definitions: definitions && { ...definitions, properties: [] } };
+  return { ...model, ...normalized, views, definitions: definitions && { ...definitions, properties: [] } };
 };
 
 /** Whatever leads to something that is gone now is dropped when the objects are fitted. */

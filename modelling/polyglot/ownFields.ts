@@ -1,10 +1,9 @@
 import type { Sliced } from '../../common/breathe.ts';
 import { getText } from '../../config/texts/getText.ts';
-import type { ReferenceDiff, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { isAddedInReference } from '../../model/referenceDiff.ts';
+import { listAdded } from '../../model/referenceDiff.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { replaceCollectionByAttributes } from '../edits/polyglotItems.ts';
 import { getName } from '../items/idToNames.ts';
@@ -55,9 +54,3 @@ export const describeOwnFields = (before: Model, after: Model): readonly string[
     ...(lost.length > 0 ? [getText(undefined, 'POLYGLOT___OWN_FIELDS_LOST', { names: lost.join(', ') })] : []),
   ];
 };
-
-/** Without what stands below them. */
-const listAdded = (difference: ReferenceDiff | undefined): readonly TreeItem[] =>
-  [...(difference?.properties ?? []), ...(difference?.definitions?.properties ?? [])].flatMap((entry) =>
-    isAddedInReference(entry) ? [entry as TreeItem] : listAdded(entry),
-  );

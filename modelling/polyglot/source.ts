@@ -7,6 +7,7 @@ import { alsoInDifferences, mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { getTopItems } from '../../model/modelParts.ts';
 import { isBlank, omit } from '../../model/objects.ts';
+import { listAdded } from '../../model/referenceDiff.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { getLinkKind } from '../external/links.ts';
 import { listNames } from '../items/idToNames.ts';
@@ -77,15 +78,28 @@ const traceOrigin = (model: Model, link: PolyglotLink): Model => {
 const avoidTakenIds = (model: Model, { link, model: source }: Omit<Source, 'idMap'>): IdMap => {
   const held = new Set([...listIds(getDefinitionsOf(model, link)), ...(link.leftOutIds ?? [])]);
   const others = getLinks(model).filter(({ vodaravoModelPath }) => vodaravoModelPath !== link.vodaravoModelPath);
-  const taken = new Set([...listIds(getTopItems(model)), ...others.flatMap(({ leftOutIds = [] }) => leftOutIds)]);
-  const entries = listIds(getTopItems(source)).flatMap((id) => {
-    if (held.has(id) || (held.size === 0 && !taken.has(id))) return [];
-    const derived = getAssociatedId(id, link.id ?? '');
-    return taken.has(id) || held.has(derived) ? [[id, derived] as const] : [];
-  });
+  // A field that was added here may come back from this very source, after the model was merged into it.
+  const unrelated = getTopItems(model).filter(({ ref = '' }) => !held.has(ref));
+  const taken = new Set([
+    ...listIds([...getTopItems(model), ...unrelated.flatMap(listAddedBelow)]),
+    ...others.flatMap(({ leftOutIds = [] }) => leftOutIds),
+  ]);
+  const derive = (id: Id): Id => getAssociatedId(id, link.id ?? '');
+  const ids = new Set(listIds(getTopItems(source)));
+  const avoided = new Set(
+    [...ids].filter((id) => !held.has(id) && (taken.has(id) || (held.size > 0 && held.has(derive(id))))),
+  );
+  // A source that was made of this model has such derived ids among its own. The loop also reaches what it adds.
+  for (const id of avoided) if (ids.has(derive(id))) avoided.add(derive(id));
 
-  return Object.fromEntries(entries);
+  return Object.fromEntries([...avoided].map((id) => [id, derive(id)]));
 };
+
+/** What references have added, wherever they stand in a tree. */
+const listAddedBelow = (item: TreeItem): readonly TreeItem[] => [
+  ...listAdded(item.referenceDiff).flatMap((field) => [field, ...listAddedBelow(field)]),
+  ...[...(item.properties ?? []), ...(item.definitions?.properties ?? [])].flatMap(listAddedBelow),
+];
 
 const listIds = (items: readonly TreeItem[]): readonly Id[] => [
   ...listNames(items).map(([id]) => id),

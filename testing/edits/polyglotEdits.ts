@@ -1,10 +1,12 @@
 import { atOnce } from '../../common/breathe.ts';
 import { vodaravoTarget } from '../../config/builtInTargets.ts';
-import type { Id } from '../../model/ids.ts';
+import { getNewGuid, type Id } from '../../model/ids.ts';
 import type { ErdLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
+import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { withoutBoxes } from '../../modelling/edits/withoutObjects.ts';
 import { breakLink } from '../../modelling/polyglot/breakLink.ts';
+import type { Followed } from '../../modelling/polyglot/followSource.ts';
 import { canDerive, createLink, getLinks, getObjects, listObjectIds } from '../../modelling/polyglot/links.ts';
 import { convertToPolyglot, dependOnPolyglot } from '../../modelling/polyglot/toPolyglot.ts';
 import { showChanged } from '../../ui/polyglot/sources.ts';
@@ -16,7 +18,7 @@ import type { Chance } from './chance.ts';
 export const polyglotEdits: Readonly<Record<string, (chance: Chance) => Thunk<unknown>>> = {
   'derive, or update, from a polyglot model':
     ({ pick, model, target }) =>
-    (dispatch, getState) => {
+    (dispatch) => {
       const polyglotModel = vary(pick);
       const chosen = new Set(listObjectIds(polyglotModel).filter(() => pick([true, true, true, false])));
       const taking = {
@@ -30,9 +32,16 @@ export const polyglotEdits: Readonly<Record<string, (chance: Chance) => Thunk<un
         path: pick(['shop.json', 'shop.json', 'copy.json']),
         chosen: pick([chosen, undefined]),
       });
-      const layout = withoutBoxes(getState().layout, new Set(followed.removedIds));
-      dispatch(showChanged({ model: followed.model, layout: withBoxes(layout, followed.model, followed.addedIds) }));
+      dispatch(showFollowed(followed));
     },
+  'derive a normalized copy of the model': ({ pick, model, target: given }) => {
+    const { featuresConfigJSON: features } = pick([given].filter(canDerive));
+    // Few targets normalize, and those have little to take apart.
+    const target = { ...given, featuresConfigJSON: { ...features, enableComplexTypesNormalization: true } };
+    const made = atOnce(convertToPolyglot({ target, polyglotTarget: vodaravoTarget, model, withViews: true }));
+    const polyglotModel = withNewIds(made.polyglotModel);
+    return showFollowed(takeFrom({ target, model, polyglotModel, path: 'normalized.json', normalization: true }));
+  },
   'break the link with a polyglot model':
     ({ pick, model, target }) =>
     (dispatch) =>
@@ -49,6 +58,19 @@ export const polyglotEdits: Readonly<Record<string, (chance: Chance) => Thunk<un
         }),
       );
     },
+};
+
+const showFollowed =
+  ({ model, addedIds, removedIds }: Followed): Thunk =>
+  (dispatch, getState) => {
+    const layout = withoutBoxes(getState().layout, new Set(removedIds));
+    dispatch(showChanged({ model, layout: withBoxes(layout, model, addedIds) }));
+  };
+
+/** As if somebody else had made it. */
+const withNewIds = (model: Model): Model => {
+  const ids = [...JSON.stringify(model).matchAll(/"id":"(.+?)"/g)].map(([, id]) => [id, getNewGuid()]);
+  return replaceIdsByMap(Object.fromEntries(ids), model);
 };
 
 /** The shop as it may be on some day. */

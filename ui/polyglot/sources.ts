@@ -8,6 +8,7 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { ErdLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
+import { getItem } from '../../modelling/edits/itemAccess.ts';
 import { withoutBoxes } from '../../modelling/edits/withoutObjects.ts';
 import { getPathToFile } from '../../modelling/external/links.ts';
 import { applyConventionToModel } from '../../modelling/names/conventions/applyToModel.ts';
@@ -111,10 +112,11 @@ export const takeFromSources = (title: string, wishes: readonly Wish[]): Thunk<P
 
 export const showChanged = ({ model, layout }: Document): Thunk =>
   function followPolyglotModelAction(dispatch, getState) {
-    const { layout: before } = getState();
+    const { layout: before, selection } = getState();
     dispatch(modelReplaced({ model }));
     dispatch(layoutChanged({ layout }));
-    dispatch(selectionReset());
+    const selected = [selection.selectedObject, ...selection.selectedObjects];
+    if (selected.some((each) => !getItem(model, each))) dispatch(selectionReset());
     dispatch(noteGivenPlaces({ before }));
   };
 
