@@ -137,7 +137,11 @@ const showRoute = async ({
     resize: ({ width, height }) => page.setViewport({ width, height }),
     capture: async (clip) => page.screenshot({ clip, omitBackground: true, captureBeyondViewport: true }),
     pathOfDroppedFile: (name) => findPathOfFile(session, name),
-    reload: async () => void (await page.reload()),
+    reload: async () => {
+      await page.reload();
+      // After a crash the keyboard would stay with the browser's own notice of it.
+      await page.bringToFront();
+    },
     close: () => page.close(),
     driver: page,
   };

@@ -83,7 +83,11 @@ export const TreeRowView = memo(function TreeRowView({
       <button type="button" className="tree-toggle" tabIndex={-1} aria-hidden aria-expanded={isExpanded} />
       {icon && <Icon name={icon} />}
       {editor || <span className="name">{highlight(name, expression)}</span>}
-      {note && <span className="count">{note}</span>}
+      {note && (
+        <span className="count" title={note}>
+          {note}
+        </span>
+      )}
       {row.count !== undefined && <span className="count">{row.count}</span>}
       {keys && <span className="key">{keys}</span>}
       {error && (

@@ -1,4 +1,4 @@
-import { isModelOpen } from '../frame/activity.ts';
+import { isModelOpen, isModelShown } from '../frame/activity.ts';
 import type { Command, Commands } from '../frame/commands/commands.ts';
 import { readOnlyModes } from '../frame/readOnlyMode.ts';
 import type { WindowState } from '../store/state.ts';
@@ -12,28 +12,37 @@ const request = (findMode: FindMode): Command['run'] =>
     dispatch(findRequested(findMode));
   };
 
-const countMatches = (state: WindowState): number => getFindings(state)?.exactMatchedItems.length ?? 0;
+const countMatches = (state: WindowState): number =>
+  (isModelShown(state) && getFindings(state)?.exactMatchedItems.length) || 0;
 
 /** What the object browser adds to the menus. */
 export const browserCommands: Commands = {
-  find: { text: 'MAIN_MENU___FIND', shortcut: 'Ctrl+F', isVisible: isModelOpen, run: request('find') },
+  find: {
+    text: 'MAIN_MENU___FIND',
+    shortcut: 'Ctrl+F',
+    isVisible: isModelOpen,
+    isEnabled: isModelShown,
+    run: request('find'),
+  },
   replace: {
     text: 'OBJECT___BROWSER_TAB_REPLACE',
     readOnly: readOnlyModes,
     shortcut: 'Ctrl+H',
     isVisible: isModelOpen,
+    isEnabled: isModelShown,
     run: request('replace'),
   },
   findInFiles: {
     text: 'MAIN_MENU___FIND_IN_FILES',
     shortcut: 'Ctrl+Shift+F',
     isVisible: isModelOpen,
+    isEnabled: isModelShown,
     run: request('files'),
   },
   showLineageModal: {
     text: 'CONTEXT_MENU___LINEAGE',
     isVisible: isModelOpen,
-    isEnabled: hasLineage,
+    isEnabled: (state) => isModelShown(state) && hasLineage(state),
     run: showLineageModal,
   },
   findNext: {

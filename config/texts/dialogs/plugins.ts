@@ -1,4 +1,4 @@
-import { helpLink, pluginSiteLink, supportContact } from '../addresses.ts';
+import { helpLink, helpPage, pluginSiteLink, supportContact } from '../addresses.ts';
 
 /** Plugins, updates of them and of the application, the About box. */
 export const pluginsTexts = {
@@ -42,7 +42,7 @@ export const pluginsTexts = {
   MODAL_WINDOW___PLUGINS_INSTALLATION: 'Plugin installation may take a minute. Please wait.',
   MODAL_WINDOW___PLUGINS_INSTALLATION_FOLDER_CAN_NOT_BE_ACCESSED: "Quorvelan Studio doesn't have enough rights to install plugin into ${pluginPath}. \nYou may need to involve your IT department to create an exclusion in your anti-virus program.",
   MODAL_WINDOW___PLUGINS_IS_NOT_ACCESSED: 'The plugin repository cannot be reached. Ask your network administrator whether access to it is blocked.',
-  MODAL_WINDOW___PLUGINS_NOTE: `Plugins may come from authors other than the maker of this application. They are not reviewed, and you install them at your own risk.<br/><br/>If this list is empty, your organization probably blocks access to the ${pluginSiteLink('plugin repository')}. See ${helpLink('troubleshooting', 'this link')} for what to do.`,
+  MODAL_WINDOW___PLUGINS_NOTE: `Plugins may come from authors other than the maker of this application. They are not reviewed, and you install them at your own risk.<br/><br/>If this list is empty, your organization probably blocks access to the ${pluginSiteLink('plugin repository')}.${helpPage('troubleshooting') && ` See ${helpLink('troubleshooting', 'this link')} for what to do.`}`,
   MODAL_WINDOW___PLUGINS_NO_INTERNET_CONNECTIONS: 'Please, check the internet connection.',
   MODAL_WINDOW___PLUGINS_NO_RELEASES: 'This plugin has no release to install yet.',
   MODAL_WINDOW___PLUGINS_UPDATE_FAILED: 'The plugin could not be updated. The installed version is still in place; please try again.',

@@ -1,6 +1,7 @@
 import type { CouchbaseConnection } from '../../../config/connections/builtInConnections.ts';
 import type { ServiceContext } from '../../../formats/databases/service.ts';
 import type { Values } from '../../../formats/drafts/draft.ts';
+import { escapeV6IpForURL } from '../escapeV6IpForURL.ts';
 import { importCouchbase } from '../../plugins/lentModules.ts';
 import { createConnectionFailure, getConnectTime, getMessage } from '../serviceFailures.ts';
 
@@ -61,7 +62,8 @@ export const connectCluster = async ({ connection, settings }: ServiceContext): 
 
 /** People paste more than a name into the host's input: the console's address, or that for a client. */
 export const getAddresses = ({ host: typed = '', port, kv_port }: CouchbaseConnection) => {
-  const [, scheme = '', host = '', ownPort] = /^(?:(\w+):\/\/)?(\[.*\]|[^:/?]*)(?::(\d+))?/.exec(typed.trim()) ?? [];
+  const [, scheme = '', host = '', ownPort] =
+    /^(?:(\w+):\/\/)?(\[.*\]|[^:/?]*)(?::(\d+))?/.exec(escapeV6IpForURL(typed.trim())) ?? [];
   const [restPort, keyValuePort] = scheme.startsWith('couchbase')
     ? [port, ownPort ?? kv_port]
     : [ownPort ?? port, kv_port];

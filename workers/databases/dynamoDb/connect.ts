@@ -4,6 +4,7 @@ import { ResourceGroups } from '@aws-sdk/client-resource-groups';
 import { readFile } from 'node:fs/promises';
 import type { DynamoDbConnection } from '../../../config/connections/builtInConnections.ts';
 import type { ServiceContext } from '../../../formats/databases/service.ts';
+import { escapeV6IpForURL } from '../escapeV6IpForURL.ts';
 import { getAwsClientSettings } from '../awsClientSettings.ts';
 import { createServerRequests } from '../serverRequests.ts';
 import { createConnectionFailure, getMessage } from '../serviceFailures.ts';
@@ -48,7 +49,7 @@ const withAnyAccount = (connection: DynamoDbConnection): DynamoDbConnection => (
 });
 
 const getLocalAddress = ({ host: typed, port }: DynamoDbConnection): string => {
-  const host = typed?.trim() || 'localhost';
+  const host = escapeV6IpForURL(typed?.trim() || 'localhost');
   const address = new URL(host.includes('://') ? host : `http://${host}`);
   address.port ||= String(port || 8000);
   return address.origin;

@@ -6,6 +6,7 @@ import {
   type MongoDbConnection,
   mongoDbConnectionTypes,
 } from '../../../config/connections/builtInConnections.ts';
+import { escapeV6IpForURL } from '../escapeV6IpForURL.ts';
 
 export interface Server {
   readonly host: string;
@@ -35,7 +36,7 @@ export const isSrv = ({ srv, host }: MongoDbConnection): boolean => srv === true
 export const getUrl = (servers: readonly Server[], { srv = false } = {}): string =>
   srv
     ? `mongodb+srv://${servers[0]?.host}/`
-    : `mongodb://${servers.map(({ host, port }) => `${isIPv6(host) ? `[${host}]` : host}:${port}`).join(',')}/`;
+    : `mongodb://${servers.map(({ host, port }) => `${escapeV6IpForURL(host)}:${port}`).join(',')}/`;
 
 /** The one that a person has limited the connection to. */
 export const getOwnDatabase = ({ host, mongodb_database }: MongoDbConnection): string =>
