@@ -36,7 +36,7 @@ export const shortenWarning = (warning: ImportWarning): ImportWarning => {
   return { ...warning, message: getText(undefined, 'IMPORT___REST_IN_LOG', { start }) };
 };
 
-const longestShown = 300;
+const longestShown = 400;
 
 /** "Imported. Tables: 16, Views: 7" */
 export const describeImported = (target: Wording, all: readonly Counted[]): string => {

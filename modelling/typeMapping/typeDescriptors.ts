@@ -42,7 +42,9 @@ const chooseByCapacity = (
 
   const withMode = mode ? tied.filter((descriptor) => descriptor.mode) : [];
   const candidates = withMode.length > 0 ? withMode : tied.filter((descriptor) => descriptor.capacity !== undefined);
-  return findTypeByCapacity(capacity, candidates);
+  const found = findTypeByCapacity(capacity, candidates);
+  // A whole number doesn't become a floating one because that is listed first among the types of its size.
+  return candidates.find((each) => each.capacity === found?.capacity && each.mode === mode) ?? found;
 };
 
 /** The exact size, else the next larger one. Where all are too small, the last. */

@@ -17,6 +17,7 @@ test.each<[NeutralType, readonly TypeDescriptor[], string | undefined]>([
   [{ capacity: 8, mode: 'floating' }, [...integers, ...floats], 'float8'],
   [{ capacity: 3 }, integers, 'int4'],
   [{ capacity: 9 }, integers, 'int8'],
+  [{ capacity: 3 }, [...floats, ...integers], 'int4'],
   [{ capacity: 8 }, [], undefined],
 ])('%j is found among the types of a target', (input, descriptors, name) => {
   expect(findTypeByDescriptor(input, descriptors)?.schema['type']).toBe(name);

@@ -24,7 +24,7 @@ import { getModelExtension } from '../lifecycle/saving/modelExtension.ts';
 import { saveProjectFromModel } from '../lifecycle/saving/saveGivenModel.ts';
 import { explainSavingFailure } from '../lifecycle/saving/saveModel.ts';
 import type { Thunk } from '../store/store.ts';
-import { getTarget } from '../store/targets.ts';
+import { getPolyglotTarget, getTarget } from '../store/targets.ts';
 import { askAboutDependency, askToProceed, askYesOrNo, showProblem } from './questions.ts';
 import { readPolyglotModel, showChanged } from './sources.ts';
 
@@ -140,7 +140,7 @@ const compute = ({
 }: Conversion): Thunk<Promise<{ polyglot: Document; dependent?: Document }>> =>
   async function computeConversionAction(dispatch, getState) {
     const { mainModel: model, layout } = getState();
-    const targets = { target: getTarget(getState()), polyglotTarget: vodaravoTarget };
+    const targets = { target: getTarget(getState()), polyglotTarget: getPolyglotTarget(getState()) };
     const breathe = createBreather(signal);
     const made = await inSlices(
       convertToPolyglot({ ...targets, model, withViews, existing: existing?.model }),

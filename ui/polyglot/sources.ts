@@ -1,5 +1,4 @@
 import { createBreather, inSlices } from '../../common/breathe.ts';
-import { vodaravoTarget } from '../../config/builtInTargets.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { createReadFailure } from '../../formats/reading/readFailure.ts';
@@ -29,7 +28,7 @@ import { layoutChanged } from '../store/layout.ts';
 import { modelReplaced } from '../store/mainModel.ts';
 import { selectionReset } from '../store/selection.ts';
 import type { Thunk } from '../store/store.ts';
-import { getTarget } from '../store/targets.ts';
+import { getPolyglotTarget, getTarget } from '../store/targets.ts';
 import { deriveSchemas, isApiTarget } from './apiTargets.ts';
 import type { Wish } from './wish.ts';
 
@@ -64,7 +63,7 @@ export const convertSource = (
     const [target, { mainModel: model }] = [getTarget(getState()), getState()];
     const breathe = createBreather(signal);
     const source = await inSlices(
-      prepareSource({ target, model, polyglotTarget: vodaravoTarget, polyglotModel, link }),
+      prepareSource({ target, model, polyglotTarget: getPolyglotTarget(getState()), polyglotModel, link }),
       breathe,
     );
     if (convention.nameCoupling === 'no') return { source, polyglotModel, layout };

@@ -14,7 +14,8 @@ export const command = defineCommand({
   },
   run: async ({ options: { path, saveAsSingleMap }, output, openWindow }) => {
     const { targets } = (await openWindow()).getState();
-    const { vodaravoTarget } = await import('../../../config/builtInTargets.ts');
+    const { getPolyglotTarget } = await import('../../../ui/store/targets.ts');
+    const vodaravoTarget = getPolyglotTarget({ targets });
     const { getTypeMaps } = await import('../../../modelling/polyglot/typeMaps.ts');
     const { types, maps } = getTypeMaps(vodaravoTarget, [...targets.values()]);
     const tabulate = (columns: readonly (readonly [string, readonly string[]])[]) => [
