@@ -1,4 +1,4 @@
-import { memoize, memoizeFew } from '../../common/memoize.ts';
+import { memoizeFew, rememberLast } from '../../common/memoize.ts';
 import type { Rectangle } from '../../model/layout.ts';
 import { fontFamily } from '../scene/fonts.ts';
 import type { Pen } from './pen.ts';
@@ -169,7 +169,7 @@ export class SvgPen implements Pen {
 /** Until it is joined, an element is a dozen pieces of text, which each collection of garbage would copy. */
 const elementsInBatch = 500;
 
-const printTransform = memoize((matrix: Matrix): string =>
+const printTransform = rememberLast((matrix: Matrix): string =>
   matrix.every((part, index) => part === unmoved[index])
     ? ''
     : ` transform="matrix(${matrix.map((part) => Math.round(part * 1e4) / 1e4).join(' ')})"`,

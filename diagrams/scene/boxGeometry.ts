@@ -54,12 +54,12 @@ export const getScrollRange = ({ height, list }: { readonly height: number; read
 /** The names of a box begin below each other, behind its widest key marks. */
 export const getKeyColumn = memoizeWith((list: FieldRows, ruler: TextRuler): number => {
   let widest = 0;
-  for (const [index, row] of list.rows.entries()) {
+  list.rows.forEach((row, index) => {
     const { keys } = list.getTexts(index);
-    if (!keys) continue;
+    if (!keys) return;
     const toggle = row.isExpanded === undefined ? 0 : toggleWidth - keyGap;
     widest = Math.max(widest, ruler.measure(keys, 'key') + toggle);
-  }
+  });
 
   return widest === 0 ? smallestKeyColumn : Math.max(smallestKeyColumn, Math.ceil(rowPadding + widest + keyGap));
 });

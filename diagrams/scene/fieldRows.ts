@@ -136,23 +136,22 @@ export const getExpandedList = (entity: Holder, { reader, relationships, collaps
   }
 
   const texts: RowTexts[] = [];
-  const getTexts = (index: number): RowTexts => {
-    const row = rows[index];
+  const getTexts = (index: number): RowTexts => (texts[index] ??= readTexts(rows[index]));
+  const readTexts = (row: FieldRow | undefined): RowTexts => {
     if (!row) return noTexts;
 
     const { field, path, serialNumber } = row;
     const question = { field, path, serialNumber, entity, relationships };
-    const read = (): RowTexts => ({
-      name: reader.getName(question),
-      type: reader.getType(question),
-      keys: reader.getKeys(question),
-      marks: reader.getMarks(question),
-    });
     try {
-      return (texts[index] ??= read());
+      return {
+        name: reader.getName(question),
+        type: reader.getType(question),
+        keys: reader.getKeys(question),
+        marks: reader.getMarks(question),
+      };
     } catch (error) {
       failure ??= error;
-      return (texts[index] = noTexts);
+      return noTexts;
     }
   };
 

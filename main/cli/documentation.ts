@@ -13,6 +13,7 @@ import type { GendocOptions } from './commands/gendoc.ts';
 import type { CommandRun } from './defineCommand.ts';
 import { errors } from './errors.ts';
 import { parseArray, parseSelectedObjects } from './notations.ts';
+import { keepYoungMemorySmall } from './youngMemory.ts';
 
 type Run = CommandRun<GendocOptions>;
 
@@ -28,6 +29,7 @@ export const generateDocFromTerminal = async (run: Run): Promise<void> => {
   const format = options.format ? formats[options.format] : (ending ?? 'html');
   const path = ending === format ? options.doc : `${options.doc}.${format}`;
   const window = await run.openWindow();
+  keepYoungMemorySmall();
   await window.openModel(modelPath);
   const selection = select(window.getState().mainModel, run);
 

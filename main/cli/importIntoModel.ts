@@ -1,4 +1,3 @@
-import { setFlagsFromString } from 'node:v8';
 import { getText } from '../../config/texts/getText.ts';
 import {
   describeFailures,
@@ -20,6 +19,7 @@ import {
 import { errors } from './errors.ts';
 import type { FileImport, ImportRun } from './importing.ts';
 import { parseFileList } from './notations.ts';
+import { keepYoungMemorySmall } from './youngMemory.ts';
 
 /** More than these would bury the result. */
 const printedWarnings = 20;
@@ -76,12 +76,6 @@ export const printImport = (output: ImportRun['output'], { imported, warnings }:
     [imported, describeSkipped(warnings), '', 'Model saved.'].filter((line) => line !== undefined).join('\n'),
   );
 };
-
-/**
- * Nearly all that an import makes stays alive, so more room for young records spares no clearing up. It only has them
- * copied through memory that is new to the process, which costs a tenth of the command's time.
- */
-const keepYoungMemorySmall = (): void => setFlagsFromString('--semi-space-growth-factor=1');
 
 /** What the model has already follows its new version, as in the window. */
 export const changeVersion = (value: string): Thunk<Promise<void>> =>

@@ -8,7 +8,8 @@ import type { Handlers, Peer } from '../../common/messages/peer.ts';
 import { writeWholeFile, type Content } from '../files/writeWholeFile.ts';
 
 export const createHandlers = (): Handlers<keyof FileChannels> => ({
-  'files:readText': ({ path }) => readFile(path, 'utf8'),
+  // Decoded in one piece: asked for a text, Node.js makes many, which are copied again when they are first read.
+  'files:readText': async ({ path }) => (await readFile(path)).toString(),
   'files:writeText': ({ path, text, isPrivate }) => write(resolve(path), text, isPrivate),
   'files:readBytes': async ({ path, start = 0, length = Infinity }) =>
     length === 0 ? '' : (await buffer(createReadStream(path, { start, end: start + length - 1 }))).toString('base64'),

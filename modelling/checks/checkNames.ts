@@ -27,22 +27,28 @@ interface NameChecks<Item> {
  * back as they are, so that nothing is drawn again for them.
  */
 export const checkNames = <Item extends AnyItem>({
+  target,
+  model,
+  category,
   siblings,
   groupOf,
   changedIds,
-  ...check
 }: NameChecks<Item>): readonly Item[] => {
-  const keywords = [check.category === 'collection' ? 'collectionName' : 'name', 'code'];
-  const counts = keywords.map((keyword) => [keyword, countNames(siblings, keyword, groupOf)] as const);
+  const keywords = [category === 'collection' ? 'collectionName' : 'name', 'code'];
+  const counts = keywords.map((keyword) => ({ keyword, byGroup: countNames(siblings, keyword, groupOf) }));
 
   return mapList(siblings, (item) => {
     let marked = item;
-    for (const [keyword, byGroup] of counts) {
-      const known = getMark(item, check.category, keyword);
+    for (const { keyword, byGroup } of counts) {
+      const known = getMark(item, category, keyword);
       const isRepeated = (byGroup.get(groupOf?.(item))?.get(item[keyword]) ?? 0) > 1;
       const isJudged = changedIds !== undefined && !changedIds.has(item.id) && known !== duplicateMark;
-      const mark = isRepeated ? duplicateMark : isJudged ? known : checkName({ ...check, item, keyword });
-      if (mark !== known) marked = mergeErrors(marked, check.category, { [keyword]: mark });
+      const mark = isRepeated
+        ? duplicateMark
+        : isJudged
+          ? known
+          : checkName({ target, model, category, item, keyword });
+      if (mark !== known) marked = mergeErrors(marked, category, { [keyword]: mark });
     }
     return marked;
   });

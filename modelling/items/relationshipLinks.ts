@@ -22,10 +22,9 @@ export const relationshipLinkKeys = [
 export type RelationshipLinksByField = Readonly<Record<Id, RelationshipLinks>>;
 
 export const getRelationshipLinks = (item: TreeItem): RelationshipLinks | undefined => {
-  const links: RelationshipLinks = pick(item, relationshipLinkKeys);
-  const isLinked = Boolean(links.parentRelationship) || Boolean(links.childRelationships?.length);
+  const { parentRelationship, childRelationships } = item as RelationshipLinks;
 
-  return isLinked ? links : undefined;
+  return parentRelationship || childRelationships?.length ? pick(item, relationshipLinkKeys) : undefined;
 };
 
 export const deleteRelationshipLinks = <Item extends TreeItem>(item: Item): Item => omit(item, relationshipLinkKeys);

@@ -28,7 +28,8 @@ export const repairFieldLinks = (model: Model): Model => {
 export const repairLinksOfEntity = (model: Model, entity: Entity): Entity => {
   const findLinks = getRelationshipLinksOfFields(model, entity.id);
   const repair = <Item extends TreeItem>(item: Item, { path }: Place): Item => {
-    const [present, found] = [getRelationshipLinks(item), findLinks(path)];
+    const present = getRelationshipLinks(item);
+    const found = findLinks(path);
     if ((!present && !found) || isSame(present, found)) return item;
 
     const wanted = keepChoices({ model, path, field: item as TreeItem as Field, found });
@@ -65,6 +66,6 @@ const keepChoices = ({ model, path, field, found = {} }: LinkedField): Relations
 };
 
 const isSame = (left: RelationshipLinks | undefined, right: RelationshipLinks | undefined): boolean =>
-  isEqual(dropEmpty(left), dropEmpty(right));
+  isEqual(left, right) || isEqual(dropEmpty(left), dropEmpty(right));
 
 const dropEmpty = (links: RelationshipLinks = {}): Partial<Field> => pickBy(links, (value) => !isBlank(value));
