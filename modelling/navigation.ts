@@ -151,7 +151,7 @@ const followStored = (model: Model, path: IdPath, { among, through = new Set() }
   while (item && below.length > 0) {
     const [next = '', ...rest]: IdPath = below;
     const entry: ReferenceDiff | undefined = isReference(item)
-      ? item.referenceDiff
+      ? ((difference?.['referenceDiff'] as ReferenceDiff | undefined) ?? item.referenceDiff)
       : indexById(difference?.properties).get(next);
     difference = entry;
     if (isReference(item)) {
