@@ -46,6 +46,14 @@ const wholeNumber = (fieldKeyword: string, fieldName: string): PropertyDescripto
 });
 
 const length = wholeNumber('length', 'Length');
+/** As long as the database allows. A length that is only left open becomes the usual one of a derived model's target. */
+const hasMaxLength: PropertyDescriptor = {
+  fieldName: 'Max length',
+  fieldKeyword: 'hasMaxLength',
+  fieldType: 'checkbox',
+  valueType: 'boolean',
+  changeAction: 'changeFieldProperty',
+};
 const precision = wholeNumber('precision', 'Precision');
 const scale = wholeNumber('scale', 'Scale');
 
@@ -54,8 +62,18 @@ const scale = wholeNumber('scale', 'Scale');
  * imports look for the first one that is like the name in their source.
  */
 const polyglotTypes: Readonly<Record<string, PolyglotType>> = {
-  varchar: { family: 'string', modes: ['varchar', 'char'], limits: [length, ...stringLimits], abbreviation: 'str' },
-  nvarchar: { family: 'string', modes: ['nvarchar', 'nchar'], limits: [length, ...stringLimits], abbreviation: 'nstr' },
+  varchar: {
+    family: 'string',
+    modes: ['varchar', 'char'],
+    limits: [length, hasMaxLength, ...stringLimits],
+    abbreviation: 'str',
+  },
+  nvarchar: {
+    family: 'string',
+    modes: ['nvarchar', 'nchar'],
+    limits: [length, hasMaxLength, ...stringLimits],
+    abbreviation: 'nstr',
+  },
   integer: {
     family: 'numeric',
     modes: ['int', 'int32', 'smallint', 'tinyint', 'bigint', 'long'],
@@ -79,7 +97,7 @@ const polyglotTypes: Readonly<Record<string, PolyglotType>> = {
     limits: [precision],
     abbreviation: 'ts',
   },
-  binary: { modes: ['binary', 'varbinary'], limits: [length], abbreviation: 'bin' },
+  binary: { modes: ['binary', 'varbinary'], limits: [length, hasMaxLength], abbreviation: 'bin' },
   blob: { modes: ['blob', 'longblob', 'clob', 'xml'], abbreviation: 'blob' },
   geopoint: { abbreviation: 'point' },
   geoshape: { abbreviation: 'shape' },

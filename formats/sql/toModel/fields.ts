@@ -32,6 +32,7 @@ export const convertRowDataToField = (conversion: Conversion, row: ParsedRow): F
     ...said,
     expression: row['expression'] ?? getGenerated(row)['expression'],
     ...getSizes(row, descriptors),
+    ...getMoneyDigits(row, blank),
     ...getIdentity(row, descriptors),
     default: getDefault(target, row, blank),
   };
@@ -158,11 +159,25 @@ const getSizes = (row: ParsedRow, descriptors: Descriptors): DdlProperties => {
   };
 };
 
+/** A decimal that stands in for money must keep its cents. */
+const getMoneyDigits = ({ type }: ParsedRow, { type: family, childType, mode }: FieldValues): DdlProperties => {
+  const isMoney = (name: unknown): boolean => name === 'money' || name === 'smallmoney';
+  if (!isMoney(type) || [family, childType, mode].some(isMoney)) return {};
+  return { precision: type === 'money' ? 19 : 10, scale: 4 };
+};
+
 const largeBinaries = /^(?:(?:medium|long)?blob|image|bytea)$/;
+
+/** Keys are made of these, and no key can be a text without a limit. */
+const keyLengths: ReadonlyMap<string, number> = new Map([
+  ['uuid', 36],
+  ['uniqueidentifier', 36],
+  ['hierarchyid', 892],
+]);
 
 /** A text that stands in for an enumeration must hold its longest value, and for a set all of them. */
 const getLengthOfValues = ({ type, enum: values }: ParsedRow): number | undefined => {
-  if (!Array.isArray(values) || values.length === 0) return undefined;
+  if (!Array.isArray(values) || values.length === 0) return keyLengths.get(type);
   if (type === 'set') return values.join().length;
   return values.reduce((longest: number, value) => Math.max(longest, String(value).length), 1);
 };
