@@ -1,4 +1,5 @@
 import { RegExpParser, type AST } from '@eslint-community/regexpp';
+import { memoizeFew } from './memoize.ts';
 
 /**
  * Whether a stranger's regular expression finds something in a text. The engine's own search can't be stopped, and
@@ -44,12 +45,13 @@ interface Search {
 /** Tries one way after the other to match at a place, until what must follow agrees with where one of them ends. */
 type Matcher = (search: Search, at: number, follows: (end: number) => boolean) => boolean;
 
-const compiled = new Map<string, Expression | undefined>();
+/** By flags, then by source: one text of both would be made and read anew for every name of a model. */
+const getCompiled = memoizeFew((_flags: string) => new Map<string, Expression | undefined>());
 
 const compile = (source: string, flags: string): Expression | undefined => {
-  const key = `${flags}/${source}`;
-  if (!compiled.has(key)) compiled.set(key, readExpression(source, flags.replace(/[^imsu]/g, '')));
-  return compiled.get(key);
+  const compiled = getCompiled(flags);
+  if (!compiled.has(source)) compiled.set(source, readExpression(source, flags.replace(/[^imsu]/g, '')));
+  return compiled.get(source);
 };
 
 const readExpression = (source: string, flags: string): Expression | undefined => {

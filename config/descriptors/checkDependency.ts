@@ -1,4 +1,5 @@
 import { boundedMatch } from '../../common/boundedMatch.ts';
+import { memoize } from '../../common/memoize.ts';
 import { isList } from '../../model/lists.ts';
 import { isRecord } from '../../model/objects.ts';
 import type { DependencyCondition, LogicalCondition, PropertyCondition } from './dependencyCondition.ts';
@@ -6,13 +7,8 @@ import { type DraftSource, getJsonSchemaDraft } from './jsonSchemaDrafts.ts';
 import { valuesAtPath } from './propertyValues.ts';
 
 /** Whether a condition holds for an item: a model item, a row of one of its lists, or the values it begins with. */
-export const checkDependency = ({ condition, item, context = {} }: DependencyCheck): boolean => {
-  if (isList(condition)) return checkList(condition, item, context);
-  if ('env' in condition) return context.environment === condition.env;
-  if ('jsonSchemaSpec' in condition) return condition.jsonSchemaSpec.includes(getJsonSchemaDraft(context));
-  if (isLogical(condition)) return checkLogical(condition, item, context);
-  return checkProperty(condition, item, context);
-};
+export const checkDependency = ({ condition, item, context = {} }: DependencyCheck): boolean =>
+  getTest(condition)(item, context);
 
 export interface DependencyCheck {
   readonly condition: DependencyCondition;
@@ -33,35 +29,47 @@ export interface DependencyContext extends DraftSource {
   readonly environment?: 'browser';
 }
 
+type Test = (item: object | undefined, context: DependencyContext) => boolean;
+
+/** A condition is read once: the same few are asked of every field of a model. */
+const getTest = memoize((condition: DependencyCondition): Test => {
+  if (isList(condition)) return createListTest(condition);
+  if ('env' in condition) return (_item, context) => context.environment === condition.env;
+  if ('jsonSchemaSpec' in condition)
+    return (_item, context) => condition.jsonSchemaSpec.includes(getJsonSchemaDraft(context));
+  return isLogical(condition) ? createLogicalTest(condition) : createPropertyTest(condition);
+});
+
 const isLogical = (condition: object): condition is LogicalCondition => 'values' in condition && 'type' in condition;
 
 /** Alternatives; or, as a list of lists, several groups of alternatives that must each be met. */
-const checkList = (
-  conditions: readonly DependencyCondition[],
-  item: object | undefined,
-  context: DependencyContext,
-): boolean => {
-  const check = (condition: DependencyCondition) => checkDependency({ condition, item, context });
-  const isGrouped = conditions.length > 0 && conditions.every(isList);
-  return isGrouped ? conditions.every(check) : conditions.some(check);
-};
+const createListTest = (conditions: readonly DependencyCondition[]): Test =>
+  conditions.length > 0 && conditions.every(isList) ? allOf(conditions) : anyOf(conditions);
 
-const checkLogical = (
-  { type, values }: LogicalCondition,
-  item: object | undefined,
-  context: DependencyContext,
-): boolean => {
-  const check = (condition: DependencyCondition) => checkDependency({ condition, item, context });
-  if (type === 'not') return !check(values);
+const createLogicalTest = ({ type, values }: LogicalCondition): Test => {
+  if (type === 'not') return (item, context) => !getTest(values)(item, context);
   const parts = isList(values) ? values : [values];
-  return type === 'and' ? parts.every(check) : parts.some(check);
+  return type === 'and' ? allOf(parts) : anyOf(parts);
 };
 
-const checkProperty = (condition: PropertyCondition, item: object | undefined, context: DependencyContext): boolean => {
-  const owner = getOwner(condition.level, item, context);
-  const subject = condition.parentKey && isRecord(owner) ? owner[condition.parentKey] : owner;
-  const key = Array.isArray(owner) ? `*.${condition.key}` : condition.key;
-  return valuesAtPath(subject, key).some((value) => passesTests(value, condition));
+const allOf =
+  (parts: readonly DependencyCondition[]): Test =>
+  (item, context) =>
+    parts.every((part) => getTest(part)(item, context));
+
+const anyOf =
+  (parts: readonly DependencyCondition[]): Test =>
+  (item, context) =>
+    parts.some((part) => getTest(part)(item, context));
+
+const createPropertyTest = (condition: PropertyCondition): Test => {
+  const { level, parentKey, key } = condition;
+  const passes = createValueTest(condition);
+  return (item, context) => {
+    const owner = getOwner(level, item, context);
+    const subject = parentKey && isRecord(owner) ? owner[parentKey] : owner;
+    return valuesAtPath(subject, Array.isArray(owner) ? `*.${key}` : key).some(passes);
+  };
 };
 
 const getOwner = (
@@ -88,16 +96,20 @@ const childrenOf = (item: object | undefined): readonly Readonly<Record<string, 
   return Array.isArray(children) ? children.filter(isRecord) : [];
 };
 
-const passesTests = (value: unknown, test: PropertyCondition): boolean => {
-  if (test.exist !== undefined && test.exist !== (value !== undefined)) return false;
-  if (test.pattern !== undefined && !matchesPattern(value, test.pattern)) return false;
+const createValueTest = (test: PropertyCondition): ((value: unknown) => boolean) => {
+  const { exist, pattern, value: expected, minLength, maxLength } = test;
   // Beside these two, a value is only an example of what may be there.
-  const comparesValue = 'value' in test && test.exist === undefined && test.pattern === undefined;
-  if (comparesValue && !equalsOneOf(value, test.value)) return false;
+  const comparesValue = 'value' in test && exist === undefined && pattern === undefined;
+  const hasBounds = test.minimum !== undefined || test.maximum !== undefined;
 
-  if (test.minLength !== undefined && lengthOf(value) < test.minLength) return false;
-  if (test.maxLength !== undefined && lengthOf(value) > test.maxLength) return false;
-  return isWithinBounds(value, test);
+  return (value) => {
+    if (exist !== undefined && exist !== (value !== undefined)) return false;
+    if (pattern !== undefined && !matchesPattern(value, pattern)) return false;
+    if (comparesValue && !equalsOneOf(value, expected)) return false;
+    if (minLength !== undefined && lengthOf(value) < minLength) return false;
+    if (maxLength !== undefined && lengthOf(value) > maxLength) return false;
+    return !hasBounds || isWithinBounds(value, test);
+  };
 };
 
 const equalsOneOf = (value: unknown, expected: unknown): boolean =>
@@ -106,7 +118,6 @@ const equalsOneOf = (value: unknown, expected: unknown): boolean =>
 const lengthOf = (value: unknown): number => (typeof value === 'string' || Array.isArray(value) ? value.length : 0);
 
 const isWithinBounds = (value: unknown, test: PropertyCondition): boolean => {
-  if (test.minimum === undefined && test.maximum === undefined) return true;
   const number = typeof value === 'string' && value.trim() !== '' ? Number(value) : value;
   if (typeof number !== 'number' || Number.isNaN(number)) return false;
 
