@@ -1,3 +1,4 @@
+import { fitToShownNames } from '../../ui/editing/names/shownNames.ts';
 import { existsSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { dirname, extname } from 'node:path';
@@ -31,6 +32,7 @@ export const generateDocFromTerminal = async (run: Run): Promise<void> => {
   const window = await run.openWindow();
   keepYoungMemorySmall();
   await window.openModel(modelPath);
+  window.dispatch(fitToShownNames);
   const selection = select(window.getState().mainModel, run);
 
   try {

@@ -1,6 +1,9 @@
 import type { Feature } from '../frame/feature.ts';
 import { isEqual } from '../../common/records.ts';
 import { changeNamingConventionTarget } from '../editing/names/namingConvention.ts';
+import { fitToShownNames } from '../editing/names/shownNames.ts';
+import { hangOn } from '../frame/hook.ts';
+import { modelShown } from '../lifecycle/hooks.ts';
 import { isModelOpen } from '../frame/activity.ts';
 import { followSettings } from '../store/keptSettings.ts';
 import { followTargetOptions } from '../store/targetOptions.ts';
@@ -8,6 +11,7 @@ import { openOptions } from '../frame/optionsDialog.ts';
 
 export const optionsFeature: Feature = {
   commands: { openOptions: { text: 'MAIN_MENU___OPTIONS', run: openOptions() } },
+  hooks: [hangOn(modelShown, () => fitToShownNames)],
   start: ({ host, store: { dispatch, getState } }) =>
     followSettings(host.main, (settings) => {
       const before = getState().targetOptions;

@@ -25,7 +25,10 @@ import { getConfigStructureByItemAndCategory } from '../../config/levels/itemPro
 import { getTarget } from '../store/targets.ts';
 import { applyOptions } from './applyOptions.ts';
 import { createDraft, readPercent, validateOptions, type OptionsDraft } from './draft.ts';
+import { optionsFeature } from './feature.ts';
 import { readSharedNaming } from './namingFiles.ts';
+
+for (const hook of optionsFeature.hooks ?? []) hook.register();
 
 const createHome = () => mkdtempSync(join(tmpdir(), 'options-'));
 

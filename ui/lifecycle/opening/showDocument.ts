@@ -13,7 +13,6 @@ import { modelShown } from '../hooks.ts';
 import { fileOpened, type OpenFileState } from '../../store/openFile.ts';
 import { restoreUiSettings } from '../uiSettings/uiSettings.ts';
 import { changeNamingConventionTarget } from '../../editing/names/namingConvention.ts';
-import { fitToShownNames } from '../../editing/names/shownNames.ts';
 
 export interface ShownDocument {
   readonly document: Document;
@@ -31,9 +30,8 @@ export const showDocument = ({ document: { model, layout }, file = {}, uiSetting
     dispatch(selectionReset());
     dispatch(sightReset());
     dispatch(givenPlacesReset());
-    dispatch(fitToShownNames);
-    dispatch(historyDropped());
     dispatch(runHook(modelShown, undefined));
+    dispatch(historyDropped());
     dispatch(restoreUiSettings(uiSettings));
     dispatch(showActivity('modelView'));
     dispatch(fileOpened({ ...file, ...(!file.backup && { saved: getDocument(getState()) }) }));
