@@ -30,7 +30,13 @@ export const unpackTexts = ({ shape, mark, texts, lengths }: PackedTexts): unkno
   let end = 0;
   const separate = lengths.map((length) => texts.slice(end, (end += length)));
 
-  return JSON.parse(shape, (_key, value: unknown) =>
-    typeof value === 'string' && value.startsWith(mark) ? separate[Number(value.slice(mark.length))] : value,
-  );
+  // As a second argument of `JSON.parse`, it would take more than twice as long.
+  const fill = (value: unknown): unknown => {
+    if (typeof value === 'string') return value.startsWith(mark) ? separate[Number(value.slice(mark.length))] : value;
+    if (typeof value !== 'object' || value === null) return value;
+    const members = value as Record<string, unknown>;
+    for (const key of Object.keys(members)) members[key] = fill(members[key]);
+    return members;
+  };
+  return fill(JSON.parse(shape));
 };

@@ -10,7 +10,8 @@ export const moveAround = async (driver: Page, start: { readonly x: number; read
 };
 
 /** Moves the diagram in front for two seconds, or with Control zooms it, and counts the pictures. */
-export const spinWheel = async (driver: Page, how: { readonly withControl: boolean }): Promise<string> => {
+export const spinWheel = async (driver: Page, how: Spin): Promise<string> => {
+  const { turns = 30 } = how;
   await driver.mouse.move(800, 500);
   if (how.withControl) await driver.keyboard.down('Control');
   // Moved further, the diagram leaves the pane, and where nothing is in sight no picture has to reach the display.
@@ -19,10 +20,16 @@ export const spinWheel = async (driver: Page, how: { readonly withControl: boole
     const end = performance.now() + 2000;
     // Each turn is answered only after the page has drawn it: waiting for the answer would halve the pace.
     for (let step = 0; performance.now() < end; step++) {
-      void driver.mouse.wheel({ deltaY: step % 60 < 30 ? -distance : distance });
+      void driver.mouse.wheel({ deltaY: step % (2 * turns) < turns ? -distance : distance });
       await new Promise((resolve) => setTimeout(resolve, 12));
     }
   });
   if (how.withControl) await driver.keyboard.up('Control');
   return pictures;
 };
+
+interface Spin {
+  readonly withControl: boolean;
+  /** In one direction. At the largest zoom further turns change nothing, which would count as a wait for a picture. */
+  readonly turns?: number;
+}

@@ -37,7 +37,7 @@ const turnWheel = (withControl: boolean, zoomSteps: number | 'fit') => async ():
   else for (let step = 0; step < zoomSteps; step += 1) await person.press('Control+-');
   // The picture of the last key would count as a first one, with a long wait behind it.
   await setTimeout(500);
-  return spinWheel(page, { withControl });
+  return spinWheel(page, { withControl, ...(withControl && zoomSteps !== 'fit' && { turns: 19 }) });
 };
 
 export const measures: readonly Measure[] = [
