@@ -1,14 +1,20 @@
+import { memoize } from '../../common/memoize.ts';
 import type { Definition, Definitions } from '../../model/field.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { withChanges } from '../../model/objects.ts';
 import { getLinkKind, getPathToFile, toLink } from './links.ts';
 
-/** The model as a file elsewhere has to have it: its external and polyglot definitions come from the same files. */
-export const moveRelativeLinks = (
-  model: Model,
-  { from, to }: { readonly from: string; readonly to: string },
-): Model => {
+export interface Move {
+  readonly from: string;
+  readonly to: string;
+}
+
+/**
+ * Gives models as a file elsewhere has to have them: their external and polyglot definitions come from the same files.
+ * What two states of a model share, they share afterwards too.
+ */
+export const createLinkMover = ({ from, to }: Move): ((model: Model) => Model) => {
   const move = (link: string): string => {
     if (!link || getLinkKind(link) !== 'relative') return link;
 
@@ -20,17 +26,20 @@ export const moveRelativeLinks = (
     const link = definition.link && move(definition.link);
     return !link || link === definition.link ? definition : { ...definition, link, kind: getLinkKind(link) };
   };
-  const moveIn = (block: Definitions | undefined) =>
-    block?.properties ? withChanges(block, { properties: mapList(block.properties, moveDefinition) }) : block;
-  const { externalDefinitions, vodaravoDefinitions, vodaravoModelPaths: rows } = model;
+  const moveIn = memoize((block: Definitions) =>
+    block.properties ? withChanges(block, { properties: mapList(block.properties, moveDefinition) }) : block,
+  );
 
-  return withChanges(model, {
-    externalDefinitions: moveIn(externalDefinitions),
-    vodaravoDefinitions: moveIn(vodaravoDefinitions),
-    vodaravoModelPaths:
-      rows &&
-      mapList(rows, (row) =>
-        withChanges(row, { vodaravoModelPath: row.vodaravoModelPath && move(row.vodaravoModelPath) }),
-      ),
+  return memoize((model: Model) => {
+    const { externalDefinitions, vodaravoDefinitions, vodaravoModelPaths: rows } = model;
+    return withChanges(model, {
+      externalDefinitions: externalDefinitions && moveIn(externalDefinitions),
+      vodaravoDefinitions: vodaravoDefinitions && moveIn(vodaravoDefinitions),
+      vodaravoModelPaths:
+        rows &&
+        mapList(rows, (row) =>
+          withChanges(row, { vodaravoModelPath: row.vodaravoModelPath && move(row.vodaravoModelPath) }),
+        ),
+    });
   });
 };

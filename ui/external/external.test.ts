@@ -19,7 +19,7 @@ import { runImport, type ImportSource } from '../importing/runImport.ts';
 import { openProject } from '../lifecycle/opening/openModel.ts';
 import { saveProjectAs } from '../lifecycle/saving/saveModel.ts';
 import { saveModelFile } from '../lifecycle/withoutQuestions.ts';
-import { undo } from '../store/history.ts';
+import { redo, undo } from '../store/history.ts';
 import { isModelChanged } from '../store/openFile.ts';
 import { getTarget } from '../store/targets.ts';
 import { readExternalDefinitionModels } from './readFiles.ts';
@@ -213,6 +213,12 @@ test('a model that is saved into another folder still names the same files', asy
 
   await Promise.all([window.dispatch(saveProjectAs()), answer([join(folder, 'copies/shop.json')])]);
   expect(readFileSync(join(folder, 'copies/shop.json'), 'utf8')).toContain('"link": "../people.json"');
+
+  // The move is no step, and holds in every state that undo and redo lead to.
+  window.dispatch(undo);
+  expect(getModel().externalDefinitions?.properties ?? []).toEqual([]);
+  window.dispatch(redo);
+  expect(getModel().externalDefinitions?.properties).toMatchObject([{ link: '../people.json' }]);
 });
 
 test('models in a circle end where they repeat, and stop growing', async () => {

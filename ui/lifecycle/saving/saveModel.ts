@@ -17,7 +17,8 @@ import { findOutsideChange } from '../outsideChanges.ts';
 import { addFilePathToRecentFiles } from '../recent/recentFiles.ts';
 import { keepUiSettings } from '../uiSettings/uiSettingsFile.ts';
 import { choosePathToSave } from './choosePathToSave.ts';
-import { moveRelativeLinks } from '../../../modelling/external/moveLinks.ts';
+import { createLinkMover, type Move } from '../../../modelling/external/moveLinks.ts';
+import { historyRewritten } from '../../store/history.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import { getModelNameOfFile } from './modelExtension.ts';
 
@@ -35,18 +36,25 @@ export const saveProjectAs = (): Thunk<Promise<boolean>> =>
     if (path === undefined) return false;
 
     // Two files with the same id would count as one model: for what is open in them, and for models that refer to them.
-    const { path: before, fileId } = getState().openFile;
+    const { path: before, fileId, session } = getState().openFile;
     const isCopy = before !== undefined && before !== path;
     if (before === undefined) dispatch(inLastStep(nameAfterFile(path)));
-    const { mainModel } = getState();
     const isSaved = await dispatch(saveToFile({ path, fileId: isCopy ? getNewGuid() : fileId }));
     // Only now is it certain where the model lies.
-    const hasMoved = isSaved && isCopy && getState().openFile.path === path && getState().mainModel === mainModel;
-    const model = hasMoved ? moveRelativeLinks(mainModel, { from: before, to: path }) : mainModel;
-    if (model === mainModel) return isSaved;
+    const { openFile } = getState();
+    const hasMoved = isSaved && isCopy && openFile.path === path && openFile.session === session;
+    return hasMoved && dispatch(moveLinks({ from: before, to: path })) ? dispatch(saveProject()) : isSaved;
+  };
 
-    dispatch(modelReplaced({ model }));
-    return dispatch(saveProject());
+/** It is no edit: an undo mustn't lead to links that are seen from the old folder. Tells whether the model changed. */
+const moveLinks = (move: Move): Thunk<boolean> =>
+  function moveLinksAction(dispatch, getState) {
+    const moveIn = createLinkMover(move);
+    const { mainModel } = getState();
+    const model = moveIn(mainModel);
+    dispatch(historyRewritten((moment) => ({ ...moment, model: moveIn(moment.model) })));
+    if (model !== mainModel) dispatch(modelReplaced({ model }));
+    return model !== mainModel;
   };
 
 /** A new model is called like its file, unless the person has named it. */
