@@ -16,3 +16,9 @@ test.each([
   const fields = convertFieldTypes({ from: vodaravoTarget, to: exampleTarget }, parts.collections?.[0]?.properties);
   expect(fields).toMatchObject([sizes]);
 });
+
+test("the person is told that a view's query stays behind", async () => {
+  const text = 'CREATE TABLE t (c int);\nGO\nCREATE VIEW few AS SELECT c FROM t WHERE c < 3';
+  const { warnings } = await readText(readDdl, { text, target: vodaravoTarget, options: { dialect: 'mssql' } });
+  expect(warnings).toMatchObject([{ message: expect.stringContaining('(view query): few') }]);
+});

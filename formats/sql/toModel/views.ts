@@ -11,7 +11,7 @@ import { createNameChecker } from '../../../modelling/names/uniqueNames.ts';
 import { createRefText } from '../../../modelling/references/definitions.ts';
 import { findColumn } from '../commands/relationships.ts';
 import { isOffered } from './columnTypes.ts';
-import { type Conversion, findEntity } from './conversion.ts';
+import { type Conversion, findEntity, leaveOut } from './conversion.ts';
 import { convertRowDataToField } from './fields.ts';
 import { fitValues, getDescriptors } from './fitValues.ts';
 import { convertIndexes } from './indexes.ts';
@@ -30,9 +30,12 @@ export const generateView = (conversion: Conversion, given: ViewInScript): View 
   const { view, bucketId } = given;
   const { name, data } = view;
   const { mainTable, properties } = data['duality'] ? getDocument(conversion, view) : getColumns(conversion, given);
+  const values = fitViewValues(conversion, view);
+  // Its columns stay. Which rows it shows, a script can only guess from then on.
+  if (data['selectStatement'] && !values['selectStatement']) leaveOut(conversion, 'view query', name);
   const generated = {
     ...getView({ target, data: { name } }),
-    ...fitViewValues(conversion, view),
+    ...values,
     ...(data['duality'] === true && { duality: true }),
     code: name,
     ...(bucketId && { bucketId }),
