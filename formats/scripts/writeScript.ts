@@ -15,7 +15,7 @@ import type { ChosenContainer, Script, ScriptJob, ScriptOptions, ScriptPart, Scr
 import { writers } from './writers.ts';
 
 export interface ScriptRequest
-  extends KindChoice, Partial<Pick<ScriptJob, 'progress' | 'callPlugin' | 'evaluateFakes'>> {
+  extends KindChoice, Partial<Pick<ScriptJob, 'progress' | 'warn' | 'callPlugin' | 'evaluateFakes'>> {
   readonly model: Model;
   readonly options?: ScriptOptions;
   /** The entities, views and edges that were chosen. All, when left out. */
@@ -58,7 +58,7 @@ export interface Writing {
 }
 
 export const startWriting = async (request: ScriptRequest): Promise<Writing> => {
-  const { target, model, progress = async () => {}, callPlugin = refusePlugin, evaluateFakes } = request;
+  const { target, model, progress = async () => {}, callPlugin = refusePlugin, warn, evaluateFakes } = request;
   const kind = getKind(request);
   const loadWriter = ownValue(writers, getWriterKey(request));
   if (!loadWriter) throw new Error(`This version can't write scripts of the kind "${getWriterKey(request)}".`);
@@ -83,6 +83,7 @@ export const startWriting = async (request: ScriptRequest): Promise<Writing> => 
     format: findFormat(request),
     options,
     progress,
+    warn,
     callPlugin,
     evaluateFakes,
   };

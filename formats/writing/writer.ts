@@ -43,6 +43,8 @@ export interface ScriptJob {
   readonly options: ScriptOptions;
   /** To be awaited for each entity and view of a container: it lets the window draw, and throws after a cancel. */
   readonly progress: (name: string) => Promise<void>;
+  /** A sentence for the person about a script that runs, but may not do what they mean. */
+  readonly warn?: ((warning: string) => void) | undefined;
   /** For `getSampleDocument`. Absent where no stranger's code can run. */
   readonly evaluateFakes?: EvaluateFakes | undefined;
   /** Runs a method of the target's plugin, in a process of its own. */

@@ -68,6 +68,7 @@ export const forwardEngineering = async (run: Run): Promise<void> => {
   const saved = await window.perform(saveScripts({ choice, layout, folder: options.path ?? process.cwd() }));
   if (!saved?.paths.length) throw new Error(getText(target, 'SCRIPTS___NOTHING_ACTIVE'));
 
+  for (const warning of saved.warnings) output.warn(warning);
   for (const problem of await window.perform(findFakerProblems(choice))) output.warn(problem);
 };
 

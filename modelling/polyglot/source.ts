@@ -10,7 +10,6 @@ import { isBlank, omit } from '../../model/objects.ts';
 import { listAdded } from '../../model/referenceDiff.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { getLinkKind } from '../external/links.ts';
-import { listNames } from '../items/idToNames.ts';
 import { extendEntityWithSource } from '../lineage/sources.ts';
 import { isReference } from '../navigation.ts';
 import { findAllReferences } from '../references/allReferences.ts';
@@ -20,6 +19,7 @@ import {
   getDefinitionsOf,
   getLinks,
   getObjects,
+  listObjectIds,
   type ObjectDefinition,
   objectKinds,
   type PolyglotLink,
@@ -78,17 +78,30 @@ const traceOrigin = (model: Model, link: PolyglotLink): Model => {
 const avoidTakenIds = (model: Model, { link, model: source }: Omit<Source, 'idMap'>): IdMap => {
   const held = new Set([...listIds(getDefinitionsOf(model, link)), ...(link.leftOutIds ?? [])]);
   const others = getLinks(model).filter(({ vodaravoModelPath }) => vodaravoModelPath !== link.vodaravoModelPath);
-  // A field that was added here may come back from this very source, after the model was merged into it.
-  const unrelated = getTopItems(model).filter(({ ref = '' }) => !held.has(ref));
+  const derive = (id: Id): Id => getAssociatedId(id, link.id ?? '');
+  const originals = new Map(getTopItems(source).map((item) => [held.has(item.id) ? item.id : derive(item.id), item]));
+  // A field that was added here may come back from this very source, after the model was merged into it. In another
+  // object it is another field.
+  const listOwnAdded = (item: TreeItem): readonly Id[] => {
+    const added = listIds(listAddedBelow(item));
+    const original = added.length > 0 && held.has(item.ref ?? '') && originals.get(item.ref ?? '');
+    const comingBack = new Set(original ? listIds([original]) : []);
+    return added.filter((id) => !comingBack.has(id));
+  };
   const taken = new Set([
-    ...listIds([...getTopItems(model), ...unrelated.flatMap(listAddedBelow)]),
+    ...listIds(getTopItems(model)),
+    ...getTopItems(model).flatMap(listOwnAdded),
     ...others.flatMap(({ leftOutIds = [] }) => leftOutIds),
   ]);
-  const derive = (id: Id): Id => getAssociatedId(id, link.id ?? '');
   const ids = new Set(listIds(getTopItems(source)));
   const avoided = new Set(
     [...ids].filter((id) => !held.has(id) && (taken.has(id) || (held.size > 0 && held.has(derive(id))))),
   );
+  // Converting makes ids of its own, and makes the same again of the fields that the model has: copies keep none of them.
+  if (avoided.size > 0) {
+    const staying = new Set([...listObjectIds(source), ...listIds(getTopItems(model).flatMap(listAddedBelow))]);
+    for (const id of ids) if (!held.has(id) && !staying.has(id)) avoided.add(id);
+  }
   // A source that was made of this model has such derived ids among its own. The loop also reaches what it adds.
   for (const id of avoided) if (ids.has(derive(id))) avoided.add(derive(id));
 
@@ -101,10 +114,16 @@ const listAddedBelow = (item: TreeItem): readonly TreeItem[] => [
   ...[...(item.properties ?? []), ...(item.definitions?.properties ?? [])].flatMap(listAddedBelow),
 ];
 
-const listIds = (items: readonly TreeItem[]): readonly Id[] => [
-  ...listNames(items).map(([id]) => id),
-  ...items.flatMap(({ definitions }) => definitions?.id ?? []),
-];
+/** The types of a multiple field count: in another target they are fields. */
+const listIds = (items: readonly TreeItem[] = [], ids: Id[] = []): readonly Id[] => {
+  for (const { id, properties, definitions, multipleTypes } of items as readonly Field[]) {
+    ids.push(id);
+    listIds(properties, ids);
+    listIds(multipleTypes, ids);
+    if (definitions) listIds([definitions], ids);
+  }
+  return ids;
+};
 
 /** All that the source offers, as definitions of the model. References among them lead to each other. */
 export const listOffered = (model: Model, { link, model: source }: Source): readonly ObjectDefinition[] => {
@@ -140,6 +159,21 @@ export const findMissing = (model: Model, { link, model: source }: Source): Read
   const objects = objectKinds.flatMap((kind) => getObjects(source, kind));
 
   return new Map(objects.filter(({ id }) => !followers.has(id)).map((object) => [object.id, isNew(object)]));
+};
+
+/** The source's relationships whose ends denormalizing has embedded into each other. The model does without those. */
+export const findEmbeddedRelationships = (model: Model, { model: source }: Source): ReadonlySet<Id> => {
+  const getOrigin = (id: Id = ''): Id | undefined => indexById(model.collections).get(id)?.ref;
+  const tied = new Set(
+    model.relationships
+      ?.filter(({ quorvelanMeta }) => quorvelanMeta?.isDenormalized)
+      .map(({ parentCollection, childCollection }) => [parentCollection, childCollection].map(getOrigin).sort().join()),
+  );
+  const embedded = source.relationships?.filter(({ parentCollection, childCollection }) =>
+    tied.has([parentCollection, childCollection].sort().join()),
+  );
+
+  return new Set(embedded?.map(({ id }) => id));
 };
 
 /** The relationships between entities that are chosen, or in the model already, which aren't chosen themselves. */

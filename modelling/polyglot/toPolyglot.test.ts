@@ -1,7 +1,11 @@
 import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
-import { jsonTarget as target, vodaravoTarget } from '../../config/builtInTargets.ts';
+import { jsonTarget as target, mongoDbTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
 import type { Field } from '../../model/field.ts';
+import type { Model } from '../../model/model.ts';
+import { getTopItems } from '../../model/modelParts.ts';
+import { table, takeFrom, text } from '../../testing/polyglotShop.ts';
+import { listNames } from '../items/idToNames.ts';
 import { getEmptyModel } from '../items/newEntities.ts';
 import { convertToPolyglot } from './toPolyglot.ts';
 
@@ -49,4 +53,31 @@ test('a model of definitions alone gives an entity for each, with what they refe
     relationships: [{ parentField: [[objectIds['address'], 'a']], childField: [[objectIds['person'], 'b']] }],
     definitions: { properties: [] },
   });
+});
+
+test('a model takes normalized copies of itself again and again, and repeats no id', () => {
+  const featuresConfigJSON = { ...mongoDbTarget.featuresConfigJSON, enableComplexTypesNormalization: true };
+  const normalizing = { target: { ...mongoDbTarget, featuresConfigJSON }, normalization: true };
+  const nest = (id: string, field: Field): Field => ({ id, name: id, type: 'document', properties: [field] });
+  const atHome = {
+    type: 'reference',
+    refType: 'collectionReference',
+    ref: 'home',
+    refIdPath: ['people', 'home'],
+  } as const;
+  const collections = [
+    table('people', [nest('home', nest('place', text('street')))]),
+    table('pets', [{ id: 'kept', name: 'kept', ...atHome }]),
+  ].map((entity) => ({ ...entity, bucketId: undefined }));
+  let model: Model = { ...getEmptyModel(mongoDbTarget), collections };
+  for (const path of ['one.json', 'two.json', 'two.json', 'three.json']) {
+    const { polyglotModel } = atOnce(
+      convertToPolyglot({ ...normalizing, polyglotTarget: vodaravoTarget, model, withViews: true }),
+    );
+    ({ model } = takeFrom({ ...normalizing, model, polyglotModel, path }));
+    for (const each of [polyglotModel, model]) {
+      const ids = listNames(getTopItems(each)).map(([id]) => id);
+      expect(new Set(ids).size, path).toBe(ids.length);
+    }
+  }
 });

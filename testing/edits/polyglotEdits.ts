@@ -1,9 +1,8 @@
 import { atOnce } from '../../common/breathe.ts';
 import { vodaravoTarget } from '../../config/builtInTargets.ts';
-import { getNewGuid, type Id } from '../../model/ids.ts';
+import type { Id } from '../../model/ids.ts';
 import type { ErdLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
-import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { withoutBoxes } from '../../modelling/edits/withoutObjects.ts';
 import { breakLink } from '../../modelling/polyglot/breakLink.ts';
 import type { Followed } from '../../modelling/polyglot/followSource.ts';
@@ -38,8 +37,9 @@ export const polyglotEdits: Readonly<Record<string, (chance: Chance) => Thunk<un
     const { featuresConfigJSON: features } = pick([given].filter(canDerive));
     // Few targets normalize, and those have little to take apart.
     const target = { ...given, featuresConfigJSON: { ...features, enableComplexTypesNormalization: true } };
-    const made = atOnce(convertToPolyglot({ target, polyglotTarget: vodaravoTarget, model, withViews: true }));
-    const polyglotModel = withNewIds(made.polyglotModel);
+    const { polyglotModel } = atOnce(
+      convertToPolyglot({ target, polyglotTarget: vodaravoTarget, model, withViews: true }),
+    );
     return showFollowed(takeFrom({ target, model, polyglotModel, path: 'normalized.json', normalization: true }));
   },
   'break the link with a polyglot model':
@@ -66,12 +66,6 @@ const showFollowed =
     const layout = withoutBoxes(getState().layout, new Set(removedIds));
     dispatch(showChanged({ model, layout: withBoxes(layout, model, addedIds) }));
   };
-
-/** As if somebody else had made it. */
-const withNewIds = (model: Model): Model => {
-  const ids = [...JSON.stringify(model).matchAll(/"id":"(.+?)"/g)].map(([, id]) => [id, getNewGuid()]);
-  return replaceIdsByMap(Object.fromEntries(ids), model);
-};
 
 /** The shop as it may be on some day. */
 const vary = (pick: Chance['pick']): Model => {

@@ -17,10 +17,10 @@ import { ToolButton } from '../look/ToolButton.tsx';
 import { getTarget } from '../store/targets.ts';
 import { importSteps } from './hooks.ts';
 import { getEmptyForm, isSwitchOpen, toRequest, type ImportForm } from './importForm.ts';
-import { importKinds, type ImportKind, type KindName } from './importKinds.ts';
+import type { ImportAnswer, ImportQuestion } from './importFromMenu.ts';
+import { importKinds, type ImportKind } from './importKinds.ts';
 import { Option } from './Option.tsx';
 import { getLevelName, lineageDialog } from './questions.ts';
-import type { ImportRequest } from './runImport.ts';
 
 interface PartProps {
   readonly target: TargetConfigs;
@@ -30,9 +30,9 @@ interface PartProps {
 }
 
 /** The files of one kind, and how they are to be read. */
-export const ImportDialog = ({ request, onAnswer }: DialogProps<{ readonly kind: KindName }, ImportRequest>) => {
+export const ImportDialog = ({ request, onAnswer }: DialogProps<ImportQuestion, ImportAnswer>) => {
   const target = useWindowState(getTarget);
-  const [form, setForm] = useState(() => getEmptyForm(target));
+  const [form, setForm] = useState(() => request.form ?? getEmptyForm(target));
   const kind = importKinds[request.kind];
   const part: PartProps = { target, kind, form, change: (changes) => setForm((now) => ({ ...now, ...changes })) };
   const dispatch = useWindowDispatch();
@@ -41,7 +41,7 @@ export const ImportDialog = ({ request, onAnswer }: DialogProps<{ readonly kind:
   const submit = async () => {
     const isAsked = kind.lineage === 'asked' && !hasLineage;
     const answer = isAsked ? await dispatch(openDialog(lineageDialog, {})) : {};
-    if (answer) onAnswer(toRequest(request.kind, { ...form, ...answer }));
+    if (answer) onAnswer({ ...toRequest(request.kind, { ...form, ...answer }), again: { ...request, form } });
   };
   return (
     <Modal

@@ -18,12 +18,24 @@ import { createNewProjectHandle } from '../lifecycle/newModel/newModel.ts';
 import { showNewModelDialog } from '../lifecycle/newModel/newModelDialog.ts';
 import { openProject } from '../lifecycle/opening/openModel.ts';
 import type { Thunk } from '../store/store.ts';
+import type { ImportForm } from './importForm.ts';
 import { canImport, type KindName } from './importKinds.ts';
 import { runImport, type ImportReport, type ImportRequest } from './runImport.ts';
 
 export const kindDialog = defineDialog<object, KindName>('importKind');
 
-export const importDialog = defineDialog<{ readonly kind: KindName }, ImportRequest>('import');
+export interface ImportQuestion {
+  readonly kind: KindName;
+  /** As it was filled in for an import that failed. */
+  readonly form?: ImportForm;
+}
+
+export interface ImportAnswer extends ImportRequest {
+  /** Opens the dialog as it was left. */
+  readonly again?: ImportQuestion;
+}
+
+export const importDialog = defineDialog<ImportQuestion, ImportAnswer>('import');
 
 export interface ImportResult {
   readonly imported: string;
@@ -44,7 +56,7 @@ export const importFiles = (kind: KindName): Thunk<Promise<void>> =>
 /** What is read joins the open model. Where none is open it becomes a new one, whose target the person chooses. */
 export const importInto = (
   isOffered: (target: TargetConfigs) => boolean,
-  ask: Thunk<Promise<ImportRequest | undefined>>,
+  ask: Thunk<Promise<ImportAnswer | undefined>>,
 ): Thunk<Promise<void>> =>
   async function importIntoAction(dispatch, getState) {
     const isNew = !isModelOpen(getState());
@@ -58,13 +70,18 @@ export const importInto = (
 
 /** @param isNew the model was made for this import, and goes again when nothing came */
 export const importAndTell = (
-  request: ImportRequest | undefined,
+  request: ImportAnswer | undefined,
   { isNew }: { readonly isNew: boolean },
 ): Thunk<Promise<void>> =>
   async function importAndTellAction(dispatch, getState) {
     const { layout: before } = getState();
     const report = request && (await dispatch(tryToImport({ ...request, canModelBeOpened: true })));
     const { imported, warnings = [], failures = [], modelToOpen } = report ?? {};
+    // Closing the new model would cost the person all that they have chosen, for one wrong dialect.
+    if (isNew && !imported && failures.length > 0 && request?.again) {
+      await dispatch(showFailures(failures, request.files.length));
+      return dispatch(importAndTell(await dispatch(openDialog(importDialog, request.again)), { isNew }));
+    }
     if (imported) dispatch(showDiagram(before));
     else if (isNew) await dispatch(closeProject());
 

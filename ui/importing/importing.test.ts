@@ -46,6 +46,9 @@ test(
     };
 
     for (const name of ['Reverse-engineer files', 'Continue', 'MongoDB', 'Create']) await click(name);
+    await submit('wrong.sql');
+    await see('Error reading DDL file');
+    for (const name of ['Close', 'Remove wrong.sql']) await click(name);
     await submit('shop.sql');
     await findBox('orders');
     const first = await getDocument();

@@ -2,17 +2,22 @@ import { mkdirSync, mkdtempSync, readFileSync, renameSync, rmSync } from 'node:f
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { atOnce } from '../../common/breathe.ts';
 import { couchbaseTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
+import { denormalize } from '../../modelling/denormalization/denormalize.ts';
+import { planDenormalization } from '../../modelling/denormalization/plan.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
+import { createModelSource } from '../../modelling/lineage/sources.ts';
 import { getLinks } from '../../modelling/polyglot/links.ts';
 import { resolveEntityReferenceDiff } from '../../modelling/references/polyglot.ts';
 import { findFaults } from '../../testing/invariants.ts';
 import { polyglotShop, table, text } from '../../testing/polyglotShop.ts';
 import { createWindowWithFiles } from '../../testing/windowWithFiles.ts';
+import { showDenormalized } from '../denormalization/suggestDenormalization.ts';
 import { changeContainerKey } from '../editing/containers/containerKeys.ts';
 import { addField } from '../editing/fields/addFields.ts';
 import { replaceByAttributes } from '../editing/fields/addReferences.ts';
@@ -228,6 +233,31 @@ test('an entity that the source has moved to another container is drawn in that'
 
   expect(findBox()).not.toMatchObject({ x, y });
 });
+
+test.each(['document', 'array'] as const)(
+  'no update asks about a relationship that is embedded as %s',
+  async (favorEmbedding) => {
+    await derive();
+    const plan = planDenormalization({
+      target: mongoDbTarget,
+      model: getModel(),
+      modelSource: createModelSource('denormalization'),
+      entityIds: new Set([idOf('customers'), idOf('orders')]),
+      favorEmbedding,
+      cascadingLevels: 0,
+      twoWayReferencing: false,
+    });
+    window.dispatch(showDenormalized(atOnce(denormalize(plan))));
+    const denormalized = outline();
+    expect(denormalized).not.toContain('bought');
+    await run(updateFromLinks());
+    const updated = getModel();
+    await run(updateFromLinks());
+
+    expect(outline()).toEqual(denormalized);
+    expect(getModel()).toBe(updated);
+  },
+);
 
 test('one definition can be updated alone', async () => {
   await derive();

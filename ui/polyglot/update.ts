@@ -7,7 +7,7 @@ import {
   listObjectIds,
   type PolyglotLink,
 } from '../../modelling/polyglot/links.ts';
-import { findMissing } from '../../modelling/polyglot/source.ts';
+import { findEmbeddedRelationships, findMissing } from '../../modelling/polyglot/source.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
 import type { Thunk } from '../store/store.ts';
@@ -62,7 +62,8 @@ const reviewUpdate = (wish: Wish, { definitionId, asksOnlyAboutNew }: Update): T
       return { ...wish, skipped: new Set(all.filter((id) => id !== definitionId)) };
     }
     const missing = findMissing(model, source);
-    if (![...missing.values()].some((isNew) => isNew || !asksOnlyAboutNew)) return wish;
+    const embedded = findEmbeddedRelationships(model, source);
+    if (![...missing].some(([id, isNew]) => isNew || !(asksOnlyAboutNew || embedded.has(id)))) return wish;
 
     const chosen = await dispatch(
       chooseObjects({

@@ -1,4 +1,4 @@
-import { getText } from '../../config/texts/getText.ts';
+import { findText, getText, type TextKey } from '../../config/texts/getText.ts';
 import { getFileInfo } from '../../formats/scripts/kinds.ts';
 import { addExtension, getDefaultName } from '../../formats/scripts/scriptFiles.ts';
 import { chooseFileToSave, chooseFolder } from '../frame/dialogs/files/chooseFiles.ts';
@@ -14,7 +14,7 @@ import { findFakerProblems } from './fakerProblems.ts';
 import { saveScripts, type Saving } from './saveScripts.ts';
 import { scriptLogDialog } from './scriptLog.ts';
 import { scriptDialog, type ScriptDialogRequest, type ScriptOrder } from './scriptOrder.ts';
-import { getScriptRequest, type ScriptChoice } from './scriptRun.ts';
+import { getScriptRequest } from './scriptRun.ts';
 
 /** Asks what is to be written and how, then where. */
 export const startForwardEngineering = (request: ScriptDialogRequest): Thunk<Promise<void>> =>
@@ -38,7 +38,7 @@ export const forwardEngineer = (order: ScriptOrder): Thunk<Promise<void>> =>
     );
     if (!saved) return;
 
-    const { paths, rows } = saved;
+    const { paths, rows, warnings } = saved;
     const steps = paths[0]?.split('/') ?? [];
     const below = paths.length === 1 ? steps.join(start.pathSeparator) : (steps[0] ?? '');
     const top = joinPath(place.folder, below, start.pathSeparator);
@@ -46,19 +46,25 @@ export const forwardEngineer = (order: ScriptOrder): Thunk<Promise<void>> =>
     const result = getText(target, paths.length === 1 ? 'SCRIPTS___SAVED_ONE' : 'SCRIPTS___SAVED_MANY', values);
     if (order.layout.level === 'model') dispatch(showToast(result));
     else await dispatch(openDialog(scriptLogDialog, { result, rows }));
-    await dispatch(tellFakerProblems(choice));
+    await dispatch(tellProblems(warnings, { title: 'MAIN_MENU___FORWARD_ENGINEER', message: 'SCRIPTS___WARNINGS' }));
+    const fakerProblems = await dispatch(findFakerProblems(choice));
+    await dispatch(
+      tellProblems(fakerProblems, { title: 'CENTRAL_PANE___FAKER_ERRORS', message: 'SCRIPTS___FAKER_PROBLEMS' }),
+    );
   };
 
-const tellFakerProblems = (choice: ScriptChoice): Thunk<Promise<void>> =>
-  async function tellFakerProblemsAction(dispatch, getState) {
+const tellProblems = (
+  problems: readonly string[],
+  { title, message }: Record<'title' | 'message', TextKey>,
+): Thunk<Promise<void>> =>
+  async function tellProblemsAction(dispatch, getState) {
     const target = getTarget(getState());
-    const problems = await dispatch(findFakerProblems(choice));
     if (problems.length === 0) return;
     await dispatch(
       showMessageBox({
         type: 'warning',
-        title: getText(target, 'CENTRAL_PANE___FAKER_ERRORS'),
-        message: getText(target, 'SCRIPTS___FAKER_PROBLEMS'),
+        title: findText(target, title) ?? '',
+        message: findText(target, message) ?? '',
         details: problems.join('\n'),
         buttons: { close: getText(target, 'MODAL_WINDOW___CLOSE') },
       }),

@@ -24,6 +24,7 @@ export interface Saved {
   readonly paths: readonly string[];
   /** What was done, step by step. */
   readonly rows: readonly LogRow[];
+  readonly warnings: readonly string[];
 }
 
 /** Writes scripts into a folder: all of them, or none. After a cancel it answers with nothing. */
@@ -36,7 +37,9 @@ export const saveScripts = ({ choice, layout, folder, fileName }: Saving): Thunk
     const save = async (long: LongRun): Promise<Saved> => {
       const { run, rows } = followRun(asked, long);
       await main.request('scripts:startLog', { appTarget: target.target.link, pluginVersion: target.plugin?.version });
-      const write = async (request: ScriptRequest) => {
+      const warnings: string[] = [];
+      const write = async (given: ScriptRequest) => {
+        const request = { ...given, warn: (warning: string) => void warnings.push(warning) };
         const made = await writeScriptFiles(request, { useStructuredPath, skipUndefinedLevel, ...layout });
         const files = fileName ? made.map((file) => ({ ...file, path: fileName })) : made;
         await writeFiles({ main, folder, files, signal: long.signal });
@@ -45,7 +48,7 @@ export const saveScripts = ({ choice, layout, folder, fileName }: Saving): Thunk
       const paths = await dispatch(runScripts(choice, run, write));
       const steps = rows.map(({ message }) => `[info] ${message}`);
       main.push('log:write', { log: 'forwardEngineering', kind: 'info', title: 'FE', data: { steps, folder, paths } });
-      return { paths, rows };
+      return { paths, rows, warnings };
     };
 
     const title = getText(target, 'MODAL_WINDOW___FORWARDING');

@@ -1,4 +1,5 @@
 import { memoize, memoizeWith } from '../../../common/memoize.ts';
+import { getText } from '../../../config/texts/getText.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { findInLists, indexById } from '../../../model/indexById.ts';
@@ -139,6 +140,19 @@ const joinTables = (job: DdlJob, given: readonly (SchemaObject | undefined)[]): 
     waiting.delete(table.id);
   }
   return [...sources.values()];
+};
+
+/** A sentence for each kind of thing that its query has to make up. */
+export const describeGuesses = (view: SqlView): readonly string[] => {
+  if (!view.isActivated || view.selectStatement || view.partitionedTables.length > 0) return [];
+
+  const joined = view.sources.slice(1);
+  const guesses = [
+    ['SCRIPTS___GUESSED_JOINS', joined.some(({ joinedBy }) => joinedBy)],
+    ['SCRIPTS___GUESSED_CROSS_JOINS', joined.some(({ joinedBy }) => !joinedBy)],
+    ['SCRIPTS___GUESSED_COLUMNS', view.columns.some(({ isActivated, source }) => isActivated && !source)],
+  ] as const;
+  return guesses.flatMap(([key, isMade]) => (isMade ? getText(undefined, key) : []));
 };
 
 /** The tables and views that must stand before it. */

@@ -1,6 +1,7 @@
+import { getText } from '../../../config/texts/getText.ts';
 import type { Field } from '../../../model/field.ts';
 import { describeColumn, isKeySeparate, isSeparate } from './describeTable.ts';
-import { findSourcesOfQuery } from './describeView.ts';
+import { describeGuesses, findSourcesOfQuery } from './describeView.ts';
 import type { Constraint, DdlJob, ForeignKey, Index, Schema, Statement, SqlView, Table } from './provider.ts';
 import { joinFilled } from './values.ts';
 
@@ -64,10 +65,19 @@ export const createViewDdl = (job: DdlJob, view: SqlView): string => {
   const statements = view.properties['duality']
     ? [provider.createDualityView(view)]
     : [
-        provider.createView(view),
+        noteGuesses(job, view) + provider.createView(view),
         createIndexesDdl(job, view.indexes, (index) => provider.createViewIndex(index, view)),
       ];
   return provider.commentIfDeactivated(joinStatements(statements), view);
+};
+
+/** Such a view runs without an error, and may give wrong rows: both the script and its run say so. */
+const noteGuesses = ({ warn }: DdlJob, view: SqlView): string => {
+  const guesses = describeGuesses(view);
+  if (guesses.length === 0) return '';
+
+  warn?.([getText(undefined, 'SCRIPTS___NAMED_VIEW_WITHOUT_QUERY', { name: view.name }), ...guesses].join(' '));
+  return [getText(undefined, 'SCRIPTS___VIEW_WITHOUT_QUERY'), ...guesses].map((line) => `-- ${line}\n`).join('');
 };
 
 const createIndexesDdl = ({ provider }: DdlJob, indexes: readonly Index[], create: (index: Index) => string): string =>

@@ -363,8 +363,10 @@ test('a view without a statement selects its columns, and joins by the foreign k
     { id: 'p', name: 'p', partitioned: true, partitionedTables: [{ table: 't' }, { table: 'u' }] },
   ];
   const script = await write('redshift', {}, { collections, relationships, views });
-  expect(script.slice(script.indexOf('CREATE VIEW'))).toMatchInlineSnapshot(`
-    "CREATE VIEW v
+  expect(script.slice(script.indexOf('-- The model'))).toMatchInlineSnapshot(`
+    "-- The model has no query for this view.
+    -- Its joins are guessed from relationships.
+    CREATE VIEW v
     AS SELECT
     	t.a,
     	"user".id AS who
