@@ -61,7 +61,8 @@ export const FileDialog = ({ request, onAnswer }: DialogProps<FileDialogRequest,
     setActive(-1);
     setChosen([]);
     setProblem(undefined);
-    if (mode !== 'save') setText('');
+    // What was typed while the folder was being read is meant for it.
+    if (mode !== 'save') setText((present) => (present === text ? '' : present));
   };
   const start = useEffectEvent(() => void showFolder(startFolder));
   useEffect(() => start(), []);
@@ -78,7 +79,7 @@ export const FileDialog = ({ request, onAnswer }: DialogProps<FileDialogRequest,
     onAnswer([path]);
   };
   const followText = async (typed: string) =>
-    folder && follow(await dispatch(followTyped({ text: typed, folder: folder.path, mode, filter })));
+    follow(await dispatch(followTyped({ text: typed, folder: folder?.path ?? startFolder, mode, filter })));
 
   const submit = () => {
     if (isPath || (mode === 'save' && text.trim() !== '')) return void followText(text);
