@@ -215,6 +215,8 @@ test('a fault of the main process reaches the person, in a box that can be moved
   const header = (await page.waitForSelector('.modal-header'))!;
   expect(await texts('.modal-footer > button')).toEqual(['Create helpdesk ticket', 'Open log file', 'Close']);
 
+  // The box slides into its place.
+  await page.$eval('.modal', (box) => Promise.allSettled(box.getAnimations().map(({ finished }) => finished)));
   const { x, y } = (await header.boundingBox())!;
   await createPerson(page).drag({ x: x + 20, y: y + 20 }, { x: 0, y: y + 70 });
   const moved = (await header.boundingBox())!;

@@ -17,8 +17,10 @@ test(
     const { click, press, drag, findBox, getDocument } = createPerson(page);
     const find = async (name: string) => {
       await waitForRest();
-      // The names follow the picture when the page has time.
-      await page.evaluate(() => new Promise((resolve) => setTimeout(() => requestIdleCallback(resolve), 200)));
+      // The names follow the picture when the page has time. A page without frames may never say so.
+      await page.evaluate(
+        () => new Promise((resolve) => setTimeout(() => requestIdleCallback(resolve, { timeout: 2000 }), 200)),
+      );
       const { x, y, width, height } = await findBox(name);
       return { x: x + width / 2, y: y + height / 2 };
     };
