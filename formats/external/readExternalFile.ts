@@ -1,3 +1,4 @@
+import { getFileName } from '../../common/fileName.ts';
 import { withoutEscapes } from '../../common/withoutEscapes.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import { getConfigsByTarget, type TargetRegistry } from '../../config/registry/targetRegistry.ts';
@@ -20,7 +21,7 @@ import { getStandardTypeByName } from '../jsonSchema/standardTypes.ts';
 import { detectTypeOfJsonData } from '../modelFile/modelKinds.ts';
 import { readModelFile } from '../modelFile/readModelFile.ts';
 import { createReadFailure } from '../reading/readFailure.ts';
-import { createTextFile, getFileName, type SourceFile } from '../reading/sourceFile.ts';
+import { createTextFile, type SourceFile } from '../reading/sourceFile.ts';
 
 export interface ExternalReading {
   /** The model that refers to the file, and its target. */

@@ -1,10 +1,10 @@
+import { getFileName } from '../../common/fileName.ts';
 import { findText, getText, type TextKey, type Wording } from '../../config/texts/getText.ts';
 import { textOf } from '../../model/objects.ts';
 import type { FailedFile, ReadFile } from './channels.ts';
 import { formats } from './formats.ts';
 import type { Place } from '../reading/readFailure.ts';
 import type { ModelParts, ReadWarning } from '../reading/reader.ts';
-import { getFileName } from '../reading/sourceFile.ts';
 
 /** A warning that knows its file. */
 export interface ImportWarning extends ReadWarning {

@@ -1,3 +1,4 @@
+import { getFileName } from '../../common/fileName.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Model } from '../../model/model.ts';
@@ -5,7 +6,7 @@ import { omit } from '../../model/objects.ts';
 import type { ReadFile } from './channels.ts';
 import { formats } from './formats.ts';
 import type { FileParts } from './importParts.ts';
-import { getFileName, getNameWithoutExtension } from '../reading/sourceFile.ts';
+import { getNameWithoutExtension } from '../reading/sourceFile.ts';
 
 /** What a file gave, with what follows from its format and its name. */
 export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile): FileParts => {

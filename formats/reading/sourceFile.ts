@@ -1,3 +1,4 @@
+import { getFileName } from '../../common/fileName.ts';
 import { createReadFailure } from './readFailure.ts';
 
 /** A file as a reader sees it: decoded, and without a byte-order mark. */
@@ -32,8 +33,6 @@ export async function* readLines(file: SourceFile): AsyncGenerator<readonly stri
 }
 
 const withoutReturn = (line: string): string => (line.endsWith('\r') ? line.slice(0, -1) : line);
-
-export const getFileName = (path: string): string => path.split(/[/\\]/).at(-1) ?? path;
 
 /** "orders.schema" of "orders.schema.json". */
 export const getNameWithoutExtension = (name: string): string => name.replace(/(?<=.)\.[^.]*$/, '');

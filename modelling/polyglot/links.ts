@@ -1,3 +1,4 @@
+import { getFileName } from '../../common/fileName.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Definition, DefinitionEntityType, TreeItem } from '../../model/field.ts';
@@ -37,8 +38,6 @@ export const createLink = (model: Model, path: string, normalization = false): P
     normalization,
   };
 };
-
-export const getFileName = (path: string): string => path.split(/[/\\]/).at(-1) ?? path;
 
 export type ObjectKind = Exclude<DefinitionEntityType, 'field'>;
 

@@ -1,13 +1,8 @@
+import { getFileName } from '../../common/fileName.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Id } from '../../model/ids.ts';
 import { breakLink, takeOverRelationships } from '../../modelling/polyglot/breakLink.ts';
-import {
-  getDefinitionsOf,
-  getFileName,
-  listObjectIds,
-  moveLink,
-  type PolyglotLink,
-} from '../../modelling/polyglot/links.ts';
+import { getDefinitionsOf, listObjectIds, moveLink, type PolyglotLink } from '../../modelling/polyglot/links.ts';
 import { replaceEntityByAttributes } from '../editing/entities/entityReferences.ts';
 import { escapeHtml, showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { chooseLinkedFile } from '../lifecycle/linked/chooseLink.ts';

@@ -1,3 +1,4 @@
+import { getFileName } from '../../common/fileName.ts';
 import { createBreather, inSlices } from '../../common/breathe.ts';
 import type {} from '../../common/channels/files.ts';
 import { vodaravoTarget } from '../../config/builtInTargets.ts';
@@ -6,7 +7,7 @@ import { isReadFailure } from '../../formats/reading/readFailure.ts';
 import type { Document } from '../../model/document.ts';
 import { indexById } from '../../model/indexById.ts';
 import { toLink } from '../../modelling/external/links.ts';
-import { createLink, getFileName, getLinks, listObjectIds } from '../../modelling/polyglot/links.ts';
+import { createLink, getLinks, listObjectIds } from '../../modelling/polyglot/links.ts';
 import { takeBoxes } from '../../modelling/polyglot/takeBoxes.ts';
 import {
   convertToPolyglot,

@@ -1,6 +1,7 @@
 import { posix } from 'node:path';
 import { pipeline, Readable } from 'node:stream';
 import { createGunzip } from 'node:zlib';
+import { getFileName } from '../../common/fileName.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { convertAvroSchema } from '../../formats/clouds/avroSchema.ts';
@@ -9,7 +10,6 @@ import { loadAvroHeader, loadParquetFooter, type RemoteFile } from '../../format
 import type { WantedFile } from '../../formats/databases/service.ts';
 import { createDecoder } from '../../formats/importing/decodeText.ts';
 import { createReadFailure } from '../../formats/reading/readFailure.ts';
-import { getFileName } from '../../formats/reading/sourceFile.ts';
 import { ownValue } from '../../model/objects.ts';
 import { getMessage } from '../databases/serviceFailures.ts';
 import { bundleCopy } from './bundleCopy.ts';

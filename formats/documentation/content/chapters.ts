@@ -1,3 +1,4 @@
+import { getFileName } from '../../../common/fileName.ts';
 import { hasGraphDiagram } from '../../../config/features/features.ts';
 import { getContainerLevel, getModelLevel } from '../../../config/levels/levelConfigs.ts';
 import type { TextKey } from '../../../config/texts/getText.ts';
@@ -8,7 +9,6 @@ import type { Entity } from '../../../model/entity.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import { findInLists, indexById } from '../../../model/indexById.ts';
 import { getShownItem } from '../../../modelling/edits/shownItems.ts';
-import { getFileName } from '../../reading/sourceFile.ts';
 import type { Block, Outline, PropertyRow, Section } from '../outline.ts';
 import type { DocumentationRequest } from '../request.ts';
 import { describeDefinition, describeEntities, describeView, getListings } from './objects.ts';
