@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import type {} from '../common/channels/settings.ts';
+import type { StartOptions } from '../common/channels/windows.ts';
 import type { FindHandlers, Handlers } from '../common/messages/peer.ts';
 import { listModules } from './files/listModules.ts';
 import type { HttpClient } from './http/httpClient.ts';
@@ -11,14 +12,9 @@ import { createWindows, type Windows } from './window/windows.ts';
 
 export interface MainProcessOptions {
   readonly settings?: Settings;
-  /** The path of the model that the window shows first. */
-  readonly modelToOpen?: string | undefined;
-  readonly updateReferences?: boolean | undefined;
-  readonly startsNewModel?: boolean | undefined;
+  readonly startOptions?: StartOptions;
   /** Serves the build that lets tests and the bench look inside. */
   readonly isMeasured?: boolean;
-  /** The window is on no screen: tests and the bench drive it. */
-  readonly isHidden?: boolean;
 }
 
 /** What the handlers of the main process work with. */
@@ -26,10 +22,7 @@ export interface HandlerContext {
   readonly windows: Windows;
   readonly hiddenWindows: HiddenWindows;
   readonly settings: Settings;
-  readonly modelToOpen: string | undefined;
-  readonly updateReferences?: boolean | undefined;
-  readonly startsNewModel?: boolean | undefined;
-  readonly isHidden?: boolean;
+  readonly startOptions: StartOptions;
   /** All that a window can ask. */
   readonly handlers: FindHandlers;
   readonly loadHttp: () => Promise<HttpClient>;
@@ -43,11 +36,8 @@ export interface MainProcess extends HandlerContext {
 /** All that windows stand on, whether a person works in them or a command. Each part starts when it is first needed. */
 export const createMainProcess = ({
   settings = openSettings(),
-  modelToOpen,
-  updateReferences,
-  startsNewModel,
+  startOptions = {},
   isMeasured = false,
-  isHidden = false,
 }: MainProcessOptions = {}): MainProcess => {
   const windows = createWindows();
   windows.onConnect(({ peer }) => {
@@ -68,10 +58,7 @@ export const createMainProcess = ({
     windows,
     hiddenWindows: createHiddenWindows({ getServer, windows }),
     settings,
-    modelToOpen,
-    updateReferences,
-    startsNewModel,
-    isHidden,
+    startOptions,
     handlers: createHandlerGroups(() => main),
     loadHttp: () => (http ??= import('./http/httpClient.ts').then(({ createHttpClient }) => createHttpClient(main))),
     getServer,

@@ -1,3 +1,4 @@
+import type { StartOptions } from '../common/channels/windows.ts';
 import { toPlainError } from '../common/messages/plainError.ts';
 import { commonOptions } from './cli/defineCommand.ts';
 import { createOutput } from './cli/output.ts';
@@ -6,7 +7,7 @@ import { measureTime } from './log/performanceLog.ts';
 import { logClosed, logOpened, writeLog } from './log/writeLog.ts';
 import { describePolicy, getDeploymentPolicy } from './settings/deploymentPolicy.ts';
 import { readApplicationVersion } from './version.ts';
-import { closeWithBackup, mainWindowId, openApplication, type OpenOptions } from './window/openApplication.ts';
+import { closeWithBackup, mainWindowId, openApplication } from './window/openApplication.ts';
 
 /** A run with a window. It goes on until the person closes the window. */
 export const startWindow = async (typed: readonly string[]): Promise<void> => {
@@ -23,9 +24,7 @@ export const startWindow = async (typed: readonly string[]): Promise<void> => {
 };
 
 /** Opens the window that a person works in, for as long as this process runs. */
-export const openMainWindow = async (
-  first: Pick<OpenOptions, 'modelToOpen' | 'updateReferences' | 'startsNewModel'> = {},
-): Promise<void> => {
+export const openMainWindow = async (startOptions: StartOptions = {}): Promise<void> => {
   logOpened({ appVersion: readApplicationVersion().text, policy: describePolicy(getDeploymentPolicy()) });
   process.once('exit', logClosed);
   // A fault in one corner, such as a connection that breaks, must not take the person's open work with it.
@@ -36,7 +35,7 @@ export const openMainWindow = async (
 
   const onStarted = measureTime('Total', Math.round(performance.timeOrigin));
   const noteOpened = measureTime('Opening the window');
-  const application = await openApplication({ ...first, onStarted });
+  const application = await openApplication({ ...startOptions, onStarted });
   noteOpened();
   process.on('uncaughtException', (error) => {
     // Whatever else hangs on an error may not be JSON, and a failure in here would end the process.

@@ -19,7 +19,19 @@ export interface WindowChannels {
   'window:writeBackup': () => void;
 }
 
-export interface StartRecord {
+/** What the application was started with. */
+export interface StartOptions {
+  /** The path of the model that the window shows first. */
+  readonly modelToOpen?: string | undefined;
+  /** Whether its definitions of other files are read again, where the command line says so. */
+  readonly updateReferences?: boolean | undefined;
+  /** The window begins by asking what a new model is for. */
+  readonly startsNewModel?: boolean | undefined;
+  /** The window is on no screen: tests and the bench drive it, and nobody needs a greeting. */
+  readonly isHidden?: boolean | undefined;
+}
+
+export interface StartRecord extends StartOptions {
   readonly version: string;
   readonly homeFolder: string;
   readonly temporaryFolder: string;
@@ -28,14 +40,6 @@ export interface StartRecord {
   readonly lineEnd: '\n' | '\r\n';
   /** All settings, so that reading one doesn't wait. The main process pushes what others change. */
   readonly settings: Readonly<Record<string, unknown>>;
-  /** The model that the application was started with. */
-  readonly modelToOpen?: string | undefined;
-  /** Whether its definitions of other files are read again, where the command line says so. */
-  readonly updateReferences?: boolean | undefined;
-  /** The window begins by asking what a new model is for. */
-  readonly startsNewModel?: boolean | undefined;
-  /** Nobody looks at the window, so nobody needs a greeting. */
-  readonly isHidden?: boolean | undefined;
 }
 
 declare module '../messages/channels.ts' {

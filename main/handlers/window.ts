@@ -7,16 +7,9 @@ import { readApplicationVersion } from '../version.ts';
 
 type AnsweredHere = Extract<keyof WindowChannels, 'window:start' | 'window:close' | 'window:pathOfDroppedFile'>;
 
-export const createHandlers = ({
-  windows,
-  settings,
-  modelToOpen,
-  updateReferences,
-  startsNewModel,
-  isHidden,
-}: HandlerContext): Handlers<AnsweredHere> => {
+export const createHandlers = ({ windows, settings, startOptions }: HandlerContext): Handlers<AnsweredHere> => {
   // A page that is loaded again after a crash offers the backup, not the file that the work began with.
-  const modelsToOpen = [modelToOpen];
+  const modelsToOpen = [startOptions.modelToOpen];
   return {
     'window:start': (): StartRecord => ({
       version: readApplicationVersion().text,
@@ -26,10 +19,8 @@ export const createHandlers = ({
       machine: { platform: process.platform, arch: process.arch },
       lineEnd: EOL as '\n' | '\r\n',
       settings: settings.getAll(),
+      ...startOptions,
       modelToOpen: modelsToOpen.pop(),
-      updateReferences,
-      startsNewModel,
-      isHidden,
     }),
     'window:close': async (_, asking) => windows.findByPeer(asking)?.page?.close(),
     'window:pathOfDroppedFile': ({ name }, asking) => windows.findByPeer(asking)?.page?.pathOfDroppedFile(name),

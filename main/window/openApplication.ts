@@ -1,4 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
+import type { StartOptions } from '../../common/channels/windows.ts';
 import { writeLog } from '../log/writeLog.ts';
 import { createMainProcess, type MainProcess, type MainProcessOptions } from '../mainProcess.ts';
 import { startBrowser, type BrowserPage, type BrowserProcess } from './browser.ts';
@@ -7,7 +8,7 @@ import { openExternally } from './openExternally.ts';
 import type { PageServer } from './pageServer.ts';
 import type { Windows } from './windows.ts';
 
-export interface OpenOptions extends MainProcessOptions {
+export interface OpenOptions extends StartOptions, Omit<MainProcessOptions, 'startOptions'> {
   /** Absent where the person opened the window in a browser of their own. */
   readonly onClose?: (status: number) => void;
   /** The person can begin to work. */
@@ -29,12 +30,14 @@ const firstChannels = ['window:start', 'plugins:read'];
 
 /** Opens the main window, or says where it can be opened when there is no display to open it on. */
 export const openApplication = async ({
-  isHidden = false,
+  settings,
+  isMeasured,
   onClose = endProcess,
   onStarted = () => {},
-  ...options
+  ...startOptions
 }: OpenOptions = {}): Promise<Application> => {
-  const main = createMainProcess({ ...options, isHidden });
+  const { isHidden } = startOptions;
+  const main = createMainProcess({ settings, isMeasured, startOptions });
   const { windows, hiddenWindows } = main;
   followWindows(windows, onStarted);
   const server = await main.getServer();

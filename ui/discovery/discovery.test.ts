@@ -40,7 +40,7 @@ test('a person infers keys from the menu, takes that back, and has an import do 
     return [...keyed.map(({ collectionName }) => collectionName), ...relationships.map(({ name }) => name)];
   };
   const goToRelationships = async () => {
-    await clickAll('Tools', 'Infer PKs and FKs…', 'Continue');
+    await clickAll('Tools', 'Infer PKs and FKs...', 'Continue');
     await see('Select candidate primary keys');
     await click('Continue');
     await see('Select candidate foreign key relationships');
@@ -70,6 +70,6 @@ test('a person infers keys from the menu, takes that back, and has an import do 
   expect(await outline()).toEqual([...inferred.toSpliced(2, 0, 'invoices'), 'fk_orders_id_to_invoices_order_id']);
   expect(findFaults(model, layout)).toEqual([]);
 
-  await clickAll('Tools', 'Infer PKs and FKs…', 'Continue');
+  await clickAll('Tools', 'Infer PKs and FKs...', 'Continue');
   await driver.waitForSelector('::-p-text(No new primary keys or relationships found)');
 });

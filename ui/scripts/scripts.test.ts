@@ -86,7 +86,7 @@ test('the dialog writes the chosen entities into a folder', async () => {
   await openMenu('JSON Schema...');
   await (await page.waitForSelector('dialog .tree-row ::-p-text(customers)'))!.click();
   await person.click('Minify');
-  await person.click('Choose folder…');
+  await person.click('Choose folder...');
   await confirmFileDialog();
 
   await person.see('Open log file');

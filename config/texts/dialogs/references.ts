@@ -9,7 +9,7 @@ export const referencesTexts = {
   EXTERNAL_DEFINITIONS___UP_TO_DATE: 'External definitions are up to date',
 
   LINKED_FILE___ALL_FILES: 'All files',
-  LINKED_FILE___BROWSE: 'Browse…',
+  LINKED_FILE___BROWSE: 'Browse...',
   LINKED_FILE___CONTINUE: 'Continue',
   LINKED_FILE___KIND_OF_PATH: 'How the model names the file',
   LINKED_FILE___PATH_OR_ADDRESS: 'Path of a file, or web address',

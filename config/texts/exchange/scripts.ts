@@ -60,8 +60,8 @@ export const scriptsTexts = {
   FE_API_SCHEMA_CLI___INVALID_API_VERSION_ERROR_MESSAGE: 'API target version is invalid. Available target versions: ${targetVersions}',
   FE_API_SCHEMA_CLI___TEMPLATE_AND_API_VERSION_ERROR_MESSAGE: 'Template and API target version can not be used together. Choose only one option',
 
-  SCRIPTS___CHOOSE_FOLDER: 'Choose folder…',
-  SCRIPTS___CHOOSE_FILE: 'Save as…',
+  SCRIPTS___CHOOSE_FOLDER: 'Choose folder...',
+  SCRIPTS___CHOOSE_FILE: 'Save as...',
   SCRIPTS___COPIED: 'The script is on the clipboard',
   SCRIPTS___WARNINGS: 'The files are saved. Check these places before you run them.',
   SCRIPTS___VIEW_WITHOUT_QUERY: 'The model has no query for this view.',
@@ -86,7 +86,7 @@ export const scriptsTexts = {
   SCRIPTS___STATEMENTS: 'Script',
   SCRIPTS___STEPS: 'Steps',
   SCRIPTS___TRY_AGAIN: 'Try again',
-  SCRIPTS___VALIDATING: 'Validating…',
+  SCRIPTS___VALIDATING: 'Validating...',
 
   FE__BUCKETS_COMP_MODE: '${bucket} CompMode',
   FE__COLLECTIONS_COMP_MODE: '${entity} Alter Script',

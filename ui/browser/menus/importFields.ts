@@ -40,7 +40,7 @@ export const getViewFieldMenu = (state: WindowState, placing: Placing): ShownMen
   const offer = (id: string, text: string, run: Thunk<unknown>): ShownItem => ({ id, text, isEnabled: true, run });
   const field = offer(
     'addFieldToView',
-    `${getText(target, 'CONTEXT_MENU___FIELD')}…`,
+    `${getText(target, 'CONTEXT_MENU___FIELD')}...`,
     addFieldOrImport({ path, placing }),
   );
 
@@ -48,7 +48,7 @@ export const getViewFieldMenu = (state: WindowState, placing: Placing): ShownMen
     return [
       [
         field,
-        { ...offer('addLookupToView', `${lookupText}…`, askForLookup(view.id)), isEnabled: Boolean(view.viewOn) },
+        { ...offer('addLookupToView', `${lookupText}...`, askForLookup(view.id)), isEnabled: Boolean(view.viewOn) },
       ],
     ];
   }

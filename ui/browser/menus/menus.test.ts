@@ -84,7 +84,7 @@ test('a menu adds what fits beside a field: types, alternatives, definitions', (
   const menu = getNewFieldMenu(store.getState(), 'append');
   expect(menu.map((group) => group.map(({ text }) => text))).toEqual([
     ['string', 'number', 'integer', 'object', 'array', 'boolean', 'null', 'any'],
-    ['Pattern Field', 'Choice', 'Conditional', 'Pick from field list…'],
+    ['Pattern Field', 'Choice', 'Conditional', 'Pick from field list...'],
     ['Model definition', 'External definition...'],
   ]);
   // The entity has a oneOf.

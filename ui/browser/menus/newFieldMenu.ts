@@ -109,7 +109,7 @@ const getOtherKinds = (place: NewPlace): readonly ShownItem[] => {
     ...(dbRef?.fieldName ? [offer('dbRef', dbRef.fieldName, add.dbRef({ path }))] : []),
     ...(checkFeature(target, 'disablePickFromFieldList')
       ? []
-      : [offer('existField', `${getText(target, 'CONTEXT_MENU___PICK_FROM_LIST')}…`, pickFields(place))]),
+      : [offer('existField', `${getText(target, 'CONTEXT_MENU___PICK_FROM_LIST')}...`, pickFields(place))]),
   ];
 };
 

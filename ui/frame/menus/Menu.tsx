@@ -139,7 +139,8 @@ const MenuItem = ({ item, isOpen, onPress, onHover }: MenuItemProps) => (
     onPointerEnter={({ currentTarget }) => onHover(currentTarget, item)}
   >
     {item.isTicked ? <Icon name="check" /> : <i className="icon" />}
-    <span className="name">{item.text}</span>
+    {/* Texts come from many hands, those of plugins too: in one menu they all end alike. */}
+    <span className="name">{item.text.replace(/…$/, '...')}</span>
     {item.shortcut && <kbd>{showShortcut(item.shortcut, isMac)}</kbd>}
     {item.groups && <Icon name="chevronRight" className="icon push" />}
   </button>
