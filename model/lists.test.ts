@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { changeById, insertBetweenElements, mapList, move } from './lists.ts';
+import { changeById, mapList, move } from './lists.ts';
 
 test('a list in which nothing changes stays the same list', () => {
   const list = [
@@ -19,9 +19,4 @@ test('a list in which nothing changes stays the same list', () => {
 test('moves an element up and down', () => {
   expect(move(['a', 'b', 'c'], 0, 2)).toEqual(['b', 'c', 'a']);
   expect(move(['a', 'b', 'c'], 2, 0)).toEqual(['c', 'a', 'b']);
-});
-
-test('puts something between neighbours only', () => {
-  expect(insertBetweenElements(['a', 'b', 'c'], '/')).toEqual(['a', '/', 'b', '/', 'c']);
-  expect(insertBetweenElements(['a'], '/')).toEqual(['a']);
 });

@@ -46,9 +46,3 @@ export const changeById = <Item extends { readonly id: Id }>(
 /** Takes an element from one place and puts it at another. */
 export const move = <Item>(list: readonly Item[], from: number, to: number): readonly Item[] =>
   from === to ? list : list.toSpliced(from, 1).toSpliced(to, 0, ...list.slice(from, from + 1));
-
-/** a, b, c with "/" between them: a, "/", b, "/", c. */
-export const insertBetweenElements = <Item, Between>(
-  list: readonly Item[],
-  between: Between,
-): readonly (Item | Between)[] => list.flatMap((item, index) => (index === 0 ? [item] : [between, item]));

@@ -3,12 +3,7 @@ import type { Field } from '../model/field.ts';
 import type { Model } from '../model/model.ts';
 import { getItemById, getItemPathById } from './fieldIndex.ts';
 import { getAllNamesOfFieldsFromPath } from './itemPaths.ts';
-import {
-  getItemByPath,
-  getItemByPathWithoutResolvedReferenceDiff,
-  getItemIndexByPath,
-  isReferenceDiffField,
-} from './navigation.ts';
+import { getItemByPath, getItemByPathWithoutResolvedReferenceDiff } from './navigation.ts';
 
 const city: Field = { id: 'city', type: 'string', name: 'city', code: 'CITY' };
 const address: Field = { id: 'address', type: 'document', name: 'address', properties: [city] };
@@ -75,8 +70,6 @@ describe('an id path', () => {
 
     expect(getItemByPath(model, path)).toEqual({ ...address, description: 'Where to send it' });
     expect(getItemByPathWithoutResolvedReferenceDiff(model, path)).toBe(address);
-    expect(isReferenceDiffField(model, ['buyer', 'customer', 'added'])).toBe(true);
-    expect(isReferenceDiffField(model, path)).toBe(false);
   });
 
   test('ends where references of a damaged file lead in a circle', () => {
@@ -114,7 +107,6 @@ test('finds items by id alone, and their paths', () => {
   expect(getItemById(model, 'phone')).toEqual({ id: 'phone', type: 'string', name: 'phone' });
   expect(getItemById(model, 'gone')).toBeUndefined();
   expect(getItemPathById('phone', model.collections)).toEqual(['person', 'internal', 'phone']);
-  expect(getItemIndexByPath(['person', 'home'], model)).toBe(1);
 });
 
 test('finds a field by id after it moved to another entity, and after that was undone', () => {

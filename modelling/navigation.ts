@@ -31,13 +31,6 @@ export const isThere = (model: Model, path: IdPath): boolean =>
 export const getParentField = (path: IdPath, model: Model, among?: readonly TreeItem[]): TreeItem | undefined =>
   getItemByPath(model, path.slice(0, -1), among);
 
-/** The addressed item's place among its siblings, or -1. */
-export const getItemIndexByPath = (path: IdPath, model: Model, among?: readonly TreeItem[]): number => {
-  const siblings = path.length > 1 ? getParentField(path, model, among)?.properties : among;
-
-  return siblings?.findIndex(({ id }) => id === path.at(-1)) ?? -1;
-};
-
 export const isReference = (item: TreeItem | undefined): boolean => item?.type === 'reference';
 
 /** The definition that a reference points to, as it is stored. */
@@ -56,10 +49,6 @@ export const getDefinitionByReference = (reference: TreeItem, model: Model): Def
 /** A polyglot definition can be a model definition here, through a reference. Its differences then hold everywhere. */
 export const getModelDefinitionReferenceDiff = (model: Model, definition: TreeItem): ReferenceDiff | undefined =>
   model.definitions && differencesByDefinition(model.definitions).get(definition.id);
-
-/** Whether the item at the path was added in a polyglot reference: its definition doesn't have it. */
-export const isReferenceDiffField = (model: Model, path: IdPath): boolean =>
-  isAddedInReference(getItemByPath(model, path));
 
 interface Descent {
   readonly model: Model;

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { Field } from '../model/field.ts';
 import type { Model } from '../model/model.ts';
 import { getItemCategory } from './itemCategory.ts';
-import { getObjectSiblings, getPathOfRootReference } from './structure.ts';
+import { getPathOfRootReference } from './structure.ts';
 
 const city: Field = { id: 'city', type: 'string' };
 const home: Field = { id: 'home', type: 'reference', refType: 'model', refIdPath: ['model', 'block', 'address'] };
@@ -20,16 +20,6 @@ const model: Model = {
   ],
   definitions: { id: 'block', type: 'definitions', properties: [address] },
 };
-
-test.each([
-  [['person'], [home]],
-  [['model', 'block'], [address]],
-  [['person', 'home'], [city]],
-  [['person', 'home', 'address'], [city]],
-  [['gone', 'home'], []],
-])('the children at %j', (path, children) => {
-  expect(getObjectSiblings(model, path)).toEqual(children);
-});
 
 test.each([
   [

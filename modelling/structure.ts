@@ -1,26 +1,9 @@
-import type { Definitions, Field, TreeItem } from '../model/field.ts';
+import type { Definitions, TreeItem } from '../model/field.ts';
 import type { IdPath } from '../model/ids.ts';
 import { indexById } from '../model/indexById.ts';
 import type { Model } from '../model/model.ts';
 import { getItemByPath, getItemByPathWithoutResolvedReferenceDiff, isReference } from './navigation.ts';
 import { isCrossTargetReference, isVodaravoReference, marksShownFields } from './references/referenceKinds.ts';
-
-/**
- * The list that holds the children of the item at a path, where a new or moved child goes. Below a reference these are
- * the definition's.
- * @param among the entities, views or graph connections that are being changed, when those aren't yet the model's
- */
-export const getObjectSiblings = (model: Model, path: IdPath, among?: readonly TreeItem[]): readonly TreeItem[] => {
-  if (path.length === 1 && path[0] === model.id) return [model];
-
-  const item = getItemByPathWithoutResolvedReferenceDiff(model, path, among);
-  if (!isReference(item)) return item?.properties ?? noFields;
-
-  const definitionId = item?.refIdPath?.at(-1) ?? item?.ref ?? '';
-  return getItemByPathWithoutResolvedReferenceDiff(model, [...path, definitionId], among)?.properties ?? noFields;
-};
-
-const noFields: readonly Field[] = [];
 
 /** The block of definitions that a path leads into with its second id. */
 export const getDefinitionsBlock = (model: Model, path: IdPath): Definitions | undefined => {

@@ -70,14 +70,3 @@ export const countOverlaps = (rectangles: readonly Rectangle[]): number => {
 
   return count;
 };
-
-/** Whether the rectangle with these two opposite corners has the point, its border included. */
-export const isPointBelongToRectangle = (corner: Point, opposite: Point, point: Point): boolean => {
-  const isFlat = corner.x === opposite.x || corner.y === opposite.y;
-  if (isFlat) return [corner, opposite].some(({ x, y }) => x === point.x && y === point.y);
-
-  return isBetween(corner.x, opposite.x, point.x) && isBetween(corner.y, opposite.y, point.y);
-};
-
-const isBetween = (one: number, other: number, value: number): boolean =>
-  Math.min(one, other) <= value && value <= Math.max(one, other);

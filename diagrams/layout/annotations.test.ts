@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { changeDecorativeSymbolRenderingOrder, dropDecorativeSymbol } from './annotations.ts';
+import { changeDecorativeSymbolRenderingOrder } from './annotations.ts';
 import type { AnnotationBox, ErdLayout } from '../../model/layout.ts';
 
 const note = (id: string): AnnotationBox => ({ id, x: 0, y: 0, width: 10, height: 10 });
@@ -20,13 +20,4 @@ test('an annotation moves within the order of its diagram', () => {
   expect(inModel.decorativeSymbols.map(({ id }) => id)).toEqual(['c', 'a', 'b']);
   expect(inView.diagramViews?.[0]?.entities.map(({ id }) => id)).toEqual(['c', 'a', 'b']);
   expect(changeDecorativeSymbolRenderingOrder({ ...move, newIndex: -1, diagramType: 'erd' })).toBe(layout);
-});
-
-test('a dropped annotation leaves every diagram, and only its own options', () => {
-  expect(dropDecorativeSymbol(layout, 'a')).toEqual({
-    ...layout,
-    decorativeSymbols: [note('b'), note('c')],
-    diagramViews: [{ id: 'view', entities: [note('b'), note('c')] }],
-    options: [{ id: 'ab' }],
-  });
 });

@@ -1,7 +1,7 @@
 import type { Id } from '../../model/ids.ts';
-import { move, without } from '../../model/lists.ts';
+import { move } from '../../model/lists.ts';
 import { withChanges } from '../../model/objects.ts';
-import { changeDiagramView, changeErdDefinitions, findDiagramView, hasId } from '../../model/layoutLists.ts';
+import { changeDiagramView, changeErdDefinitions, findDiagramView } from '../../model/layoutLists.ts';
 import type { AnnotationBox, DiagramType, ErdBox, ErdLayout } from '../../model/layout.ts';
 
 /** The boxes of annotations and rectangles, and the order in which they are painted. */
@@ -21,28 +21,6 @@ export const getDecorativeSymbolsSettings = (
     default:
       return layout.decorativeSymbols;
   }
-};
-
-/** Drops an annotation from every diagram but the graphs. */
-export const dropDecorativeSymbol = (layout: ErdLayout, annotationId: Id): ErdLayout => {
-  const isDropped = ({ id }: { readonly id: Id }): boolean => id === annotationId;
-  const definitions = layout.erdDefinitions;
-  const erdDefinitions =
-    definitions &&
-    withChanges(definitions, {
-      entities: without(definitions.entities, (id) => id === annotationId),
-      decorativeSymbols: without(definitions.decorativeSymbols, isDropped),
-    });
-  const holdsIt = layout.diagramViews?.some(({ entities }) => hasId(entities, annotationId)) ?? false;
-
-  return withChanges(layout, {
-    decorativeSymbols: without(layout.decorativeSymbols, isDropped),
-    diagramViews: holdsIt
-      ? layout.diagramViews?.map((view) => withChanges(view, { entities: without(view.entities, isDropped) }))
-      : layout.diagramViews,
-    erdDefinitions,
-    options: layout.options && without(layout.options, isDropped),
-  });
 };
 
 const changeAnnotations = (

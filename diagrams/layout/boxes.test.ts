@@ -1,12 +1,8 @@
 import { expect, test } from 'vitest';
 import {
-  changeCollectionColor,
   createNewBucketsDiagramSettings,
   createNewCollectionERDSettings,
-  dropCollectionERDSettings,
-  moveCollection,
   moveCollections,
-  resizeCollection,
   type NewBox,
 } from './boxes.ts';
 import { emptyLayout, type ErdBox, type ErdLayout } from '../../model/layout.ts';
@@ -26,14 +22,10 @@ const layout: ErdLayout = {
   erdDefinitions: { entities: ['people'], erd: [{ ...people, x: 0 }], decorativeSymbols: [] },
 };
 
-test('a box that the definitions show too is resized and coloured there, but moved on the model’s diagram', () => {
-  const resized = resizeCollection(layout, { id: 'people', width: 300, height: 150 });
-  const coloured = changeCollectionColor(layout, { id: 'people', color: { hex: '#4CAF50' } });
-  const moved = moveCollection(layout, { id: 'people', x: 1, y: 2 });
+test('a box that the definitions show too is moved on the model’s diagram', () => {
+  const moved = moveCollections(layout, [{ id: 'people', x: 1, y: 2 }]);
 
-  expect(resized.erdDefinitions?.erd[0]).toMatchObject({ width: 300, height: 150 });
-  expect(coloured.erdDefinitions?.erd[0]).toMatchObject({ color: { hex: '#4CAF50' } });
-  expect([resized.erd, coloured.erd, moved.erdDefinitions]).toEqual([layout.erd, layout.erd, layout.erdDefinitions]);
+  expect(moved.erdDefinitions).toEqual(layout.erdDefinitions);
   expect(moved.erd[0]).toEqual({ ...people, x: 1, y: 2 });
 });
 
@@ -69,12 +61,4 @@ test('a box is never added twice, and a diagram view has boxes of its own', () =
     { id: 'shop', x: 5, y: 6 },
     { id: 'farm', x: 7, y: 8 },
   ]);
-});
-
-test('a dropped box takes along the options whose id begins with its own', () => {
-  const options = [{ id: 'people' }, { id: 'people-pets' }, { id: 'pets' }];
-  const dropped = dropCollectionERDSettings({ ...layout, options }, 'people');
-
-  expect(dropped).toMatchObject({ erd: [pets], options: [{ id: 'pets' }] });
-  expect(dropCollectionERDSettings(dropped, 'people')).toBe(dropped);
 });

@@ -1,29 +1,12 @@
 import type { Id } from '../../model/ids.ts';
-import { without } from '../../model/lists.ts';
 import { withChanges } from '../../model/objects.ts';
-import { changeDiagramView, changeErdDefinitions, hasId, mergeById } from '../../model/layoutLists.ts';
-import type {
-  ColorValue,
-  ContainerBox,
-  ErdBox,
-  ErdLayout,
-  ErdMeasures,
-  Point,
-  Rectangle,
-  Size,
-} from '../../model/layout.ts';
+import { changeDiagramView, hasId, mergeById } from '../../model/layoutLists.ts';
+import type { ColorValue, ContainerBox, ErdBox, ErdLayout, ErdMeasures, Point, Rectangle } from '../../model/layout.ts';
 
 /** Moving, resizing, colouring, adding and dropping boxes. Each takes a layout and returns the next one. */
 
 type MovedBox = Point & { readonly id: Id };
-type ResizedBox = Size & { readonly id: Id };
 type BoxList = 'entities' | 'buckets';
-
-/** A box of the definitions' diagram comes first: there and in the model's diagram it may have the same id. */
-export const resizeCollection = (layout: ErdLayout, { id, width, height }: ResizedBox): ErdLayout =>
-  changeBox(layout, id, { width, height });
-
-export const moveCollection = (layout: ErdLayout, box: MovedBox): ErdLayout => moveCollections(layout, [box]);
 
 /** Each box moves where it is found first: entities, annotations, then those of the definitions' diagram. */
 export const moveCollections = (layout: ErdLayout, boxes: readonly MovedBox[]): ErdLayout => {
@@ -64,20 +47,6 @@ export const moveContainersOn = (
     ? changeViewBoxes({ layout, diagramId, list: 'buckets', changes })
     : withChanges(layout, { buckets: mergeById<ContainerBox>(layout.buckets, changes) });
 };
-
-export const changeCollectionColor = (
-  layout: ErdLayout,
-  { id, color, diagramId }: { readonly id: Id; readonly color: ColorValue; readonly diagramId?: Id },
-): ErdLayout =>
-  diagramId ? changeDiagramCollectionColor(layout, { diagramId, id, color }) : changeBox(layout, id, { color });
-
-/** @param key the setting that changes: a rectangle has more than one colour */
-export const changeDiagramCollectionColor = (
-  layout: ErdLayout,
-  change: { readonly diagramId: Id; readonly id: Id; readonly [key: string]: unknown },
-  key = 'color',
-): ErdLayout =>
-  changeBoxes(layout, new Map([[change.id, { [key]: change[key] } as Partial<ErdBox>]]), change.diagramId);
 
 export interface NewBox extends Partial<Rectangle> {
   readonly id: Id;
@@ -121,35 +90,6 @@ export const createNewBucketsDiagramSettings = (
 
     return withChanges(view, { buckets: added.length > 0 ? [...moved, ...added] : moved });
   });
-
-/** Drops a box with its options. With a diagram view, only its node in the view's graph goes. */
-export const dropCollectionERDSettings = (layout: ErdLayout, id: Id, diagramId?: Id): ErdLayout => {
-  const belongsToBox = (entry: { readonly id: Id }): boolean => entry.id.startsWith(id);
-  if (!diagramId) {
-    if (!hasId(layout.erd, id)) return layout;
-    const options = layout.options && without(layout.options, belongsToBox);
-
-    return withChanges(layout, { erd: without(layout.erd, (box) => box.id === id), options });
-  }
-
-  return changeDiagramView(layout, diagramId, (view) => {
-    const { graphView } = view;
-    if (!graphView || !hasId(graphView.erd, id)) return view;
-    const erd = without(graphView.erd, (node) => node.id === id);
-    const options = graphView.options && without(graphView.options, belongsToBox);
-
-    return { ...view, graphView: options ? { ...graphView, erd, options } : { ...graphView, erd } };
-  });
-};
-
-const changeBox = (layout: ErdLayout, id: Id, change: Partial<ErdBox>): ErdLayout => {
-  const changes = new Map([[id, change]]);
-  return hasId(layout.erdDefinitions?.erd, id)
-    ? changeErdDefinitions(layout, (definitions) =>
-        withChanges(definitions, { erd: mergeById(definitions.erd, changes) }),
-      )
-    : withChanges(layout, { erd: mergeById(layout.erd, changes) });
-};
 
 /** Changes boxes of objects and annotations on one diagram: a diagram view, or else the one that has them. */
 export const changeBoxes = (layout: ErdLayout, changes: ReadonlyMap<Id, Partial<ErdBox>>, diagramId?: Id): ErdLayout =>

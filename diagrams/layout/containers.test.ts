@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { getBucketPositionById, getCalculatedUiData, getShownEntitiesByBuckets, noContainer } from './containers.ts';
+import { getCalculatedUiData } from './containers.ts';
 import { emptyLayout, type ErdBox, type ErdLayout } from '../../model/layout.ts';
 
 const box = (id: string, x: number): ErdBox => ({ id, x, y: 200, width: 240, height: 100 });
@@ -30,22 +30,4 @@ test('a container encloses its entities, views and annotations with room around 
   expect(
     getCalculatedUiData({ ...question, hideModelViews: true, dbLevel: { ...dbLevel, decorativeSymbols: [] } }),
   ).toEqual([{ ...shop, width: 368 }]);
-});
-
-test('a container of a diagram view that is gone is an error that names both', () => {
-  const describeMissing = (diagramId: string): string => `Not found: ${diagramId}`;
-
-  expect(() => getBucketPositionById('shop', { ...question, diagramId: 'gone', describeMissing })).toThrow(
-    'Not found: gone',
-  );
-});
-
-test('lists what the chosen containers hold', () => {
-  expect(getShownEntitiesByBuckets(mainModel, [noContainer, 'shop'], {})).toEqual({
-    shownCollectionsIds: ['plants', 'orders'],
-    shownViewsIds: ['open'],
-    shownGraphConnectionsIds: [],
-    shownSymbolsIds: ['note'],
-    shownRelationshipsIds: [],
-  });
 });

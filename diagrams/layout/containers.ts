@@ -124,17 +124,6 @@ export const fitContainerBoxes = ({ model, layout, diagramId, hideModelViews }: 
 export const getContainerBoxes = (layout: ErdLayout, diagramId?: Id): readonly ContainerBox[] =>
   (diagramId ? findDiagramView(layout, diagramId)?.buckets : layout.buckets) ?? [];
 
-/** The new box of one container, if it has to change. */
-export const getBucketPositionById = (
-  containerId: Id,
-  { describeMissing, ...question }: ContainerQuestion & { readonly describeMissing: (diagramId: Id) => string },
-): ContainerBox | undefined => {
-  const { dbLevel, diagramId } = question;
-  if (diagramId && !findDiagramView(dbLevel, diagramId)) throw new Error(describeMissing(diagramId));
-
-  return getCalculatedUiData(question).find(({ id }) => id === containerId);
-};
-
 const getMemberBoxes = ({ mainModel, dbLevel, diagramId, hideModelViews }: ContainerQuestion): readonly ErdBox[] => {
   const boxes = getAllBoxesFromDbLevel(dbLevel, diagramId);
   const views = hideModelViews ? indexById(mainModel.views) : undefined;
@@ -151,45 +140,3 @@ const getMemberBoxes = ({ mainModel, dbLevel, diagramId, hideModelViews }: Conta
 /** Every box of the model's diagram or of one view: entities, views, graph connections and annotations. */
 export const getAllBoxesFromDbLevel = (layout: ErdLayout, diagramId?: Id): readonly ErdBox[] =>
   diagramId ? (findDiagramView(layout, diagramId)?.entities ?? []) : [...layout.erd, ...layout.decorativeSymbols];
-
-interface ShownObjects {
-  readonly shownCollectionsIds: readonly Id[];
-  readonly shownViewsIds: readonly Id[];
-  readonly shownGraphConnectionsIds: readonly Id[];
-  readonly shownSymbolsIds: readonly Id[];
-  readonly shownRelationshipsIds: readonly Id[];
-}
-
-/** What the chosen containers hold, in their order; `noContainer` chooses what is in none. */
-export const getShownEntitiesByBuckets = (
-  model: ModelLists,
-  containerIds: readonly Container['id'][],
-  {
-    hideViews,
-    entities = model.collections,
-  }: { readonly hideViews?: boolean; readonly entities?: Model['collections'] },
-): ShownObjects => {
-  const relationships = indexById(model.relationships);
-  const connections = (model.graphConnections ?? []).map(({ id }) => ({
-    id,
-    bucketId: relationships.get(id)?.bucketId,
-  }));
-  const idsOf = (items: readonly { readonly id: Id; readonly bucketId?: Id }[] | undefined): readonly Id[] => {
-    const groups = Map.groupBy(items ?? [], ({ bucketId }) => bucketId || noContainer);
-    return containerIds.flatMap((containerId) => groups.get(containerId)?.map(({ id }) => id) ?? []);
-  };
-  const shownCollectionsIds = idsOf(entities);
-  const shown = new Set(shownCollectionsIds);
-
-  return {
-    shownCollectionsIds,
-    shownViewsIds: hideViews ? [] : idsOf(model.views),
-    shownGraphConnectionsIds: idsOf(connections),
-    shownSymbolsIds: idsOf(model.decorativeSymbols),
-    shownRelationshipsIds: (model.relationships ?? [])
-      .filter(
-        ({ parentCollection = '', childCollection = '' }) => shown.has(parentCollection) && shown.has(childCollection),
-      )
-      .map(({ id }) => id),
-  };
-};

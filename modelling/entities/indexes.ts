@@ -1,5 +1,4 @@
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
-import { checkFeature } from '../../config/features/features.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity, GroupRow } from '../../model/entity.ts';
@@ -102,28 +101,4 @@ export const hasPrimaryKeyConstraint = (entity: Entity): boolean => {
     [entity['primaryKey']].flat().some(listsFields) ||
     [...indexFields(entity).values()].some(({ field }) => field.primaryKey === true)
   );
-};
-
-/** The place of the nearest entity of the same container, or its own when there is none. */
-export const getCollectionClosestSiblingIndex = ({
-  target,
-  entities,
-  index,
-  direction = 'up',
-}: {
-  readonly target: TargetConfigs;
-  readonly entities: readonly Entity[];
-  readonly index: number;
-  readonly direction?: 'up' | 'down';
-}): number => {
-  const skipsNested =
-    Boolean(target.featuresConfigJSON['nestedCollections']) || checkFeature(target, 'nestedCollections');
-  const isSibling = ({ bucketId, parentCollection }: Entity): boolean =>
-    bucketId === entities[index]?.bucketId && !(skipsNested && parentCollection);
-  const found =
-    direction === 'up'
-      ? entities.slice(0, index).findLastIndex(isSibling)
-      : entities.findIndex((entity, place) => place > index && isSibling(entity));
-
-  return found < 0 ? index : found;
 };

@@ -1,12 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
-import {
-  findEntityIdByNames,
-  findFieldByName,
-  findSelectHashedCollectionFromSchemas,
-  splitString,
-} from './nameLookups.ts';
+import { findEntityIdByNames, findFieldByName, splitString } from './nameLookups.ts';
 
 test.each([
   ['a.b', ['a', 'b']],
@@ -41,11 +36,6 @@ test('of entities with the same name, the container decides', () => {
   };
 
   const paths = [['sales', 'orders'], ['gone', 'orders'], ['orders'], ['gone']];
-  const found = [
-    { collection: { id: '1', collectionName: 'orders' }, bucketName: 'archive' },
-    { collection: { id: '2', collectionName: 'orders' }, bucketName: 'sales' },
-  ];
 
   expect(paths.map((names) => findEntityIdByNames(model, names))).toEqual(['2', '1', '1', undefined]);
-  expect(paths.map((names) => findSelectHashedCollectionFromSchemas(names, found))).toEqual(['2', '1', '1', undefined]);
 });

@@ -58,20 +58,6 @@ export const findEntityIdByNames = (model: Model, names: readonly string[]): Id 
   return (inContainer ?? candidates[0])?.id;
 };
 
-/** The same among what was found in a database: entities that aren't in the model yet. */
-export const findSelectHashedCollectionFromSchemas = (
-  names: readonly string[],
-  schemas: readonly FoundSchema[],
-): Id | undefined => {
-  const [containerName, entityName] = [names[0], names.at(-1)];
-  const called = schemas.filter(({ collection }) =>
-    [collection?.code, collection?.collectionName].some((name) => Boolean(name) && name === entityName),
-  );
-  const inContainer = names.length > 1 ? called.find(({ bucketName }) => bucketName === containerName) : undefined;
-
-  return (inContainer ?? called[0])?.collection?.id;
-};
-
 /** What reverse engineering says about one entity. */
 export interface FoundSchema {
   readonly collection?: Entity;

@@ -5,19 +5,6 @@ import type { TargetConfigs } from '../../config/target.ts';
 
 type Properties = readonly PropertyDescriptor[];
 
-/** The properties of two lists, each once. A field's type is edited by "type" or "childType": by the first list's. */
-export const joinProperties = (first: Properties, second: Properties): Properties => {
-  const keywords = first.map(({ fieldKeyword }) => fieldKeyword);
-  const typeOfOther = keywords.includes('childType') ? 'type' : keywords.includes('type') && 'childType';
-
-  const joined = new Map<string, PropertyDescriptor>();
-  for (const descriptor of [...first, ...second]) {
-    const key = JSON.stringify([descriptor.fieldKeyword, descriptor.options]);
-    if (!joined.has(key) && descriptor.fieldKeyword !== typeOfOther) joined.set(key, descriptor);
-  }
-  return leadWith(fieldNameKeywords, [...joined.values()]);
-};
-
 const neverInherited = new Set<string | undefined>(['code', 'type', 'childType']);
 
 /** A list completed with those of another whose keywords it lacks. */

@@ -4,7 +4,7 @@ import type { PropertyDescriptor } from '../../config/descriptors/propertyDescri
 import type { Model } from '../../model/model.ts';
 import { getSubschema } from '../items/newFields.ts';
 import { getItemByPath } from '../navigation.ts';
-import { filterRelationshipProperties, inheritProperties, joinProperties } from './combineProperties.ts';
+import { filterRelationshipProperties, inheritProperties } from './combineProperties.ts';
 import { filterDiagramViewRelationships, getSubclassRelationships } from './diagramRelationships.ts';
 import { getRoleData } from './roleData.ts';
 import { getSettings } from './settings.ts';
@@ -123,13 +123,7 @@ describe('the pane', () => {
   });
 });
 
-test('joins lists with one property for the type, the names first', () => {
-  const first = [text('childType'), text('name')];
-  expect(keywordsOf(joinProperties(first, [text('type'), text('name'), text('size')]))).toEqual([
-    'name',
-    'childType',
-    'size',
-  ]);
+test('inherits no second name, and no type', () => {
   expect(keywordsOf(inheritProperties([text('name')], [text('code'), text('type'), text('size')]))).toEqual([
     'name',
     'size',

@@ -6,18 +6,8 @@ import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { linkFields, withRelationships } from './fieldLinks.ts';
-import {
-  getRelationshipsFromDB,
-  relationshipDbRef,
-  rewriteRelationshipPathsOfCollectionIds,
-} from './reverseEngineered.ts';
-import {
-  canHaveRelationship,
-  findFieldWithoutKey,
-  getDefaultRelationshipType,
-  getIdsOfCollectionsThatHaveRelationshipWithSpecifiedCollection,
-  isValid,
-} from './rules.ts';
+import { getRelationshipsFromDB, relationshipDbRef } from './reverseEngineered.ts';
+import { checkFieldsAllowRelationshipType, findFieldWithoutKey, isValid } from './rules.ts';
 
 const text = (id: string): Field => ({ id, type: 'string' });
 
@@ -106,14 +96,14 @@ test('a polyglot entity keeps its relationships in its differences', () => {
 test('fields are joined when their types allow it', () => {
   const several: Field = { id: 'a', type: 'multiple', multipleTypes: [text('b'), { id: 'c', type: 'boolean' }] };
   const document: Field = { id: 'd', type: 'document', childType: 'object' };
-  const number: Field = { id: 'f', type: 'numeric', childType: 'number' };
+  const allow = (...fields: readonly Field[]) =>
+    checkFieldsAllowRelationshipType({ target: jsonTarget, fields, relationshipType: 'Foreign Key' });
 
-  expect(canHaveRelationship(jsonTarget, text('e'), several)).toBe(true);
-  expect(canHaveRelationship(jsonTarget, text('e'), number)).toBe(false);
-  expect(canHaveRelationship(jsonTarget, number, { ...number, childType: 'integer' })).toBe(true);
-  expect(canHaveRelationship(jsonTarget, document, document)).toBe(false);
-  expect(getDefaultRelationshipType(jsonTarget, [text('e'), text('f')])).toBe('Foreign Key');
-  expect(getDefaultRelationshipType(jsonTarget, [text('e'), document])).toBe('');
+  expect([allow(text('e'), text('f')), allow(text('e'), several), allow(text('e'), document)]).toEqual([
+    true,
+    true,
+    false,
+  ]);
 });
 
 test.each<[string, FeaturesConfig, string | undefined]>([
@@ -139,7 +129,6 @@ test('a relationship that lost an end is not valid, and joins nothing', () => {
     false,
     false,
   ]);
-  expect(getIdsOfCollectionsThatHaveRelationshipWithSpecifiedCollection('customer', model)).toEqual(['order']);
 });
 
 test('finds the references that documents hold to one another', () => {
@@ -176,12 +165,5 @@ test('what a database says about a relationship is sorted into known and custom 
       { id: 'a', name: 'New Relationship', description: 'buys', customProperties: { weight: 3 } },
       { name: 'knows' },
     ],
-  });
-});
-
-test('follows the fields of an entity to their new ids', () => {
-  expect(rewriteRelationshipPathsOfCollectionIds(places, 'customer', { number: 'new' })).toEqual({
-    ...places,
-    parentField: [['customer', 'new']],
   });
 });

@@ -4,17 +4,11 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
-import type { Id, IdMap, IdPath } from '../../model/ids.ts';
+import type { IdPath } from '../../model/ids.ts';
 import { omit, pick } from '../../model/objects.ts';
-import {
-  getFieldPaths,
-  type GraphConnection,
-  type RelationshipRecord,
-  relationshipTypes,
-} from '../../model/relationship.ts';
+import { type GraphConnection, type RelationshipRecord, relationshipTypes } from '../../model/relationship.ts';
 import { createNameChecker } from '../names/uniqueNames.ts';
 import { getRelationship, newRelationshipName } from '../items/newRelationships.ts';
-import { rewriteIds } from '../paths/rewritePaths.ts';
 import { hasRelationshipLevels } from './rules.ts';
 
 /**
@@ -115,22 +109,3 @@ export const getRelationshipsFromDB = ({
 
   return { relationships, ...(graphConnectionData.length > 0 && { graphConnectionData }) };
 };
-
-/** The relationship after an entity's fields got new ids. */
-export const rewriteRelationshipPathsOfCollectionIds = (
-  relationship: RelationshipRecord,
-  entityId: Id,
-  idMap: IdMap,
-): RelationshipRecord => {
-  const { level, parentCollection, childCollection, parentField, childField } = relationship;
-  if (level === 'entity') return relationship;
-
-  return {
-    ...relationship,
-    ...(parentCollection === entityId && { parentField: rewritePaths(parentField, idMap) }),
-    ...(childCollection === entityId && { childField: rewritePaths(childField, idMap) }),
-  };
-};
-
-const rewritePaths = (end: RelationshipRecord['parentField'], idMap: IdMap): readonly IdPath[] =>
-  getFieldPaths(end).map((path) => rewriteIds(path, idMap));

@@ -1,14 +1,12 @@
 import { checkFeature, checkStrictlyFeatureByPath } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { getFieldPaths, type RelationshipRecord, relationshipTypes } from '../../model/relationship.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { getParentType, typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getItemByPath, isReference } from '../navigation.ts';
-import { relationshipsOf } from './relationshipsOf.ts';
 
 /** Whether both ends are there, as its level needs them: others can't be drawn. */
 export const isValid = (relationship: RelationshipRecord, model: Model): boolean => {
@@ -44,19 +42,6 @@ export const checkHasTwoTypesOfRelationships = (target: TargetConfigs): boolean 
 /** Whether relationships say if they join entities or fields. Where there is only one kind, they don't. */
 export const hasRelationshipLevels = (target: TargetConfigs): boolean =>
   checkHasTwoTypesOfRelationships(target) || checkFeature(target, 'graphDB');
-
-/** Whether the types of two fields allow a relationship between them. */
-export const canHaveRelationship = (target: TargetConfigs, first: TreeItem, second: TreeItem): boolean => {
-  const types = getRelatedTypes(target, first);
-
-  return getRelatedTypes(target, second).some((type) => types.includes(type));
-};
-
-/** The strongest type that both fields allow. Empty when they allow none. */
-export const getDefaultRelationshipType = (target: TargetConfigs, fields: readonly TreeItem[]): string =>
-  Object.values(relationshipTypes).find((relationshipType) =>
-    checkFieldsAllowRelationshipType({ target, fields, relationshipType }),
-  ) ?? '';
 
 export const checkFieldsAllowRelationshipType = ({
   target,
@@ -117,33 +102,6 @@ export const findFieldWithoutKey = ({
       return isReference(above) ? above : getItemByPath(model, path);
     })
     .find((field) => field && !keywords.some((keyword) => field[keyword]));
-};
-
-/** The entities that single fields join with this one. */
-export const getIdsOfCollectionsThatHaveRelationshipWithSpecifiedCollection = (
-  entityId: Entity['id'],
-  model: Model,
-): readonly Id[] => {
-  const others = relationshipsOf(model, entityId).flatMap(({ parentField, childField }) => {
-    const [parentPath, ...otherParents] = getFieldPaths(parentField);
-    const [childPath, ...otherChildren] = getFieldPaths(childField);
-    if (!parentPath || !childPath || otherParents.length > 0 || otherChildren.length > 0) return [];
-    if (parentPath.includes(entityId)) return childPath.slice(0, 1);
-    return childPath.includes(entityId) ? parentPath.slice(0, 1) : [];
-  });
-
-  return [...new Set(others)];
-};
-
-/** A field's types, and those that its target treats as the same when it comes to relationships. */
-const getRelatedTypes = (target: TargetConfigs, field: TreeItem): readonly string[] => {
-  const { fieldTypesDescriptions = {} } = target.fieldConfiguration;
-  const isRestricted = (type: string): boolean => fieldTypesDescriptions[type]?.restrictRelationship === true;
-  const related = target.centralPaneConfigJSON.collectionLevel.relationships?.types ?? {};
-
-  return getTypes(field)
-    .filter((type) => !isRestricted(type) && !isRestricted(getParentType(target, type)))
-    .flatMap((type) => [type, ...(related[type] ?? [])]);
 };
 
 const getTypes = (field: TreeItem): readonly string[] => {

@@ -9,7 +9,7 @@ import type { Model } from '../../model/model.ts';
 import { installDiagramBench } from '../../ui/diagram/canvas/bench.tsx';
 import type { DiagramActions } from '../../diagrams/actions.ts';
 import { Diagram, type DiagramHandle } from '../../ui/diagram/canvas/Diagram.tsx';
-import { moveCollections, resizeCollection } from '../../diagrams/layout/boxes.ts';
+import { changeBoxes, moveCollections } from '../../diagrams/layout/boxes.ts';
 import { toScreen } from '../../diagrams/view.ts';
 import type { ErdLayout, Point } from '../../model/layout.ts';
 import { createDiagramTexts } from '../../ui/diagram/page/diagramTexts.ts';
@@ -86,9 +86,9 @@ const Trial = () => {
       },
       onResizeBox: (change) => {
         tell('onResizeBox')(change);
-        setLayout((before) => moveCollections(resizeCollection(before, change), [change]));
+        setLayout((before) => changeBoxes(before, new Map([[change.id, change]])));
       },
-      onFitBoxes: (sizes) => setLayout((before) => sizes.reduce(resizeCollection, before)),
+      onFitBoxes: (sizes) => setLayout((before) => changeBoxes(before, new Map(sizes.map((size) => [size.id, size])))),
       onReshapeLine: ({ relationshipId, ...quorvelanStyles }) => {
         tell('onReshapeLine')(relationshipId);
         setModel((before) => ({

@@ -2,12 +2,12 @@ import type { Id } from '../../model/ids.ts';
 import { getItemCategory } from '../../modelling/itemCategory.ts';
 import type { Thunk } from '../../ui/store/store.ts';
 import { addBucket } from '../../ui/editing/containers/addBucket.ts';
-import { changeContainer, removeBucketAndCollections } from '../../ui/editing/containers/changeContainer.ts';
-import { createDiagramViewOfSelection } from '../../ui/editing/diagramViews/addDiagramView.ts';
+import { changeContainer } from '../../ui/editing/containers/changeContainer.ts';
 import { addToDiagramView } from '../../ui/editing/diagramViews/members.ts';
-import { moveBoxes, resizeBox, shiftDiagram } from '../../ui/editing/diagramViews/moveBoxes.ts';
+import { moveBoxes, resizeBox } from '../../ui/editing/diagramViews/moveBoxes.ts';
 import { addCollection } from '../../ui/editing/entities/addCollection.ts';
 import { addViewFromUi } from '../../ui/editing/entities/addView.ts';
+import { createDiagramViewOfSelection, removeBucketAndCollections } from './combinedEdits.ts';
 import { fieldEdits } from './fieldEdits.ts';
 import { addAnnotation } from '../../ui/editing/items/addAnnotation.ts';
 import { cutItem, deleteItem } from '../../ui/editing/items/deleteItems.ts';
@@ -83,7 +83,6 @@ export const edits: Readonly<Record<string, Thunk<unknown>>> = {
     { id: 'customers', x: 100, y: 100, width: 300, height: 200, lines: [] },
     'overview',
   ),
-  'shift the diagram': shiftDiagram({ x: 20, y: -10 }),
   'remove a diagram view with a rectangle of its own': (dispatch) => {
     dispatch(openTab({ id: 'overview' }));
     dispatch(addAnnotation({ type: 'rectangle' }));

@@ -20,14 +20,10 @@ import {
   changeForeignOfField,
   removeForeignOfField,
 } from '../../ui/editing/fields/foreignKeys.ts';
-import {
-  cutPasteDroppedFields,
-  moveDownField,
-  moveFieldToParentAndReplacePaths,
-} from '../../ui/editing/fields/moveFields.ts';
-import { copyPasteDroppedFields, insertExistField } from '../../ui/editing/fields/pasteFields.ts';
+import { cutPasteDroppedFields, moveDownField } from '../../ui/editing/fields/moveFields.ts';
+import { copyPasteDroppedFields, pasteFields } from '../../ui/editing/fields/pasteFields.ts';
 import { convertToPatternField } from '../../ui/editing/fields/patternFields.ts';
-import { removeField, removeFields } from '../../ui/editing/fields/removeFields.ts';
+import { removeFields } from '../../ui/editing/fields/removeFields.ts';
 import { replaceByNewField, resetField } from '../../ui/editing/fields/resetField.ts';
 
 const customerId = ['customers', 'customerId'];
@@ -68,7 +64,7 @@ export const fieldEdits: Readonly<Record<string, Thunk<unknown>>> = {
   'refer to another field': changeForeignOfField({ path: buyer, value: address }),
   'refer to no field': removeForeignOfField({ path: buyer }),
   'move a field down': moveDownField({ path: customerId }),
-  'move a parent field into another one': moveFieldToParentAndReplacePaths({ path: customerId, parentPath: address }),
+  'move a parent field into another one': cutPasteDroppedFields({ paths: [customerId], targetPath: address }),
   'move a child field to another entity': cutPasteDroppedFields({
     paths: [buyer],
     targetPath: ['customers'],
@@ -84,9 +80,9 @@ export const fieldEdits: Readonly<Record<string, Thunk<unknown>>> = {
     dispatch(replaceByDefinition({ path: address, ...money }));
     dispatch(resetField({ path: address }));
   },
-  'bring a field from elsewhere': insertExistField({
-    path: buyer,
-    fields: [{ id: 'far', type: 'string', name: 'buyer' }],
+  'bring a field from elsewhere': pasteFields({
+    path: buyer.slice(0, -1),
+    fields: [{ value: { id: 'far', type: 'string', name: 'buyer' }, originalPath: ['far'] }],
   }),
   'reset a field': resetField({ path: address }),
   'replace a field by another': replaceByNewField({
@@ -94,8 +90,8 @@ export const fieldEdits: Readonly<Record<string, Thunk<unknown>>> = {
     type: 'string',
     sourceField: { id: 'far', type: 'string' },
   }),
-  'remove a definition that is used': removeField({ path: money.refIdPath }),
+  'remove a definition that is used': removeFields({ paths: [money.refIdPath] }),
   'rename a definition that is used': changeFieldBusinessName({ path: money.refIdPath, value: 'cash' }),
-  'remove a parent field': removeField({ path: customerId }),
+  'remove a parent field': removeFields({ paths: [customerId] }),
   'remove a child field and others': removeFields({ paths: [buyer, address, [...address, 'city']] }),
 };

@@ -18,8 +18,7 @@ import { getSettings, prepareProperties } from '../../modelling/pane/settings.ts
 import { getRelatedTables } from '../../modelling/views/joins.ts';
 import { getNewFieldMenu } from '../../ui/browser/menus/newFieldMenu.ts';
 import { addBucket } from '../../ui/editing/containers/addBucket.ts';
-import { changeContainer, removeBucketAndCollections } from '../../ui/editing/containers/changeContainer.ts';
-import { createDiagramViewOfSelection } from '../../ui/editing/diagramViews/addDiagramView.ts';
+import { changeContainer } from '../../ui/editing/containers/changeContainer.ts';
 import { addCollection } from '../../ui/editing/entities/addCollection.ts';
 import { addViewFromUi } from '../../ui/editing/entities/addView.ts';
 import { changePipeline, changeViewCollection } from '../../ui/editing/entities/changeViewSource.ts';
@@ -50,6 +49,7 @@ import { type Owner, ownerInside } from '../../ui/properties/owner.ts';
 import { describeShownItem } from '../../ui/properties/shownItem.ts';
 import type { Thunk } from '../../ui/store/store.ts';
 import type { Chance } from './chance.ts';
+import { createDiagramViewOfSelection, removeBucketAndCollections } from './combinedEdits.ts';
 import { deriveEntity, referToForeign } from './foreignContent.ts';
 import { followCopy, pickOwnEntity, referToCopy, standForDefinition } from './externalEdits.ts';
 import { polyglotEdits } from './polyglotEdits.ts';

@@ -12,7 +12,6 @@ import { multipleReplaceItemValues, replaceItemValue } from './find/replace.ts';
 import { findTypedRow, getKeyMove } from './keyboard.ts';
 import { rowsDragged, searchChanged } from './navigationPane.ts';
 import { renameRow, selectRow } from './rowActions.ts';
-import { actualizeNavigationPaneCollapsedNodes } from './rows/collapsing.ts';
 import { getRowAt, listRows } from './rows/rowList.ts';
 import { findSelectedRow } from './rowSelection.ts';
 import { getAllRows, getShownRows } from './shownRows.ts';
@@ -41,7 +40,7 @@ test('collapses and expands what is selected', () => {
 });
 
 test('collapses the whole tree down to what stands below the model', () => {
-  const { dispatch, getState, listShown, findRow } = createWindow();
+  const { dispatch, listShown, findRow } = createWindow();
   dispatch(collapseTree);
   expect(listShown()).toEqual([
     'shop',
@@ -55,10 +54,6 @@ test('collapses the whole tree down to what stands below the model', () => {
 
   dispatch(toggleNode(findRow('sales').key));
   expect(listShown()).toContain('collections');
-  const { collapsedNodes } = getState().navigationPane;
-  expect(actualizeNavigationPaneCollapsedNodes(getAllRows(getState()), ['gone', ...collapsedNodes])).toHaveLength(
-    collapsedNodes.length,
-  );
 });
 
 test('finds the row of what is selected elsewhere, and none for what is out of sight', () => {

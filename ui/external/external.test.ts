@@ -11,7 +11,7 @@ import { resolveEntityReferenceDiff } from '../../modelling/references/polyglot.
 import { findFaults } from '../../testing/invariants.ts';
 import { createWindowWithFiles } from '../../testing/windowWithFiles.ts';
 import { openSourceFile } from '../../workers/openSourceFile.ts';
-import { removeField } from '../editing/fields/removeFields.ts';
+import { removeFields } from '../editing/fields/removeFields.ts';
 import { connectFields } from '../editing/relationships/connectFields.ts';
 import type { MessageBoxRequest } from '../frame/dialogs/messageBox.ts';
 import type { FieldPickerRequest } from '../frame/fieldPicker/fieldPicker.ts';
@@ -246,7 +246,7 @@ test("another target's types become the model's own, and a definition goes with 
   const [definition] = getModel().externalDefinitions!.properties!;
   expect(definition?.properties).toMatchObject([{ name: 'id', type: 'string' }]);
 
-  window.dispatch(removeField({ path: definition!.definitionRefs![0]! }));
+  window.dispatch(removeFields({ paths: [definition!.definitionRefs![0]!] }));
   expect(getModel().externalDefinitions?.properties).toEqual([]);
 });
 

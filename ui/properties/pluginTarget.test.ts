@@ -18,7 +18,7 @@ import { changeContainer } from '../editing/containers/changeContainer.ts';
 import { addCollection } from '../editing/entities/addCollection.ts';
 import { changeCollectionMultipleParent } from '../editing/entities/changeNesting.ts';
 import { addChoice, addField } from '../editing/fields/addFields.ts';
-import { removeField } from '../editing/fields/removeFields.ts';
+import { removeFields } from '../editing/fields/removeFields.ts';
 import { changeItemProperty } from '../editing/items/changeItemProperty.ts';
 import { deleteItems } from '../editing/items/deleteItems.ts';
 import { duplicateSelected } from '../editing/items/pasteItems.ts';
@@ -271,7 +271,7 @@ test('where relationships join definitions, they are offered those, and go with 
   expect(show(['lives'], 'parentCollection').descriptor.options).toEqual(['address', 'table']);
 
   set(['lives'], 'parentCollection', 'address');
-  dispatch(removeField({ path: [...block, 'address'] }));
+  dispatch(removeFields({ paths: [[...block, 'address']] }));
   expect(getState().mainModel.relationships).toEqual([]);
 });
 

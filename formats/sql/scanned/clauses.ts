@@ -92,11 +92,6 @@ export const inBrackets =
     return inside ? readAllClauses(inside, clauses) : {};
   };
 
-/** Clauses that go into one record: `ROW FORMAT …`. */
-export const block =
-  (keyword: string, clause: Clause): Clause =>
-  (cursor) => ({ [keyword]: clause(cursor) });
-
 /** Options whose keyword in the model is their name in SQL. */
 export const byOwnName = (kind: (keyword: string) => Clause, words: string): Clauses =>
   Object.fromEntries(words.split(' ').map((word) => [word, kind(word)]));

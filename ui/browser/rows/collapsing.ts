@@ -1,5 +1,5 @@
 import { memoize } from '../../../common/memoize.ts';
-import { createRowList, listRows, toPiece, type RowList, type RowPiece } from './rowList.ts';
+import { createRowList, toPiece, type RowList, type RowPiece } from './rowList.ts';
 import type { TreeRow } from './treeRow.ts';
 
 /** The rows that can be seen: not those below a collapsed one. */
@@ -51,20 +51,6 @@ const findOwners = ({ pieces }: RowList, collapsedNodes: readonly string[]): Rea
 };
 
 export const getCollapsedKeys = memoize((keys: readonly string[]): ReadonlySet<string> => new Set(keys));
-
-/**
- * The collapsed rows that are still there, in their order in the tree. What was removed would otherwise stay in the
- * list for ever.
- */
-export const actualizeNavigationPaneCollapsedNodes = (
-  list: RowList,
-  collapsedNodes: readonly string[],
-): readonly string[] => {
-  if (collapsedNodes.length === 0) return collapsedNodes;
-
-  const collapsed = getCollapsedKeys(collapsedNodes);
-  return listRows(list).flatMap(({ key }) => (collapsed.has(key) ? [key] : []));
-};
 
 /**
  * The keys that collapse a whole tree. The model's own row stays open: a tree of one row tells nothing. What is open

@@ -6,7 +6,6 @@ import { checkChangedNames } from '../../../modelling/checks/checkChangedNames.t
 import { settleInContainer } from '../../../modelling/edits/settleInContainer.ts';
 import { fitContainers } from '../diagramViews/fitContainers.ts';
 import { addToDiagramView, updateGraphConnectionsInDiagramViews } from '../diagramViews/members.ts';
-import { removeObjects } from '../items/removeObjects.ts';
 import { checkNamesOf } from '../names/renameItem.ts';
 import { unsetCollectionFromRelationships } from '../relationships/removeRelationship.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
@@ -88,14 +87,3 @@ const place = <Item extends { readonly id: Id; readonly bucketId?: Id }>(
   ids: ReadonlySet<Id>,
   bucketId: Id | undefined,
 ): readonly Item[] => mapList(list, (item) => (ids.has(item.id) ? withContainer(item, bucketId) : item));
-
-/** Removes a container with everything in it. Removing the container alone leaves its entities outside of any. */
-export const removeBucketAndCollections = (bucketId: Id): Thunk =>
-  function removeBucketAndCollectionsAction(dispatch, getState) {
-    const { collections, views, decorativeSymbols } = getState().mainModel;
-    const members = [collections, views, decorativeSymbols].flatMap(
-      (list: readonly { readonly id: Id; readonly bucketId?: Id }[] = []) =>
-        list.filter((item) => item.bucketId === bucketId),
-    );
-    dispatch(removeObjects([bucketId, ...members.map(({ id }) => id)]));
-  };

@@ -31,13 +31,7 @@ export const createArrangedDiagramView: Thunk<Promise<void>> = async function cr
   if (getState().mainModel.id === source.model.id) dispatch(createNewDiagramView(members, arranged));
 };
 
-/** The same at once, as a copy of that part of the model's diagram. */
-export const createDiagramViewOfSelection: Thunk<Id> = function createDiagramViewOfSelectionAction(dispatch, getState) {
-  const { mainModel, selection } = getState();
-  return dispatch(createNewDiagramView(getMembersOfSelection(mainModel, getSelectedItems(selection))));
-};
-
-const createNewDiagramView = (members: Members, arranged?: Arrangement): Thunk<Id> =>
+export const createNewDiagramView = (members: Members, arranged?: Arrangement): Thunk<Id> =>
   function createNewDiagramViewAction(dispatch, getState) {
     const { diagramViews = [] } = getState().mainModel;
     const text = getText(getTarget(getState()), 'NEW___DIAGRAM_VIEW');

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { setDiagramDisplayOptions } from '../../../diagrams/layout/displayOptions.ts';
 import { getContainerColors } from '../../../diagrams/scene/usualColors.ts';
+import { createDiagramViewOfSelection } from '../../../testing/edits/combinedEdits.ts';
 import { changeContainer } from '../containers/changeContainer.ts';
 import { createShopStore } from '../../../testing/exampleShop.ts';
 import { findFaults } from '../../../testing/invariants.ts';
@@ -10,7 +11,6 @@ import { selectBoxes, setSelectedObject } from '../selection/selectObjects.ts';
 import { openTab } from '../tabs/tabActions.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { undo } from '../../store/history.ts';
-import { createDiagramViewOfSelection } from './addDiagramView.ts';
 import { alignSelectedBoxes, fitBoxesToContent, arrangeDiagram, moveRectangle } from './arrangeBoxes.ts';
 import { getBoxSettings } from './boxSettings.ts';
 import { collapseAllCollectionNode, expandAllCollectionNode } from './collapseRows.ts';

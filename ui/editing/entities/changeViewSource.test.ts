@@ -18,7 +18,7 @@ import { addReferencedFieldsToView } from '../fields/addFieldsToView.ts';
 import { addJoinSubqueryToView, addLookupToView, setDualityViewJoinSubqueryChildTable } from '../fields/addJoins.ts';
 import { changeFieldBusinessName } from '../fields/fieldNames.ts';
 import { changeSubtype } from '../fields/fieldType.ts';
-import { removeField } from '../fields/removeFields.ts';
+import { removeFields } from '../fields/removeFields.ts';
 import { removeObjects } from '../items/removeObjects.ts';
 
 const selected = { category: 'view', path: ['openOrders'] } as const;
@@ -78,7 +78,7 @@ test('a lookup shows the fields of its collection, and loses them with it', () =
     as: 'who',
   };
   dispatch(addLookupToView({ viewId: 'openOrders', ...lookup }));
-  dispatch(removeField({ path: ['customers', 'address'] }));
+  dispatch(removeFields({ paths: [['customers', 'address']] }));
   dispatch(changeFieldBusinessName({ path: ['orders', 'buyer'], value: 'payer' }));
 
   expect(JSON.parse(getView().pipeline!)).toEqual([

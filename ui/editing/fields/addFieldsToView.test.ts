@@ -5,7 +5,7 @@ import { findFaults } from '../../../testing/invariants.ts';
 import { cutItem } from '../items/deleteItems.ts';
 import { addReferencedFieldsToView } from './addFieldsToView.ts';
 import { dropFieldsInto } from './pasteFields.ts';
-import { removeField } from './removeFields.ts';
+import { removeFields } from './removeFields.ts';
 
 test('a view shows fields of entities, each where it was asked for, and loses them with the entity’s own', () => {
   const { dispatch, getState } = createShopStore();
@@ -33,7 +33,7 @@ test('a view shows fields of entities, each where it was asked for, and loses th
     [expect.stringMatching(/^orderId.+/), '#collection/definitions/orders/orderId'],
   ]);
 
-  dispatch(removeField({ path: ['orders', 'orderId'] }));
+  dispatch(removeFields({ paths: [['orders', 'orderId']] }));
   expect(getShown()?.map(([name]) => name)).toEqual(['buyer', 'address']);
 });
 

@@ -15,11 +15,11 @@ import { convertToDefinition } from './convertToDefinition.ts';
 import { changeFieldBusinessName, changeFieldTechnicalName, coupleFieldNames } from './fieldNames.ts';
 import { changeTypeOfField } from './fieldType.ts';
 import { changeForeignCollectionOfField, changeForeignOfField, removeForeignOfField } from './foreignKeys.ts';
-import { cutPasteDroppedFields, moveDownField, moveFieldToParentAndReplacePaths, moveUpField } from './moveFields.ts';
+import { cutPasteDroppedFields, moveDownField, moveUpField } from './moveFields.ts';
 import { arrangeParts } from '../../../modelling/edits/multipleParts.ts';
-import { copyPasteDroppedFields, pasteSubField } from './pasteFields.ts';
+import { copyPasteDroppedFields, pasteFields } from './pasteFields.ts';
 import { convertToPatternField } from './patternFields.ts';
-import { removeField } from './removeFields.ts';
+import { removeFields } from './removeFields.ts';
 
 const customerId: IdPath = ['customers', 'customerId'];
 const address: IdPath = ['customers', 'address'];
@@ -78,7 +78,7 @@ describe('a field that moves', () => {
     const named = changeFieldBusinessName({ path: customerId, value: 'city' });
     const { at, model } = run([
       named,
-      moveFieldToParentAndReplacePaths({ path: customerId, parentPath: address, position: 1 }),
+      cutPasteDroppedFields({ paths: [customerId], targetPath: address, targetIndex: 1 }),
     ]);
     const moved: IdPath = [...address, 'customerId'];
     expect(at(moved)).toMatchObject({ name: 'city_1', childRelationships: ['places'] });
@@ -102,7 +102,7 @@ describe('a field that moves', () => {
     );
     const withIndex = { ...shopModel, collections };
     for (const leave of [
-      removeField({ path: buyer }),
+      removeFields({ paths: [buyer] }),
       cutPasteDroppedFields({ paths: [buyer], targetPath: ['customers'] }),
     ]) {
       expect(run([leave], withIndex).at(['orders'])).toMatchObject({ indexes: [{ key: [{ keyId: 'orderId' }] }] });
@@ -138,7 +138,9 @@ test('a copy from another model brings what its definitions say, however they co
   };
   const source: Model = { ...shopModel, id: 'other', definitions: { id: 'block', properties: [person] } };
   const value = refer('author', 'person');
-  const { at } = run([pasteSubField({ value, originalPath: ['books', 'author'], path: ['orders'], source })]);
+  const { at } = run([
+    pasteFields({ fields: [{ value, originalPath: ['books', 'author'] }], path: ['orders'], source }),
+  ]);
   expect(at(['orders']).properties?.at(-1)).toMatchObject({
     type: 'document',
     name: 'author',
@@ -194,7 +196,7 @@ describe('a definition', () => {
     const users = (used.at(money.refIdPath) as Definition).definitionRefs;
     expect(users).toEqual([buyer, used.selection.selectedObject.path.slice(0, -1)]);
 
-    const removed = run([removeField({ path: money.refIdPath })], used.model);
+    const removed = run([removeFields({ paths: [money.refIdPath] })], used.model);
     expect(users?.map((path) => removed.at(path).type)).toEqual(['decimal128', 'decimal128']);
     expect(removed.at(buyer)).toMatchObject({ name: 'buyer', parentRelationship: 'places' });
   });
@@ -287,7 +289,7 @@ describe('an edit inside of a definition that is kept elsewhere', () => {
       idsAt,
     } = run(
       [
-        removeField({ path: [...root, 'first'] }),
+        removeFields({ paths: [[...root, 'first']] }),
         changeFieldBusinessName({ path: [...root, 'last'], value: 'family' }),
         addField({ path: root }),
       ],

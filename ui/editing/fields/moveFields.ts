@@ -26,24 +26,6 @@ const moveAmongSiblings = (path: IdPath, distance: -1 | 1): Thunk =>
     );
   };
 
-/** Moves a field below another item, though not below itself. Relationships, and all else that leads to it, follow. */
-export const moveFieldToParentAndReplacePaths = ({
-  path,
-  parentPath,
-  position,
-}: {
-  readonly path: IdPath;
-  readonly parentPath: IdPath;
-  /** Among the children that the parent has without the field. */
-  readonly position?: number | undefined;
-}): Thunk =>
-  function moveFieldToParentAndReplacePathsAction(dispatch, getState) {
-    const ownPath = getReferenceRootPath(getState().mainModel, path);
-    if (beginsWith(parentPath, ownPath)) return;
-
-    dispatch(moveAndSelect([ownPath], parentPath, () => position));
-  };
-
 export interface DroppedFields {
   /** The item that they were dropped into. */
   readonly targetPath: IdPath;

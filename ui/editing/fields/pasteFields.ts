@@ -22,14 +22,7 @@ import { withRelationships } from '../../../modelling/relationships/fieldLinks.t
 import { fitIntoView, isInView } from './addFieldsToView.ts';
 import { bringContent } from '../../../modelling/edits/bringContent.ts';
 import { editFields, type FieldEditing } from './editFields.ts';
-import {
-  findChild,
-  findPlace,
-  getParentPath,
-  insertFields,
-  type FieldPlace,
-  type Placing,
-} from '../../../modelling/edits/fieldTree.ts';
+import { findChild, getParentPath, insertFields, type FieldPlace } from '../../../modelling/edits/fieldTree.ts';
 import { cutPasteDroppedFields, getOutermost, type DroppedFields } from './moveFields.ts';
 import {
   addReferencePathToDefinition,
@@ -57,10 +50,6 @@ export interface PastedFields {
   /** Where their relationships are. In the model that they come from when left out. */
   readonly relationships?: readonly RelationshipRecord[] | undefined;
 }
-
-/** Pastes copies of a field under other ids. They are part of no key, and have the relationships of the originals. */
-export const pasteSubField = ({ value, originalPath, ...place }: CopiedField & Omit<PastedFields, 'fields'>): Thunk =>
-  pasteFields({ ...place, fields: [{ value, originalPath }] });
 
 export const pasteFields = ({ fields, path: holderPath, position, source, relationships }: PastedFields): Thunk =>
   function pasteFieldsAction(dispatch, getState) {
@@ -98,20 +87,6 @@ export const pasteFields = ({ fields, path: holderPath, position, source, relati
     );
     dispatch(notePaste({ copies: copied }, source));
     dispatch(selectFields(copied.map(({ path }) => path)));
-  };
-
-interface ExistingFields {
-  readonly path: IdPath;
-  readonly fields: readonly Field[];
-}
-
-/** Puts copies of fields that were picked elsewhere in the place of a field, or behind its last sibling. */
-export const insertExistField = (request: ExistingFields): Thunk => addExisting('insert', request);
-const addExisting = (placing: Placing, { path, fields }: ExistingFields): Thunk =>
-  function addExistingFieldsAction(dispatch, getState) {
-    const { parentPath, index } = findPlace(getState().mainModel, path, placing);
-    const copied = fields.map((value) => ({ value, originalPath: [value.id] }));
-    dispatch(pasteFields({ fields: copied, path: parentPath, position: index }));
   };
 
 /** Puts fields where they were let go. None leaves its entity because a view is to show it, nor the other way round. */

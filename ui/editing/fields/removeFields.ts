@@ -5,8 +5,6 @@ import { selectWhatIsLeft } from '../items/removeObjects.ts';
 import { editFields } from './editFields.ts';
 import { withoutField } from '../../../modelling/edits/withoutField.ts';
 
-export const removeField = ({ path }: { readonly path: IdPath }): Thunk => removeFields({ paths: [path] });
-
 /** Removes fields and all that only made sense with them: relationships, parts of keys and indexes, fields of views. */
 export const removeFields = ({ paths }: { readonly paths: readonly IdPath[] }): Thunk =>
   function removeFieldsAction(dispatch, getState) {

@@ -10,7 +10,7 @@ import { modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { replaceByDefinition } from '../fields/addReferences.ts';
 import { convertToDefinition } from '../fields/convertToDefinition.ts';
-import { removeField } from '../fields/removeFields.ts';
+import { removeFields } from '../fields/removeFields.ts';
 import { selectFields } from '../fields/selectFields.ts';
 import { selectBoxes, setSelectedObject } from '../selection/selectObjects.ts';
 import { findFaults } from '../../../testing/invariants.ts';
@@ -200,7 +200,7 @@ describe('what was copied', () => {
     const { dispatch, getState } = createShopStore();
     dispatch(choose);
     dispatch(cutItem);
-    dispatch(removeField({ path }));
+    dispatch(removeFields({ paths: [path] }));
     dispatch(selectBoxes(['customers']));
     const before = getState().mainModel;
     dispatch(pasteFromClipboard());

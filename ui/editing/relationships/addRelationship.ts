@@ -124,20 +124,6 @@ export const createRelationship = ({ bucketId, position, diagramId, ...request }
     return id;
   };
 
-/** Adds relationships that came from elsewhere, as they are: from a database, a file or another model. */
-export const insertRelationships = ({
-  relationships,
-}: {
-  readonly relationships: readonly RelationshipRecord[];
-}): Thunk =>
-  function insertRelationshipsAction(dispatch, getState) {
-    const { mainModel: model, options } = getState();
-    const lineSize = getLineSize(getTarget(getState()), options);
-    const added = relationships.map((relationship) => ({ ...relationship, ...lineSize }));
-    dispatch(modelReplaced({ model: withRelationships(model, [...(model.relationships ?? []), ...added]) }));
-    dispatch(fitEnds(relationships));
-  };
-
 /** Between the nodes of a graph, lines begin as thick as the person wants them. */
 const getLineSize = (target: TargetConfigs, { general }: OptionsState): Partial<RelationshipRecord> =>
   checkFeature(target, 'graphDB') && general.defaultLineThickness !== undefined

@@ -82,8 +82,3 @@ export const closeTab = (id: Id): Thunk =>
     dispatch(topTabsClosed([id]));
     if (isObjectInFront) dispatch(showModelPage(getState().centralPane.bottomTabs.model));
   };
-
-export const closeAllTabs: Thunk = function closeAllTabsAction(dispatch, getState) {
-  dispatch(topTabsClosed(getState().centralPane.topTabs));
-  dispatch(showModelPage(checkFeature(getTarget(getState()), 'graphDB') ? 'graphdiagram' : 'diagram'));
-};

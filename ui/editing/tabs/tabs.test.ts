@@ -5,7 +5,7 @@ import { removeObjects } from '../items/removeObjects.ts';
 import { renameItem } from '../names/renameItem.ts';
 import { undo } from '../../store/history.ts';
 import { getOpenTabs, getShownDiagram } from '../../store/openTabs.ts';
-import { closeAllTabs, closeTab, openTab } from './tabActions.ts';
+import { closeTab, openTab } from './tabActions.ts';
 import { getOpenEntitiesInNewTabName, getOpenInNewTabName } from './tabTexts.ts';
 
 test('a tab follows its object: its name, its removal, and its return', () => {
@@ -44,7 +44,7 @@ test('a diagram view in front is what commands work on', () => {
   expect(getShownDiagram(getState())).toEqual({ diagramId: 'overview', isGraph: false });
   expect(getState().selection.selectedObject).toEqual({ category: 'diagramView', path: ['overview'] });
 
-  dispatch(closeAllTabs);
+  dispatch(closeTab('overview'));
   expect(getShownDiagram(getState())).toEqual({ isGraph: false });
   expect(getState().selection.selectedObject.category).toBe('model');
 });
