@@ -5,8 +5,12 @@ export interface PluginChannels {
   'plugins:list': () => PluginsOverview;
   /** What the registry offers; nothing as long as none is set. Rejects when it can't be reached. */
   'plugins:listAvailable': () => readonly RegisteredPlugin[];
-  'plugins:installFile': (request: { readonly path: string }) => InstalledPlugin;
-  'plugins:install': (request: { readonly plugin: RegisteredPlugin }) => InstalledPlugin;
+  /** From an archive on this computer, or from the registry. An installed version is replaced. */
+  'plugins:install': (source: { readonly path: string } | { readonly plugin: RegisteredPlugin }) => InstalledPlugin;
+  /** The window's installation ends with a cancellation, unless the plugin is in its place already. */
+  'plugins:cancel': () => void;
+  /** The registry's other addresses stay. */
+  'plugins:setRegistry': (request: { readonly listAddress: string }) => void;
   'plugins:remove': (request: { readonly name: string }) => void;
   'plugins:switch': (request: { readonly name: string; readonly isDisabled: boolean }) => void;
   /** The folder in which a person changes a target, made ready where it isn't there. */
@@ -72,7 +76,7 @@ export interface PluginDescription {
   readonly title: string;
   readonly version?: string;
   readonly description?: string;
-  /** The address of its logo; of an installed one, with the picture in it. */
+  /** The address of its logo, with the picture in it. */
   readonly icon_url?: string | undefined;
   /** Whether it works with this version of the application. */
   readonly isCompatible: boolean;

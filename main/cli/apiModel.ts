@@ -9,7 +9,7 @@ import { selectObjects } from './forwardEngineering.ts';
 export const forwardEngineeringApiSchema = async (run: CommandRun<ForwengApiOptions>): Promise<void> => {
   const { options, output } = run;
   const { apiTemplate: template, apiTargetVersion: version } = options;
-  const window = await run.openWindow();
+  const window = await run.openWindow(options.targetModelFormat);
   const apiTarget = [...window.getState().targets.values()].find(
     ({ isApiSchemaEnabled, target }) =>
       isApiSchemaEnabled && target.name.toLowerCase() === options.targetModelFormat.toLowerCase(),

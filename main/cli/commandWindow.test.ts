@@ -61,6 +61,7 @@ test('a command that names its target hears of no other plugin', async () => {
   const second = await open('MONGODB');
   expect([second.getState().targets.has('PLAINSQL'), warn.mock.calls]).toEqual([false, []]);
   await expect(second.openOrCreateModel({ path, target })).rejects.toThrow('is for Plain SQL');
+  expect(warn.mock.calls).toEqual([]);
 });
 
 test('a copy of the open model is another model', async () => {

@@ -1,12 +1,13 @@
 import { toPlainError, errorFromPlain } from '../../common/messages/plainError.ts';
 import type { FindHandlers } from '../../common/messages/peer.ts';
+import type { ModelReading } from '../../formats/modelFile/readModelFile.ts';
 import {
   openModelFile,
   openModelIfExistsElseCreate,
   saveModelFile,
   type WantedModel,
 } from '../../ui/lifecycle/withoutQuestions.ts';
-import { loadPackages } from '../../ui/plugins/loadPackages.ts';
+import { loadPackages, reloadPlugin } from '../../ui/plugins/loadPackages.ts';
 import type { Thunk, WindowStore } from '../../ui/store/store.ts';
 import { createMainProcess, type MainProcessOptions } from '../mainProcess.ts';
 import type { HiddenWindows } from '../window/hiddenWindows.ts';
@@ -28,7 +29,7 @@ export interface CommandWindow extends Pick<WindowStore, 'dispatch' | 'getState'
 
 interface CommandWindowOptions extends Pick<MainProcessOptions, 'settings'> {
   readonly output: Pick<Output, 'warn' | 'showProgress'>;
-  /** Its key or its name. The plugins of all others stay unread. */
+  /** Its key or its name. The plugins of all others stay unread, until a model of theirs is opened. */
   readonly target?: string | undefined;
 }
 
@@ -52,24 +53,32 @@ export const openCommandWindow = async ({
     }
   };
   await perform(loadPackages(target ? { target } : {}));
+  const open = <Result>(opening: Thunk<Promise<Result>>) => perform(target ? withItsPlugin(opening) : opening);
 
   return {
     dispatch,
     getState,
     perform,
-    openModel: (path) => perform(openModelFile(path)),
-    openOrCreateModel: (wanted) =>
-      perform(openModelIfExistsElseCreate(wanted)).catch(async (error: unknown) => {
-        if (!target) throw error;
-        // The file may be a model of another plugin, which isn't to be called missing.
-        await perform(loadPackages());
-        return perform(openModelIfExistsElseCreate(wanted));
-      }),
+    openModel: (path) => open(openModelFile(path)),
+    openOrCreateModel: (wanted) => open(openModelIfExistsElseCreate(wanted)),
     saveModel: () => perform(saveModelFile),
     hiddenWindows: main.hiddenWindows,
     close: main.close,
   };
 };
+
+/** A plugin that wasn't read isn't to be called missing. */
+const withItsPlugin = <Result>(opening: Thunk<Promise<Result>>): Thunk<Promise<Result>> =>
+  async function withItsPluginAction(dispatch) {
+    try {
+      return await dispatch(opening);
+    } catch (error) {
+      const reading = (error as Error).cause as ModelReading | undefined;
+      if (reading?.kind !== 'missingPlugin') throw error;
+      await dispatch(reloadPlugin(reading.target));
+      return dispatch(opening);
+    }
+  };
 
 /** Recent files, last folders and the choices of dialogs are the person's: a command leaves no trace in them. */
 const withoutKeepingSettings =

@@ -1,20 +1,13 @@
-import { mkdtemp, readFile, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { readFile } from 'node:fs/promises';
+import { createCancellation } from '../../common/cancellation.ts';
 import type { InstalledPlugin, PluginChannels, PluginRegistrySetting } from '../../common/channels/plugins.ts';
 import type { Handlers } from '../../common/messages/peer.ts';
 import type { Progress } from '../http/download.ts';
-import { writeLog } from '../log/writeLog.ts';
 import type { HandlerContext } from '../mainProcess.ts';
 import { prepareCustomization } from '../plugins/customization.ts';
 import { readLogo } from '../plugins/logo.ts';
 import { findPlugins, getPluginsFolder, type PluginPlace } from '../plugins/pluginFolders.ts';
-import {
-  compareWithInstalled,
-  describePackage,
-  getPluginDownloadUrl,
-  getRegistryPlugins,
-} from '../plugins/pluginRegistry.ts';
+import { compareWithInstalled, describePackage, getRegistryPlugins } from '../plugins/pluginRegistry.ts';
 import { readPlugins } from '../plugins/readPlugins.ts';
 
 type AnsweredHere = Exclude<keyof PluginChannels, 'plugins:downloading'>;
@@ -27,6 +20,8 @@ export const createHandlers = ({ loadHttp, settings }: HandlerContext): Handlers
   const findListings = keepForAWhile(async (registry: PluginRegistrySetting) =>
     getRegistryPlugins({ http: await loadHttp(), registry }),
   );
+
+  const installations = new WeakMap<object, AbortController>();
 
   return {
     'plugins:read': (request) => readPlugins(request),
@@ -45,31 +40,26 @@ export const createHandlers = ({ loadHttp, settings }: HandlerContext): Handlers
       if (!registry?.listAddress) return [];
       const listings = await findListings(registry);
       const installed = (await findPlugins()).map((plugin) => plugin.package);
-      return listings.map((listing) => compareWithInstalled(listing, installed)).toSorted(byTitle);
+      return compareWithInstalled(listings, installed).toSorted(byTitle);
     },
-    'plugins:installFile': async ({ path }) => {
+    'plugins:setRegistry': ({ listAddress }) => settings.set('pluginRegistry', { ...getRegistry(), listAddress }),
+    'plugins:install': async (source, asking) => {
+      const controller = new AbortController();
+      const { signal } = controller;
+      installations.set(asking, controller);
       const { installPlugin } = await loadInstaller();
-      return describePlace(await installPlugin({ archive: await readFile(path) }));
-    },
-    'plugins:install': async ({ plugin }, asking) => {
+      if ('path' in source)
+        return describePlace(await installPlugin({ getArchive: () => readFile(source.path), signal }));
+
+      const { plugin } = source;
       const registry = getRegistry();
       if (!registry?.listAddress) throw new Error('The address of a plugin registry isn’t set.');
-      const { checkInstallation, installPlugin } = await loadInstaller();
-      await checkInstallation();
-      const http = await loadHttp();
-      const address = await getPluginDownloadUrl({ http, registry }, plugin);
-      writeLog({ kind: 'info', title: 'Installing plugin', data: `Download URL: ${address}` });
-
-      const folder = await mkdtemp(join(tmpdir(), 'quorvelan-plugin-'));
-      try {
-        const onProgress = tellNowAndThen((progress: Progress) => asking.push('plugins:downloading', progress));
-        const { download } = await import('../http/download.ts');
-        const path = await download({ http, address, folder, onProgress });
-        return describePlace(await installPlugin({ archive: await readFile(path), name: plugin.name }));
-      } finally {
-        await rm(folder, { recursive: true, force: true });
-      }
+      const { downloadPlugin } = await import('../plugins/downloadPlugin.ts');
+      const onProgress = tellNowAndThen((progress) => asking.push('plugins:downloading', progress));
+      const getArchive = async () => downloadPlugin({ http: await loadHttp(), registry, plugin, signal, onProgress });
+      return describePlace(await installPlugin({ getArchive, signal, name: plugin.name, isUpdate: plugin.isUpdate }));
     },
+    'plugins:cancel': (_, asking) => installations.get(asking)?.abort(createCancellation()),
     'plugins:remove': async (request) => (await loadInstaller()).removePlugin(request),
     'plugins:switch': async (request) => (await loadInstaller()).switchPlugin(request),
     'plugins:prepareCustomization': (request) => prepareCustomization(request),
@@ -99,11 +89,11 @@ const keepForAWhile = <Asked, Found>(find: (asked: Asked) => Promise<Found>): ((
 };
 
 /** A fast download comes in thousands of pieces, and nobody reads that fast. */
-const tellNowAndThen = <Told>(tell: (told: Told) => void): ((told: Told) => void) => {
+const tellNowAndThen = (tell: (progress: Progress) => void): typeof tell => {
   let last = 0;
-  return (told) => {
-    if (Date.now() - last < 100) return;
+  return (progress) => {
+    if (Date.now() - last < 100 && progress.received !== progress.total) return;
     last = Date.now();
-    tell(told);
+    tell(progress);
   };
 };

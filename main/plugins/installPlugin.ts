@@ -2,23 +2,29 @@ import { mkdir, rename, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { buildTarget } from '../../config/plugins/buildTarget.ts';
+import { checkPluginTree, checkTypesAreWhole } from '../../config/plugins/checkPluginTree.ts';
 import {
   isPluginFile,
   type PackageFile,
   type PluginConfigTree,
   readPluginTree,
 } from '../../config/plugins/pluginTree.ts';
+import { builtInRegistry } from '../../config/registry/targetRegistry.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { writeWholeFile } from '../files/writeWholeFile.ts';
 import { hasWriteAccess } from '../files/hasWriteAccess.ts';
 import { writeLog } from '../log/writeLog.ts';
 import { type DeploymentPolicy, getDeploymentPolicy } from '../settings/deploymentPolicy.ts';
 import { isCompatible } from './compatibility.ts';
+import { logStep } from './logStep.ts';
 import { changePlugins, getPluginsFolder, oldPrefix, type PluginPlace } from './pluginFolders.ts';
 import { unpackPlugin, type UnpackedFiles } from './unpackPlugin.ts';
 
 interface Installation {
-  readonly archive: Uint8Array;
+  /** Nothing is fetched where nothing may be installed. */
+  readonly getArchive: () => Promise<Uint8Array>;
+  readonly signal?: AbortSignal;
+  readonly isUpdate?: boolean;
   /** What was asked for: another plugin in its place is refused. */
   readonly name?: string;
   readonly folder?: string;
@@ -30,49 +36,76 @@ interface Installation {
  * goes: after any failure, the old one is still there.
  */
 export const installPlugin = async ({
-  archive,
-  name,
+  getArchive,
+  signal,
+  isUpdate,
+  name: expectedName,
   folder = getPluginsFolder(),
   policy = getDeploymentPolicy(),
 }: Installation): Promise<PluginPlace> => {
-  await checkInstallation({ folder, policy });
+  if (!policy.canInstallPlugin)
+    throw refuse('PLUGIN_FORBIDDEN', 'Your organization doesn’t allow plugins to be installed.');
+  if (isUpdate) {
+    logStep('Updating', 'Start plugin update');
+    logStep('Updating', 'Start installing the latest version of plugin');
+  }
+  logStep('Installing', `Start plugin installation process to ${folder}`);
+  await checkAccess(folder);
+  const archive = await getArchive();
+  logStep('Installing', 'Start plugin unzipping');
   const files = await unpackPlugin(archive);
-  const tree = checkPlugin(files, name);
+  const { package: arrived } = checkPlugin(files, expectedName);
 
   const installed = await changePlugins(folder, async (plugins) => {
-    const former = findPlugin(plugins, tree.package.name);
-    const packageFile = former?.package.disabled ? { ...tree.package, disabled: true } : tree.package;
-    const place: PluginPlace = { path: former?.path ?? join(folder, packageFile.name), package: packageFile };
-    const unpacked = join(folder, `.new-${packageFile.name}`);
+    const former = findPlugin(plugins, arrived.name);
+    const packageFile = former?.package.disabled ? { ...arrived, disabled: true } : arrived;
+    const path = former?.path ?? findFreePlace(plugins, join(folder, arrived.name));
+    const unpacked = join(folder, `.new-${arrived.name}`);
     try {
       await rm(unpacked, { recursive: true, force: true });
       await writeFiles(unpacked, files);
       if (packageFile.disabled) await writePackageFile({ path: unpacked, package: packageFile });
-      await replaceFolder({ from: unpacked, to: place.path });
-      return place;
+      signal?.throwIfAborted();
+      if (former)
+        logStep(
+          'Updating',
+          `Remove current installed version of plugin: ${former.package.name} ${former.package.version}`,
+        );
+      await replaceFolder({ from: unpacked, to: path });
+      return { path, package: packageFile };
     } finally {
       await rm(unpacked, { recursive: true, force: true });
     }
   });
-  writeLog({ kind: 'info', title: 'Installing plugin', data: `The ${tree.package.name} successfully unzipped` });
+  logStep('Installing', `The ${arrived.name} successfully unzipped`);
   return installed;
 };
 
-/** Asked before anything is fetched. */
-export const checkInstallation = async ({
-  folder = getPluginsFolder(),
-  policy = getDeploymentPolicy(),
-}: Pick<Installation, 'folder' | 'policy'> = {}): Promise<void> => {
-  if (!policy.canInstallPlugin) throw new Error('Your organization doesn’t allow plugins to be installed.');
+const checkAccess = async (folder: string): Promise<void> => {
+  logStep('Installing', `Check folder ACLs for plugin installation to: ${folder}`);
   const isThere = await mkdir(folder, { recursive: true }).then(
     () => true,
     () => false,
   );
-  if (isThere && (await hasWriteAccess(folder))) return;
-  throw new Error(
-    getText(undefined, 'MODAL_WINDOW___PLUGINS_INSTALLATION_FOLDER_CAN_NOT_BE_ACCESSED', { pluginPath: folder }),
-  );
+  if (!isThere || !(await hasWriteAccess(folder))) {
+    const values = { pluginPath: folder };
+    throw refuse(
+      'PLUGIN_FORBIDDEN',
+      getText(undefined, 'MODAL_WINDOW___PLUGINS_INSTALLATION_FOLDER_CAN_NOT_BE_ACCESSED', values),
+    );
+  }
+  logStep('Installing', `Application has full access for installing plugins into: ${folder}`);
 };
+
+/** The window tells these apart from failures that another attempt may get past. */
+const refuse = (code: 'PLUGIN_FORBIDDEN' | 'PLUGIN_INCOMPATIBLE', message: string): Error =>
+  Object.assign(new Error(message), { code });
+
+/** People copy a plugin's folder to begin one of their own: the folder's name says nothing of what is in it. */
+const findFreePlace = (plugins: readonly PluginPlace[], wanted: string): string =>
+  plugins.some(({ path }) => path.toUpperCase() === wanted.toUpperCase())
+    ? findFreePlace(plugins, `${wanted}_`)
+    : wanted;
 
 export const removePlugin = async ({
   name,
@@ -83,10 +116,13 @@ export const removePlugin = async ({
 }): Promise<void> => {
   await changePlugins(folder, async (plugins) => {
     const plugin = findPlugin(plugins, name);
+    if (!plugin) return;
+    const step = `Remove the ${name}-${plugin.package.version ?? ''} plugin`;
+    logStep('Removing', step);
     // In one step out of sight: a plugin that is deleted by half would still be found.
-    if (plugin) await rm(await setAside(plugin.path, '.removed-'), { recursive: true, force: true });
+    await rm(await setAside(plugin.path, '.removed-'), { recursive: true, force: true });
+    logStep('Removing', `${step} successfully finished`);
   });
-  writeLog({ kind: 'info', title: 'Removing plugin', data: `Remove the ${name} plugin successfully finished` });
 };
 
 interface Switching {
@@ -102,8 +138,9 @@ export const switchPlugin = ({ name, isDisabled, folder = getPluginsFolder() }: 
     await writePackageFile({ ...plugin, package: { ...plugin.package, disabled: isDisabled } });
   });
 
+/** Names that differ in case only are one target's. */
 const findPlugin = (plugins: readonly PluginPlace[], name: string): PluginPlace | undefined =>
-  plugins.find((plugin) => plugin.package.name === name);
+  plugins.find((plugin) => plugin.package.name.toUpperCase() === name.toUpperCase());
 
 const writePackageFile = ({ path, package: packageFile }: PluginPlace): Promise<void> =>
   writeWholeFile(join(path, 'package.json'), `${JSON.stringify(packageFile, null, 4)}\n`);
@@ -120,8 +157,12 @@ const checkPlugin = (files: UnpackedFiles, expectedName: string | undefined): Pl
   if (expectedName !== undefined && name !== expectedName) {
     throw new Error(`The archive holds the plugin “${name}”, not “${expectedName}”.`);
   }
+  if ([...builtInRegistry.keys()].some((link) => link.toUpperCase() === name.toUpperCase()))
+    throw new Error(`“${name}” is the name of a built-in target, which no plugin can replace.`);
   if (!isCompatible(tree.package))
-    throw new Error(getText(undefined, 'MODAL_WINDOW___UPDATE_APP_BEFORE_UPDATE_PLUGIN'));
+    throw refuse('PLUGIN_INCOMPATIBLE', getText(undefined, 'MODAL_WINDOW___UPDATE_APP_BEFORE_UPDATE_PLUGIN'));
+  checkPluginTree(tree);
+  checkTypesAreWhole(tree);
   buildTarget(tree);
   return tree;
 };
@@ -133,13 +174,17 @@ const writeFiles = async (folder: string, files: UnpackedFiles): Promise<void> =
 };
 
 const replaceFolder = async ({ from, to }: { readonly from: string; readonly to: string }): Promise<void> => {
-  const old = await setAside(to);
-  try {
-    await retry(() => rename(from, to), 2);
-  } catch (cause) {
+  const fail = (cause: unknown): never => {
+    const message = getText(undefined, 'MODAL_WINDOW___ERROR_WHEN_PLUGIN_DIRECTORY_IS_REPLACED');
+    const error = new Error(message, { cause });
+    writeLog({ kind: 'error', title: 'Installing plugin', data: error });
+    throw error;
+  };
+  const old = await setAside(to).catch(fail);
+  await retry(() => rename(from, to), 2).catch(async (cause: unknown) => {
     await rename(old, to).catch(ignoreMissing);
-    throw new Error(getText(undefined, 'MODAL_WINDOW___ERROR_WHEN_PLUGIN_DIRECTORY_IS_REPLACED'), { cause });
-  }
+    fail(cause);
+  });
   // It is out of the way. What still holds a file of it is no reason to call the installation a failure.
   await rm(old, { recursive: true, force: true }).catch(() => {});
 };

@@ -1,24 +1,25 @@
 import coerce from 'semver/functions/coerce.js';
 import gt from 'semver/functions/gt.js';
 import rcompare from 'semver/functions/rcompare.js';
-import valid from 'semver/functions/valid.js';
 import type { PluginRegistrySetting, RegisteredPlugin } from '../../common/channels/plugins.ts';
+import { toPlainError } from '../../common/messages/plainError.ts';
 import type { PackageFile } from '../../config/plugins/pluginTree.ts';
+import { isRecord } from '../../model/objects.ts';
 import type { HttpClient } from '../http/httpClient.ts';
 import { writeLog } from '../log/writeLog.ts';
 import { isCompatible } from './compatibility.ts';
-import { logoFile } from './logo.ts';
+import { fetchLogo } from './logo.ts';
 
 /** An entry of the registry's own file. */
 interface RegistryEntry {
   readonly author: string;
   readonly name: string;
-  readonly version?: string;
-  readonly repository?: string;
+  readonly version: string;
+  readonly repository?: unknown;
 }
 
 interface RegistrySources {
-  readonly http: Pick<HttpClient, 'get'>;
+  readonly http: Pick<HttpClient, 'get' | 'open'>;
   readonly registry: PluginRegistrySetting;
 }
 
@@ -32,55 +33,72 @@ const codeHost = {
 /** Plugins that the registry lists. One whose package file is missing on the code host can't be installed either. */
 export const getRegistryPlugins = async ({ http, registry }: RegistrySources): Promise<readonly RegistryListing[]> => {
   const { filesAddress } = { ...codeHost, ...registry };
-  const list =
-    (await getJson<{ readonly plugins?: readonly RegistryEntry[] }>(http, registry.listAddress)).plugins ?? [];
+  const { plugins } = await getJson<{ readonly plugins?: unknown }>(http, registry.listAddress);
+  if (!Array.isArray(plugins)) throw new Error(`This is no list of plugins.\nURL: ${registry.listAddress}`);
+
   const found = await Promise.all(
-    list.map(async ({ author, name, version, repository }): Promise<readonly RegistryListing[]> => {
-      if (!version) return [];
+    plugins.filter(isEntry).map(async ({ author, name, version, repository }): Promise<readonly RegistryListing[]> => {
       const folder = `${filesAddress}/${author}/${name}/${version}`;
-      const icon_url = `${folder}/${logoFile}`;
-      const packageFile = await getJson<PackageFile>(http, `${folder}/package.json`).catch(() => undefined);
-      return packageFile
-        ? [
-            {
-              ...describePackage({ ...packageFile, name }),
-              version,
-              author,
-              icon_url,
-              ...(repository && { repository }),
-            },
-          ]
-        : [];
+      const [packageFile, icon_url] = await Promise.all([
+        getJson<PackageFile>(http, `${folder}/package.json`).catch(() => undefined),
+        fetchLogo(http, folder),
+      ]);
+      if (!packageFile) return [];
+      const site = typeof repository === 'string' && { repository };
+      return [{ ...describePackage({ ...packageFile, name }), version, author, icon_url, ...site }];
     }),
   );
   return found.flat();
 };
 
+const isEntry = (entry: unknown): entry is RegistryEntry =>
+  isRecord(entry) && ['author', 'name', 'version'].every((key) => typeof entry[key] === 'string' && entry[key] !== '');
+
 export type RegistryListing = Omit<RegisteredPlugin, 'isInstalled' | 'isUpdate'>;
 
-export const compareWithInstalled = (listing: RegistryListing, installed: readonly PackageFile[]): RegisteredPlugin => {
-  const present = installed.find(({ name }) => name === listing.name);
+export const compareWithInstalled = (
+  listings: readonly RegistryListing[],
+  installed: readonly PackageFile[],
+): readonly RegisteredPlugin[] => {
+  const listed = new Set(listings.map(({ name }) => name));
+  for (const { name } of installed) if (!listed.has(name)) logUnknownVersion(name, 'Unrecognizable plugin');
+
+  const packages = new Map(installed.map((each) => [each.name, each]));
+  return listings.map((listing) => {
+    const present = packages.get(listing.name);
+    return {
+      ...listing,
+      isInstalled: present !== undefined,
+      isUpdate: present !== undefined && isNewer(listing.version, present),
+    };
+  });
+};
+
+/** A package file is a stranger's: what isn't a text there doesn't reach a window. */
+export const describePackage = (packageFile: PackageFile) => {
+  const { name, version, description, contributes } = packageFile;
+  const title = contributes?.target?.['title'];
   return {
-    ...listing,
-    isInstalled: present !== undefined,
-    isUpdate: present !== undefined && isNewer(listing.version, present),
+    name,
+    title: typeof title === 'string' && title ? title : name,
+    isCompatible: isCompatible(packageFile),
+    ...(typeof version === 'string' && { version }),
+    ...(typeof description === 'string' && { description }),
   };
 };
 
-export const describePackage = (packageFile: PackageFile) => ({
-  name: packageFile.name,
-  title: String(packageFile.contributes?.target?.['title'] ?? packageFile.name),
-  isCompatible: isCompatible(packageFile),
-  ...(packageFile.version && { version: packageFile.version }),
-  ...(typeof packageFile['description'] === 'string' && { description: packageFile['description'] }),
-});
-
 /** 1.10.0 is newer than 1.2.0. Versions that can't be compared tell nothing. */
 const isNewer = (version: string, { name, version: installed = '' }: PackageFile): boolean => {
-  if (valid(version) && valid(installed)) return gt(version, installed);
-  writeLog({ kind: 'warn', title: `Error during ${name} plugin update`, data: { version, installed } });
-  return false;
+  try {
+    return gt(version, installed);
+  } catch (error) {
+    logUnknownVersion(name, toPlainError(error).message);
+    return false;
+  }
 };
+
+const logUnknownVersion = (name: string, reason: string): void =>
+  writeLog({ kind: 'warn', title: `Error during ${name} plugin update`, data: reason });
 
 /** The address of the archive to install: what the author released, or else the code at that version. */
 export const getPluginDownloadUrl = async (
@@ -92,9 +110,18 @@ export const getPluginDownloadUrl = async (
     kind: 'releases' | 'tags',
     versionOf: (item: Item) => string,
   ): Promise<Item | undefined> => {
-    const items = await getJson<readonly Item[]>(http, `${apiAddress}/repos/${author}/${name}/${kind}`);
     const numberOf = (item: Item) => coerce(versionOf(item)) ?? '0.0.0';
-    return items.toSorted((left, right) => rcompare(numberOf(left), numberOf(right)))[0];
+    try {
+      const items = await getJson<readonly Item[]>(http, `${apiAddress}/repos/${author}/${name}/${kind}`);
+      return items.toSorted((left, right) => rcompare(numberOf(left), numberOf(right)))[0];
+    } catch (error) {
+      writeLog({
+        kind: 'error',
+        title: 'Installing plugin',
+        data: `Failed to fetch ${kind}: ${toPlainError(error).message}`,
+      });
+      throw error;
+    }
   };
 
   let address: string | undefined;
@@ -102,8 +129,7 @@ export const getPluginDownloadUrl = async (
     const release = await getLatest<Release>('releases', ({ tag_name }) => tag_name);
     const tag = release?.assets.length === 0 ? await getLatest<Tag>('tags', (item) => item.name) : undefined;
     address = release?.assets[0]?.browser_download_url ?? tag?.zipball_url;
-  } catch (error) {
-    writeLog({ kind: 'error', title: 'Installing plugin', data: error });
+  } catch {
     return `${siteAddress}/${author}/${name}/archive/${version}.zip`;
   }
   if (!address) throw new Error(`Cannot get ${name} plugin download URL`);

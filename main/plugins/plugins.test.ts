@@ -26,17 +26,19 @@ afterEach(() => rmSync(root, { recursive: true }));
 
 const getVersions = async () =>
   (await findPlugins(folder)).map(({ package: { name, version, disabled } }) => [name, version, disabled ?? false]);
+const install = (archive: Uint8Array, more: Partial<Parameters<typeof installPlugin>[0]> = {}) =>
+  installPlugin({ folder, getArchive: async () => archive, ...more });
 const read = () => readPlugins({ folder, customPropertiesPath: join(root, 'custom') });
 
 test('a plugin is installed, updated, switched off and removed', async () => {
-  await installPlugin({ folder, archive: zipExamplePlugin() });
-  await installPlugin({ folder, archive: zipExamplePlugin({ version: '1.10.0', inFolder: 'plainsql-1.10.0/' }) });
+  await install(zipExamplePlugin());
+  await install(zipExamplePlugin({ version: '1.10.0', inFolder: 'plainsql-1.10.0/' }));
   expect(await getVersions()).toEqual([['plainsql', '1.10.0', false]]);
   expect((await read()).plugins[0]?.files.map(({ path }) => path)).toContain('types/varchar.json');
 
   await switchPlugin({ folder, name: 'plainsql', isDisabled: true });
   expect((await read()).plugins).toEqual([]);
-  await installPlugin({ folder, archive: zipExamplePlugin({ version: '2.0.0' }) });
+  await install(zipExamplePlugin({ version: '2.0.0' }));
   expect(await getVersions()).toEqual([['plainsql', '2.0.0', true]]);
 
   await removePlugin({ folder, name: 'plainsql' });
@@ -61,12 +63,26 @@ describe('an archive that can’t be used leaves the installed plugin as it was'
     ['named like a path', zipExamplePlugin({ name: '../plainsql' }), 'can’t be the name'],
     ['for a later application', zipExamplePlugin({ engines: '>=99.0.0' }), 'Update the application first'],
     ['with a file that is no JSON', withFile('types/broken.json', '{'), 'types/broken.json'],
+    ['with a type that no window would load', withFile('types/odd.json', '{ "mode": [] }'), 'types/odd.json'],
   ])('%s', async (_, archive, message) => {
-    await installPlugin({ folder, archive: zipExamplePlugin() });
-    await expect(installPlugin({ folder, archive, name: 'plainsql' })).rejects.toThrow(message);
+    await install(zipExamplePlugin());
+    await expect(install(archive, { name: 'plainsql' })).rejects.toThrow(message);
     expect(await getVersions()).toEqual([['plainsql', '1.2.0', false]]);
     expect([readdirSync(folder), readdirSync(root)]).toEqual([['plainsql'], ['plugins']]);
   });
+});
+
+test('an installation takes the place of no other target, and a cancel leaves nothing', async () => {
+  await install(zipExamplePlugin({ name: 'mine' }));
+  renameSync(join(folder, 'mine'), join(folder, 'plainsql'));
+  await install(zipExamplePlugin());
+  await install(zipExamplePlugin({ name: 'PlainSql', version: '2.0.0' }));
+  await expect(install(zipExamplePlugin({ name: 'mongodb' }))).rejects.toThrow('built-in target');
+  await expect(install(zipExamplePlugin({ name: 'late' }), { signal: AbortSignal.abort() })).rejects.toThrow('aborted');
+  expect(await getVersions()).toEqual([
+    ['mine', '1.2.0', false],
+    ['PlainSql', '2.0.0', false],
+  ]);
 });
 
 test('an archive that unpacks without end is refused, also when it lies about its size', async () => {
@@ -79,19 +95,17 @@ test('an archive that unpacks without end is refused, also when it lies about it
 });
 
 test('a replacement that was interrupted brings the former version back', async () => {
-  await installPlugin({ folder, archive: zipExamplePlugin() });
+  await install(zipExamplePlugin());
   renameSync(join(folder, 'plainsql'), join(folder, '.old-plainsql'));
   expect(await getVersions()).toEqual([['plainsql', '1.2.0', false]]);
 });
 
 test('nothing is installed where an administrator forbids it, or where nobody may write', async () => {
   const policy = { canInstallPlugin: false, canCheckForPluginUpdates: true, canCheckForApplicationUpdates: true };
-  await expect(installPlugin({ folder, archive: zipExamplePlugin(), policy })).rejects.toThrow('doesn’t allow');
+  await expect(install(zipExamplePlugin(), { policy })).rejects.toThrow('doesn’t allow');
 
   writeFileSync(folder, 'a file in the place of the folder');
-  await expect(installPlugin({ folder, archive: zipExamplePlugin() })).rejects.toThrow(
-    `rights to install plugin into ${folder}`,
-  );
+  await expect(install(zipExamplePlugin())).rejects.toThrow(`rights to install plugin into ${folder}`);
   expect((await read()).plugins).toEqual([]);
 });
 
@@ -146,15 +160,18 @@ describe('a registry', () => {
           { author: 'ada', name: 'new', version: '1.0.0' },
           { author: 'ada', name: 'gone', version: '1.0.0' },
           { author: 'ada', name: 'unreleased' },
+          null,
         ],
       },
       '/ada/first/1.10.0/package.json': { name: 'first', engines },
+      '/ada/first/1.10.0/logo.png': 1,
       '/ada/second/1.2.0/package.json': { name: 'second', engines },
       '/ada/new/1.0.0/package.json': { name: 'new', engines: { quorvelan: '>=99.0.0' } },
     };
     const installed = ['first', 'second'].map((name) => ({ name, version: '1.2.0' }));
     const listings = await getRegistryPlugins({ http: getHttp(), registry });
-    const found = listings.map((listing) => compareWithInstalled(listing, installed));
+    const found = compareWithInstalled(listings, installed);
+    expect(found.map(({ icon_url }) => icon_url)).toEqual(['data:image/png;base64,MQ==', undefined, undefined]);
     expect(
       found.map(({ name, isUpdate, isInstalled, isCompatible }) => [name, isUpdate, isInstalled, isCompatible]),
     ).toEqual([

@@ -8,6 +8,13 @@ export type UnpackedFiles = ReadonlyMap<string, Uint8Array>;
 /** Far more than any plugin needs. What unpacks to more is a trap, and would fill memory and disk. */
 const limits = { bytes: 512 * 1024 * 1024, files: 50_000 };
 
+const tooLarge = 'The archive is too large for a plugin.';
+
+/** Ends a download that would never end. */
+export const checkSize = (bytes: number): void => {
+  if (bytes > limits.bytes) throw new Error(tooLarge);
+};
+
 /**
  * Unpacks an archive into memory. Code hosts put everything into a folder named after the version: the plugin begins
  * where its package file is.
@@ -23,7 +30,7 @@ export const unpackPlugin = async (archive: Uint8Array, { bytes, files } = limit
       checksums.set(name, listed[count]);
       size += originalSize;
       count += 1;
-      if (size > bytes || count > files) refusal ??= new Error('The archive is too large for a plugin.');
+      if (size > bytes || count > files) refusal ??= new Error(tooLarge);
       if (!isInside(name))
         refusal ??= new Error(`The archive holds “${name}”, which leads out of the plugin’s folder.`);
       // After a refusal, nothing more is unpacked.

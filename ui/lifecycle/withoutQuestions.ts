@@ -17,7 +17,7 @@ export const openModelFile = (path: string): Thunk<Promise<void>> =>
   async function openModelFileAction(dispatch, _getState, { host }) {
     const description = await host.main.request('files:describe', { path });
     const reading = await dispatch(tryToRead(path));
-    if (reading.kind !== 'document') throw new Error(`${reading.message}\n${path}`);
+    if (reading.kind !== 'document') throw new Error(`${reading.message}\n${path}`, { cause: reading });
     dispatch(showDocument({ document: reading.document, file: { path, changedAt: description?.changedAt } }));
   };
 

@@ -3,10 +3,11 @@ import { Icon } from '../look/Icon.tsx';
 import { Markup } from '../look/Markup.tsx';
 import { useWording } from '../frame/hooks.tsx';
 import type { PluginTabProps } from './PluginManager.tsx';
-import { installPlugin, setRegistry } from './pluginManager.ts';
+import { installPlugin } from './changePlugins.ts';
+import { setRegistry } from './pluginManager.ts';
 import { matchesFilter, NothingFound, PluginRow } from './PluginRow.tsx';
 
-export const AvailablePlugins = ({ overview, offer, filter, isBusy, run }: PluginTabProps) => {
+export const AvailablePlugins = ({ overview, offer, filter, run }: PluginTabProps) => {
   const wording = useWording();
   const found = (offer?.plugins ?? []).filter((plugin) => matchesFilter(filter, plugin));
   const setButton = (
@@ -31,6 +32,9 @@ export const AvailablePlugins = ({ overview, offer, filter, isBusy, run }: Plugi
           <Icon name="circleX" />
           {getText(wording, 'MODAL_WINDOW___PLUGINS_ARE_NOT_AVAILABLE')}
         </p>
+        <button type="button" className="button" onClick={() => run()}>
+          {getText(wording, 'PLUGIN_MANAGER___TRY_AGAIN')}
+        </button>
         {setButton}
       </div>
     );
@@ -47,7 +51,7 @@ export const AvailablePlugins = ({ overview, offer, filter, isBusy, run }: Plugi
               <button
                 type="button"
                 className="button"
-                disabled={isBusy || !plugin.isCompatible || !overview.canInstall}
+                disabled={!plugin.isCompatible || !overview.canInstall}
                 onClick={() => run(installPlugin(plugin))}
               >
                 {getText(wording, 'PLUGIN_MANAGER___INSTALL')}

@@ -4,11 +4,12 @@ import { findText, getText } from '../../config/texts/getText.ts';
 import { ToolButton } from '../look/ToolButton.tsx';
 import { useWording } from '../frame/hooks.tsx';
 import type { PluginTabProps } from './PluginManager.tsx';
-import { removePlugin, showCustomization, togglePlugin, updatePlugin } from './pluginManager.ts';
+import { removePlugin, togglePlugin, updatePlugin } from './changePlugins.ts';
+import { showCustomization } from './pluginManager.ts';
 import { matchesFilter, NothingFound, PluginRow } from './PluginRow.tsx';
 
 /** The targets that come with the application can be added to like any other, so they stand here, too. */
-export const InstalledPlugins = ({ overview, offer, filter, isBusy, run }: PluginTabProps) => {
+export const InstalledPlugins = ({ overview, offer, filter, run }: PluginTabProps) => {
   const wording = useWording();
   const installed = overview.installed.filter((plugin) => matchesFilter(filter, plugin));
   const builtIn = builtInTargets
@@ -25,12 +26,11 @@ export const InstalledPlugins = ({ overview, offer, filter, isBusy, run }: Plugi
     <ul>
       {installed.map((plugin) => (
         <PluginRow key={plugin.path} plugin={plugin}>
-          <UpdateButton plugin={plugin} overview={overview} offer={offer} isBusy={isBusy} run={run} />
+          <UpdateButton plugin={plugin} overview={overview} offer={offer} run={run} />
           <CustomizeButton target={plugin.name.toUpperCase()} run={run} />
           <ToolButton
             icon="trash2"
             text={getText(wording, 'MODAL_WINDOW___REMOVE')}
-            isDisabled={isBusy}
             onPress={() => run(removePlugin(plugin))}
           />
           <input
@@ -40,7 +40,6 @@ export const InstalledPlugins = ({ overview, offer, filter, isBusy, run }: Plugi
             title={getText(wording, 'PLUGIN_MANAGER___ENABLED')}
             aria-label={`${getText(wording, 'PLUGIN_MANAGER___ENABLED')}: ${plugin.title}`}
             checked={!plugin.isDisabled}
-            disabled={isBusy}
             onChange={() => run(togglePlugin(plugin))}
           />
         </PluginRow>
@@ -55,14 +54,21 @@ export const InstalledPlugins = ({ overview, offer, filter, isBusy, run }: Plugi
   );
 };
 
-type UpdateProps = Pick<PluginTabProps, 'overview' | 'offer' | 'isBusy' | 'run'> & { readonly plugin: InstalledPlugin };
+type UpdateProps = Pick<PluginTabProps, 'overview' | 'offer' | 'run'> & { readonly plugin: InstalledPlugin };
 
-const UpdateButton = ({ plugin, overview, offer, isBusy, run }: UpdateProps) => {
+const UpdateButton = ({ plugin, overview, offer, run }: UpdateProps) => {
   const wording = useWording();
   const newer = offer?.plugins.find(({ name, isUpdate }) => isUpdate && name === plugin.name);
-  if (!newer?.isCompatible || !overview.canInstall || !overview.canCheckForUpdates) return null;
+  if (!newer || !overview.canInstall || !overview.canCheckForUpdates) return null;
+  if (!newer.isCompatible) {
+    return (
+      <span className="tag">
+        {getText(wording, 'PLUGIN_MANAGER___UPDATE_NEEDS_APPLICATION', { version: newer.version })}
+      </span>
+    );
+  }
   return (
-    <button type="button" className="button" disabled={isBusy} onClick={() => run(updatePlugin(newer))}>
+    <button type="button" className="button" onClick={() => run(updatePlugin(newer))}>
       {getText(wording, 'PLUGIN_MANAGER___UPDATE_TO', { version: newer.version })}
     </button>
   );

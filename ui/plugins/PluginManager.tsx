@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import type { PluginsOverview } from '../../common/channels/plugins.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
@@ -7,15 +7,9 @@ import { Icon } from '../look/Icon.tsx';
 import { useWindowDispatch, useWording } from '../frame/hooks.tsx';
 import type { Thunk } from '../store/store.ts';
 import { AvailablePlugins } from './AvailablePlugins.tsx';
+import { installPluginFromZip } from './changePlugins.ts';
 import { InstalledPlugins } from './InstalledPlugins.tsx';
-import {
-  getOffer,
-  getPluginsOverview,
-  installPluginFromZip,
-  watchDownload,
-  type Offer,
-  type PluginManagerTab,
-} from './pluginManager.ts';
+import { getOffer, getPluginsOverview, type Offer, type PluginManagerTab } from './pluginManager.ts';
 import './plugins.css';
 
 /** What the tabs get: they show the lists, and hand back what a person wants done. */
@@ -24,23 +18,17 @@ export interface PluginTabProps {
   /** Absent until the registry has answered. */
   readonly offer: Offer | undefined;
   readonly filter: string;
-  /** While one plugin is changed, the others wait. */
-  readonly isBusy: boolean;
-  readonly run: (operation: Thunk<Promise<void>>) => void;
+  /** Afterwards, and without an operation at once, the lists are read again. */
+  readonly run: (operation?: Thunk<Promise<void>>) => void;
 }
 
 export const PluginManager = ({ request, onAnswer }: DialogProps<{ readonly tab: PluginManagerTab }, void>) => {
   const wording = useWording();
   const [tab, setTab] = useState(request.tab);
   const [filter, setFilter] = useState('');
-  const { overview, offer, status, setStatus, run } = usePlugins();
-  const isBusy = status !== undefined;
+  const { overview, offer, run } = usePlugins();
   const Tab = tab === 'installed' ? InstalledPlugins : AvailablePlugins;
 
-  const installFromZip = () => {
-    const onStart = () => setStatus(getText(wording, 'MODAL_WINDOW___PLUGINS_INSTALLATION'));
-    run(installPluginFromZip({ onStart }));
-  };
   return (
     <Modal
       title={getText(wording, 'PLUGIN_MANAGER___TITLE')}
@@ -48,12 +36,14 @@ export const PluginManager = ({ request, onAnswer }: DialogProps<{ readonly tab:
       onCancel={onAnswer}
       footer={
         <>
-          <button type="button" className="button" disabled={isBusy || !overview?.canInstall} onClick={installFromZip}>
+          <button
+            type="button"
+            className="button"
+            disabled={!overview?.canInstall}
+            onClick={() => run(installPluginFromZip)}
+          >
             {getText(wording, 'MODAL_WINDOW___INSTALL_FROM_ZIP_FILE')}
           </button>
-          <span className="secondary name" role="status">
-            {status}
-          </span>
           <button type="button" className="button push" onClick={() => onAnswer()}>
             {getText(wording, 'MODAL_WINDOW___CLOSE')}
           </button>
@@ -75,7 +65,7 @@ export const PluginManager = ({ request, onAnswer }: DialogProps<{ readonly tab:
           </label>
         </div>
         <div className="scroll plugin-list" role="tabpanel">
-          {overview && <Tab overview={overview} offer={offer} filter={filter} isBusy={isBusy} run={run} />}
+          {overview && <Tab overview={overview} offer={offer} filter={filter} run={run} />}
         </div>
       </div>
     </Modal>
@@ -119,13 +109,13 @@ const Tabs = ({
   );
 };
 
-/** The lists as they are on disk and in the registry, and what is being done to them. */
+/** The lists as they are on disk and in the registry. */
 const usePlugins = () => {
   const dispatch = useWindowDispatch();
-  const wording = useWording();
   const [overview, setOverview] = useState<PluginsOverview>();
   const [offer, setOffer] = useState<Offer>();
-  const [status, setStatus] = useState<string>();
+  // Not by disabled buttons: those would lose the keyboard's focus.
+  const isBusy = useRef(false);
 
   const refresh = useCallback(async () => {
     // The registry may be slow: what is installed doesn't wait for it.
@@ -133,29 +123,16 @@ const usePlugins = () => {
     setOverview(await dispatch(getPluginsOverview));
   }, [dispatch]);
   useEffect(() => void refresh(), [refresh]);
-  useEffect(
-    () =>
-      dispatch(
-        watchDownload(({ received, total }) => {
-          const size = [received, total]
-            .flatMap((bytes) => (bytes === undefined ? [] : toMegabytes(bytes)))
-            .join(' / ');
-          setStatus(getText(wording, 'MODAL_WINDOW___PLUGIN_IS_DOWNLOADING', { size: `${size} MB` }));
-        }),
-      ),
-    [dispatch, wording],
-  );
 
-  const run = async (operation: Thunk<Promise<void>>) => {
-    setStatus('');
+  const run = async (operation?: Thunk<Promise<void>>) => {
+    if (isBusy.current) return;
+    isBusy.current = true;
     try {
-      await dispatch(operation);
+      if (operation) await dispatch(operation);
       await refresh();
     } finally {
-      setStatus(undefined);
+      isBusy.current = false;
     }
   };
-  return { overview, offer, status, setStatus, run: (operation: Thunk<Promise<void>>) => void run(operation) };
+  return { overview, offer, run: (operation?: Thunk<Promise<void>>) => void run(operation) };
 };
-
-const toMegabytes = (bytes: number): string => (bytes / 1_000_000).toFixed(1);

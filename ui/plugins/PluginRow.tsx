@@ -41,16 +41,16 @@ const Logo = ({ address, title }: { readonly address: string | undefined; readon
   const [isMissing, setMissing] = useState(false);
   return (
     <span className="plugin-logo secondary" aria-hidden data-letter={address && !isMissing ? '' : title.charAt(0)}>
-      {address && !isMissing && (
-        <img src={address} alt="" referrerPolicy="no-referrer" onError={() => setMissing(true)} />
-      )}
+      {address && !isMissing && <img src={address} alt="" onError={() => setMissing(true)} />}
     </span>
   );
 };
 
 /** What a person typed stands in the plugin's name or in what it says about itself. */
-export const matchesFilter = (filter: string, { title, description = '' }: PluginRowProps['plugin']): boolean =>
-  `${title} ${description}`.toLowerCase().includes(filter.trim().toLowerCase());
+export const matchesFilter = (
+  filter: string,
+  { name = '', title, description = '' }: Partial<PluginDescription>,
+): boolean => `${name} ${title} ${description}`.toLowerCase().includes(filter.trim().toLowerCase());
 
 export const NothingFound = () => (
   <p className="placeholder">{getText(useWording(), 'PLUGIN_MANAGER___NOTHING_FOUND')}</p>

@@ -1,5 +1,5 @@
 import { toPlainError } from '../../common/messages/plainError.ts';
-import type { PluginReading } from '../../common/channels/plugins.ts';
+import type { PluginReading, PluginsContent } from '../../common/channels/plugins.ts';
 import { builtInRegistry } from '../../config/registry/targetRegistry.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
@@ -22,9 +22,7 @@ export const loadPackages = (reading: PluginReading = {}): Thunk<Promise<void>> 
       const { registry, problems } = buildRegistry(content);
       dispatch(targetsChanged(registry));
       dispatch(optionFilesRead(content.optionFiles ?? {}));
-      const warnings = (content.incompatible ?? []).map((message) => `Warning: ${message}`);
-      if (warnings.length > 0) dispatch(showToast(warnings.join('\n'), { isError: true }));
-      for (const problem of problems) dispatch(showPluginProblem(problem));
+      dispatch(reportFaults(content, problems));
     } catch (error) {
       dispatch(showPluginProblem({ target: '', error }));
     }
@@ -36,13 +34,19 @@ export const reloadPlugin = (name: string): Thunk<Promise<void>> =>
     const link = name.toUpperCase();
     if (builtInRegistry.has(link)) return;
     const request = { ...getCustomizationPlace(getState()), target: link };
-    const { registry, problems } = buildRegistry(await host.main.request('plugins:read', request));
+    const content = await host.main.request('plugins:read', request);
+    const { registry, problems } = buildRegistry(content);
     const targets = new Map(getState().targets);
     const target = registry.get(link);
     if (target) targets.set(link, target);
     else targets.delete(link);
     dispatch(targetsChanged(targets));
-    for (const problem of problems) if (problem.target === link) dispatch(showPluginProblem(problem));
+    dispatch(
+      reportFaults(
+        content,
+        problems.filter((problem) => problem.target === link),
+      ),
+    );
   };
 
 /** Where the person's own properties of targets lie, if it isn't the application's own place. */
@@ -50,6 +54,13 @@ export const getCustomizationPlace = ({ options }: WindowState): PluginReading =
   const { customPropertiesPath } = options.paths;
   return customPropertiesPath ? { customPropertiesPath } : {};
 };
+
+const reportFaults = ({ incompatible = [] }: PluginsContent, problems: readonly PluginProblem[]): Thunk =>
+  function reportFaultsAction(dispatch) {
+    const warnings = incompatible.map((message) => `Warning: ${message}`);
+    if (warnings.length > 0) dispatch(showToast(warnings.join('\n'), { isError: true }));
+    for (const problem of problems) dispatch(showPluginProblem(problem));
+  };
 
 const showPluginProblem = ({ target, error }: PluginProblem): Thunk =>
   function showPluginProblemAction(dispatch, _getState, { host }) {

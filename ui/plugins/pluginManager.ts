@@ -1,18 +1,14 @@
 import type {} from '../../common/channels/files.ts';
 import type {} from '../../common/channels/links.ts';
-import type {} from '../../common/channels/settings.ts';
-import type { InstalledPlugin, PluginsOverview, RegisteredPlugin } from '../../common/channels/plugins.ts';
-import { isCancellation } from '../../common/cancellation.ts';
+import type { PluginsOverview, RegisteredPlugin } from '../../common/channels/plugins.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
-import { link } from '../../config/texts/addresses.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { defineDialog, openDialog } from '../frame/dialogs/dialogs.ts';
-import { chooseFileToOpen } from '../frame/dialogs/files/chooseFiles.ts';
-import { escapeHtml, showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { askForText } from '../frame/dialogs/textPrompt.ts';
 import { showToast } from '../frame/toast/toast.ts';
 import type { Thunk } from '../store/store.ts';
-import { getCustomizationPlace, reloadPlugin } from './loadPackages.ts';
+import { getCustomizationPlace } from './loadPackages.ts';
 
 export type PluginManagerTab = 'installed' | 'available';
 
@@ -42,7 +38,7 @@ export const getOffer: Thunk<Promise<Offer>> = async function getOfferAction(_di
   try {
     return { plugins: await host.main.request('plugins:listAvailable') };
   } catch (error) {
-    host.main.push('log:write', { kind: 'error', title: 'Plugin registry', data: toPlainError(error) });
+    host.main.push('log:write', { kind: 'error', title: 'Error during plugins update', data: toPlainError(error) });
     return { plugins: [], problem: toPlainError(error).message };
   }
 };
@@ -61,9 +57,10 @@ export const getAllPluginsNamesInQuorvelan: Thunk<Promise<readonly string[]>> = 
 /** Shows the plugins where one of them has an update, or where nobody can tell. */
 export const checkForPluginUpdates: Thunk<Promise<void>> = async function checkForPluginUpdatesAction(dispatch) {
   const { registryAddress, canCheckForUpdates } = await dispatch(getPluginsOverview);
+  if (!canCheckForUpdates) return dispatch(showPluginManager('installed'));
   const { plugins, problem } = await dispatch(getOffer);
   if (!registryAddress || problem !== undefined) return dispatch(showPluginManager('available'));
-  if (!canCheckForUpdates || plugins.some(({ isUpdate }) => isUpdate)) return dispatch(showPluginManager('installed'));
+  if (plugins.some(({ isUpdate }) => isUpdate)) return dispatch(showPluginManager('installed'));
 
   await dispatch(
     showMessageBox({
@@ -100,61 +97,6 @@ export const reportOutdatedPlugins: Thunk<Promise<void>> = async function report
   dispatch(showToast(`${getText(undefined, 'MODAL_WINDOW___AVAILABLE_PLUGIN_UPDATE')}: ${titles}`));
 };
 
-/** Nothing happens when the person chooses no file. Like the others, it settles when the plugin can be used. */
-export const installPluginFromZip = ({ onStart }: { readonly onStart: () => void }): Thunk<Promise<void>> =>
-  async function installPluginFromZipAction(dispatch, _getState, { host }) {
-    const title = getText(undefined, 'MODAL_WINDOW___INSTALL_FROM_ZIP_FILE');
-    const path = await dispatch(
-      chooseFileToOpen({ title, category: 'models', filters: [{ name: '.zip', extensions: ['zip'] }] }),
-    );
-    if (path === undefined) return;
-    onStart();
-    await dispatch(change(() => host.main.request('plugins:installFile', { path })));
-  };
-
-export const installPlugin = (plugin: RegisteredPlugin): Thunk<Promise<void>> =>
-  function installPluginAction(dispatch, _getState, { host }) {
-    return dispatch(change(() => host.main.request('plugins:install', { plugin }), plugin.repository));
-  };
-
-/** What a person changed inside of a plugin's folder is lost with the old version. */
-export const updatePlugin = (plugin: RegisteredPlugin): Thunk<Promise<void>> =>
-  async function updatePluginAction(dispatch) {
-    const isWanted = await dispatch(
-      confirm({
-        name: plugin.title,
-        question: getText(undefined, 'MODAL_WINDOW___UPDATE_PLUGIN_MESSAGE'),
-        action: 'MODAL_WINDOW___UPDATE',
-      }),
-    );
-    if (isWanted) await dispatch(installPlugin(plugin));
-  };
-
-export const removePlugin = (plugin: InstalledPlugin): Thunk<Promise<void>> =>
-  async function removePluginAction(dispatch, _getState, { host }) {
-    if (await dispatch(isInUse(plugin))) return;
-    const question = `${getText(undefined, 'MODAL_WINDOW___REMOVE_MESSAGE')} “${plugin.title}”?`;
-    if (!(await dispatch(confirm({ name: plugin.title, question, action: 'MODAL_WINDOW___REMOVE' })))) return;
-    await dispatch(
-      change(async () => {
-        await host.main.request('plugins:remove', { name: plugin.name });
-        return plugin;
-      }),
-    );
-  };
-
-export const togglePlugin = (plugin: InstalledPlugin): Thunk<Promise<void>> =>
-  async function togglePluginAction(dispatch, _getState, { host }) {
-    const { name, isDisabled } = plugin;
-    if (!isDisabled && (await dispatch(isInUse(plugin)))) return;
-    await dispatch(
-      change(async () => {
-        await host.main.request('plugins:switch', { name, isDisabled: !isDisabled });
-        return plugin;
-      }),
-    );
-  };
-
 /** Nobody is asked for plugins until an address is set. */
 export const setRegistry = (current = ''): Thunk<Promise<void>> =>
   async function setRegistryAction(dispatch, _getState, { host }) {
@@ -170,7 +112,7 @@ export const setRegistry = (current = ''): Thunk<Promise<void>> =>
             : getText(undefined, 'PLUGIN_MANAGER___WRONG_ADDRESS'),
       }),
     );
-    if (listAddress) await host.main.request('settings:set', { key: 'pluginRegistry', value: { listAddress } });
+    if (listAddress) await host.main.request('plugins:setRegistry', { listAddress });
   };
 
 /** Shows the folder in which a person adds properties to a target of their own. */
@@ -190,70 +132,3 @@ export const showPluginDirectory: Thunk<Promise<void>> = async function showPlug
   await host.main.request('files:createFolder', { path });
   await host.main.request('links:openPath', { path });
 };
-
-/** Hears how far a download is; returns what ends the listening. */
-export const watchDownload = (
-  listener: (progress: { readonly received: number; readonly total?: number }) => void,
-): Thunk<() => void> =>
-  function watchDownloadAction(_dispatch, _getState, { host }) {
-    return host.main.listen('plugins:downloading', listener);
-  };
-
-/** Whatever goes wrong, the installed plugins are as they were: a sentence is all that has to follow. */
-const change = (work: () => Promise<{ readonly name: string }>, repository = ''): Thunk<Promise<void>> =>
-  async function changePluginAction(dispatch, _getState, { host }) {
-    try {
-      const { name } = await work();
-      await dispatch(reloadPlugin(name));
-    } catch (error) {
-      if (isCancellation(error)) return;
-      const { message, code } = toPlainError(error);
-      host.main.push('log:write', { kind: 'error', title: 'Plugin installation error', data: toPlainError(error) });
-      const linkToGithub = link(escapeHtml(repository), 'GitHub');
-      const advice =
-        code === 'PLUGIN_DAMAGED'
-          ? 'MODAL_WINDOW___PLUGIN_CORRUPTED'
-          : repository
-            ? 'MODAL_WINDOW___ERROR_DURING_INSTALLATION'
-            : undefined;
-      await dispatch(
-        showMessageBox({
-          type: 'warning',
-          title: getText(undefined, 'MODAL_WINDOW___PLUGIN'),
-          ...(advice ? { html: getText(undefined, advice, { linkToGithub }), details: message } : { message }),
-          buttons: { ok: getText(undefined, 'MODAL_WINDOW___OK') },
-        }),
-      );
-    }
-  };
-
-/** A model can't do without its target: as long as one is open, its plugin stays. */
-const isInUse = ({ name, title }: InstalledPlugin): Thunk<Promise<boolean>> =>
-  async function isInUseAction(dispatch, getState) {
-    const { mainModel } = getState();
-    if (mainModel.id === '' || mainModel.appTarget !== name.toUpperCase()) return false;
-    await dispatch(
-      showMessageBox({
-        title,
-        message: getText(undefined, 'PLUGIN_MANAGER___IN_USE', { title }),
-        buttons: { ok: getText(undefined, 'MODAL_WINDOW___OK') },
-      }),
-    );
-    return true;
-  };
-
-interface Question {
-  readonly name: string;
-  readonly question: string;
-  readonly action: 'MODAL_WINDOW___UPDATE' | 'MODAL_WINDOW___REMOVE';
-}
-
-const confirm = ({ name, question, action }: Question): Thunk<Promise<boolean>> =>
-  async function confirmAction(dispatch) {
-    const buttons = { yes: getText(undefined, action), no: getText(undefined, 'MODAL_WINDOW___CANCEL') };
-    return (
-      (await dispatch(
-        showMessageBox({ type: 'warning', title: name, message: question, buttons, isDestructive: true }),
-      )) === 'yes'
-    );
-  };

@@ -89,6 +89,8 @@ test('a plugin is installed, edited with, updated, switched off and removed', { 
   await page.waitForSelector('.file-list');
   await page.keyboard.type(join(home, 'plainsql.zip'));
   await page.keyboard.press('Enter');
+  expect(await getMessage()).toBe('The plugin has been successfully installed.');
+  await press('OK');
   await expect.poll(getInstalled).toEqual(['Plain SQL1.2.0']);
   await press('Close');
 
@@ -117,11 +119,13 @@ test('a plugin is installed, edited with, updated, switched off and removed', { 
   });
   await press('Update to 1.10.0');
   await press('Update');
+  await expect.poll(getMessage).toContain('successfully updated');
+  await press('OK');
   await expect.poll(getInstalled).toEqual(['Plain SQL1.10.0']);
   expect(await getLabels()).toContain('Storage');
   server.close();
 
-  await page.click('.plugin-row .switch');
+  await page.click('.plugin-row [aria-label="Remove"]');
   expect(await getMessage()).toContain('Close the model first');
   await press('OK');
   await press('Close');
@@ -132,7 +136,9 @@ test('a plugin is installed, edited with, updated, switched off and removed', { 
 
   await openPlugins();
   await page.click('.plugin-row .switch');
-  await page.waitForSelector('.plugin-row .switch:not(:checked):enabled');
+  expect(await getMessage()).toBe('The plugin has been successfully disabled.');
+  await press('OK');
+  await page.waitForSelector('.plugin-row .switch:not(:checked)');
   await press('Close');
   expect(await openNewModel()).not.toContain('Plain SQL');
   await press('Cancel');

@@ -81,5 +81,12 @@ export const pluginsTexts = {
   PLUGIN_MANAGER___REGISTRY: 'Plugin registry',
   PLUGIN_MANAGER___REGISTRY_ADDRESS: 'Address of the JSON file that lists the plugins',
   PLUGIN_MANAGER___WRONG_ADDRESS: 'Enter a whole web address, such as https://example.com/plugins.json.',
+  PLUGIN_MANAGER___DONE: 'The plugin has been successfully ${result}.',
+  PLUGIN_MANAGER___RESTART: 'Please restart the application to activate the plugin',
+  PLUGIN_MANAGER___NOT_SWITCHED: 'Mistakes during ${action} plugin: ${reason}',
+  PLUGIN_MANAGER___NOT_REMOVED: 'An error occurred with plugin removing.',
+  PLUGIN_MANAGER___DISK_FULL: 'The disk is full. Free some space on it, then install the plugin again.',
+  PLUGIN_MANAGER___UPDATE_NEEDS_APPLICATION: '${version} requires application upgrade',
+  PLUGIN_MANAGER___TRY_AGAIN: 'Try again',
   PLUGIN_MANAGER___IN_USE: 'The open model is made for ${title}. Close the model first.',
 } as const;

@@ -1,0 +1,157 @@
+import type { InstalledPlugin, RegisteredPlugin } from '../../common/channels/plugins.ts';
+import { toPlainError, type PlainError } from '../../common/messages/plainError.ts';
+import { link, pluginSiteLink } from '../../config/texts/addresses.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { chooseFileToOpen } from '../frame/dialogs/files/chooseFiles.ts';
+import { escapeHtml, showMessageBox, type MessageBoxRequest } from '../frame/dialogs/messageBox.ts';
+import { runLong } from '../frame/longRun/longRun.ts';
+import type { WindowState } from '../store/state.ts';
+import type { Thunk } from '../store/store.ts';
+import { reloadPlugin } from './loadPackages.ts';
+
+// Each of these takes effect in this window at once. Whatever goes wrong, the installed plugins are as they were.
+
+export const installPluginFromZip: Thunk<Promise<void>> = async function installPluginFromZipAction(dispatch) {
+  const title = getText(undefined, 'MODAL_WINDOW___INSTALL_FROM_ZIP_FILE');
+  const path = await dispatch(
+    chooseFileToOpen({ title, category: 'models', filters: [{ name: '.zip', extensions: ['zip'] }] }),
+  );
+  if (path !== undefined) await dispatch(install(title, { path }));
+};
+
+export const installPlugin = (plugin: RegisteredPlugin): Thunk<Promise<void>> => install(plugin.title, { plugin });
+
+/** What a person changed inside of a plugin's folder is lost with the old version. */
+export const updatePlugin = (plugin: RegisteredPlugin): Thunk<Promise<void>> =>
+  async function updatePluginAction(dispatch) {
+    const message = getText(undefined, 'MODAL_WINDOW___UPDATE_PLUGIN_MESSAGE');
+    if (await dispatch(confirm({ title: plugin.title, message }, 'MODAL_WINDOW___UPDATE')))
+      await dispatch(installPlugin(plugin));
+  };
+
+export const removePlugin = (plugin: InstalledPlugin): Thunk<Promise<void>> =>
+  async function removePluginAction(dispatch, getState, { host }) {
+    const { name, title, version = '' } = plugin;
+    if (isInUse(getState(), plugin)) {
+      return dispatch(tell({ title, message: getText(undefined, 'PLUGIN_MANAGER___IN_USE', { title }) }));
+    }
+    const message = `${getText(undefined, 'MODAL_WINDOW___REMOVE_MESSAGE')} “${title}”?`;
+    if (!(await dispatch(confirm({ title, message }, 'MODAL_WINDOW___REMOVE')))) return;
+    try {
+      await host.main.request('plugins:remove', { name });
+      await dispatch(reloadPlugin(name));
+    } catch (failure) {
+      const error = toPlainError(failure);
+      const data = { text: `Remove the ${name}-${version} plugin finished with error`, error };
+      host.main.push('log:write', { kind: 'error', title: 'Removing plugin', data });
+      await dispatch(tell({ ...asError(getText(undefined, 'PLUGIN_MANAGER___NOT_REMOVED')), advice: error.message }));
+    }
+  };
+
+export const togglePlugin = (plugin: InstalledPlugin): Thunk<Promise<void>> =>
+  async function togglePluginAction(dispatch, getState, { host }) {
+    const { name, isDisabled } = plugin;
+    const action = isDisabled ? 'enable' : 'disable';
+    // A model can't do without its target: this window keeps it until the next start.
+    const hasToWait = !isDisabled && isInUse(getState(), plugin);
+    try {
+      await host.main.request('plugins:switch', { name, isDisabled: !isDisabled });
+      if (!hasToWait) await dispatch(reloadPlugin(name));
+    } catch (error) {
+      const reason = toPlainError(error).message;
+      return dispatch(tell(asError(getText(undefined, 'PLUGIN_MANAGER___NOT_SWITCHED', { action, reason }))));
+    }
+    const done = getText(undefined, 'PLUGIN_MANAGER___DONE', { result: `${action}d` });
+    await dispatch(tell(asSuccess(hasToWait ? `${done} ${getText(undefined, 'PLUGIN_MANAGER___RESTART')}` : done)));
+  };
+
+const isInUse = ({ mainModel }: WindowState, { name }: InstalledPlugin): boolean =>
+  mainModel.id !== '' && mainModel.appTarget === name.toUpperCase();
+
+type Source = { readonly path: string } | { readonly plugin: RegisteredPlugin };
+
+const install = (title: string, source: Source): Thunk<Promise<void>> =>
+  async function installAction(dispatch, _getState, { host: { main } }) {
+    const waiting = getText(undefined, 'MODAL_WINDOW___PLUGINS_INSTALLATION');
+    const plugin = 'plugin' in source ? source.plugin : undefined;
+    try {
+      const installed = await dispatch(
+        runLong({ title, message: waiting }, async ({ signal, report }) => {
+          signal.addEventListener('abort', () => main.push('plugins:cancel'));
+          const stopListening = main.listen('plugins:downloading', ({ received, total }) => {
+            const size = [received, ...(total ? [total] : [])].map((bytes) => (bytes / 1e6).toFixed(1)).join(' / ');
+            const message = getText(undefined, 'MODAL_WINDOW___PLUGIN_IS_DOWNLOADING', { size: `${size} MB` });
+            report(received === total ? { message: waiting } : { message, fraction: total && received / total });
+          });
+          const arrived = await main.request('plugins:install', source).finally(stopListening);
+          // Also when a cancel came too late.
+          await dispatch(reloadPlugin(arrived.name));
+          return arrived;
+        }),
+      );
+      const result = plugin?.isUpdate ? 'updated' : 'installed';
+      if (installed) await dispatch(tell(asSuccess(getText(undefined, 'PLUGIN_MANAGER___DONE', { result }))));
+    } catch (failure) {
+      const error = toPlainError(failure);
+      main.push('log:write', { kind: 'error', title: 'Plugin installation error', data: error });
+      await dispatch(tell(explainFailure(error, plugin)));
+    }
+  };
+
+/** Nobody is sent to try again where that can't help. */
+const explainFailure = ({ code, message }: PlainError, plugin: RegisteredPlugin | undefined): Notice => {
+  const warning = { type: 'warning', title: getText(undefined, 'MODAL_WINDOW___PLUGIN') } as const;
+  const linkToGithub = plugin?.repository ? link(escapeHtml(plugin.repository), 'GitHub') : pluginSiteLink('GitHub');
+  switch (code) {
+    case 'PLUGIN_FORBIDDEN':
+      return asError(message);
+    case 'ENOSPC':
+    case 'EDQUOT':
+    case 'EFBIG':
+      return asError(getText(undefined, 'PLUGIN_MANAGER___DISK_FULL'));
+    case 'PLUGIN_INCOMPATIBLE':
+      return { ...warning, message };
+    case 'PLUGIN_DAMAGED':
+      return {
+        ...warning,
+        html: getText(undefined, 'MODAL_WINDOW___PLUGIN_CORRUPTED', { linkToGithub }),
+        advice: message,
+      };
+    default:
+      return plugin
+        ? {
+            ...warning,
+            html: getText(undefined, 'MODAL_WINDOW___ERROR_DURING_INSTALLATION', { linkToGithub }),
+            advice: message,
+          }
+        : { ...warning, message };
+  }
+};
+
+type Notice = Omit<MessageBoxRequest, 'buttons' | 'unattendedAnswer'>;
+
+const asError = (message: string): Notice => ({
+  type: 'error',
+  title: getText(undefined, 'MODAL_WINDOW___ERROR'),
+  message,
+});
+
+const asSuccess = (message: string): Notice => ({
+  type: 'success',
+  title: getText(undefined, 'MODAL_WINDOW___SUCCESS'),
+  message,
+});
+
+const tell = (notice: Notice): Thunk<Promise<void>> =>
+  async function tellAction(dispatch) {
+    await dispatch(showMessageBox({ ...notice, buttons: { ok: getText(undefined, 'MODAL_WINDOW___OK') } }));
+  };
+
+const confirm = (
+  question: Notice,
+  action: 'MODAL_WINDOW___UPDATE' | 'MODAL_WINDOW___REMOVE',
+): Thunk<Promise<boolean>> =>
+  async function confirmAction(dispatch) {
+    const buttons = { yes: getText(undefined, action), no: getText(undefined, 'MODAL_WINDOW___CANCEL') };
+    return (await dispatch(showMessageBox({ ...question, type: 'warning', buttons, isDestructive: true }))) === 'yes';
+  };
