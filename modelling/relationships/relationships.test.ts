@@ -93,17 +93,14 @@ test('a polyglot entity keeps its relationships in its differences', () => {
   expect(withRelationships(populated, []).collections).toEqual([buyer]);
 });
 
-test('fields are joined when their types allow it', () => {
+test('fields are joined when all their types allow it', () => {
   const several: Field = { id: 'a', type: 'multiple', multipleTypes: [text('b'), { id: 'c', type: 'boolean' }] };
   const document: Field = { id: 'd', type: 'document', childType: 'object' };
   const allow = (...fields: readonly Field[]) =>
     checkFieldsAllowRelationshipType({ target: jsonTarget, fields, relationshipType: 'Foreign Key' });
 
-  expect([allow(text('e'), text('f')), allow(text('e'), several), allow(text('e'), document)]).toEqual([
-    true,
-    true,
-    false,
-  ]);
+  expect(allow(text('e'), text('f'))).toBe(true);
+  expect([allow(text('e'), document), allow(text('e'), several)]).toEqual([false, false]);
 });
 
 test.each<[string, FeaturesConfig, string | undefined]>([
