@@ -37,11 +37,7 @@ export interface TargetConfigs {
 
   readonly snippetConfigJSON?: Readonly<Record<string, Snippet>>;
   readonly modalConfigJSON?: Readonly<Record<string, ModalForm>>;
-  readonly contextMenuConfigJSON?: Readonly<Record<string, unknown>>;
-  readonly jsonPreviewConfigJSON?: Readonly<Record<string, unknown>>;
   readonly connectionConfig?: unknown;
-  /** The JSON Schema of this target's saved models. */
-  readonly validationModelConfigJSON?: Readonly<Record<string, unknown>>;
 
   /** By key: the kinds of script that the target adds to, or puts in place of, the common ones. */
   readonly forwardEngineeringJSON?: Readonly<Record<string, ScriptKind>>;

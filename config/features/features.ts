@@ -95,3 +95,8 @@ const isConditional = (value: FeatureValue | undefined): value is ConditionalFea
 
 const isGroup = (value: FeatureValue | undefined): value is FeaturesConfig =>
   typeof value === 'object' && value !== null && !isList(value);
+
+/** Altogether. A group or a list under `enableReverseEngineering` only chooses among the kinds of source. */
+export const isReverseEngineeringOff = (target: FeatureOwner): boolean =>
+  checkFeature(target, 'disableReverseEngineering') ||
+  checkStrictlyFeatureByPath(target, 'enableReverseEngineering') === false;

@@ -1,4 +1,9 @@
-import { checkFeature, checkStrictlyFeatureByPath, type FeatureOwner } from '../features/features.ts';
+import {
+  checkFeature,
+  checkStrictlyFeatureByPath,
+  isReverseEngineeringOff,
+  type FeatureOwner,
+} from '../features/features.ts';
 import { deserializeValidation } from '../registry/serializeTarget.ts';
 import type { TargetConfigs } from '../target.ts';
 import { buildCentralPane } from './centralPane.ts';
@@ -49,8 +54,7 @@ export const buildTarget = (tree: PluginConfigTree, pluginPath?: string): Target
     forwardEngineeringConfig: scriptConfig,
     reverseEngineeringConfig: tree.reverse_engineering,
     objectBrowserConfig: tree.config?.object_browser?.objectBrowserConfig,
-    isReverseEngineeringEnabled:
-      tree.reverse_engineering !== undefined && !checkFeature(features, 'disableReverseEngineering'),
+    isReverseEngineeringEnabled: tree.reverse_engineering !== undefined && !isReverseEngineeringOff(features),
     isForwardEngineeringEnabled: hasScripts,
     isDdlEnabled: Boolean(checkStrictlyFeatureByPath(features, 'enableForwardEngineering.ddl')),
     isApiSchemaEnabled: scriptConfig?.['isApiSchema'] === true,

@@ -1,5 +1,5 @@
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { findText, getText } from '../../config/texts/getText.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Size } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
@@ -59,7 +59,7 @@ const fixedSizes = {
 } as const;
 
 /** Where a tree is read by others than those who edit it, some nodes have other words. */
-export type Reword = (branch: Branch, name: string) => Partial<Pick<Face, 'name' | 'type'>> | undefined;
+export type Reword = (branch: Branch, name: string) => string;
 
 interface FaceSource {
   readonly target: TargetConfigs;
@@ -82,7 +82,7 @@ export const createFaceReader = (source: FaceSource): ((branch: Branch) => Face)
     const question = { field: item as Field, path, serialNumber: place, entity, relationships };
     const shape = getShape(item);
     const ownName = reader.getName(question);
-    const name = reword?.(branch, ownName)?.name ?? ownName;
+    const name = reword?.(branch, ownName) ?? ownName;
     const sample = getSample(target, definition ?? item);
     if (shape !== 'field') return { ...noTexts, shape, name, sample, ...fixedSizes[shape] };
 
@@ -156,21 +156,27 @@ const measureField = (texts: Omit<Face, keyof Size>): Face => {
   };
 };
 
-const getRootFace = ({ target, root, display, reword }: FaceSource): Face => {
-  const { item, category, path } = root;
+const getRootFace = (source: FaceSource): Face => {
   const { rootHeight, endPadding, gap, widest } = nodeMeasures;
-  const name = category === 'definitions' ? getText(target, 'OBJECT___BROWSER_INTERNAL_DEFINITIONS') : undefined;
-  const isTyped =
-    path.length === 1 && Boolean(item.type) && (category === 'collection' || category === 'nestedCollection');
-  const face = {
-    ...noTexts,
-    shape: 'root',
-    name: name ?? getObjectName(item, display.displayName),
-    type: isTyped
-      ? cutGuillemets(getAbbreviationText({ target, field: item as Field, enableAbbreviationMode: false }))
-      : '',
-    ...reword?.(root, ''),
-  } as const;
+  const face = { ...noTexts, shape: 'root', name: getRootName(source), type: getRootType(source) } as const;
   const content = ruler.measure(face.name, 'title') + 3 * gap + ruler.measure(face.type, 'type');
   return { ...face, width: Math.min(widest, Math.ceil(getNameStart(face) + content + endPadding)), height: rootHeight };
+};
+
+const getRootName = ({ target, model, display, root: { item, category, ownPath } }: FaceSource): string => {
+  if (category !== 'definitions') return getObjectName(item, display.displayName);
+  return ownPath[0] === model.id
+    ? getText(target, 'DEFINITIONS___MODEL_DEFINITION_ROOT_ELEMENT_NAME')
+    : getText(target, 'COLLECTION_SCHEMA_DEFINITION_NAME');
+};
+
+const getRootType = ({ target, root: { item, category } }: FaceSource): string => {
+  const ofEntities = findText(target, 'COLLECTION_SCHEMA_ROOT_TYPE');
+  if (category === 'definitions') return getText(target, 'COLLECTION_SCHEMA_DEFINITION_TYPE');
+  if (category === 'graphConnection')
+    return findText(target, 'GRAPH_RELATIONSHIP_ROOT_TYPE') ?? ofEntities ?? 'document';
+  if (!item.type || (category !== 'collection' && category !== 'nestedCollection')) return '';
+  return (
+    ofEntities ?? cutGuillemets(getAbbreviationText({ target, field: item as Field, enableAbbreviationMode: false }))
+  );
 };

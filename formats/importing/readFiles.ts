@@ -7,6 +7,7 @@ import type { TreeItem } from '../../model/field.ts';
 import { deepestLevel } from '../modelFile/settleShapes.ts';
 import { createReadFailure, isReadFailure } from '../reading/readFailure.ts';
 import type { ModelParts, ReadRequest, ReadResult } from '../reading/reader.ts';
+import { findFormat } from './findFormat.ts';
 import { readers } from './readers.ts';
 import type { SourceFile } from '../reading/sourceFile.ts';
 
@@ -36,7 +37,7 @@ export const readFiles = async (
       const fraction = leading.length > 1 ? index / leading.length : undefined;
       report({ message: reading, fraction });
 
-      const reader = await readers[chosen.format](options);
+      const reader = await readers[await findFormat(target, file, chosen.format)](options);
       const tell = (progress: string) => report({ message: `${reading} ${progress}`, fraction });
       const result = await reader({
         file,

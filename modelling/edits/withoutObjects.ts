@@ -1,10 +1,12 @@
+import { checkStrictlyFeatureByPath } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definition, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import { mapList, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { omit } from '../../model/objects.ts';
+import { omit, pick } from '../../model/objects.ts';
 import { mapProperties } from '../../model/treeWalks.ts';
 import { mapKeyRows } from '../keys/keyLinks.ts';
 import { markKeyFieldsInModel } from '../keys/markKeyFields.ts';
@@ -12,6 +14,7 @@ import { relationshipsOf } from '../relationships/relationshipsOf.ts';
 import { changeDiagramView } from '../../model/layoutLists.ts';
 import type { ErdLayout } from '../../model/layout.ts';
 import { withRelationships } from '../relationships/fieldLinks.ts';
+import { getItemByPath } from '../navigation.ts';
 import { withoutShownFields } from './forgetFields.ts';
 
 type Ids = ReadonlySet<Id>;
@@ -60,7 +63,9 @@ export const withoutObjects = (target: TargetConfigs, model: Model, ids: Ids): M
       ),
     }),
     ...(views && {
-      views: mapList(without(views, isIn(gone)), (view) => leaveEntity(leaveContainer(view, gone), gone)),
+      views: mapList(without(views, isIn(gone)), (view) =>
+        leaveEntity(leaveContainer(keepFieldsOfEdges(view, { target, model, gone }), gone), gone),
+      ),
     }),
     ...(diagramViews && {
       diagramViews: mapList(without(diagramViews, isIn(gone)), (view) =>
@@ -135,6 +140,24 @@ const leaveEntity = <View extends TreeItem>(view: View, ids: Ids): View => {
   const changed = withoutShownFields(view, (path) => leadsInto(path, ids));
 
   return typeof viewOn === 'string' && ids.has(viewOn) ? { ...changed, viewOn: '' } : changed;
+};
+
+/** Where views have no level that ties them to edges, what they showed of one stays as a field of their own. */
+const keepFieldsOfEdges = <View extends TreeItem>(
+  view: View,
+  { target, model, gone }: { readonly target: TargetConfigs; readonly model: Model; readonly gone: Ids },
+): View => {
+  const level = checkStrictlyFeatureByPath(target, 'views.viewLevel');
+  if (level === 'model' || level === 'container' || !view.properties) return view;
+
+  const edges = indexById(model.graphConnections);
+  const properties = mapProperties(view.properties, <Item extends TreeItem>(field: Item): Item => {
+    const { refIdPath: path = [] } = field;
+    const shown = leadsInto(path, gone) && edges.has(path[0] ?? '') && getItemByPath(model, path);
+    if (!shown || shown.type === 'reference') return field;
+    return { ...omit(field, ['$ref', 'ref', 'refType', 'refIdPath']), ...pick(shown, ['type', 'childType']) } as Item;
+  });
+  return properties === view.properties ? view : { ...view, properties };
 };
 
 /** Definitions list the references to them. */

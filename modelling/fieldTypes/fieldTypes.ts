@@ -5,7 +5,7 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import { ownValue } from '../../model/objects.ts';
 
 /** All that questions about types need of a target, so that a worker can ask with the field level alone. */
-export type FieldTypes = Pick<TargetConfigs, 'fieldConfiguration'>;
+export type FieldTypes = Pick<TargetConfigs, 'fieldConfiguration' | 'featuresConfigJSON'>;
 
 /** The type that an item's properties and rules go by: the target's own type, where there is one. */
 export const typeOf = (item: TreeItem | undefined): string => {

@@ -1,7 +1,7 @@
 import { checkDependency } from '../../config/descriptors/checkDependency.ts';
 import type { DependencyCondition } from '../../config/descriptors/dependencyCondition.ts';
 import type { FieldTypeDescription } from '../../config/descriptors/fieldLevelConfig.ts';
-import { checkStrictlyFeatureByPath } from '../../config/features/features.ts';
+import { checkFeature, checkStrictlyFeatureByPath } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
@@ -15,6 +15,7 @@ import {
   getChildValueTypes,
   getSubtypeConfigByType,
   isChoice,
+  isComplexType,
   isDocument,
   isMultipleStructureField,
   isSubschema,
@@ -47,7 +48,8 @@ export const canContainType = (target: FieldTypes, nesting: Nesting): boolean =>
   if (allowed.length > 0) return allowed.includes(nestedType);
 
   const { types, jsonRootTypes } = parentChildMap.jsonTypes;
-  return !types.includes(nestedType) || jsonRootTypes.includes(nestedType) || types.includes(parentType);
+  if (!types.includes(nestedType) || jsonRootTypes.includes(nestedType) || types.includes(parentType)) return true;
+  return checkFeature(target, 'useJsonTypesWithComplexTypes') && isComplexType(target, parentType);
 };
 
 /** The types that a parent allows for its children. Empty when it doesn't restrict them. */

@@ -1,3 +1,4 @@
+import { checkFeature } from '../../config/features/features.ts';
 import { getSnippet } from '../../config/registry/snippets.ts';
 import type { SnippetField, TargetConfigs } from '../../config/target.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
@@ -15,33 +16,32 @@ export const isSource = ({
 }: Pick<TreeItem, 'quorvelanMeta'> & { readonly source?: unknown }): boolean =>
   quorvelanMeta?.source === true || source === true;
 
-/** The definitions in the place for new ones; all of them where the target has no such place. */
+/** The definitions in the place for new ones, or in all that are marked; all of them where the target has no such place. */
 export const findSourceDefinitions = (target: TargetConfigs, definitions: readonly Field[]): readonly Field[] => {
   const template = getSnippet(target, 'definitions').properties;
   if (!template) return definitions;
 
-  let found = definitions;
-  for (const id of findSourcePath(template, definitions)) {
-    found = found.find((definition) => definition.id === id)?.properties ?? [];
-  }
-  return found === definitions ? [] : found;
+  const sources = findSources(template, definitions);
+  const counted = checkFeature(target, 'definitionSources.multipleSources') ? sources : sources.slice(0, 1);
+  return counted.flatMap((trail) => trail.at(-1)?.properties ?? []);
 };
 
 /** The ids that lead to the place for new definitions. Empty when there is none. */
-export const findSourcePath = (
-  template: readonly SnippetField[],
-  definitions: readonly Field[] | undefined,
-): IdPath => {
-  for (const { name, properties } of template) {
-    const definition = definitions?.find((candidate) => candidate.name === name);
-    if (!definition) continue;
-    if (isSource(definition)) return [definition.id];
+export const findSourcePath = (template: readonly SnippetField[], definitions: readonly Field[] | undefined): IdPath =>
+  findSources(template, definitions)[0]?.map(({ id }) => id) ?? [];
 
-    const below = properties && findSourcePath(properties, definition.properties);
-    if (below && below.length > 0) return [definition.id, ...below];
-  }
-  return [];
-};
+/** Each with the structures that lead to it. */
+const findSources = (
+  template: readonly SnippetField[] = [],
+  definitions: readonly Field[] = [],
+): readonly (readonly Field[])[] =>
+  template.flatMap(({ name, properties }) => {
+    const definition = definitions.find((candidate) => candidate.name === name);
+    if (!definition) return [];
+    return isSource(definition)
+      ? [[definition]]
+      : findSources(properties, definition.properties).map((below) => [definition, ...below]);
+  });
 
 /** Puts new definitions where the target wants them. */
 export const insertDefinitionToSource = (

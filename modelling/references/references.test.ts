@@ -146,6 +146,9 @@ test('a target can give new definitions their place', () => {
   expect(insertDefinitionToSource(target, [components], [address])).toEqual([
     { ...components, properties: [{ ...schemas, properties: [city, address] }] },
   ]);
+  const both = [components, { ...schemas, id: 'info', name: 'info', properties: [address] }];
+  const several = { ...target, featuresConfigJSON: { definitionSources: { multipleSources: true } } };
+  expect([target, several].map((each) => findSourceDefinitions(each, both))).toEqual([[address], [address, city]]);
   expect(findSourceDefinitions(jsonTarget, [components])).toEqual([components]);
   expect(insertDefinitionToSource(jsonTarget, [city], [address])).toEqual([city, address]);
   expect(mergeDefinitions([city], [{ ...city, id: 'same' }, address])).toEqual([city, address]);

@@ -1,4 +1,4 @@
-import { checkIfOneOfFeaturesEnabled } from '../../config/features/features.ts';
+import { checkIfOneOfFeaturesEnabled, isReverseEngineeringOff } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { TextKey } from '../../config/texts/getText.ts';
 import type { ImportFormat } from '../../formats/importing/formats.ts';
@@ -88,6 +88,7 @@ export const importKinds: Readonly<Record<KindName, ImportKind>> = {
 export const kindNames = Object.keys(importKinds) as readonly KindName[];
 
 export const canImport = (target: TargetConfigs, kind: KindName): boolean =>
+  !isReverseEngineeringOff(target) &&
   checkIfOneOfFeaturesEnabled(target, `enableReverseEngineering.${kind}`) &&
   [undefined, target.target.link].includes(importKinds[kind].target);
 

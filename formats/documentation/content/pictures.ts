@@ -1,5 +1,4 @@
 import { memoize } from '../../../common/memoize.ts';
-import { findText } from '../../../config/texts/getText.ts';
 import type { DiagramName } from '../../../diagrams/diagramName.ts';
 import { enlarge } from '../../../diagrams/geometry/rectangles.ts';
 import { noContainer } from '../../../diagrams/layout/containers.ts';
@@ -65,28 +64,11 @@ export const drawDefinitions = (scope: Scope): readonly Picture[] => {
   });
 };
 
-/** A reader has no properties pane to look into: the tree itself says what its root is, and which items may repeat. */
-const reword = ({ target, model, say }: Scope, { item, category, ownPath, place }: Branch, name: string) => {
-  if (category === 'definitions') {
-    const key =
-      ownPath[0] === model.id
-        ? 'DEFINITIONS___MODEL_DEFINITION_ROOT_ELEMENT_NAME'
-        : 'COLLECTION_SCHEMA_DEFINITION_NAME';
-    return { name: say(key), type: say('COLLECTION_SCHEMA_DEFINITION_TYPE') };
-  }
-  if (category === 'graphConnection') {
-    return {
-      type:
-        findText(target, 'GRAPH_RELATIONSHIP_ROOT_TYPE') ??
-        findText(target, 'COLLECTION_SCHEMA_ROOT_TYPE') ??
-        'document',
-    };
-  }
+/** A reader has no properties pane to look into: the tree itself says which items may repeat. */
+const reword = ({ model }: Scope, { item, ownPath, place }: Branch, name: string): string => {
   const array = item['arrayItem'] ? getItemByPath(model, ownPath.slice(0, -1)) : undefined;
   const items = array?.['additionalItems'] === true ? (array.properties ?? []).filter((each) => each.arrayItem) : [];
-  return items.at(-1)?.id === item.id
-    ? { name: name.replace(`[${place}]`, items.length === 1 ? '$&*' : '$&+') }
-    : undefined;
+  return items.at(-1)?.id === item.id ? name.replace(`[${place}]`, items.length === 1 ? '$&*' : '$&+') : name;
 };
 
 const lineLength = 140;
