@@ -57,6 +57,16 @@ export const addContainerLevelKeysToCollection = ({
 export const isKeyField = (field: Field, { fieldKeyword }: ContainerKeyConfig): boolean =>
   field.containerLevelKey === true && field[fieldKeyword] === true;
 
+/** The keywords that mark a field as its container's key, whatever its type. */
+export const getContainerKeyMarks = (target: TargetConfigs, field: Field): readonly string[] =>
+  field.containerLevelKey
+    ? [
+        'containerLevelKey',
+        'hasERDDivider',
+        ...getContainerLevelKeyConfig(target).map(({ fieldKeyword }) => fieldKeyword),
+      ]
+    : [];
+
 /** What makes a field the container's key. */
 export const getFieldContainerLevelKeyProperties = ({
   target,

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
+import { couchbaseTarget, jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definition, Field } from '../../model/field.ts';
@@ -89,6 +89,8 @@ test('a field becomes a pattern and a field again', () => {
   const pattern = convertToPatternField({ ...city, name: 'a.b' });
 
   expect(pattern).toMatchObject({ isPatternField: true, name: String.raw`^a\.b$` });
+  expect(convertPatternToRegularField(pattern).name).toBe('a.b');
+  expect(convertPatternToRegularField({ ...pattern, name: String.raw`^a\.\d+$` }).name).toBe(String.raw`a\.\d+`);
   expect(convertPatternToRegularField({ ...city, isPatternField: true, name: '^^a$' })).toEqual({
     ...city,
     name: '^a',
@@ -130,6 +132,18 @@ describe('a reference', () => {
     expect(
       convertReferenceToAttributeByDefinition({ target: jsonTarget, reference, definition: undefined }),
     ).toMatchObject({ id: 'home', type: 'string', name: 'home' });
+  });
+
+  test('takes over neither the role of its definition, nor what protects that', () => {
+    const quorvelanMeta = { disableDelete: true, disableAdd: true };
+    const field = convertReferenceToAttributeByDefinition({
+      target: jsonTarget,
+      reference: { ...reference, quorvelanMeta: { namingConvention: 'code' } },
+      definition: { ...definition, name: '^Address$', isPatternField: true, quorvelanMeta },
+    });
+
+    expect(field.isPatternField).toBeUndefined();
+    expect(field.quorvelanMeta).toEqual({ disableAdd: true, namingConvention: 'code' });
   });
 
   test('to a polyglot entity becomes an entity with ids of its own', () => {
@@ -174,6 +188,14 @@ test('a container gives its entities their key, and can put it above all their f
     addContainerLevelKeysToCollection({ target: withKeys({ propertiesRoot: true }), entity, container }).properties,
   ).toMatchObject([{ ...idKey, properties: [city] }]);
   expect(addContainerLevelKeysToCollection({ target: jsonTarget, entity, container })).toBe(entity);
+});
+
+test("a container's key stays its key under any type", () => {
+  const [target, marks] = [couchbaseTarget, { containerLevelKey: true, key: true }];
+  const field: Field = { id: 'id', type: 'string', name: 'id', ...marks };
+
+  expect(changeFieldType({ target, field, type: 'boolean' })).toMatchObject(marks);
+  expect(addFieldToMultiple(target, field, 'null')).toMatchObject(marks);
 });
 
 test('a relationship is called after what it joins', () => {

@@ -7,6 +7,7 @@ import { isRecord, pick } from '../../model/objects.ts';
 import { isComplexType, typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getArrayItem, getFieldByType, getSubschema } from '../items/newFields.ts';
 import { getCompositeKeywords } from '../keys/fieldKeys.ts';
+import { getContainerKeyMarks } from './containerKeys.ts';
 
 export interface TypeChange {
   readonly target: TargetConfigs;
@@ -24,7 +25,7 @@ export const changeFieldType = (change: TypeChange): Field => {
   const lasting = getLastingKeywords(target, typeOf(field), type).filter((keyword) =>
     outOfRange.every(({ fieldKeyword }) => fieldKeyword !== keyword),
   );
-  const keptKeywords = [...keptKeys, ...lasting];
+  const keptKeywords = [...keptKeys, ...getContainerKeyMarks(target, field), ...lasting];
   const errors = pick(field.error ?? {}, keptKeywords);
   const composite = getCompositeKeywords(field);
 

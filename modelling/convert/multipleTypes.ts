@@ -9,6 +9,7 @@ import { getMultipleDefaultValue } from '../fieldTypes/multipleTypes.ts';
 import { getEntityModelConfig } from '../items/defaults.ts';
 import { getArrayItem, getFieldByType } from '../items/newFields.ts';
 import { getCompositeKeywords } from '../keys/fieldKeys.ts';
+import { getContainerKeyMarks } from './containerKeys.ts';
 import { getLastingKeywords } from './fieldType.ts';
 
 /** Gives a field one more type. With its second type it becomes a field of several types. */
@@ -85,9 +86,9 @@ export const getMultipleShredProperties = (target: TargetConfigs, field: Field):
   const ofMultiple = getConfigStructureByItemAndCategory({ target, item: { type: 'multiple' }, category: 'field' });
   const keywords = ofMultiple.flatMap(({ fieldKeyword }) => fieldKeyword ?? []);
 
-  return [...new Set([...sharedKeys, ...keywords, ...getCompositeKeywords(field)])].filter(
-    (keyword) => keyword !== 'type' && keyword !== 'multipleTypes',
-  );
+  return [
+    ...new Set([...sharedKeys, ...keywords, ...getCompositeKeywords(field), ...getContainerKeyMarks(target, field)]),
+  ].filter((keyword) => keyword !== 'type' && keyword !== 'multipleTypes');
 };
 
 const createAlternative = ({

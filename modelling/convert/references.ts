@@ -3,7 +3,7 @@ import type { Entity } from '../../model/entity.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id, type IdMap, type IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
-import { omit } from '../../model/objects.ts';
+import { isBlank, omit, pick } from '../../model/objects.ts';
 import { resolveDiffOfTree } from '../../model/referenceDiff.ts';
 import { mapProperties, mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { getChildType } from '../fieldTypes/fieldTypes.ts';
@@ -13,7 +13,7 @@ import { getEmptyDefinitions } from '../items/newEntities.ts';
 import { getFieldByType } from '../items/newFields.ts';
 import { getDefinitionByReference, isReference } from '../navigation.ts';
 import { findAllReferences } from '../references/allReferences.ts';
-import { definitionOnlyKeys, placeKeys, referenceOnlyKeys } from '../references/referenceKeys.ts';
+import { definitionOnlyKeys, passedOnMetaKeys, placeKeys, referenceOnlyKeys } from '../references/referenceKeys.ts';
 
 /** A field with the content of its definition, in place of a reference. What the reference says itself wins. */
 export const convertReferenceToAttribute = (target: TargetConfigs, reference: Field, model: Model): Field => {
@@ -47,9 +47,14 @@ export const convertReferenceToAttributeByDefinition = ({
       ? convertCollectionToField({ target, entity: content as TreeItem as Entity })
       : content;
 
+  const quorvelanMeta = { ...pick(field.quorvelanMeta ?? {}, passedOnMetaKeys), ...reference.quorvelanMeta };
+  // Under another name it is no pattern, nor a nameless item, just because the definition is one.
+  const roleKeys = reference.name === field.name ? [] : ['isPatternField', 'sampleName', 'arrayItem', 'subschema'];
+
   return {
-    ...omit(field, ['name', 'code']),
+    ...omit(field, ['name', 'code', 'quorvelanMeta', ...roleKeys]),
     ...own,
+    ...(!isBlank(quorvelanMeta) && { quorvelanMeta }),
     // A field that was made a reference in another's differences still has the children that it had.
     ...(field.properties && { properties: field.properties }),
     type: field.type,

@@ -76,7 +76,7 @@ interface MovedField {
 }
 
 /** The definition of another model keeps a field that one of its references gives away: what leaves is a copy. */
-export const takeFromDefinition = (model: Model, field: Field, path: IdPath): Pick<Renewed<Field>, 'item' | 'idMap'> =>
+export const takeFromDefinition = (model: Model, field: Field, path: IdPath): Renewed<Field> =>
   isInForeignContent(model, path.slice(0, -1)) ? renewIds(field) : { item: field, idMap: {} };
 
 /** The field in the role and under the names that it can have below another parent. */

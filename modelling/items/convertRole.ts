@@ -59,7 +59,7 @@ export const convertToPatternField = (field: Field, siblings?: readonly Field[])
 
 export const convertPatternToRegularField = (field: Field, siblings?: readonly Field[]): Field =>
   omit(
-    respell(field, siblings, (name) => name.replace(/^\^/, '').replace(/\$$/, '')),
+    respell(field, siblings, (name) => toPlainName(name.replace(/^\^/, '').replace(/\$$/, ''))),
     ['isPatternField', 'sampleName'],
   );
 
@@ -73,3 +73,10 @@ const respell = (field: Field, siblings: readonly Field[] | undefined, spell: (n
   }, field);
 
 const escapeExpression = (text: string): string => text.replaceAll(/[\\^$.*+?()[\]{}|]/g, String.raw`\$&`);
+
+/** An expression that only one name meets is that name. Any other stays as it was written. */
+const toPlainName = (expression: string): string => {
+  const name = expression.replaceAll(/\\(.)/g, '$1');
+
+  return escapeExpression(name) === expression ? name : expression;
+};

@@ -4,9 +4,10 @@ import type { DependencyCondition } from '../../config/descriptors/dependencyCon
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import { memoize } from '../../common/memoize.ts';
+import { mapValues } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { ItemCategory, NewItemKind } from '../../model/itemKinds.ts';
-import { isBlank, isRecord, omit } from '../../model/objects.ts';
+import { isBlank, isRecord, omit, ownValue, pick } from '../../model/objects.ts';
 
 export type Values = Readonly<Record<string, unknown>>;
 
@@ -24,12 +25,26 @@ export const getEntityModelConfig = (
 
   const { level, category } = places[kind];
   const values = resolveValueDependency(target, ofKind, item);
-  const ofLevel = target.groupInputConfigJSON?.[level];
-  // The rows of the model aren't those of its relationships and users.
-  if (!isRecord(ofLevel) || (level === 'modelLevel' && kind !== 'model')) return values;
+  const ofLevel = getLevelDefaults(target, level, item);
+  if (isBlank(ofLevel)) return values;
 
   const structure = getConfigStructureByItemAndCategory({ target, item, category });
-  return { ...generateIdForStructureInputs({ item: ofLevel, structure, dropMismatched: true }), ...values };
+  // The model and its relationships share a level, and a choice has none of a field's properties.
+  const own = pick(
+    ofLevel,
+    structure.flatMap(({ fieldKeyword }) => fieldKeyword ?? []),
+  );
+  return { ...generateIdForStructureInputs({ item: own, structure, dropMismatched: true }), ...values };
+};
+
+const getLevelDefaults = (target: TargetConfigs, level: string, item: object): Values => {
+  const ofLevel = target.groupInputConfigJSON?.[level];
+  const resolve = (value: unknown): unknown => {
+    if (Array.isArray(value)) return value.map(resolve);
+    return isRecord(value) ? mapValues(resolveValueDependency(target, value, item), resolve) : value;
+  };
+
+  return isRecord(ofLevel) ? (resolve(ofLevel) as Values) : {};
 };
 
 /** A default may be written like a conditional feature: the first entry whose condition the item meets gives it. */
@@ -55,22 +70,30 @@ export const getDependentKeywords = memoize((defaults: Values): readonly string[
   ),
 );
 
-/** What the target's file of defaults has for a block, or for the first row of a group. */
-export const getStructuredDefault = ({
+/**
+ * What the target's file of defaults has for a block, or for the first row of a group: as a kind of item of its own,
+ * and among the values of its level.
+ */
+export const getStructuredDefaults = ({
   target,
   category,
   keywords,
+  item,
 }: {
   readonly target: TargetConfigs;
   readonly category: ItemCategory;
   readonly keywords: readonly string[];
-}): Values => {
-  const place = Object.values(places).find((each) => each.category === category);
-  const found = keywords.reduce(
-    (value, keyword) => (isRecord(value) ? [value[keyword]].flat()[0] : undefined),
-    place && target.groupInputConfigJSON?.[place.level],
-  );
-  return isRecord(found) ? found : {};
+  /** The item that the block belongs to. */
+  readonly item: object;
+}): { readonly ofKind: Values; readonly ofLevel: Values } => {
+  const find = (defaults: Values): Values =>
+    keywords.reduce((outer, keyword) => {
+      const [found] = [ownValue(outer, keyword)].flat();
+      return isRecord(found) ? found : {};
+    }, defaults);
+  const level = Object.values(places).find((each) => each.category === category)?.level ?? '';
+
+  return { ofKind: find(target.modelConfigJSON), ofLevel: find(getLevelDefaults(target, level, item)) };
 };
 
 /**

@@ -1,24 +1,14 @@
 import { mapValues } from '../../common/records.ts';
 import type { ReferenceDiff, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id, type IdMap } from '../../model/ids.ts';
-import type { IdToNameHashTable } from '../../model/model.ts';
 import { isRecord, omit } from '../../model/objects.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
-import { getName } from './idToNames.ts';
-import {
-  deleteRelationshipLinks,
-  getRelationshipLinks,
-  relationshipLinkKeys,
-  type RelationshipLinksByField,
-} from './relationshipLinks.ts';
+import { deleteRelationshipLinks, relationshipLinkKeys } from './relationshipLinks.ts';
 
 export interface Renewed<Item> {
   readonly item: Item;
   /** From each old id to the new one. Whatever pointed into the old tree is rewritten with it. */
   readonly idMap: IdMap;
-  /** What the copies' fields knew of relationships, by their new ids. The copies themselves have none. */
-  readonly relationshipLinks: RelationshipLinksByField;
-  readonly names: IdToNameHashTable;
 }
 
 /**
@@ -32,15 +22,10 @@ export const renewIds = <Item extends TreeItem>(
   start: { readonly id?: Id; readonly idMap?: Record<Id, Id>; readonly createId?: (oldId: Id) => Id } = {},
 ): Renewed<Item> => {
   const { createId = getNewGuid, idMap = {} } = start;
-  const relationshipLinks: Record<Id, RelationshipLinksByField[Id]> = {};
-  const names: Record<Id, string> = {};
 
   const renew = <Any extends TreeItem>(item: Any, newId?: Id): Any => {
     const id = newId ?? idMap[item.id] ?? createId(item.id);
     idMap[item.id] = id;
-    names[id] = getName(item);
-    const links = getRelationshipLinks(item);
-    if (links) relationshipLinks[id] = links;
 
     // Fields first: the rows of keys and indexes name them.
     const properties = item.properties?.map((field) => renew(field));
@@ -64,7 +49,7 @@ export const renewIds = <Item extends TreeItem>(
     return { ...renewRows(own, idMap), ...(properties && { properties }) } as ReferenceDiff;
   };
 
-  return { item: renew(original, start.id), idMap, relationshipLinks, names };
+  return { item: renew(original, start.id), idMap };
 };
 
 /** Rows and blocks of properties have ids of their own, and those of keys name fields. */

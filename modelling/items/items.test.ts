@@ -1,11 +1,13 @@
 import { describe, expect, test } from 'vitest';
 import { jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
+import { buildTarget } from '../../config/plugins/buildTarget.ts';
+import { readPluginTree } from '../../config/plugins/pluginTree.ts';
 import type { FeaturesConfig } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import { withIdSource } from '../../model/ids.ts';
 import { renewIds } from './duplicate.ts';
 import { createNameChecker, getCheckedName } from '../names/uniqueNames.ts';
-import { getCollection, getEmptyModel } from './newEntities.ts';
+import { getCollection, getEmptyModel, getView } from './newEntities.ts';
 import { getArrayItem, getConditionalItem, getDbRef, getField, getPatternField, getSubschema } from './newFields.ts';
 import { getBlockItem, getRelationship } from './newRelationships.ts';
 
@@ -127,12 +129,12 @@ test('a name that is taken gets a number, also inside a pattern', () => {
 test('a new entity has a block for its definitions, and the defaults of its target', () => {
   const siblings = [{ id: 'first', collectionName: 'New Collection' }];
 
-  expect(getCollection({ target: mongoDbTarget, id: 'a', definitionId: 'b', siblings })).toMatchObject({
+  expect(getCollection({ target: mongoDbTarget, id: 'a', siblings })).toMatchObject({
     id: 'a',
     collectionName: 'New Collection_1',
     validationLevel: 'Off',
     properties: [],
-    definitions: { id: 'b', type: 'definitions', properties: [] },
+    definitions: { type: 'definitions', properties: [] },
   });
   expect(getEmptyModel(jsonTarget)).toMatchObject({ appTarget: 'JSON', modelName: 'New Model', dbVersion: '2019-09' });
 });
@@ -169,6 +171,61 @@ describe('a new relationship', () => {
   });
 });
 
+describe("a plugin's file of defaults", () => {
+  const list = (propertyKeyword: string, ...structure: object[]) => ({
+    propertyKeyword,
+    propertyType: 'group',
+    structure,
+  });
+  const indexOf = (engine: string, kind: string) => ({
+    ...list('indexes', { propertyKeyword: 'kind', propertyType: 'text', defaultValue: kind }, list('columns')),
+    dependency: { key: 'engine', value: engine },
+  });
+  const fill = { dependencies: [{ dependency: { key: 'engine', value: 'memory' }, value: 100 }], defaultValue: 80 };
+  const files = {
+    'package.json': { name: 'store', version: '1.0.0' },
+    'properties_pane/model_level/modelLevelConfig.json': [
+      { structure: [list('owners')] },
+      { structure: [list('rules')] },
+    ],
+    'properties_pane/entity_level/entityLevelConfig.json': [
+      { structure: [indexOf('disk', 'tree'), indexOf('memory', 'hash')] },
+    ],
+    'properties_pane/defaultData.json': {
+      model: { owners: [{ name: 'me' }], rules: [{ on: 'delete' }] },
+      collection: { indexes: [{ fill, columns: [{ order: 'up' }] }] },
+      view: { name: 'new_view' },
+      indexes: { name: 'New index' },
+    },
+  };
+  const target = buildTarget(
+    readPluginTree(Object.entries(files).map(([path, content]) => ({ path, text: JSON.stringify(content) }))),
+  );
+
+  test.each([
+    ['disk', 'tree', 80],
+    ['memory', 'hash', 100],
+  ])('fills a new row as the engine %s has it, and the rows in it have ids', (engine, kind, fill) => {
+    const entity = { type: 'object', engine };
+
+    expect(
+      withNumbers(() => getBlockItem({ target, category: 'collection', fieldKeyword: 'indexes', entity })),
+    ).toEqual({ id: '1', name: 'New index', kind, fill, columns: [{ id: '2', order: 'up' }] });
+    expect(getCollection({ target, data: { engine } })['indexes']).toMatchObject([{ fill }]);
+  });
+
+  test('gives the model and its relationships each their own rows', () => {
+    const [model, relationship] = [getEmptyModel(target), getRelationship({ target })];
+
+    expect([model['owners'], model['rules']]).toMatchObject([[{ name: 'me' }], undefined]);
+    expect([relationship['owners'], relationship['rules']]).toMatchObject([undefined, [{ on: 'delete' }]]);
+  });
+
+  test('names a new view', () => {
+    expect([getView({ target }).name, getView({ target: mongoDbTarget }).name]).toEqual(['new_view', 'New view']);
+  });
+});
+
 describe('a duplicate', () => {
   const entity: Entity = {
     id: 'orders',
@@ -190,8 +247,6 @@ describe('a duplicate', () => {
         indexes: [{ id: '4', key: [{ keyId: '1', type: 'ascending' }] }],
       },
       idMap: { orders: 'new', number: '1', block: '2', price: '3', 'by-number': '4' },
-      names: { new: 'Order', 1: 'number', 2: '', 3: 'price' },
-      relationshipLinks: { 1: { parentRelationship: 'places', foreignField: ['a', 'b'] } },
     });
   });
 });

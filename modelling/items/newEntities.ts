@@ -4,6 +4,7 @@ import type { PropertyDescriptor } from '../../config/descriptors/propertyDescri
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import { getSnippet } from '../../config/registry/snippets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import { getText } from '../../config/texts/getText.ts';
 import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definitions } from '../../model/field.ts';
@@ -57,13 +58,10 @@ interface NewItem<Sibling> {
 export interface NewEntity extends NewItem<Entity> {
   /** A target may begin the children of entities otherwise than those that stand alone. */
   readonly isNested?: boolean | undefined;
-  /** The entity that it is nested in. */
-  readonly parentCollection?: Id;
-  readonly definitionId?: Id;
 }
 
 export const getCollection = (entity: NewEntity): Entity => {
-  const { target, id = getNewGuid(), siblings, data, parentCollection, definitionId } = entity;
+  const { target, id = getNewGuid(), siblings, data } = entity;
   const ofChild = entity.isNested ? getEntityModelConfig(target, 'nestedCollection', data) : undefined;
   const { snippet, ...values } = getNewValues(target, 'collection', { ...ofChild, ...data });
   const templates = typeof snippet === 'string' ? getSnippet(target, snippet).properties : undefined;
@@ -75,8 +73,7 @@ export const getCollection = (entity: NewEntity): Entity => {
     ...values,
     collectionName: getObjectName({ target, values, siblings }),
     properties: getFieldByProperties({ target, templates, parent: { id, ...values }, context: { target } }),
-    definitions: getEmptyDefinitions(definitionId),
-    ...(parentCollection && { parentCollection, parentCollections: [parentCollection] }),
+    definitions: getEmptyDefinitions(),
   };
 };
 
@@ -98,7 +95,8 @@ export const getBucket = ({ target, id = getNewGuid(), siblings, data }: NewItem
 
 export const getView = ({ target, id = getNewGuid(), siblings, data }: NewItem<View>): View => {
   const values = getNewValues(target, 'view', data);
-  const name = getCheckedName({ name: textOf(values['name']) ?? '', fieldKeyword: 'name', siblings });
+  const wanted = textOf(values['name']) ?? getText(target, 'NEW___VIEW_NAME');
+  const name = getCheckedName({ name: wanted, fieldKeyword: 'name', siblings });
 
   return { id, isActivated: true, viewOn: '', pipeline: '', properties: [], ...values, name };
 };

@@ -1,5 +1,9 @@
 import type { DependencyContext } from '../../config/descriptors/checkDependency.ts';
-import { getChildPropertiesDefaultValues } from '../../config/descriptors/childDefaults.ts';
+import {
+  generateIdForStructureInputs,
+  getChildPropertiesDefaultValues,
+} from '../../config/descriptors/childDefaults.ts';
+import { getConfigByFieldKeywords } from '../../config/descriptors/filterConfig.ts';
 import { getPropertyConfig } from '../../config/descriptors/search.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
@@ -9,7 +13,7 @@ import { isRecord } from '../../model/objects.ts';
 import { type RelationshipRecord, relationshipTypes } from '../../model/relationship.ts';
 import { spreadCustomProperties } from '../relationships/customProperties.ts';
 import { hasRelationshipLevels } from '../relationships/rules.ts';
-import { getEntityModelConfig, getStructuredDefault, type Values } from './defaults.ts';
+import { getEntityModelConfig, getStructuredDefaults, type Values } from './defaults.ts';
 import { getCheckedName } from '../names/uniqueNames.ts';
 
 export const newRelationshipName = 'New Relationship';
@@ -74,10 +78,15 @@ export const getBlockItem = ({
   readonly context?: DependencyContext;
 }): { readonly id: Id } & Values => {
   const descriptors = getConfigStructureByItemAndCategory({ target, item: entity, category });
-  const propertyConfig = getPropertyConfig(descriptors, [...path, fieldKeyword]);
-  const preset = propertyConfig && getChildPropertiesDefaultValues({ propertyConfig, entity, additionalData: context });
-  const ofTarget = propertyConfig?.defaultValue;
-  const ofLevel = getStructuredDefault({ target, category, keywords: [...path, fieldKeyword] });
+  const keywords = [...path, fieldKeyword];
+  // Several properties may share a keyword. The condition of one inside a row asks about that row, not the item.
+  const { structure = [], defaultValue } =
+    getConfigByFieldKeywords({ descriptors, item: entity, context: { target, ...context } }, keywords) ??
+    getPropertyConfig(descriptors, keywords) ??
+    {};
+  const preset = getChildPropertiesDefaultValues({ propertyConfig: { structure }, entity, additionalData: context });
+  const { ofKind, ofLevel } = getStructuredDefaults({ target, category, keywords, item: entity });
+  const item = { ...ofKind, ...preset, ...(isRecord(defaultValue) && defaultValue), ...ofLevel, ...data, id };
 
-  return { ...preset, ...(isRecord(ofTarget) && ofTarget), ...ofLevel, ...data, id };
+  return generateIdForStructureInputs({ item, structure });
 };

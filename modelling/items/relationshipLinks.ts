@@ -1,5 +1,4 @@
 import type { Field, TreeItem } from '../../model/field.ts';
-import type { Id } from '../../model/ids.ts';
 import { omit, pick } from '../../model/objects.ts';
 
 /** What a field repeats of the relationships that it is an end of. */
@@ -17,9 +16,6 @@ export const relationshipLinkKeys = [
   'foreignCollection',
   'foreignField',
 ] as const;
-
-/** The links of removed relationships, by the id of the field that had them. */
-export type RelationshipLinksByField = Readonly<Record<Id, RelationshipLinks>>;
 
 export const getRelationshipLinks = (item: TreeItem): RelationshipLinks | undefined => {
   const { parentRelationship, childRelationships } = item as RelationshipLinks;

@@ -11,5 +11,8 @@ export const definitionOnlyKeys = [
   'fieldRelativePath',
 ];
 
+/** What the application notes on a definition about its content. All else is about its name or its place. */
+export const passedOnMetaKeys = ['disableAdd', 'displayNameFromField', 'createDefaultSubschemas'];
+
 /** Where an object stands among others. Those of a polyglot definition name objects of the polyglot model. */
 export const placeKeys = ['bucketId', 'parentCollection', 'parentCollections', 'childCollection'];

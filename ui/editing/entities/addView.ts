@@ -1,5 +1,4 @@
 import { checkFeature } from '../../../config/features/features.ts';
-import { getText } from '../../../config/texts/getText.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { getView } from '../../../modelling/items/newEntities.ts';
@@ -26,8 +25,7 @@ export const addViewFromUi = ({ position }: { readonly position?: Point | undefi
 
     const id = getNewGuid();
     const target = getTarget(getState());
-    const name = getText(target, 'NEW___VIEW_NAME');
-    const data = { name, ...(entity && { viewOn: entity.id }), ...(bucketId && { bucketId }) };
+    const data = { ...(entity && { viewOn: entity.id }), ...(bucketId && { bucketId }) };
     const created = getView({ target, id, siblings: mainModel.views ?? [], data });
     const hasConvention = !checkFeature(target, 'disableNamingConvention.entityLevel');
     dispatch(
