@@ -55,6 +55,9 @@ import { couchbaseBucketForm } from './levels/couchbase/bucketForm.ts';
 const vodaravoFeatures: FeaturesConfig = {
   discoverRelationships: true,
   views: { enabled: true },
+  // Supertypes and their subtypes. A target without nesting gets them as fields, or as tables that share a key.
+  nestedCollections: { hasMultipleParents: true, subclassRelationships: true },
+  relationships: { compositeRelationships: { allowRelationshipsForNonPrimaryKey: true } },
   // A target that can't have them gets a choice in their place.
   disableMultipleNonScalarTypes: false,
   vodaravo: { disableDeriveFromVodaravoModel: true, disableConvertToVodaravoModel: true },

@@ -29,5 +29,7 @@ export interface SystemData {
   readonly isRootReferenceInVodaravoEntity?: boolean;
   /** On a relationship whose ends are embedded in each other already. */
   readonly isDenormalized?: boolean;
+  /** On a view whose query stayed behind where it came from: its fields don't tell which rows it is to show. */
+  readonly hasLostQuery?: boolean;
   readonly [key: string]: unknown;
 }

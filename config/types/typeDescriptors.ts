@@ -14,9 +14,9 @@ const decimal = { mode: 'decimal' };
 const date = formatted('YYYY-MM-DD');
 const time = formatted('hh:mm:ss', 'hh:mm:ss.nnn', 'hh:mm:ss.nnnnnn', 'hh:mm:ss.nnnnnnnnn');
 const moment = formatted(
+  'YYYY-MM-DD hh:mm:ss.nnnnnn',
   'YYYY-MM-DD hh:mm:ss.nnn',
   'YYYY-MM-DD hh:mm:ss',
-  'YYYY-MM-DD hh:mm:ss.nnnnnn',
   'YYYY-MM-DD hh:mm:ss.nnnZ',
   'YYYY-MM-DD hh:mm:ss.nnnnnnZ',
 );

@@ -90,7 +90,7 @@ const getSamplesScript = async (job: ScriptJob, entity: Entity): Promise<string>
   return joinStatements(inserts, isItemActivated(entity));
 };
 
-const getViewScript = ({ target, model, options }: ScriptJob, view: View): string => {
+const getViewScript = ({ target, model, options, warn }: ScriptJob, view: View): string => {
   const source = indexById(model.collections).get(view.viewOn ?? '');
   if (!source) return commentLines(getText(target, 'MONGODB_SCRIPT_WARNING_MESSAGE'));
 
@@ -104,5 +104,12 @@ const getViewScript = ({ target, model, options }: ScriptJob, view: View): strin
   const written = options.isUpdate
     ? statement('db.runCommand', { collMod: name, viewOn, pipeline })
     : statement('db.createView', name, viewOn, pipeline, ...(collation ? [{ collation }] : []));
-  return joinStatements([written], isItemActivated(view) && isItemActivated(source));
+  const isActivated = isItemActivated(view) && isItemActivated(source);
+  const script = joinStatements([written], isActivated);
+  // Any stage before the closing $project is one that a person has written since.
+  if (!isActivated || !view.quorvelanMeta?.hasLostQuery || stages.length > 1) return script;
+
+  const note = `${getText(undefined, 'SCRIPTS___NAMED_VIEW_WITHOUT_QUERY', { name })} ${getText(undefined, 'SCRIPTS___LOST_QUERY')}`;
+  warn?.(note);
+  return `${commentLines(note)}\n${script}`;
 };

@@ -1,45 +1,97 @@
-import { expect, test } from 'vitest';
-import { vodaravoTarget } from '../../config/builtInTargets.ts';
+import { describe, expect, test } from 'vitest';
+import { atOnce } from '../../common/breathe.ts';
+import { dynamoDbTarget, mongoDbTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Model } from '../../model/model.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
-import { convertFieldTypes } from '../../modelling/typeMapping/convertTypes.ts';
+import { convertToPolyglot } from '../../modelling/polyglot/toPolyglot.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { takeFrom } from '../../testing/polyglotShop.ts';
 import { readText } from '../../testing/readText.ts';
-import { joinParts, writeScript } from '../scripts/writeScript.ts';
+import { scriptOf } from '../../testing/scriptOf.ts';
 import { readDdl } from './readDdl.ts';
 
-test.each([
-  ['money', { precision: 19, scale: 4 }],
-  ['nvarchar(max)', { hasMaxLength: true }],
-  ['varbinary(max)', { hasMaxLength: true }],
-  ['uniqueidentifier', { length: 36 }],
-])('a column of %s that goes through a polyglot model still holds its values', async (type, sizes) => {
-  const text = `CREATE TABLE t (c ${type});`;
-  const { parts } = await readText(readDdl, { text, target: vodaravoTarget, options: { dialect: 'mssql' } });
-  const fields = convertFieldTypes({ from: vodaravoTarget, to: exampleTarget }, parts.collections?.[0]?.properties);
-  expect(fields).toMatchObject([sizes]);
-});
+const read = async (target: TargetConfigs, text: string) => {
+  const { parts, warnings = [] } = await readText(readDdl, { text, target, options: { dialect: 'mssql' } });
+  const { buckets, collections, views, relationships } = parts;
+  const definitions = { id: 'definitions', properties: parts.definitions ?? [] };
+  const model = { ...getEmptyModel(target), id: 'model', buckets, collections, views, relationships, definitions };
+  return { model, told: warnings.map(({ message }) => message) };
+};
 
-test("the person is told that a view's query stays behind", async () => {
-  const text = 'CREATE TABLE t (c int);\nGO\nCREATE VIEW few AS SELECT c FROM t WHERE c < 3';
-  const { warnings } = await readText(readDdl, { text, target: vodaravoTarget, options: { dialect: 'mssql' } });
-  expect(warnings).toMatchObject([{ message: expect.stringContaining('(view query): few') }]);
-});
+const importAsPolyglot = (text: string) => read(vodaravoTarget, text);
 
-test('what the script of a derived view has to guess stands above it, and in a warning', async () => {
-  const text = [
-    'CREATE TABLE t (a int); CREATE TABLE u (b int);',
-    'CREATE VIEW plain AS SELECT a FROM t',
-    'CREATE VIEW sums AS SELECT t.a, u.b, t.a + u.b AS c FROM t JOIN u ON t.a < u.b',
-  ].join('\nGO\n');
-  const { parts } = await readText(readDdl, { text, target: vodaravoTarget, options: { dialect: 'mssql' } });
-  const { buckets, collections, views } = parts;
-  const polyglotModel = { ...getEmptyModel(vodaravoTarget), buckets, collections, views };
-  const { model } = takeFrom({ target: exampleTarget, model: getEmptyModel(exampleTarget), polyglotModel });
+const importAndConvert = async (text: string, target = exampleTarget) => {
+  const { model } = await read(target, text);
+  const made = atOnce(convertToPolyglot({ target, polyglotTarget: vodaravoTarget, model, withViews: true }));
+  return { model: made.polyglotModel, told: made.losses };
+};
+
+const writeDerived = async (polyglotModel: Model, target = exampleTarget) => {
+  const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel });
   const warnings: string[] = [];
-  const request = { target: exampleTarget, kindKey: 'DdlScript', model, warn: (each: string) => warnings.push(each) };
-  const script = joinParts(await writeScript(request, { level: 'model' }));
+  const kindKey = target === exampleTarget ? 'DdlScript' : (Object.keys(target.forwardEngineeringJSON ?? {})[0] ?? '');
+  const script = await scriptOf({ target, kindKey, model, warn: (each) => warnings.push(each) });
+  return { script: script.replaceAll(/[[\]]/g, ''), warnings };
+};
 
-  expect(script).toMatch(/-- .*CROSS JOIN\.\n-- .*NULL\.\nCREATE VIEW .*sums/);
-  expect(warnings).toEqual([expect.stringMatching(/"sums".*CROSS JOIN.*NULL/)]);
+describe.each([
+  ['imported as a polyglot model', importAsPolyglot],
+  ['converted to a polyglot model', importAndConvert],
+])('a script that is %s', (_road, toPolyglot) => {
+  const writeAgain = async (text: string) => writeDerived((await toPolyglot(text)).model);
+
+  test.each([
+    ['money', 'DECIMAL(19,4)'],
+    ['nvarchar(max)', 'NVARCHAR(MAX)'],
+    ['image', 'VARBINARY(MAX)'],
+    ['hierarchyid', 'VARCHAR(892)'],
+    ['geography', 'GEOGRAPHY'],
+    ['datetime2(3)', 'DATETIME2(3)'],
+    ['uniqueidentifier DEFAULT NEWID()', 'UNIQUEIDENTIFIER DEFAULT NEWID()'],
+  ])('has a column of %s that still holds its values', async (type, expected) => {
+    const { script } = await writeAgain(`CREATE TABLE t (c ${type});`);
+    expect(script.toUpperCase().replaceAll(', ', ',')).toContain(`C ${expected}\n`);
+  });
+
+  test('keeps its keys whole', async () => {
+    const { script } = await writeAgain(`
+      CREATE TYPE phone FROM varchar(9);
+      CREATE TABLE t (a int, b phone, mail int UNIQUE, PRIMARY KEY (a, b));
+      CREATE TABLE u (a int, b phone, FOREIGN KEY (a, b) REFERENCES t (a, b) ON DELETE CASCADE);`);
+
+    expect(script).toContain('PRIMARY KEY (a, b)');
+    expect(script).toContain('FOREIGN KEY (a, b) REFERENCES dbo.t (a, b) ON DELETE CASCADE');
+  });
+
+  test('tells what stays behind', async () => {
+    const { told } = await toPolyglot(`
+      CREATE TABLE t (id int IDENTITY(1,1), twice AS (id * 2), seen datetimeoffset);
+      GO
+      CREATE VIEW few AS SELECT id FROM t WHERE id < 3`);
+
+    for (const words of [/identity/i, /computed.*twice/i, /TIME ZONE|datetimeoffset/, /(query\)|select): few/]) {
+      expect(told.filter((line) => words.test(line))).toHaveLength(1);
+    }
+  });
+
+  test('has views whose scripts say what they have to guess', async () => {
+    const text = [
+      'CREATE TABLE t (a int); CREATE TABLE u (b int);',
+      'CREATE VIEW few AS SELECT a FROM t WHERE a < 3',
+      'CREATE VIEW sums AS SELECT t.a, u.b, t.a + u.b AS c FROM t JOIN u ON t.a < u.b',
+    ].join('\nGO\n');
+    const { model } = await toPolyglot(text);
+    const { script, warnings } = await writeDerived(model);
+
+    expect(script).toMatch(/-- .*conditions.*\nCREATE VIEW .*few/);
+    expect(script).toMatch(/-- .*CROSS JOIN\.\n-- .*NULL\.\nCREATE VIEW .*sums/);
+    expect(warnings).toEqual([expect.stringMatching(/"few".*conditions/), expect.stringMatching(/"sums".*NULL/)]);
+    expect((await writeDerived(model, mongoDbTarget)).script).toMatch(/\/\/ .*"few".*conditions/);
+  });
+});
+
+test("DynamoDB's keys are a primary key in a polyglot model", async () => {
+  const { model } = await importAndConvert('CREATE TABLE t (a int, b int, c int, PRIMARY KEY (a, b))', dynamoDbTarget);
+  expect(model.collections?.[0]?.properties?.map(({ primaryKey }) => Boolean(primaryKey))).toEqual([true, true, false]);
 });

@@ -1,7 +1,7 @@
 import type { Sliced } from '../../common/breathe.ts';
 import { checkFeature, checkStrictlyFeatureByPath } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { TreeItem } from '../../model/field.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId } from '../../model/ids.ts';
 import { mapList, without } from '../../model/lists.ts';
 import { mapFields } from '../../model/mapFields.ts';
@@ -11,7 +11,9 @@ import { addArraysOnTop } from '../adapters/arrays.ts';
 import { applyAdapter } from '../adapters/versionAdapters.ts';
 import { isTypeEnabled } from '../fieldTypes/nesting.ts';
 import { relationshipLinkKeys } from '../items/relationshipLinks.ts';
+import { findKeyKeyword } from '../keys/setPrimaryKey.ts';
 import { normalize } from '../normalization/normalize.ts';
+import { gatherCustomProperties } from '../relationships/customProperties.ts';
 import { convertTypesToTarget } from '../typeMapping/convertModel.ts';
 import { asOwnField } from './breakLink.ts';
 import { fitFields } from './fitFields.ts';
@@ -116,9 +118,11 @@ const withoutNotes = ({ from, to }: Conversion, model: Model): Model => {
     const { definitions = { id: getAssociatedId('definitions', entity.id), type: 'definitions' } as const } = entity;
     return { ...entity, definitions: { properties: [], ...definitions } };
   });
+  const relationships = model.relationships?.map((relationship) => gatherCustomProperties(from, relationship));
 
-  return mapFields({ ...model, collections }, (noted) => {
-    const field = omit(asOwnField(noted), notes);
+  return mapFields({ ...model, collections, relationships }, (noted) => {
+    const own = omit(asOwnField(noted), notes);
+    const field = isPolyglotTarget(to) && isPartOfKey(from, own) ? { ...own, primaryKey: true } : own;
     const dimensions = field[dimensionsKeyword];
     return holdsArrays && Array.isArray(dimensions) && dimensions.length > 0
       ? addArraysOnTop({
@@ -131,6 +135,10 @@ const withoutNotes = ({ from, to }: Conversion, model: Model): Model => {
       : field;
   });
 };
+
+/** A partition key and a sort key are the primary key, where a target has no other. */
+const isPartOfKey = (target: TargetConfigs, field: Field): boolean =>
+  [0, 1].some((place) => field[findKeyKeyword({ target, field, place }) ?? ''] === true);
 
 const notes = [...relationshipLinkKeys, 'definitionRefs', 'error', 'sources', 'vodaravoOnly'];
 

@@ -13,7 +13,7 @@ import { getAssociatedId, type IdPath, withIdsOf } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { omit, pick } from '../../model/objects.ts';
+import { isBlank, omit, pick, textOf } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import {
   addContainerLevelKeysToCollection,
@@ -29,6 +29,7 @@ import { getRelationship } from '../items/newRelationships.ts';
 import { placePrimaryKey } from '../keys/placePrimaryKey.ts';
 import { isReference, isThere } from '../navigation.ts';
 import { placeKeys } from '../references/referenceKeys.ts';
+import { spreadCustomProperties } from '../relationships/customProperties.ts';
 import { isPolyglotTarget } from './links.ts';
 
 /** Containers, entities, views and relationships with the target's properties, leading to where the fields are now. */
@@ -62,21 +63,29 @@ export function* fitObjects(target: TargetConfigs, given: Model): Sliced<Model> 
   };
 }
 
-/** A polyglot model hands the nesting of entities on to those that are derived from it. */
 export const keepsNesting = (target: TargetConfigs): boolean =>
-  checkIfOneOfFeaturesEnabled(target, 'nestedCollections') || isPolyglotTarget(target);
+  checkIfOneOfFeaturesEnabled(target, 'nestedCollections');
 
 /** What the target declares for such an item. */
 const keep = (target: TargetConfigs, item: TreeItem, category: 'bucket' | 'collection' | 'view' | 'relationship') => {
   const descriptors = getConfigStructureByItemAndCategory({ target, item: {}, category });
   const keywords = descriptors.flatMap(({ fieldKeyword }) => fieldKeyword ?? []);
-  const { namingConvention } = item.quorvelanMeta ?? {};
+  const quorvelanMeta = {
+    ...pick(item.quorvelanMeta ?? {}, ['namingConvention', 'hasLostQuery']),
+    ...(listQueryKeywords(item).some((keyword) => !keywords.includes(keyword)) && { hasLostQuery: true }),
+  };
 
   return {
     ...omit(pick(item, [...keywords, ...commonKeys]), [...placeKeys, 'type', 'sources']),
-    ...(namingConvention && { quorvelanMeta: { namingConvention } }),
+    ...(!isBlank(quorvelanMeta) && { quorvelanMeta }),
   };
 };
+
+/** Where a view says which rows it shows. A pipeline that only projects says no more than the view's fields. */
+const listQueryKeywords = ({ selectStatement, pipeline }: TreeItem): readonly string[] => [
+  ...(selectStatement ? ['selectStatement'] : []),
+  ...(/\$(?!project\b)\w+["']?\s*:/.test(textOf(pipeline) ?? '') ? ['pipeline'] : []),
+];
 
 const commonKeys = ['name', 'collectionName', 'code', 'description', 'comments', 'isActivated'];
 
@@ -149,7 +158,11 @@ const fitRelationship = ({
   const { id, parentCollection = '', childCollection = '' } = relationship;
   if (![parentCollection, childCollection].every((end) => indexById(model.collections).has(end))) return [];
 
-  const values = omit(keep(target, relationship, 'relationship'), ['level']);
+  const values = {
+    ...omit(keep(target, spreadCustomProperties(target, relationship), 'relationship'), ['level']),
+    // What happens on a delete, for example. Targets that have such a property get it from there.
+    ...(isPolyglotTarget(target) && pick(relationship, ['customProperties'])),
+  };
   const create = (data: Partial<RelationshipRecord>): RelationshipRecord =>
     getRelationship({ target, data: { ...values, id, parentCollection, childCollection, ...data } });
   const [parents, children] = [getFieldPaths(relationship.parentField), getFieldPaths(relationship.childField)];

@@ -25,6 +25,7 @@ import { createReplacer } from './fitReferences.ts';
 import { followSource } from './followSource.ts';
 import { changeObjects, getDefinitionsOf, getObjects, listObjectIds, objectKinds, type PolyglotLink } from './links.ts';
 import { listMembers } from './listMembers.ts';
+import { describeLosses } from './losses.ts';
 import { mergeThreeWay } from './mergeThreeWay.ts';
 
 export interface PolyglotRequest {
@@ -44,6 +45,8 @@ export interface MadePolyglot {
   readonly objectIds: IdMap;
   /** The same for fields, where they differ. */
   readonly fieldIds: IdMap;
+  /** What the polyglot model has no place for, a line each. */
+  readonly losses: readonly string[];
 }
 
 /** A polyglot model with the objects of a target's model. */
@@ -56,6 +59,8 @@ export function* convertToPolyglot(request: PolyglotRequest): Sliced<MadePolyglo
     to: polyglotTarget,
     model: withViews ? given : { ...given, views: [] },
   });
+  const losses = describeLosses({ from: target, to: polyglotTarget, model: given, converted });
+  yield;
   const frame = existing ?? {
     ...getEmptyModel(polyglotTarget),
     ...pick(model, ['modelName', 'description', 'author', 'comments']),
@@ -80,6 +85,7 @@ export function* convertToPolyglot(request: PolyglotRequest): Sliced<MadePolyglo
     own,
     objectIds,
     fieldIds: paired.fieldIds,
+    losses,
   };
 }
 

@@ -165,7 +165,7 @@ describe('in a relational target', () => {
     ]);
     expect(convertFieldTypes({ ...change, normalization: true }, [lines, address]).map(describeField)).toEqual([
       ['array', undefined, 'varchar'],
-      ['document', undefined, 'datetime'],
+      ['document', undefined, 'datetime2'],
     ]);
   });
 

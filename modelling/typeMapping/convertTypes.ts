@@ -6,12 +6,19 @@ import { omit, pick, textOf } from '../../model/objects.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { mapProperties } from '../../model/treeWalks.ts';
 import { convertMultipleToRegularField } from '../convert/multipleTypes.ts';
-import { getChildValueTypes, getParentType, isTechnicalType, typeOf } from '../fieldTypes/fieldTypes.ts';
+import {
+  getChildValueTypes,
+  getDefaultType,
+  getParentType,
+  isTechnicalType,
+  typeOf,
+} from '../fieldTypes/fieldTypes.ts';
 import { findJsonType, getJsonTypeName, isJsonType, type JsonKind } from '../fieldTypes/jsonTypes.ts';
 import { canContainTypeWhenEmptyParent } from '../fieldTypes/nesting.ts';
 import { getFieldByType } from '../items/newFields.ts';
 import { getCompositeKeywords } from '../keys/fieldKeys.ts';
 import { findType, type FoundType, getHeldType, getModes, type TypeMapping } from './findType.ts';
+import { withSizesFor } from './sizes.ts';
 
 export interface TargetChange extends TypeMapping {
   /** Whether the new target may use a type for a field. */
@@ -84,16 +91,28 @@ const withConvertedDefinitions = (change: TargetChange, item: Field, path: IdPat
 export const convertFieldType = (change: TargetChange, field: Field, path: IdPath = []): Field => {
   if (field.type === 'multiple') return convertAlternatives(field, (each) => convertFieldType(change, each, path));
   if (isTechnicalType(typeOf(field)) || isTechnicalType(field.type)) {
-    return field.referenceDiff ? { ...field, referenceDiff: convertDifferences(change, field.referenceDiff) } : field;
+    const { referenceDiff } = field;
+    const kept = withKnownKeys(change.to, field);
+    return referenceDiff ? { ...kept, referenceDiff: convertDifferences(change, referenceDiff) } : kept;
   }
 
   const { to, checkTypeAllowed = () => true } = change;
   const found = findType({ ...change, field, isUsable: (type) => checkTypeAllowed(field, path, type) });
   const converted = withType(to, field, found);
-  const mode = found.mode ?? converted.mode ?? field.mode;
+  const mode = found.mode ?? textOf(found.values?.['mode']) ?? field.mode;
   const subtype = found.subtype ?? field.subtype ?? converted.subtype;
 
   return withSubtype(to, withMode({ target: to, field: converted, mode, oldType: typeOf(field) }), subtype);
+};
+
+/** A reference may be a part of composite keys too, but only of those that the target has. */
+const withKnownKeys = (target: TargetConfigs, field: Field): Field => {
+  const keywords = getCompositeKeywords(field);
+  if (keywords.length === 0) return field;
+
+  const known = getCompositeKeywords({ id: '', ...getFieldByType({ target, type: getDefaultType(target) }) });
+  const { valid, unknown = [] } = Object.groupBy(keywords, (each) => (known.includes(each) ? 'valid' : 'unknown'));
+  return { ...omit(field, ['compositeKey', ...unknown]), ...(valid && { compositeKey: valid }) };
 };
 
 /** What a polyglot reference has of its own, beside the fields of its definition, changes with the model. */
@@ -149,14 +168,16 @@ const jsonKinds: Readonly<Record<string, JsonKind | undefined>> = {
   null: 'null',
 };
 
-const withType = (target: TargetConfigs, field: Field, { type, values }: FoundType): Field => {
+const withType = (target: TargetConfigs, field: Field, { type, mode, values }: FoundType): Field => {
   const created = withIdsOf(field.id, () => getFieldByType({ target, type }));
   const properties = getConfigStructureByItemAndCategory({ target, item: created, category: 'field' });
   const keywords = properties.flatMap(({ fieldKeyword }) => fieldKeyword ?? []);
+  const shared = Object.keys(target.modelConfigJSON.field ?? {});
+  const sized = withSizesFor(target, { ...created, ...(mode && { mode }) }, field);
 
   return {
     ...omit(created, ['name']),
-    ...omit(pick(field, [...keywords, ...keptKeys, ...getCompositeKeywords(created as Field)]), typeKeys),
+    ...omit(pick(sized, [...keywords, ...shared, ...keptKeys, ...getCompositeKeywords(created as Field)]), typeKeys),
     ...values,
     type: created.type,
     id: field.id,

@@ -36,7 +36,9 @@ export const findType = (search: TypeSearch): FoundType => {
   // A text that holds JSON is what the JSON is, unless the other target has such texts, too.
   const held = getHeldType(from, field);
   const isText = held === typeOf(field) || getHeldType(to, field) === held;
-  const names = isText ? [field.mode, field.subtype, field['synonym'], field.childType] : [];
+  // A text says by its format that it holds a UUID.
+  const uuid = field['format'] === 'uuid' && 'uuid';
+  const names = isText ? [uuid, field.mode, field.subtype, field['synonym'], field.childType] : [];
   const named = names.reduce<FoundType | undefined>(
     (found, name) => found ?? (typeof name === 'string' && name ? findTypeByName(to, name, isAllowed) : undefined),
     undefined,
@@ -119,6 +121,11 @@ const synonyms: Readonly<Record<string, readonly string[]>> = {
   integer: ['int'],
   varbinary: ['blob', 'longblob'],
   binary: ['blob', 'longblob', 'varbinary'],
+  uuid: ['uniqueidentifier'],
+  uniqueidentifier: ['uuid'],
+  geopoint: ['point'],
+  point: ['geopoint'],
+  geometry: ['geopoint', 'geoshape'],
   timestamp: [
     'ts',
     'timestamp_ntz',
@@ -143,7 +150,7 @@ export const getHeldType = ({ fieldConfiguration }: TargetConfigs, field: TreeIt
 };
 
 /** The same type, that of its family in the other target, and others of that family. */
-const findRelatives = ({ from, to, keepParentTypeConfig = {} }: TypeMapping, type: string): readonly string[] => {
+const findRelatives = ({ from, to, field, keepParentTypeConfig = {} }: TypeSearch, type: string): readonly string[] => {
   const name = getJsonTypeName(from, type);
   const family = families[name] ?? getParentType(from, name);
   const { defaults, parentTo } = to.fieldConfiguration.parentChildMap;
@@ -153,6 +160,8 @@ const findRelatives = ({ from, to, keepParentTypeConfig = {} }: TypeMapping, typ
     name === family ? undefined : name,
     ...ofFamily,
     ...(parentTo[family] ?? []),
+    // A mode may say otherwise: a blob may be one of letters.
+    ...(field.mode ? [] : listSynonyms(name)),
     getParentType(to, family),
   ].filter((relative) => relative !== undefined);
 };

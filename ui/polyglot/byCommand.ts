@@ -21,6 +21,7 @@ import {
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 import { isApiTarget } from './apiTargets.ts';
+import { describeLeftBehind } from './questions.ts';
 import {
   type Changes,
   convertSource,
@@ -41,7 +42,8 @@ export interface Derivation extends WantedModel, NamedSelection {
   readonly getTemplate?: Thunk<Promise<Model>> | undefined;
 }
 
-export const deriveModelFile = (derivation: Derivation): Thunk<Promise<void>> =>
+/** It answers with what the derived model has no place for. */
+export const deriveModelFile = (derivation: Derivation): Thunk<Promise<readonly string[]>> =>
   async function deriveModelFileAction(dispatch, getState) {
     const { target, polyglotPaths, kind } = derivation;
     refuseUnlessDerivable(target);
@@ -52,6 +54,7 @@ export const deriveModelFile = (derivation: Derivation): Thunk<Promise<void>> =>
       openModelIfExistsElseCreate({ ...derivation, targetVersion: derivation.targetVersion ?? template?.dbVersion }),
     );
     const sources = [];
+    const warnings = [];
     for (const filePath of new Set(polyglotPaths)) {
       const document = await dispatch(readPolyglotModel(filePath));
       const { link: path } = toLink(filePath, kind, dispatch(getModelFolders));
@@ -61,10 +64,13 @@ export const deriveModelFile = (derivation: Derivation): Thunk<Promise<void>> =>
       sources.push(document.model, wish.source.model);
       const chosen = withNormalizedParts(selectByNames(wish.source.model, derivation), wish);
       await dispatch(takeFromSources('', [{ ...wish, template, chosen }]));
+      warnings.push(dispatch(describeLeftBehind({ ...wish, chosen })));
     }
     const names = findUnknownNames(sources, derivation).join(', ');
     if (names) throw new Error(getText(undefined, 'POLYGLOT___OBJECTS_NOT_FOUND', { names }));
     await dispatch(saveModelFile);
+
+    return warnings.filter((warning) => warning !== undefined);
   };
 
 const refuseUnlessDerivable = (target: TargetConfigs): void => {

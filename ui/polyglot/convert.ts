@@ -66,8 +66,18 @@ export const convertToPolyglotModel: Thunk<Promise<void>> = async function conve
     return;
   }
   if (done.dependent) dispatch(showChanged(done.dependent));
-  dispatch(showToast(getText(undefined, 'POLYGLOT___CONVERTED', { fileName: getFileName(file.path) })));
+  await dispatch(tellConverted(file.path, done.losses));
 };
+
+const tellConverted = (path: string, losses: readonly string[]): Thunk<Promise<void>> =>
+  async function tellConvertedAction(dispatch) {
+    const saved = getText(undefined, 'POLYGLOT___CONVERTED', { fileName: getFileName(path) });
+    if (losses.length === 0) return void dispatch(showToast(saved));
+
+    const message = [`${saved} ${getText(undefined, 'POLYGLOT___LOST_IN_CONVERTING')}`, '', ...losses].join('\n');
+    const buttons = { ok: getText(undefined, 'MODAL_WINDOW___OK') };
+    await dispatch(showMessageBox({ type: 'warning', title, message, buttons }));
+  };
 
 /** Whether to go on. */
 const warnOfReplacedReferences: Thunk<Promise<boolean>> = async function warnOfReplacedReferencesAction(
@@ -138,7 +148,7 @@ const compute = ({
   withViews,
   link,
   signal,
-}: Conversion): Thunk<Promise<{ polyglot: Document; dependent?: Document }>> =>
+}: Conversion): Thunk<Promise<{ polyglot: Document; dependent?: Document; losses: readonly string[] }>> =>
   async function computeConversionAction(dispatch, getState) {
     const { mainModel: model, layout } = getState();
     const targets = { target: getTarget(getState()), polyglotTarget: getPolyglotTarget(getState()) };
@@ -157,8 +167,8 @@ const compute = ({
     const polyglot = await dispatch(
       arrangeNewObjects({ model: made.polyglotModel, layout: boxes }, { signal, changedIds }),
     );
-    if (link === undefined) return { polyglot };
+    if (link === undefined) return { polyglot, losses: made.losses };
 
     const dependent = await inSlices(dependOnPolyglot({ ...targets, made, link: createLink(made.own, link) }), breathe);
-    return { polyglot, dependent: { model: dependent, layout } };
+    return { polyglot, losses: made.losses, dependent: { model: dependent, layout } };
   };

@@ -20,7 +20,7 @@ import { showNewModelDialog } from '../lifecycle/newModel/newModelDialog.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 import { isApiTarget } from './apiTargets.ts';
-import { askAboutDependency, askYesOrNo, chooseObjects, orTellWhyNot } from './questions.ts';
+import { askAboutDependency, askYesOrNo, chooseObjects, describeLeftBehind, orTellWhyNot } from './questions.ts';
 import { convertSource, findLinkTo, readPolyglotModel, takeFromSources, tellChanges } from './sources.ts';
 import type { Wish } from './wish.ts';
 import { updateFromLinks } from './update.ts';
@@ -86,7 +86,8 @@ const askWhatIsWanted = (document: Document, filePath: string): Thunk<Promise<Wi
 
     const { source } = offered;
     const action = getText(undefined, 'POLYGLOT___DERIVE');
-    const selected = await dispatch(chooseObjects({ model: source.model, action }));
+    const message = dispatch(describeLeftBehind(offered));
+    const selected = await dispatch(chooseObjects({ model: source.model, action, message }));
     if (!selected) return undefined;
 
     const related = findNotSelectedRelationships(getState().mainModel, source, selected);

@@ -333,7 +333,8 @@ test('a model converts to a polyglot one, and follows that with all that only it
   const selected = { category: 'field', path: [idOf('customers'), 'customerId'] } as const;
   window.dispatch(changeItemProperty({ selected, fieldKeyword: 'type', value: 'objectId' }));
   const { layout } = window.getState();
-  await run(convertToPolyglotModel, [at('new.json')], 'yes', 'relative');
+  const asked = await run(convertToPolyglotModel, [at('new.json')], 'yes', 'relative', 'ok');
+  expect(asked.at(-1)?.message).toContain('Type objectId (becomes varchar): customers.customerId');
 
   const { model: polyglot } = await window.dispatch(readPolyglotModel(at('new.json')));
   expect([outline(polyglot), outline()]).toEqual([shop, shop]);

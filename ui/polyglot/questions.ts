@@ -4,6 +4,7 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { type LinkKind } from '../../modelling/external/links.ts';
+import { describeLosses } from '../../modelling/polyglot/losses.ts';
 import type { CheckNode } from '../frame/checkTree/checkTree.ts';
 import { convertModelToTree } from '../frame/checkTree/modelNodes.ts';
 import { selectionDialog } from '../frame/checkTree/selectionDialog.ts';
@@ -11,7 +12,8 @@ import { openDialog } from '../frame/dialogs/dialogs.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { ensureModelSaved } from '../lifecycle/saving/ensureModelSaved.ts';
 import type { Thunk } from '../store/store.ts';
-import { getTarget } from '../store/targets.ts';
+import { getPolyglotTarget, getTarget } from '../store/targets.ts';
+import type { Wish } from './wish.ts';
 
 const text = (key: TextKey): string => findText(undefined, key) ?? '';
 
@@ -67,11 +69,21 @@ export const askAboutDependency = (title: string): Thunk<Promise<LinkKind | 'ind
     return answer === 'cancel' ? undefined : answer;
   };
 
+/** What the polyglot model says and the open one can't. Nothing where all arrives. */
+export const describeLeftBehind = ({ polyglotModel, source, chosen }: Wish): Thunk<string | undefined> =>
+  function describeLeftBehindAction(_dispatch, getState) {
+    const [from, to] = [getPolyglotTarget(getState()), getTarget(getState())];
+    const losses = describeLosses({ from, to, model: polyglotModel, converted: source.model, chosen });
+    const heading = getText(undefined, 'POLYGLOT___LOST_IN_DERIVING', { target: to.target.name });
+
+    return losses.length > 0 ? [heading, ...losses].join('\n') : undefined;
+  };
+
 interface Offer {
   /** In the target's terms. */
   readonly model: Model;
   readonly action: string;
-  readonly message?: string;
+  readonly message?: string | undefined;
   /** Of what the open model lacks: whether it is new. What was left out before begins unchecked. */
   readonly missing?: ReadonlyMap<Id, boolean>;
 }

@@ -1,3 +1,4 @@
+import { omit } from '../../../model/objects.ts';
 import type { FieldLevelConfig } from '../../descriptors/fieldLevelConfig.ts';
 import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
 import {
@@ -54,6 +55,9 @@ const hasMaxLength: PropertyDescriptor = {
   valueType: 'boolean',
   changeAction: 'changeFieldProperty',
 };
+/** No draft of JSON Schema holds here: a derived model may have a type for any format, such as one for UUIDs. */
+const format = omit(sharedField.format_draft_2019, ['dependency']);
+const textLimits = [length, hasMaxLength, ...stringLimits.map((key) => (key === 'format' ? format : key))];
 const precision = wholeNumber('precision', 'Precision');
 const scale = wholeNumber('scale', 'Scale');
 
@@ -64,14 +68,14 @@ const scale = wholeNumber('scale', 'Scale');
 const polyglotTypes: Readonly<Record<string, PolyglotType>> = {
   varchar: {
     family: 'string',
-    modes: ['varchar', 'char'],
-    limits: [length, hasMaxLength, ...stringLimits],
+    modes: ['varchar', 'char', 'uuid'],
+    limits: textLimits,
     abbreviation: 'str',
   },
   nvarchar: {
     family: 'string',
     modes: ['nvarchar', 'nchar'],
-    limits: [length, hasMaxLength, ...stringLimits],
+    limits: textLimits,
     abbreviation: 'nstr',
   },
   integer: {
@@ -100,7 +104,7 @@ const polyglotTypes: Readonly<Record<string, PolyglotType>> = {
   binary: { modes: ['binary', 'varbinary'], limits: [length, hasMaxLength], abbreviation: 'bin' },
   blob: { modes: ['blob', 'longblob', 'clob', 'xml'], abbreviation: 'blob' },
   geopoint: { abbreviation: 'point' },
-  geoshape: { abbreviation: 'shape' },
+  geoshape: { modes: ['geometry', 'geography'], abbreviation: 'shape' },
   object: { family: 'document', limits: documentLimits, abbreviation: 'obj' },
   array: { limits: arrayLimits, abbreviation: 'arr' },
 };
@@ -132,12 +136,12 @@ const { multipleDocument, multipleArray } = sharedProperties;
 
 const structure = {
   ...ownStructure,
-  choice,
+  choice: [...choice, sharedField.vodaravoOnly],
   subschema,
   conditional,
   conditionalItem,
-  multiple,
-  reference,
+  multiple: [...multiple, sharedField.vodaravoOnly],
+  reference: [...reference, sharedField.vodaravoOnly],
   definitions,
   multipleDocument,
   multipleArray,

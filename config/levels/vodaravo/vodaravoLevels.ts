@@ -1,16 +1,29 @@
+import { omit } from '../../../model/objects.ts';
 import type { LevelConfig } from '../../descriptors/levelConfig.ts';
+import { sharedField } from '../fields/sharedField.ts';
 import { collectionDetails, containerDetails, dbDetails, detailsTab, viewDetails } from '../shared/detailLists.ts';
 import { modelProperties } from '../shared/modelProperties.ts';
 import { relationshipsTab } from '../shared/relationshipProperties.ts';
 
+/** Any object can be kept out of the models that are derived. */
+const polyglotOnly = omit(sharedField.vodaravoOnly, ['changeAction']);
+
 /** Other models derive from a polyglot model; it derives from none. */
 export const vodaravoModelLevel: LevelConfig = [
   detailsTab(dbDetails('Vodaravo').filter((descriptor) => descriptor !== modelProperties.vodaravoModelPaths)),
-  relationshipsTab,
+  {
+    ...relationshipsTab,
+    structure: relationshipsTab.structure.map((group) => ({
+      ...group,
+      structure: [...(group.structure ?? []), polyglotOnly],
+    })),
+  },
 ];
 
-export const vodaravoContainerLevel: LevelConfig = [detailsTab(containerDetails)];
+export const vodaravoContainerLevel: LevelConfig = [detailsTab([...containerDetails, polyglotOnly])];
 
-export const vodaravoEntityLevel: LevelConfig = [detailsTab(collectionDetails())];
+export const vodaravoEntityLevel: LevelConfig = [
+  detailsTab([...collectionDetails({ nesting: 'severalParents' }), polyglotOnly]),
+];
 
-export const vodaravoViewLevel: LevelConfig = [detailsTab(viewDetails)];
+export const vodaravoViewLevel: LevelConfig = [detailsTab([...viewDetails, polyglotOnly])];

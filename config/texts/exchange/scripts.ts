@@ -66,6 +66,7 @@ export const scriptsTexts = {
   SCRIPTS___WARNINGS: 'The files are saved. Check these places before you run them.',
   SCRIPTS___VIEW_WITHOUT_QUERY: 'The model has no query for this view.',
   SCRIPTS___NAMED_VIEW_WITHOUT_QUERY: 'The model has no query for the view "${name}".',
+  SCRIPTS___LOST_QUERY: 'The original one was left behind, so any conditions and grouping are missing.',
   SCRIPTS___GUESSED_JOINS: 'Its joins are guessed from relationships.',
   SCRIPTS___GUESSED_CROSS_JOINS: 'Tables without a relationship get a CROSS JOIN.',
   SCRIPTS___GUESSED_COLUMNS: 'Columns that come from no table are NULL.',

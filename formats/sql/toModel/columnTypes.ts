@@ -2,6 +2,7 @@ import type { DdlProperties, ParsedRow, TypeData } from '../parsedDdl.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import { omit, ownValue, textOf } from '../../../model/objects.ts';
 import { getChildType, getDefaultType, getParentType } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import type { FieldValues } from '../../../modelling/items/newFields.ts';
 import { findTypeByName, getModes } from '../../../modelling/typeMapping/findType.ts';
 import { findTypeByDescriptor } from '../../../modelling/typeMapping/typeDescriptors.ts';
 import { describeSqlType } from '../sqlTypes.ts';
@@ -21,7 +22,7 @@ export const findColumnType = (target: TargetConfigs, row: ParsedRow): TargetTyp
     : (byName(row['synonym']) ?? byName(row.type) ?? byName(ownValue(twins, row.type)));
   if (named && (named.values['mode'] || getModes(target, named.type).length === 0)) return named;
 
-  const alike = [findDescribedType(target, general), ...getLikeNames(row.type, general).map(byName)];
+  const alike = [findDescribedType(target, general), ...getLikeNames(general).map(byName)];
   // A type with modes that is called like the column's still needs one of them.
   const found = alike.find((candidate) => candidate && (!named || candidate.type === named.type));
   return found ?? named ?? findTypeOfFamily(target, general) ?? { type: getDefaultType(target), values: {} };
@@ -57,6 +58,9 @@ export const isWideBit = (row: ParsedRow): boolean => row.type === 'bit' && Numb
 
 export const hasTimeZone = ({ type, timezone, withTimeZone }: ParsedRow): boolean =>
   type === 'timestamp' && (withTimeZone === true || /^with /i.test(String(timezone)));
+
+export const losesTimeZone = (row: ParsedRow, { type, childType = type }: FieldValues): boolean =>
+  childType.endsWith('_ntz') && String(describeType(row).descriptor?.['format']).endsWith('Z');
 
 const isFraction = ({ mode }: DdlProperties): boolean => mode === 'floating' || mode === 'decimal';
 
@@ -102,9 +106,8 @@ const findDescribedType = (target: TargetConfigs, { type, descriptor }: TypeData
   return { type: name, values: omit({ ...found.defaultValues, ...found.schema }, ['type', 'childType']) };
 };
 
-const getLikeNames = (name: string, { type, descriptor = {} }: TypeData): readonly string[] => {
+const getLikeNames = ({ type, descriptor = {} }: TypeData): readonly string[] => {
   const { mode, capacity, format, size } = descriptor;
-  if (/uuid|uniqueidentifier/.test(name)) return ['uuid', 'uniqueidentifier'];
   if (type === 'numeric' && mode) return ownValue(likeNames, String(mode)) ?? [];
   if (type === 'numeric') return wholeNumbers.flatMap(([bytes, names]) => (bytes >= Number(capacity) ? names : []));
   if (typeof format === 'string' && /^(?:YYYY|hh)/.test(format)) {

@@ -9,10 +9,11 @@ import { isBlank, isRecord, omit, pick, textOf } from '../../../model/objects.ts
 import { getParentType, isArray, isDocument, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { type FieldValues, getFieldByType, getReference } from '../../../modelling/items/newFields.ts';
 import { createRefText } from '../../../modelling/references/definitions.ts';
+import { getImpliedValues } from '../../../modelling/typeMapping/sizes.ts';
 import { readNumber } from '../commands/readNumber.ts';
 import { describeSqlType } from '../sqlTypes.ts';
 import { asDefault } from '../writing/expressions.ts';
-import { findColumnType, hasTimeZone, isWideBit, largeTexts } from './columnTypes.ts';
+import { findColumnType, hasTimeZone, isWideBit, largeTexts, losesTimeZone } from './columnTypes.ts';
 import { type Conversion, leaveOut } from './conversion.ts';
 import { declares, type Descriptors, fitValues, getFieldDescriptors } from './fitValues.ts';
 import { noteLostOptions } from './lostOptions.ts';
@@ -32,12 +33,15 @@ export const convertRowDataToField = (conversion: Conversion, row: ParsedRow): F
     ...said,
     expression: row['expression'] ?? getGenerated(row)['expression'],
     ...getSizes(row, descriptors),
-    ...getMoneyDigits(row, blank),
+    ...pick(getImpliedValues(row.type, blank), ['precision', 'scale', 'format']),
     ...getIdentity(row, descriptors),
     default: getDefault(target, row, blank),
   };
   const values = fitValues(wanted, descriptors);
-  noteLostOptions(conversion, wanted, values);
+  noteLostOptions(conversion, { ...wanted, hasTimeZone: losesTimeZone(row, blank) }, values);
+  if (wanted.expression && !('expression' in values || 'generatedDefaultValue' in values)) {
+    leaveOut(conversion, 'expression of a computed column; check its type', name);
+  }
   if (!isBlank(row['enum']) && !declares(descriptors, 'enum')) leaveOut(conversion, 'list of values', name);
   const children = getChildren(conversion, row, typeOf({ id: '', ...blank }));
 
@@ -154,30 +158,17 @@ const getSizes = (row: ParsedRow, descriptors: Descriptors): DdlProperties => {
     length: hasLength ? length : undefined,
     maxLength: hasLength ? undefined : length,
     hasMaxLength: isUnlimited || undefined,
+    ...(family === 'datetime' && { precision: row['precision'] ?? row['fractSecPrecision'] ?? row['timePrecision'] }),
     // NUMBER(*,2) has as many digits as there are.
     ...(family === 'numeric' && row['scale'] !== undefined && { precision: row['precision'] ?? 38 }),
   };
 };
 
-/** A decimal that stands in for money must keep its cents. */
-const getMoneyDigits = ({ type }: ParsedRow, { type: family, childType, mode }: FieldValues): DdlProperties => {
-  const isMoney = (name: unknown): boolean => name === 'money' || name === 'smallmoney';
-  if (!isMoney(type) || [family, childType, mode].some(isMoney)) return {};
-  return { precision: type === 'money' ? 19 : 10, scale: 4 };
-};
-
 const largeBinaries = /^(?:(?:medium|long)?blob|image|bytea)$/;
 
-/** Keys are made of these, and no key can be a text without a limit. */
-const keyLengths: ReadonlyMap<string, number> = new Map([
-  ['uuid', 36],
-  ['uniqueidentifier', 36],
-  ['hierarchyid', 892],
-]);
-
 /** A text that stands in for an enumeration must hold its longest value, and for a set all of them. */
-const getLengthOfValues = ({ type, enum: values }: ParsedRow): number | undefined => {
-  if (!Array.isArray(values) || values.length === 0) return keyLengths.get(type);
+const getLengthOfValues = ({ type, enum: values }: ParsedRow): unknown => {
+  if (!Array.isArray(values) || values.length === 0) return getImpliedValues(type)['length'];
   if (type === 'set') return values.join().length;
   return values.reduce((longest: number, value) => Math.max(longest, String(value).length), 1);
 };

@@ -98,12 +98,16 @@ const markPrimary = ({ target }: Conversion, field: Field, place: number): Field
   return { ...field, required: true, ...(declares(descriptors, keyword) && { [keyword]: true }) };
 };
 
-/** In the dialects of the table, a type that can't be unique says so by being a primary key. */
+/**
+ * In the dialects of the table, a type that can't be unique says so by being a primary key. Not beside another one:
+ * the two would be one key of both columns.
+ */
 const markUnique = (placing: Placing, field: Field, key: Key): Field => {
   const { conversion } = placing;
   const descriptors = getFieldDescriptors(conversion.target, field);
   if (declares(descriptors, 'unique')) return { ...field, unique: true };
-  if (!conversion.dialect.antlr && declares(descriptors, 'primaryKey')) return { ...field, primaryKey: true };
+  const mayBeKey = !conversion.dialect.antlr && !placing.fields.some((other) => other.primaryKey && other !== field);
+  if (mayBeKey && declares(descriptors, 'primaryKey')) return { ...field, primaryKey: true };
   keepAsIndex(placing, key);
   return field;
 };

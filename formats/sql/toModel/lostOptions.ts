@@ -8,7 +8,7 @@ export const noteLostOptions = ({ lostOptions }: Conversion, said: DdlProperties
     const isSaid = keywords.some((keyword) => isTelling(keyword, said[keyword]));
     if (!isSaid || keywords.some((keyword) => keyword in fitted)) continue;
     // One record may tell both an identity and an expression.
-    if ('generatedDefaultValue' in fitted && (words === 'IDENTITY' || words === 'GENERATED AS')) continue;
+    if ('generatedDefaultValue' in fitted && words === 'IDENTITY') continue;
     lostOptions.set(words, (lostOptions.get(words) ?? 0) + 1);
   }
 };
@@ -20,7 +20,7 @@ const isTelling = (keyword: string, value: unknown): boolean =>
 const options: readonly (readonly [string, readonly string[]])[] = Object.entries({
   IDENTITY: ['identity', 'autoincrement'],
   DEFAULT: ['default'],
-  'GENERATED AS': ['expression'],
+  'WITH TIME ZONE': ['hasTimeZone'],
   'ON UPDATE': ['onUpdate'],
   UNSIGNED: ['signed'],
   'CHARACTER SET': ['characterSet'],

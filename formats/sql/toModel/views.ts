@@ -32,9 +32,10 @@ export const generateView = (conversion: Conversion, given: ViewInScript): View 
   const { mainTable, properties } = data['duality'] ? getDocument(conversion, view) : getColumns(conversion, given);
   const values = fitViewValues(conversion, view);
   // Its columns stay. Which rows it shows, a script can only guess from then on.
-  if (data['selectStatement'] && !values['selectStatement']) leaveOut(conversion, 'view query', name);
+  const hasLostQuery = Boolean(data['selectStatement']) && !values['selectStatement'];
+  if (hasLostQuery) leaveOut(conversion, 'view query', name);
   const generated = {
-    ...getView({ target, data: { name } }),
+    ...getView({ target, data: { name, ...(hasLostQuery && { quorvelanMeta: { hasLostQuery } }) } }),
     ...values,
     ...(data['duality'] === true && { duality: true }),
     code: name,

@@ -148,6 +148,7 @@ export const describeGuesses = (view: SqlView): readonly string[] => {
 
   const joined = view.sources.slice(1);
   const guesses = [
+    ['SCRIPTS___LOST_QUERY', view.properties.quorvelanMeta?.hasLostQuery],
     ['SCRIPTS___GUESSED_JOINS', joined.some(({ joinedBy }) => joinedBy)],
     ['SCRIPTS___GUESSED_CROSS_JOINS', joined.some(({ joinedBy }) => !joinedBy)],
     ['SCRIPTS___GUESSED_COLUMNS', view.columns.some(({ isActivated, source }) => isActivated && !source)],

@@ -42,7 +42,7 @@ export const command = defineCommand({
     // Loaded only here, so that the help answers at once.
     const { deriveModelFile } = await import('../../../ui/polyglot/byCommand.ts');
     const api = options.apiTemplate ? await import('../../../ui/api/generateApi.ts') : undefined;
-    await window.perform(
+    const warnings = await window.perform(
       deriveModelFile({
         path: options.targetModel,
         target,
@@ -55,6 +55,7 @@ export const command = defineCommand({
         views: parseSelectedObjects(options.selectedViews),
       }),
     );
+    for (const warning of warnings) output.warn(warning);
     output.report('Model derived successfully.');
   },
 });

@@ -4,7 +4,7 @@ import { createCheckTree, getChosenEntities, type CheckNode, type CheckTreeOptio
 export interface SelectionRequest extends CheckTreeOptions {
   readonly title: string;
   /** Stands above the tree. */
-  readonly message?: string;
+  readonly message?: string | undefined;
   /** What the main button does. */
   readonly action: string;
   readonly nodes: readonly CheckNode[];

@@ -1,0 +1,51 @@
+import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Field } from '../../model/field.ts';
+import { omit, ownValue, pick, textOf } from '../../model/objects.ts';
+import { typeOf } from '../fieldTypes/fieldTypes.ts';
+
+type Values = Readonly<Record<string, unknown>>;
+type TypeNames = Pick<Field, 'type' | 'childType' | 'mode'>;
+
+/** A field that is about to get the type of `created`, with its size said as that type says it: its values must still fit. */
+export const withSizesFor = (target: TargetConfigs, created: TypeNames, given: Field): Field => {
+  const implied = getImpliedValues(given.mode || typeOf(given), created);
+  const ownLength = given['length'] || (given['hasMaxLength'] ? undefined : given['maxLength']);
+  const field = { ...omit(implied, ownLength ? ['hasMaxLength'] : []), ...given, ...pick(implied, ['format']) };
+  const length = field['hasMaxLength'] ? undefined : ownLength || implied['length'];
+  // The letters that stand for bytes are more than those.
+  if (typeof length !== 'number' || given.type === 'binary') return field;
+
+  const descriptors = getConfigStructureByItemAndCategory({ target, item: created, category: 'field' });
+  const find = (keyword: string) => descriptors.find(({ fieldKeyword }) => fieldKeyword === keyword);
+  if (!find('length')) return { maxLength: length, ...field };
+  if (length > (find('length')?.maxValue ?? length) && find('hasMaxLength')) {
+    return { ...omit(field, ['length']), hasMaxLength: true };
+  }
+  return find('maxLength') ? field : { ...field, length };
+};
+
+/** What the name of a type says by itself, and a type that only stands in for it has to be told. */
+export const getImpliedValues = (name: string, { type, childType, mode }: Partial<TypeNames> = {}): Values => {
+  const saysItself = [type, childType, mode].some((own) => ownValue(impliedByName, textOf(own) ?? ''));
+  return (saysItself ? undefined : ownValue(impliedByName, name)) ?? {};
+};
+
+const uuid = { length: 36, format: 'uuid' };
+const unlimited = { hasMaxLength: true };
+
+const impliedByName: Readonly<Record<string, Values>> = {
+  money: { precision: 19, scale: 4 },
+  smallmoney: { precision: 10, scale: 4 },
+  // Keys are made of these, and no key can be a text without a limit.
+  uuid,
+  uniqueidentifier: uuid,
+  hierarchyid: { length: 892 },
+  blob: unlimited,
+  longblob: unlimited,
+  clob: unlimited,
+  ntext: unlimited,
+  xml: unlimited,
+  geometry: unlimited,
+  geography: unlimited,
+};
