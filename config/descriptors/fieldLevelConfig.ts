@@ -1,4 +1,5 @@
 import type { JsonSchemaProps } from '../types/jsonSchema/jsonSchemaProps.ts';
+import type { DependencyCondition } from './dependencyCondition.ts';
 import type { ConfigTab } from './levelConfig.ts';
 import type { PropertyDescriptor } from './propertyDescriptor.ts';
 import type { TypeDescriptor } from './typeDescriptor.ts';
@@ -19,6 +20,8 @@ export interface FieldLevelConfig {
   readonly jsonSchemaProps?: JsonSchemaProps;
   readonly typeDescriptors?: readonly TypeDescriptor[];
   readonly fieldTypesDescriptions?: Readonly<Record<string, FieldTypeDescription>>;
+  /** By type: why it can't be chosen, where it can't. */
+  readonly disabledTooltips?: Readonly<Record<string, string>>;
 }
 
 export type DescriptorsByType = Readonly<Record<string, readonly PropertyDescriptor[]>>;
@@ -46,6 +49,8 @@ export interface FieldTypeDescription {
   readonly restrictRelationship?: boolean;
   readonly restrictedRelationshipTypes?: readonly string[];
   readonly isNotSelectable?: boolean;
+  /** The type can be chosen only for a field of which this holds. */
+  readonly dependency?: DependencyCondition;
   /** What a field of the type becomes where the type itself can't be kept: a type, and values that go with it. */
   readonly compatibleWith?: { readonly type: string; readonly parentType?: string; readonly [key: string]: unknown };
 }

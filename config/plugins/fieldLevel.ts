@@ -46,7 +46,8 @@ export const buildFieldLevel = (tree: PluginConfigTree, entityLevel: LevelConfig
       ...Object.fromEntries(types.map((type) => [type.name, newField(type, [firstTab, ...otherTabs])])),
     },
     abbreviations: { ...baseAbbreviations, ...abbreviate(types) },
-    fieldTypesDescriptions: baseFieldTypesDescriptions,
+    fieldTypesDescriptions: { ...baseFieldTypesDescriptions, ...firstTab.fieldTypesDescriptions },
+    disabledTooltips: { ...firstTab.disabledTooltips },
     parentChildMap,
     typeDescriptors: getTypeDescriptors(types),
     jsonSchemaProps: buildSchemaKeywords({

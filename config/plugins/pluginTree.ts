@@ -1,6 +1,7 @@
 import { type ParseError, parse, printParseErrorCode } from 'jsonc-parser';
 import type { TextFile } from '../../common/channels/plugins.ts';
 import type { NewItemKind } from '../../model/itemKinds.ts';
+import type { FieldLevelConfig } from '../descriptors/fieldLevelConfig.ts';
 import type { ContainerLevelKey } from '../descriptors/levelConfig.ts';
 import type { InputKind, PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
 import type { FeaturesConfig, Snippet } from '../target.ts';
@@ -78,7 +79,8 @@ export interface PluginContainerKey extends Omit<ContainerLevelKey, 'fieldName' 
   readonly propertyType: InputKind;
 }
 
-export interface PluginFieldLevel extends TabNames {
+export interface PluginFieldLevel
+  extends TabNames, Pick<FieldLevelConfig, 'fieldTypesDescriptions' | 'disabledTooltips'> {
   /** By type, or one list for all types. Keys that begin with "___" separate groups of types in the type selector. */
   readonly structure?: readonly PluginDescriptor[] | Readonly<Record<string, readonly PluginDescriptor[] | string>>;
   readonly customTab?: boolean;

@@ -4,6 +4,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
+import { sortCompositeKeys } from '../../modelling/keys/compositeKeys.ts';
 import { hasCompositeKey } from '../../modelling/keys/fieldKeys.ts';
 import { getFieldKey, isPrimaryKeySortable } from '../../modelling/keys/keyMarks.ts';
 import { getDependencyContext } from '../../modelling/dependencyContext.ts';
@@ -114,16 +115,19 @@ export const createFieldReader = ({ target, model, display }: ReaderRequest): Fi
       ]
         .filter(Boolean)
         .join(' '),
-    getFields: ({ properties = [] }) => {
+    getFields: (owner) => {
       // Boxes show their names alone.
       if (on.hideFields || on.hideDetails) return [];
-      const shown = properties.filter(
+      const shown = (owner.properties ?? []).filter(
         (field) =>
           (!on.isOnlyRequired || field.required) &&
           (!on.hideNonNullableAttributes || !field.required) &&
           (!on.isOnlyPrimaryKeys || isKey(field)),
       );
-      return on.sortPrimaryKeysToTop ? [...shown.filter(isKey), ...shown.filter((field) => !isKey(field))] : shown;
+      if (!on.sortPrimaryKeysToTop) return shown;
+
+      const keys = sortCompositeKeys({ target, fields: shown.filter(isKey), owner });
+      return [...keys, ...shown.filter((field) => !isKey(field))];
     },
     getDefinition: (reference) => resolveEntityReferenceDiff({ model, reference }),
     isPrimaryKey: (field) => isPrimaryKeySortable(field, model).isPrimary,

@@ -7,6 +7,7 @@ import { getFieldPaths, type RelationshipRecord } from '../../model/relationship
 import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { indexFields } from '../fieldIndex.ts';
 import { beginsWith } from '../itemPaths.ts';
+import { removeFromCompositeKeys } from '../keys/compositeKeys.ts';
 import { mapKeyRows, type KeyRow } from '../keys/keyLinks.ts';
 import { relationshipsOf } from '../relationships/relationshipsOf.ts';
 import { withRelationships } from '../relationships/fieldLinks.ts';
@@ -23,8 +24,10 @@ export const forgetInKeys = (target: TargetConfigs, model: Model, { field, path 
     ...model,
     ...(collections && {
       collections: changeById(collections, ownerId, (entity) =>
-        mapPropertiesWithDefinitions(entity, <Item extends TreeItem>(item: Item) =>
-          mapKeyRows({ target, item, category: item.id === ownerId ? 'collection' : 'field', change }),
+        mapPropertiesWithDefinitions(
+          removeFromCompositeKeys(target, entity, ids),
+          <Item extends TreeItem>(item: Item) =>
+            mapKeyRows({ target, item, category: item.id === ownerId ? 'collection' : 'field', change }),
         ),
       ),
     }),

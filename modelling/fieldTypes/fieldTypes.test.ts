@@ -115,9 +115,9 @@ test('a definition can be the type of any other one', () => {
     definitions: { id: 'block', properties: [money, text] },
   };
 
-  expect(
-    getUserDefinedTypeList({ target: jsonTarget, model, path: ['model', 'block', 'text'], category: 'field' }),
-  ).toMatchObject([[{ name: 'Money', value: 'money', refIdPath: ['model', 'block', 'money'], refNames: ['Money'] }]]);
+  expect(getUserDefinedTypeList({ target: jsonTarget, model, path: ['model', 'block', 'text'] })).toMatchObject([
+    [{ name: 'Money', value: 'money', refIdPath: ['model', 'block', 'money'], refNames: ['Money'] }],
+  ]);
 });
 
 test('merging fields keeps what the first list says, and adds no structures', () => {

@@ -1,6 +1,4 @@
 import { checkDependency } from '../../config/descriptors/checkDependency.ts';
-import type { DependencyCondition } from '../../config/descriptors/dependencyCondition.ts';
-import type { FieldTypeDescription } from '../../config/descriptors/fieldLevelConfig.ts';
 import { checkFeature, checkStrictlyFeatureByPath } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
@@ -10,6 +8,7 @@ import type { Model } from '../../model/model.ts';
 import { textOf } from '../../model/objects.ts';
 import { getDependencyContext } from '../dependencyContext.ts';
 import { getItemByPath } from '../navigation.ts';
+import { getHeldType } from '../typeMapping/findType.ts';
 import {
   type FieldTypes,
   getChildValueTypes,
@@ -37,6 +36,10 @@ interface Nesting {
   readonly subtype?: string;
   readonly isNestedFieldReference?: boolean;
 }
+
+/** Whether a field has others inside: a document or a list, or a text whose subtype says that it holds one as JSON. */
+export const holdsFields = (target: TargetConfigs, field: TreeItem | undefined): boolean =>
+  isComplexType(target, getHeldType(target, field));
 
 /** Whether a field of one type may stand directly below a field of another. */
 export const canContainType = (target: FieldTypes, nesting: Nesting): boolean => {
@@ -128,7 +131,7 @@ export const isTypeEnabled = ({
   field,
   ...place
 }: FieldPlace & { readonly type: string; readonly field: TreeItem | undefined }): boolean => {
-  const description: ConditionalType | undefined = place.target.fieldConfiguration.fieldTypesDescriptions?.[type];
+  const description = place.target.fieldConfiguration.fieldTypesDescriptions?.[type];
   if (!description?.dependency) return true;
 
   return checkDependency({ condition: description.dependency, item: field, context: getDependencyContext(place) });
@@ -145,14 +148,11 @@ export const getParentFieldAsSingleFromMultipleStructureField = (owner: TreeItem
   return { ...owner, type: part.type, childType: type, ...single, properties: part.properties };
 };
 
-interface ConditionalType extends FieldTypeDescription {
-  readonly dependency?: DependencyCondition;
-}
-
 const itemAt = ({ model, path }: FieldPlace, end: number): TreeItem | undefined =>
   getItemByPath(model, path.slice(0, end));
 
-const parentOf = (item: TreeItem): Omit<Nesting, 'nestedType'> => ({
+/** An item as the parent of others. */
+export const parentOf = (item: TreeItem): Omit<Nesting, 'nestedType'> => ({
   parentType: typeOf(item),
   subtype: textOf(item['subtype']),
 });

@@ -1,4 +1,3 @@
-import type { FieldLevelConfig } from '../../config/descriptors/fieldLevelConfig.ts';
 import { checkFeature, checkStrictlyFeatureByPath } from '../../config/features/features.ts';
 import { findTypeName } from '../../config/texts/getText.ts';
 import type { TargetConfigs } from '../../config/target.ts';
@@ -18,7 +17,6 @@ export interface TypeOption {
 export const getTypeList = (place: FieldPlace): readonly TypeOption[] => {
   const { fieldConfiguration } = place.target;
   const checkers = [getChildFieldTypeChecker(place), getFieldTypeCheckerByEncryption(place), getKeyTypeChecker(place)];
-  const { disabledTooltips }: WithTooltips = fieldConfiguration;
   let group: string | undefined;
   const options: TypeOption[] = [];
   for (const [type, content] of Object.entries<unknown>(fieldConfiguration.options)) {
@@ -28,7 +26,7 @@ export const getTypeList = (place: FieldPlace): readonly TypeOption[] => {
         name: getTypeName(place.target, type),
         value: type,
         isDisabled: !checkers.every((isAllowed) => isAllowed(type)),
-        disabledTooltip: disabledTooltips?.[type],
+        disabledTooltip: fieldConfiguration.disabledTooltips?.[type],
         ...(group !== undefined && { group }),
       });
     }
@@ -38,11 +36,6 @@ export const getTypeList = (place: FieldPlace): readonly TypeOption[] => {
     ? options.filter(({ isDisabled }) => !isDisabled)
     : options;
 };
-
-/** Why a type is disabled, where the target says it. */
-interface WithTooltips extends FieldLevelConfig {
-  readonly disabledTooltips?: Readonly<Record<string, string>>;
-}
 
 export const getTypeName = (target: TargetConfigs, type: string): string => findTypeName(target, type) ?? type;
 

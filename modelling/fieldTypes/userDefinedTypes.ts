@@ -1,9 +1,9 @@
 import type { Id, IdPath } from '../../model/ids.ts';
-import type { ItemCategory } from '../../model/itemKinds.ts';
-import { getItemByPath, isReference } from '../navigation.ts';
+import { getItemByPath } from '../navigation.ts';
+import { canHoldDefinition, standsFor } from '../references/definitionFit.ts';
 import { type DefinitionWithPath, getNonStructureDefinitionsWithPath } from '../references/definitions.ts';
 import { isChoice, isStructureType, typeOf } from './fieldTypes.ts';
-import { canContainType, type FieldPlace } from './nesting.ts';
+import type { FieldPlace } from './nesting.ts';
 
 /** A model definition in the menu of types. Choosing it makes the field a reference. */
 export interface UserDefinedType {
@@ -17,34 +17,22 @@ export interface UserDefinedType {
   readonly changeAction: 'replaceByDefinition';
 }
 
-/** The model definitions that may be the type of a model definition's field, in groups of one type each. */
-export const getUserDefinedTypeList = ({
-  category,
-  ...place
-}: FieldPlace & { readonly category: ItemCategory }): readonly (readonly UserDefinedType[])[] => {
+/** The model definitions that may be the type of the field at a path, in groups of one type each. */
+export const getUserDefinedTypeList = (place: FieldPlace): readonly (readonly UserDefinedType[])[] => {
   const { target, model, path } = place;
-  const candidates = getNonStructureDefinitionsWithPath(model.definitions?.properties);
-  const rootIds = [model.id, model.definitions?.id ?? ''];
-  if (category === 'reference') return groupByType(candidates, rootIds);
+  const holder = findParent(place);
+  if (!holder || isStructureType(holder)) return [];
 
-  const parent = findParent(place);
-  if (isStructureType(parent)) return [];
-
-  const fitting = candidates.filter(({ item }) => {
-    // A definition can't be its own type.
-    const isItself = item.id === path.at(-1) && category !== 'referenceRoot';
-    const nesting = { parentType: typeOf(parent), nestedType: typeOf(item), isNestedFieldReference: true };
-    return !isItself && canContainType(target, nesting);
-  });
-  return groupByType(fitting, rootIds);
+  const fitting = getNonStructureDefinitionsWithPath(model.definitions?.properties).filter(
+    ({ item }) => !standsFor(model, item, path.at(-1)) && canHoldDefinition({ target, model, holder }, item),
+  );
+  return groupByType(fitting, [model.id, model.definitions?.id ?? '']);
 };
 
 const findParent = ({ model, path }: FieldPlace) => {
-  let length = path.length - 1;
-  if (isReference(getItemByPath(model, path.slice(0, length)))) length -= 1;
-  if (isChoice(getItemByPath(model, path.slice(0, length)))) length -= 1;
+  const parent = getItemByPath(model, path.slice(0, -1));
 
-  return getItemByPath(model, path.slice(0, length));
+  return isChoice(parent) ? getItemByPath(model, path.slice(0, -2)) : parent;
 };
 
 const groupByType = (

@@ -1,9 +1,10 @@
+import { memoize } from '../../common/memoize.ts';
 import { getCompositeKeyPaths, getConfigByKeyword, type StructurePath } from '../../config/descriptors/search.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import { getEntityLevel } from '../../config/levels/levelConfigs.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { Id, IdPath } from '../../model/ids.ts';
+import type { Id } from '../../model/ids.ts';
 import { isRecord } from '../../model/objects.ts';
 import { indexFields } from '../fieldIndex.ts';
 import { type KeyRow, mapKeyRows } from './keyLinks.ts';
@@ -40,30 +41,33 @@ export const getCompositeKeyIds = (target: TargetConfigs, owner: Row): readonly 
   return [...ofConstraints, ...ofEntity].map(({ keyId }) => keyId);
 };
 
-/** Takes a field out of one composite key. A constraint that loses its last field goes with it. */
-export const removeKeyByCompositeKeyPath = <Item extends object>(
+/** Takes fields out of an entity's composite keys. A constraint that loses its last field goes with it. */
+export const removeFromCompositeKeys = (target: TargetConfigs, entity: Entity, ids: ReadonlySet<unknown>): Entity =>
+  getKeyPaths(target).reduce((changed, path) => removeKeyByCompositeKeyPath(changed, path, ids), entity);
+
+const removeKeyByCompositeKeyPath = <Item extends Row>(
   item: Item,
   [keyword = '', ...rest]: StructurePath,
-  key: { readonly keyId: Id; readonly compositeKeyIdPath: IdPath },
+  ids: ReadonlySet<unknown>,
 ): Item => {
-  const rows = listOf(Reflect.get(item, keyword));
-  if (rows.length === 0) return item;
-  if (rest.length === 0) return { ...item, [keyword]: rows.filter(({ keyId }) => keyId !== key.keyId) };
+  const rows = listOf(item[keyword]);
+  if (!rows.some((row) => listKeyIds(row).some((id) => ids.has(id)))) return item;
 
-  const [groupId, ...compositeKeyIdPath] = key.compositeKeyIdPath;
-  const index = rows.findIndex(({ id }) => id === groupId);
-  const group = rows[index];
-  if (groupId === undefined || !group) return item;
-
-  const changed = removeKeyByCompositeKeyPath(group, rest, { ...key, compositeKeyIdPath });
-  const isEmptied = rest.length === 1 && listOf(changed[rest[0] ?? '']).length === 0;
-  return { ...item, [keyword]: isEmptied ? rows.toSpliced(index, 1) : rows.with(index, changed) };
+  const kept = rows.flatMap((row) => {
+    if (rest.length === 0) return ids.has(row['keyId']) ? [] : [row];
+    const changed = removeKeyByCompositeKeyPath(row, rest, ids);
+    return changed !== row && rest.length === 1 && !hasKeys(changed) ? [] : [changed];
+  });
+  return { ...item, [keyword]: kept };
 };
+
+const getKeyPaths = memoize((target: TargetConfigs): readonly StructurePath[] =>
+  getCompositeKeyPaths(getConfigStructureByItemAndCategory({ target, item: {}, category: 'collection' })),
+);
 
 /** After fields were spread over other entities: each composite key goes to the entities that have its fields now. */
 export const reorganizeCompositeKeys = (target: TargetConfigs, entities: readonly Entity[]): readonly Entity[] => {
-  const properties = getConfigStructureByItemAndCategory({ target, item: {}, category: 'collection' });
-  const keywords = [...new Set(getCompositeKeyPaths(properties).map(([keyword = '']) => keyword))];
+  const keywords = [...new Set(getKeyPaths(target).map(([keyword = '']) => keyword))];
 
   const owners = new Map(entities.flatMap((entity) => [...indexFields(entity).keys()].map((id) => [id, entity])));
   const arriving = new Map(

@@ -141,7 +141,9 @@ export const isPrimaryKeySortable = (
   model: Model,
   visited: readonly string[] = [],
 ): { readonly isPrimary: boolean; readonly isSortDisabled: boolean } => {
-  if (isReference(field)) {
+  const isPrimary = field.primaryKey === true || field.compositePrimaryKey === true;
+  // Which keys a field is part of is told by the reference first: its definition may be used in several entities.
+  if (isReference(field) && !isPrimary) {
     const definition = visited.includes(field.ref ?? '') ? undefined : getDefinitionByReference(field, model);
     return definition
       ? isPrimaryKeySortable(definition, model, [...visited, field.ref ?? ''])
@@ -150,7 +152,7 @@ export const isPrimaryKeySortable = (
 
   const fixedBy = ['partitionKey', 'key', 'sortKey', 'documentKind'];
   return {
-    isPrimary: field.primaryKey === true || field.compositePrimaryKey === true,
+    isPrimary,
     isSortDisabled: hasCompositeKey(field) || fixedBy.some((keyword) => Boolean(field[keyword])),
   };
 };

@@ -8,7 +8,7 @@ import type { Model } from '../../model/model.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import {
   mergeKeyOrders,
-  removeKeyByCompositeKeyPath,
+  removeFromCompositeKeys,
   reorganizeCompositeKeys,
   sortCompositeKeys,
 } from './compositeKeys.ts';
@@ -88,11 +88,7 @@ test('fields of keys come first, in the order of the keys', () => {
 });
 
 test('a constraint goes with its last field', () => {
-  const remove = (from: Entity, keyId: string) =>
-    removeKeyByCompositeKeyPath(from, ['primaryKey', 'compositePrimaryKey'], {
-      keyId,
-      compositeKeyIdPath: ['constraint'],
-    });
+  const remove = (from: Entity, keyId: string) => removeFromCompositeKeys(target, from, new Set([keyId]));
 
   const once = remove(entity, 'c');
 

@@ -49,6 +49,9 @@ export const prepareOptions = (
   descriptor: PropertyDescriptor,
   item: object,
 ): PropertyDescriptor['options'] => {
+  if (descriptor.fieldKeyword === 'physicalType' && !descriptor.options?.length) {
+    return selection.target.fieldConfiguration.parentChildMap.jsonTypes.jsonRootTypes;
+  }
   const superclass = getSuperclassOfRow({ ...item });
   if (superclass) return nestingOptions({ ...selection, path: [superclass] }, descriptor);
 

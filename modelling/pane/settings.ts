@@ -128,7 +128,9 @@ const getFieldTabs = (selection: Selection, item: ShownItem): LevelConfig => {
   const lent = getPropertiesOfType(target, typeOf(definition)).filter(({ enableForReference }) => enableForReference);
   const properties = filterFieldProperties({
     target,
-    properties: definition ? inheritProperties(ofType, lent) : ofType,
+    properties: definition
+      ? withTypeSelect(inheritProperties(ofType, lent), getPropertiesOfType(target, typeOf(definition)))
+      : ofType,
     parentItem: getItemByPath(model, path.slice(0, -1)),
     isGraphConnection: indexById(model.graphConnections).has(path[0] ?? ''),
     isDocumentSubschema: isSubschema(item as TreeItem) && isDocument(target, type),
@@ -138,4 +140,22 @@ const getFieldTabs = (selection: Selection, item: ShownItem): LevelConfig => {
   return [{ tabName, structure: properties }, ...otherTabs].filter(
     (tab, index) => index === 0 || tab.structure.length > 0,
   );
+};
+
+/** The type of a reference is its definition: there a person sees which it is, and chooses another. */
+const withTypeSelect = (
+  properties: readonly PropertyDescriptor[],
+  ofDefinition: readonly PropertyDescriptor[],
+): readonly PropertyDescriptor[] => {
+  const select = ofDefinition.find(({ fieldKeyword }) => fieldKeyword === 'type' || fieldKeyword === 'childType');
+  const place = properties.findIndex(({ fieldKeyword }) => fieldKeyword === 'refType');
+
+  return select
+    ? properties.toSpliced(place, 0, {
+        ...select,
+        fieldType: 'addableSelect',
+        changeAction: 'changeTypeOfField',
+        disabledOnTab: 'view',
+      })
+    : properties;
 };

@@ -1,7 +1,9 @@
 import type { Field, TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { isDocument, typeOf } from '../fieldTypes/fieldTypes.ts';
-import { canContainType } from '../fieldTypes/nesting.ts';
+import { canContainType, parentOf } from '../fieldTypes/nesting.ts';
 import { getDefinitionByReference, isReference } from '../navigation.ts';
 
 /** Whether a reference to the definition may stand in an item. */
@@ -9,15 +11,18 @@ export const canHoldDefinition = (
   { target, model, holder }: ModelOfTarget & { readonly holder: TreeItem },
   definition: Field,
 ): boolean => {
-  const { subtype, physicalType } = holder;
   const shown = isReference(definition) ? getDefinitionByReference(definition, model) : definition;
-  return canContainType(target, {
-    parentType: typeOf(holder),
-    nestedType: typeOf(shown),
-    isNestedFieldReference: true,
-    ...(typeof subtype === 'string' && { subtype }),
-    ...(typeof physicalType === 'string' && { targetTypeOnJson: physicalType }),
-  });
+  return canContainType(target, { ...parentOf(holder), nestedType: typeOf(shown), isNestedFieldReference: true });
+};
+
+/** Whether a definition is the item itself, or only refers on to it. The item would then be made of nothing. */
+export const standsFor = (model: Model, definition: TreeItem, id: Id | undefined): boolean => {
+  const passed = new Set<Id>();
+  for (let item: TreeItem | undefined = definition; item && !passed.has(item.id);) {
+    passed.add(item.id);
+    item = isReference(item) ? getDefinitionByReference(item, model) : undefined;
+  }
+  return passed.has(id ?? '');
 };
 
 /** An entity has named fields, and so must what it stands for. */

@@ -24,7 +24,7 @@ import { cutPasteDroppedFields, moveDownField } from '../../ui/editing/fields/mo
 import { copyPasteDroppedFields, pasteFields } from '../../ui/editing/fields/pasteFields.ts';
 import { convertToPatternField } from '../../ui/editing/fields/patternFields.ts';
 import { removeFields } from '../../ui/editing/fields/removeFields.ts';
-import { replaceByNewField, resetField } from '../../ui/editing/fields/resetField.ts';
+import { resetField } from '../../ui/editing/fields/resetField.ts';
 
 const customerId = ['customers', 'customerId'];
 const address = ['customers', 'address'];
@@ -85,11 +85,6 @@ export const fieldEdits: Readonly<Record<string, Thunk<unknown>>> = {
     fields: [{ value: { id: 'far', type: 'string', name: 'buyer' }, originalPath: ['far'] }],
   }),
   'reset a field': resetField({ path: address }),
-  'replace a field by another': replaceByNewField({
-    path: buyer,
-    type: 'string',
-    sourceField: { id: 'far', type: 'string' },
-  }),
   'remove a definition that is used': removeFields({ paths: [money.refIdPath] }),
   'rename a definition that is used': changeFieldBusinessName({ path: money.refIdPath, value: 'cash' }),
   'remove a parent field': removeFields({ paths: [customerId] }),

@@ -8,7 +8,8 @@ import { getDependencyContext } from '../../modelling/dependencyContext.ts';
 import { findChild } from '../../modelling/edits/fieldTree.ts';
 import { isMovable } from '../../modelling/edits/isMovable.ts';
 import { getItem } from '../../modelling/edits/itemAccess.ts';
-import { isComplexType, isTechnicalType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { isTechnicalType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { holdsFields } from '../../modelling/fieldTypes/nesting.ts';
 import { getTypeList } from '../../modelling/fieldTypes/typeMenu.ts';
 import { getDocumentPath } from '../../modelling/keys/documentPaths.ts';
 import { keyListKinds } from '../../modelling/keys/keyLinks.ts';
@@ -95,12 +96,7 @@ export const randomEdits: Readonly<Record<string, RandomEdit>> = {
   'edit the text of a schema': editSchemaText,
   'add a field': (chance) => addField({ path: pickOwn(chance, chance.holders).path }),
   'add from the menu': (chance) =>
-    on(
-      pickOwn(chance, [...chance.holders, ...chance.fields]),
-      fromMenu(chance, 'add'),
-      (context) =>
-        rules.isEnableAddAttribute(context) && (context.category !== 'referenceRoot' || holdsFields(chance, context)),
-    ),
+    on(pickOwn(chance, [...chance.holders, ...chance.fields]), fromMenu(chance, 'add'), rules.isEnableAddAttribute),
   'insert from the menu': (chance) =>
     on(pickOwn(chance, chance.fields), fromMenu(chance, 'insert'), rules.isEnabledInsert),
   'show a field in a view': (chance) =>
@@ -137,7 +133,7 @@ export const randomEdits: Readonly<Record<string, RandomEdit>> = {
     const dragged = pick(fields.filter((field) => isMovable(getItem(model, field))));
     const into = pick([
       ...holders,
-      ...fields.filter((field) => field.category === 'field' && holdsFields(chance, field)),
+      ...fields.filter((field) => field.category === 'field' && holdsFields(chance.target, getItem(model, field))),
     ]);
     return dropFieldsInto({ paths: [dragged.path], targetPath: into.path, isCopy: pick([true, false, false]) });
   },
@@ -250,9 +246,6 @@ const pickColumn = ({ pick, model, fields }: Chance, entityId?: string): IdPath 
 
 const pickDefinition = ({ pick, model: { id, definitions } }: Chance) =>
   ({ refType: 'model', refIdPath: [id, definitions!.id, pick(definitions?.properties).id] }) as const;
-
-const holdsFields = ({ target, model }: Chance, { path }: SelectedItem): boolean =>
-  isComplexType(target, typeOf(getItem(model, { category: 'field', path: [...path] })));
 
 const withType = (chance: Chance, change: typeof addFieldToMultiple): Thunk => {
   const { path } = pickData(chance);

@@ -2,8 +2,8 @@ import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { fieldCategories, objectCategories, type ItemCategory } from '../../model/itemKinds.ts';
 import type { Model } from '../../model/model.ts';
-import { isComplexType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
-import { canHaveType } from '../../modelling/fieldTypes/nesting.ts';
+import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { canHaveType, holdsFields } from '../../modelling/fieldTypes/nesting.ts';
 import { beginsWith, isSamePath } from '../../modelling/itemPaths.ts';
 import { getItemByPath } from '../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../modelling/owners.ts';
@@ -88,11 +88,12 @@ const findFieldPlace = (
   const paths = items.map(({ path }) => getReferenceRootPath(model, path));
   const canTake = (targetPath: IdPath): boolean => canTakeFields(state, paths, targetPath);
   const inside: DropPlace = { kind: 'fields', position: 'inside', paths, targetPath: selection.path };
-  if (place === undefined) return holdsFields.has(selection.category) && canTake(selection.path) ? inside : undefined;
+  if (place === undefined)
+    return holdingCategories.has(selection.category) && canTake(selection.path) ? inside : undefined;
   if (!fieldCategories.has(selection.category)) return undefined;
 
   const ownPath = getReferenceRootPath(model, selection.path);
-  const isHolder = row.category === 'field' && isComplexType(getTarget(state), typeOf(row.item)) && canTake(ownPath);
+  const isHolder = row.category === 'field' && holdsFields(getTarget(state), row.item) && canTake(ownPath);
   // Below an open row come its children, not its next sibling.
   if (isHolder && height > 0.25 && (height < 0.75 || isOpen)) return { ...inside, ...(isOpen && { targetIndex: 0 }) };
 
@@ -109,7 +110,7 @@ const findFieldPlace = (
     : undefined;
 };
 
-const holdsFields: ReadonlySet<ItemCategory> = new Set([
+const holdingCategories: ReadonlySet<ItemCategory> = new Set([
   'collection',
   'nestedCollection',
   'view',

@@ -4,23 +4,24 @@ import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getTypeList, type TypeOption } from '../../modelling/fieldTypes/typeMenu.ts';
 import { getUserDefinedTypeList, type UserDefinedType } from '../../modelling/fieldTypes/userDefinedTypes.ts';
 import type { Selection } from '../../modelling/pane/itemOptions.ts';
-import { replaceByDefinition } from '../editing/fields/addReferences.ts';
+import { replaceByAttributes, replaceByDefinition } from '../editing/fields/addReferences.ts';
 import { addFieldToMultiple, changeTypeOfField } from '../editing/fields/fieldType.ts';
-import { replaceByNewField } from '../editing/fields/resetField.ts';
 import type { Thunk } from '../store/store.ts';
 import { judgeField } from './editProperty.ts';
 import type { Owner } from './owner.ts';
 
 export interface TypeChoices {
   readonly types: readonly TypeOption[];
-  /** Shared definitions can be types of each other's fields. */
+  /** Shared definitions can be types of each other's fields, and one can take another's place in a reference. */
   readonly definitions: readonly UserDefinedType[];
 }
 
-export const getTypeChoices = ({ target, model, category }: Selection, { selected: { path } }: Owner): TypeChoices => ({
-  types: getTypeList({ target, model, path }),
-  definitions: path[0] === model.id ? getUserDefinedTypeList({ target, model, path, category }).flat() : [],
-});
+export const getTypeChoices = ({ target, model, category }: Selection, { selected: { path } }: Owner): TypeChoices => {
+  const place = { target, model, path };
+  const offersDefinitions = path[0] === model.id || category === 'referenceRoot';
+
+  return { types: getTypeList(place), definitions: offersDefinitions ? getUserDefinedTypeList(place).flat() : [] };
+};
 
 interface TypeChoice {
   readonly owner: Owner;
@@ -38,16 +39,16 @@ export const chooseType = (choice: TypeChoice): Thunk =>
     dispatch(judgeField(choice.owner.selected));
   };
 
-const changeType = ({ owner, value, choices, additionalId }: TypeChoice): Thunk => {
-  const { category, path } = owner.selected;
-  const definition = choices.definitions.find((each) => each.value === value);
-  if (definition) return replaceByDefinition({ path, refIdPath: definition.refIdPath, refType: definition.refType });
+const changeType = ({ owner, value, choices, additionalId }: TypeChoice): Thunk =>
+  function changeTypeAction(dispatch) {
+    const { category, path } = owner.selected;
+    const { refIdPath, refType } = choices.definitions.find((each) => each.value === value) ?? {};
+    if (refIdPath && refType) return dispatch(replaceByDefinition({ path, refIdPath, refType }));
 
-  // Whoever selects what a reference shows changes the reference: it becomes a field of its own.
-  return category === 'referenceRoot'
-    ? replaceByNewField({ path: path.slice(0, -1), type: value, sourceField: owner.values as unknown as Field })
-    : changeTypeOfField({ path, value, additionalId });
-};
+    // A reference becomes a field of its own. It keeps its id, and so its keys and relationships.
+    if (category === 'referenceRoot') dispatch(replaceByAttributes({ path }));
+    dispatch(changeTypeOfField({ path, value, additionalId }));
+  };
 
 /** Lets a field have one more type. "Or nothing" is what most people want to add. */
 export const addNextType = ({ owner, choices }: Pick<TypeChoice, 'owner' | 'choices'>): Thunk =>

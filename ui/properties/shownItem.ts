@@ -10,6 +10,7 @@ import type { Model } from '../../model/model.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import type { View } from '../../model/view.ts';
 import { getDependencyContext } from '../../modelling/dependencyContext.ts';
+import { getReferenceRootPath } from '../../modelling/owners.ts';
 import {
   findSuperclassOfLine,
   getSubclassRelationships,
@@ -56,14 +57,16 @@ export const describeShownItem = ({
   diagramId,
 }: ShownItemRequest): ShownItem | undefined => {
   // The box of an edge holds only its fields. All else is the relationship's.
-  const selected = chosen.category === 'graphConnection' ? { ...chosen, category: 'relationship' as const } : chosen;
+  const category = chosen.category === 'graphConnection' ? 'relationship' : chosen.category;
+  // A reference is selected by way of its definition, but its parent and its siblings are its own.
+  const path = category === 'referenceRoot' ? getReferenceRootPath(model, chosen.path) : chosen.path;
+  const selected = { ...chosen, category, path };
   const stored = getItem(model, selected);
   if (!stored)
     return selected.category === 'relationship'
       ? describeSubclassLine({ target, model, selected, look, diagramId })
       : undefined;
 
-  const { category, path } = selected;
   const shown = path.length === 1 ? getShownItem(model, stored) : stored;
   const refPath = getReferencePath(model, stored);
   const item = refPath === undefined ? shown : { ...shown, refPath };

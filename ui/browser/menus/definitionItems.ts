@@ -7,7 +7,10 @@ import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import type { Placing } from '../../../modelling/edits/fieldTree.ts';
-import { canHoldDefinition } from '../../../modelling/references/definitionFit.ts';
+import { beginsWith } from '../../../modelling/itemPaths.ts';
+import { getItemByPath } from '../../../modelling/navigation.ts';
+import { getReferenceRootPath } from '../../../modelling/owners.ts';
+import { canHoldDefinition, standsFor } from '../../../modelling/references/definitionFit.ts';
 import { pickDefinitions } from '../../editing/fields/pickDefinitions.ts';
 import { referToFile } from '../../external/referToFiles.ts';
 import { getNonStructureDefinitionsWithPath } from '../../../modelling/references/definitions.ts';
@@ -41,6 +44,7 @@ export const getDefinitionsMenu = (state: WindowState, menu: DefinitionsInMenu):
   const target = getTarget(state);
   const { displayName } = options.namingConvention;
   const entity = indexById(model.collections).get(path[0] ?? '');
+  const ownId = getReferenceRootPath(model, path).at(-1);
   const sources = [
     { text: 'CONTEXT_MENU___ADD_INTERNAL_REFERENCE', refType: 'internal', owner: entity, block: entity?.definitions },
     { text: 'CONTEXT_MENU___ADD_MODEL_REFERENCE', refType: 'model', owner: model, block: model.definitions },
@@ -58,7 +62,11 @@ export const getDefinitionsMenu = (state: WindowState, menu: DefinitionsInMenu):
     const basePath = [owner.id, id] as const;
     const items = getReferenceItemChildren({ target, model, displayName, holder, basePath, refType, definitions });
     // A definition can't be made of itself.
-    const offered = items.filter(({ refIdPath }) => !refIdPath.every((id, index) => id === path[index]));
+    const offered = items.filter(
+      ({ refIdPath }) =>
+        !beginsWith(path, refIdPath) &&
+        !(use === 'replace' && standsFor(model, getItemByPath(model, refIdPath) ?? { id: '' }, ownId)),
+    );
     const open = {
       id: `${use}References`,
       text: getText(target, 'CONTEXT_MENU___REPLACE_DEFINITION'),

@@ -5,8 +5,9 @@ import type { ChoiceKind, TreeItem } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import { getAvailabilityOfOption } from '../../../modelling/fieldTypes/freeChoices.ts';
-import { isArray, isChoice, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { isArray, isChoice } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getTypeList } from '../../../modelling/fieldTypes/typeMenu.ts';
+import { getHeldType } from '../../../modelling/typeMapping/findType.ts';
 import { openDialog } from '../../frame/dialogs/dialogs.ts';
 import * as fields from '../../editing/fields/addFields.ts';
 import * as references from '../../editing/fields/addReferences.ts';
@@ -95,7 +96,7 @@ const getOtherKinds = (place: NewPlace): readonly ShownItem[] => {
   const add = operations[placing];
   const offer = (id: string, text: string, run: Thunk<unknown>): ShownItem => ({ id, text, isEnabled: true, run });
   // The entries of a list have no names, and are there without a condition.
-  const isNamed = !isArray(target, typeOf(parent));
+  const isNamed = !isArray(target, getHeldType(target, parent));
   const dbRef = target.fieldConfiguration.structure['document']?.find(({ fieldKeyword }) => fieldKeyword === 'dbRef');
 
   return [

@@ -1,7 +1,7 @@
 import type { Field, TreeItem } from '../../../model/field.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { isArray, isChoice, isDocument, isStructureType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
-import { canContainType, isTypeEnabled, type FieldPlace } from '../../../modelling/fieldTypes/nesting.ts';
+import { canContainType, isTypeEnabled, parentOf, type FieldPlace } from '../../../modelling/fieldTypes/nesting.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { findReceivingDefinition } from '../../editing/fields/convertToDefinition.ts';
 
@@ -25,15 +25,9 @@ export const checkIfItemCanContainType = ({ item = { id: '' }, type, parentType,
       .some((member) => checkIfItemCanContainType({ ...place, item: member, type, parentType }));
   }
 
-  const { subtype, physicalType } = item;
   return (
     isTypeEnabled({ ...place, type, field: item }) &&
-    canContainType(target, {
-      parentType: typeOf(item) || parentType,
-      nestedType: type,
-      ...(typeof subtype === 'string' && { subtype }),
-      ...(typeof physicalType === 'string' && { targetTypeOnJson: physicalType }),
-    })
+    canContainType(target, { ...parentOf(item), parentType: typeOf(item) || parentType, nestedType: type })
   );
 };
 

@@ -1,6 +1,6 @@
 import type { IdPath } from '../../../model/ids.ts';
-import { isComplexType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
-import { canHaveType } from '../../../modelling/fieldTypes/nesting.ts';
+import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { canHaveType, holdsFields } from '../../../modelling/fieldTypes/nesting.ts';
 import { beginsWith, isSamePath } from '../../../modelling/itemPaths.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
@@ -31,7 +31,7 @@ export const findDroppedFields = (
   const parentPath = getReferenceRootPath(model, isInside ? targetPath : targetPath.slice(0, -1));
   const parent = getItemByPath(model, parentPath);
   const { properties: siblings = [] } = parent ?? {};
-  if (parentPath.length > 1 && siblings.length === 0 && !isComplexType(target, typeOf(parent))) return undefined;
+  if (parentPath.length > 1 && siblings.length === 0 && !holdsFields(target, parent)) return undefined;
 
   const place = siblings.findIndex(({ id }) => id === targetPath.at(-1));
   const canStand = paths.every((each) => {

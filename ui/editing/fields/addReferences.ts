@@ -2,6 +2,7 @@ import type { ReferenceType } from '../../../model/field.ts';
 import { getNewGuid, type Id, type IdPath } from '../../../model/ids.ts';
 import { omit, pick } from '../../../model/objects.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { dropPartSortKeys } from '../../../modelling/items/duplicate.ts';
 import { getNewReference } from '../../../modelling/items/fieldsInPlace.ts';
 import { relationshipLinkKeys } from '../../../modelling/items/relationshipLinks.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
@@ -104,7 +105,8 @@ export const createReference = (
     refIdPath,
     refType,
     id,
-    data: getReferenceProperties(target, typeOf(definition), definition),
+    // A table has one partition key and one sort key, however many of its fields are alike.
+    data: getReferenceProperties(target, typeOf(definition), dropPartSortKeys(definition)),
   });
 
   const traced = copyDefinitionSource(model, reference, definition);

@@ -7,6 +7,7 @@ import { omit, pick } from '../../../model/objects.ts';
 import { mapPropertiesWithDefinitions } from '../../../model/treeWalks.ts';
 import { fitIntoParent, takeFromDefinition } from '../../../modelling/edits/moveField.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { dropPartSortKeys } from '../../../modelling/items/duplicate.ts';
 import { deleteRelationshipLinks, relationshipLinkKeys } from '../../../modelling/items/relationshipLinks.ts';
 import { resetCompositeKey, resetPrimaryKey } from '../../../modelling/keys/fieldKeys.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
@@ -71,7 +72,7 @@ const moveIntoDefinition = ({ target, model, options }: FieldEditing, path: IdPa
   // Keys and relationships are those of this field, and not of all that will be like it.
   const { item, idMap } = takeFromDefinition(model, field, path);
   const unlinked = mapPropertiesWithDefinitions(resetPrimaryKey(resetCompositeKey(item)), deleteRelationshipLinks);
-  const content = omit(unlinked, ['definitionRefs']);
+  const content = omit(dropPartSortKeys(unlinked), ['definitionRefs']);
   const definition = fitIntoParent({ target, model, options }, { ...content, id }, holderPath);
   const defined = insertFields(forgotten, { parentPath: holderPath }, [definition]);
 

@@ -14,9 +14,11 @@ import {
   getChildValueTypes,
   isArray,
   isComplexType,
+  isDocument,
   isTechnicalType,
   typeOf,
 } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { fitChildren } from '../../../modelling/fieldTypes/fitChildren.ts';
 import { setOrFilterProperty } from '../../../modelling/items/setOrFilterProperty.ts';
 import { isReference } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
@@ -43,7 +45,7 @@ export const changeTypeOfField = ({ path, value: type, additionalId: id }: TypeC
     if (id) return arrangeParts(target, changeFieldTypeAndDefaultValueInMultiple({ target, field, id, type }));
 
     const context = getDependencyContext({ target, model, path: ownPath });
-    const changed = changeFieldType({ target, field, type, context });
+    const changed = fitChildren(target, changeFieldType({ target, field, type, context }));
     return addFirstChildren({ target, model, parentPath: ownPath.slice(0, -1) }, changed);
   });
 
@@ -95,6 +97,8 @@ export const changeSubtype = ({ path, value }: Omit<TypeChange, 'additionalId'>)
     if (isJoinSubquery(field) && !field.arrayItem) return withJoinedFields(target, changed);
 
     const [before, now] = [getHeldType(target, field), getHeldType(target, changed)];
+    if (isDocument(target, before) && isDocument(target, now)) return fitChildren(target, changed);
+
     const allowed = getChildValueTypes(target, typeOf(field), value);
     const fits = (child: Field): boolean =>
       before === now && (allowed.length === 0 || isTechnicalType(child.type) || allowed.includes(typeOf(child)));

@@ -1,23 +1,38 @@
 import type { Field } from '../../../model/field.ts';
-import { getNewGuid, type IdPath } from '../../../model/ids.ts';
+import type { IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import { pick } from '../../../model/objects.ts';
-import { changeFieldType } from '../../../modelling/convert/fieldType.ts';
 import { isStructureType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getDefinitionByReference, isReference } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import type { Thunk } from '../../store/store.ts';
 import { createField, type NewFieldKind } from './createField.ts';
-import { editFields, type FieldEditing } from './editFields.ts';
+import { editFields } from './editFields.ts';
 import { findChild, findPlace, getChildren, insertFields } from '../../../modelling/edits/fieldTree.ts';
 import { withoutField } from '../../../modelling/edits/withoutField.ts';
 import { selectFields } from './selectFields.ts';
 
 /** Puts a fresh field of the same type and name in the place of one that its target doesn't let go. */
 export const resetField = ({ path }: { readonly path: IdPath }): Thunk =>
-  replaceByAnother(path, (editing, field, parentPath) =>
-    createField({ ...editing, parentPath }, describe(field, editing.model)),
-  );
+  function resetFieldAction(dispatch, getState) {
+    const ownPath = getReferenceRootPath(getState().mainModel, path);
+    const place = findPlace(getState().mainModel, ownPath, 'insert');
+    const { parentPath } = place;
+    dispatch(
+      editFields([parentPath], (editing) => {
+        const field = findChild(editing.model, ownPath);
+        if (!field) return editing.model;
+
+        // The old one goes first, so that its name is free.
+        const model = withoutField(editing, ownPath);
+        return insertFields(model, place, [
+          createField({ ...editing, model, parentPath }, describe(field, editing.model)),
+        ]);
+      }),
+    );
+    const added = getChildren(getState().mainModel, parentPath)[place.index ?? 0];
+    if (added) dispatch(selectFields([[...parentPath, added.id]]));
+  };
 
 const describe = (field: Field, model: Model): NewFieldKind => {
   const { choice, quorvelanMeta } = field;
@@ -30,41 +45,3 @@ const describe = (field: Field, model: Model): NewFieldKind => {
   const shown = isReference(field) ? getDefinitionByReference(field, model) : field;
   return { kind: 'field', ...(shown && { type: typeOf(shown) }), isEmpty: isStructureType(shown ?? field), data };
 };
-
-/** Puts a copy of another field, as one of the given type, in the place of a field. */
-export const replaceByNewField = ({
-  path,
-  type,
-  sourceField,
-}: {
-  readonly path: IdPath;
-  readonly type: string;
-  readonly sourceField: Field;
-}): Thunk =>
-  replaceByAnother(path, ({ target, model }) => {
-    const definition = isReference(sourceField) ? getDefinitionByReference(sourceField, model) : undefined;
-    const field = { ...sourceField, id: getNewGuid(), type: definition ? typeOf(definition) : sourceField.type };
-    return changeFieldType({ target, field, type });
-  });
-
-const replaceByAnother = (
-  path: IdPath,
-  create: (editing: FieldEditing, field: Field, parentPath: IdPath) => Field,
-): Thunk =>
-  function replaceFieldByAnotherAction(dispatch, getState) {
-    const ownPath = getReferenceRootPath(getState().mainModel, path);
-    const place = findPlace(getState().mainModel, ownPath, 'insert');
-    const { parentPath } = place;
-    dispatch(
-      editFields([parentPath], (editing) => {
-        const field = findChild(editing.model, ownPath);
-        if (!field) return editing.model;
-
-        // The old one goes first, so that its name is free.
-        const model = withoutField(editing, ownPath);
-        return insertFields(model, place, [create({ ...editing, model }, field, parentPath)]);
-      }),
-    );
-    const added = getChildren(getState().mainModel, parentPath)[place.index ?? 0];
-    if (added) dispatch(selectFields([[...parentPath, added.id]]));
-  };

@@ -4,7 +4,7 @@ import { indexById } from '../../../model/indexById.ts';
 import { fieldCategories, objectCategories, type ItemCategory } from '../../../model/itemKinds.ts';
 import type { Model } from '../../../model/model.ts';
 import { getParent } from '../../../modelling/edits/fieldTree.ts';
-import { isComplexType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { holdsFields } from '../../../modelling/fieldTypes/nesting.ts';
 import { getItemCategory } from '../../../modelling/itemCategory.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
@@ -85,7 +85,7 @@ const pasteCopiedFields = (items: readonly SelectedItem[], source: Model): Thunk
     const isOriginal = fields.some(({ value }) => value.id === selected.id);
     // What a view shows of an entity takes no fields of the view's.
     const holder = selected.refType === 'collectionReference' ? undefined : getParent(model, ownPath);
-    const holds = !isField || isComplexType(getTarget(getState()), typeOf(holder));
+    const holds = !isField || holdsFields(getTarget(getState()), holder);
     const siblings = getItemByPath(model, ownPath.slice(0, -1))?.properties ?? [];
     const place: { readonly path: IdPath; readonly position?: number } =
       holds && !isOriginal

@@ -8,7 +8,9 @@ import type { TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { ItemCategory } from '../../../model/itemKinds.ts';
+import { getParent } from '../../../modelling/edits/fieldTree.ts';
 import { getChildValueTypes, isStructureType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { holdsFields } from '../../../modelling/fieldTypes/nesting.ts';
 import { getItemByPath, isReference } from '../../../modelling/navigation.ts';
 import { isSource } from '../../../modelling/references/definitionSources.ts';
 import { isCrossTargetReference, isVodaravoReference } from '../../../modelling/references/referenceKinds.ts';
@@ -53,7 +55,7 @@ const isOfTwoKinds = (paths: SelectedContext['selectedPaths']): boolean =>
 
 /** Whether a field can be added inside the selected thing. */
 export const isEnableAddAttribute = (context: SelectedContext): boolean => {
-  const { target, category, item, selectedPaths } = context;
+  const { target, model, category, path, item, selectedPaths } = context;
   if (!item || item.quorvelanMeta?.disableAdd || selectedPaths.length > 1 || isLookupRefArray(item)) return false;
   switch (category) {
     case 'definitions': {
@@ -63,11 +65,13 @@ export const isEnableAddAttribute = (context: SelectedContext): boolean => {
     }
     case 'field':
     case 'patternField':
-      return holdingTypes.has(item.type ?? '');
+    case 'referenceRoot': {
+      const holder = isReference(item) ? getParent(model, path) : item;
+      return holdingTypes.has(holder?.type ?? '') || holdsFields(target, holder);
+    }
     case 'collection':
     case 'nestedCollection':
       return canEntityTakeFields(context);
-    case 'referenceRoot':
     case 'view':
     case 'graphConnection':
       return true;
@@ -76,7 +80,7 @@ export const isEnableAddAttribute = (context: SelectedContext): boolean => {
   }
 };
 
-/** Fields that hold others, JSON's own types among them. */
+/** What holds fields in every target. */
 const holdingTypes: ReadonlySet<string> = new Set([
   'joinSubquery',
   'document',
@@ -85,8 +89,6 @@ const holdingTypes: ReadonlySet<string> = new Set([
   'definitions',
   'object',
   'conditionalItem',
-  'jsonObject',
-  'jsonArray',
 ]);
 
 const canEntityTakeFields = (context: SelectedContext): boolean => {

@@ -2,6 +2,7 @@ import { useState, type KeyboardEvent } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { getDefinitionByReference, isReference } from '../../../modelling/navigation.ts';
 import { useWindowDispatch } from '../../frame/hooks.tsx';
 import { addNextType, chooseType, getTypeChoices, type TypeChoices } from '../chooseType.ts';
 import { getPlaceKey } from '../owner.ts';
@@ -16,7 +17,8 @@ export const TypeSelect = ({ owner, descriptor, inputId, isDisabled, tooltip }: 
   const { selection } = usePane();
   const dispatch = useWindowDispatch();
   const field = owner.values as unknown as Field;
-  const type = typeOf(field);
+  const definition = isReference(field) ? getDefinitionByReference(field, selection.model) : undefined;
+  const type = definition?.id ?? typeOf(field);
   // One of several types is changed in its row, the only one in the field.
   const additionalId = owner.path.find(({ key }) => key === 'multipleTypes')?.id;
   const choices = getTypeChoices(selection, owner);
@@ -42,7 +44,7 @@ export const TypeSelect = ({ owner, descriptor, inputId, isDisabled, tooltip }: 
           onKeyDown={beginTyping}
           onChange={({ target: { value } }) => choose(value)}
         >
-          <TypeOptions type={type} choices={choices} />
+          <TypeOptions type={type} name={definition?.name || definition?.code || type} choices={choices} />
         </select>
       ) : (
         <TypeNameInput
@@ -55,23 +57,31 @@ export const TypeSelect = ({ owner, descriptor, inputId, isDisabled, tooltip }: 
           }}
         />
       )}
-      {!additionalId && <AddType owner={owner} isDisabled={isDisabled} />}
+      {!additionalId && !definition && <AddType owner={owner} isDisabled={isDisabled} />}
     </span>
   );
 };
 
 const TypeOptions = ({
   type,
+  name: presentName,
   choices: { types, definitions },
 }: {
+  /** The present one, or the id of the definition that stands for it. */
   readonly type: string;
+  readonly name: string;
   readonly choices: TypeChoices;
 }) => (
   <>
-    {!types.some(({ value }) => value === type) && <option value={type}>{type}</option>}
+    {![...types, ...definitions].some(({ value }) => value === type) && <option value={type}>{presentName}</option>}
     {[...Map.groupBy(types, ({ group }) => group)].map(([group, members]) => {
       const options = members.map(({ name, value, isDisabled, disabledTooltip }) => (
-        <option key={value} value={value} disabled={isDisabled && value !== type} title={disabledTooltip}>
+        <option
+          key={value}
+          value={value}
+          disabled={isDisabled && value !== type}
+          title={isDisabled ? disabledTooltip : undefined}
+        >
           {name}
         </option>
       ));

@@ -1,0 +1,44 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Field } from '../../model/field.ts';
+import { mapList } from '../../model/lists.ts';
+import { withChanges } from '../../model/objects.ts';
+import { changeFieldType } from '../convert/fieldType.ts';
+import { getHeldType } from '../typeMapping/findType.ts';
+import { getChildType, getDefaultType, getParentType, isTechnicalType, typeOf } from './fieldTypes.ts';
+import { getJsonTypeName } from './jsonTypes.ts';
+import { canContainType, getTypesParentAttributeCanContain, holdsFields, parentOf } from './nesting.ts';
+
+/** After a field has got another type: its children get types that it can hold, each the nearest to its own. */
+export const fitChildren = (target: TargetConfigs, parent: Field): Field =>
+  withChanges(parent, {
+    properties: parent.properties && mapList(parent.properties, (child) => fitChild(target, parent, child)),
+  });
+
+const fitChild = (target: TargetConfigs, parent: Field, child: Field): Field => {
+  const fits = (nestedType: string): boolean => canContainType(target, { ...parentOf(parent), nestedType });
+  if (isTechnicalType(child.type) || fits(typeOf(child))) return child;
+
+  const family = getFamily(target, getHeldType(target, child));
+  const allowed = getTypesParentAttributeCanContain(target, parentOf(parent));
+  const nearest = [
+    getChildType(target, family) ?? family,
+    ...allowed,
+    ...Object.keys(target.fieldConfiguration.options),
+  ].find(
+    (each) =>
+      Object.hasOwn(target.fieldConfiguration.options, each) && fits(each) && getFamily(target, each) === family,
+  );
+  const changed = changeFieldType({ target, field: child, type: nearest ?? allowed[0] ?? getDefaultType(target) });
+
+  return nearest && child.properties && holdsFields(target, changed)
+    ? fitChildren(target, { ...changed, properties: child.properties })
+    : changed;
+};
+
+/** The types inside of a JSON text belong to the same families as the target's own. */
+const getFamily = (target: TargetConfigs, type: string): string => {
+  const family = getParentType(target, type);
+  const name = family === type ? getJsonTypeName(target, type) : family;
+
+  return name === 'object' ? 'document' : name === 'number' ? 'numeric' : name;
+};
