@@ -1,9 +1,16 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import { isRecord, omit, textOf } from '../../model/objects.ts';
+import { rewordForDraft } from '../../modelling/adapters/jsonSchemaDraft.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { isReadFailure } from '../reading/readFailure.ts';
 import { getNameWithoutExtension, type SourceFile } from '../reading/sourceFile.ts';
-import { followPointer, getPointerSteps, type JsonSchema, mapJsonSchema } from '../jsonSchema/jsonSchema.ts';
+import {
+  followPointer,
+  getDraftOfSchema,
+  getPointerSteps,
+  type JsonSchema,
+  mapJsonSchema,
+} from '../jsonSchema/jsonSchema.ts';
 import { getNotation, loadContent } from './loadContent.ts';
 
 export interface Bundle {
@@ -13,8 +20,8 @@ export interface Bundle {
 }
 
 /**
- * A schema that holds among its definitions what it refers to in the files beside it. A reference to the web, or to a
- * file that can't be read, stays as it is: whoever reads the schema reports it.
+ * A schema that holds among its definitions what it refers to in the files beside it and in the meta-schemas. Another
+ * reference to the web, or one to a file that can't be read, stays as it is: whoever reads the schema reports it.
  */
 export const bundleSchema = async (target: TargetConfigs, root: SourceFile, schema: JsonSchema): Promise<Bundle> => {
   const own = isRecord(schema['definitions']) ? schema['definitions'] : {};
@@ -55,8 +62,13 @@ export const bundleSchema = async (target: TargetConfigs, root: SourceFile, sche
   const bundled = await rewrite(schema, root);
   const added: [string, JsonSchema][] = [];
   // The loop also reaches the copies that it asks for.
-  for (const copy of copies.values()) added.push([copy.name, await rewrite(copy.schema, copy.file)]);
-  const origins = new Map([...copies].map(([key, { name }]) => [name, key]));
+  for (const copy of copies.values()) {
+    added.push([copy.name, withLimitsAsIn(schema, await rewrite(copy.schema, copy.file))]);
+  }
+  // A meta-schema never changes, so there is nothing to follow.
+  const origins = new Map(
+    [...copies].flatMap(([key, { name }]) => (isOfMetaSchema(key) ? [] : [[name, key] as const])),
+  );
   if (added.length === 0) return { schema: bundled, origins };
 
   const definitions = { ...(isRecord(bundled['definitions']) && bundled['definitions']), ...Object.fromEntries(added) };
@@ -67,8 +79,11 @@ export const bundleSchema = async (target: TargetConfigs, root: SourceFile, sche
 const openNamed = async (from: SourceFile, address: string, content: unknown): Promise<SourceFile> => {
   const base = isRecord(content) ? textOf(content['$id'] ?? content['id'])?.replace(/#.*/, '') : undefined;
   const [own, named] = [URL.parse(base ?? ''), URL.parse(address, base)];
+  if (own && own.href === named?.href) return from;
+
+  const metaSchema = named && isOfMetaSchema(named.href) && (await import('./metaSchemas.ts')).findMetaSchema(named);
+  if (metaSchema) return metaSchema;
   if (!own || !named || own.host !== named.host || own.protocol !== named.protocol) return from.open(address);
-  if (own.href === named.href) return from;
 
   const [folders, steps] = [own.pathname.split('/').slice(0, -1), named.pathname.split('/')];
   const parted = folders.findIndex((folder, index) => folder !== steps[index]);
@@ -77,6 +92,16 @@ const openNamed = async (from: SourceFile, address: string, content: unknown): P
   // An address need not have the extension of its file.
   return from.open(path).catch(() => from.open(path + from.name.replace(/^[^.]*/, '')));
 };
+
+/** Another file may be of another draft. Exclusive limits are the one thing that drafts say in ways that contradict. */
+const withLimitsAsIn = (root: JsonSchema, copy: JsonSchema): JsonSchema =>
+  mapJsonSchema(copy, (node) =>
+    'exclusiveMinimum' in node || 'exclusiveMaximum' in node
+      ? rewordForDraft(node, getDraftOfSchema(root) ?? 'draft-04')
+      : node,
+  );
+
+const isOfMetaSchema = (address: string): boolean => /^https?:\/\/json-schema\.org\//.test(address);
 
 const ofDocument = ['$schema', '$id', 'id', 'definitions', '$defs'];
 

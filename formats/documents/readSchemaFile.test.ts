@@ -1,8 +1,13 @@
 import { expect, test } from 'vitest';
 import { jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
+import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
 import { readText } from '../../testing/readText.ts';
+import { findViolations } from '../../workers/sampleWorker/findViolations.ts';
+import { draftWords } from '../jsonSchema/keywords.ts';
+import { convertCollectionToJsonSchema } from '../jsonSchema/writeSchema.ts';
+import { getSchema } from '../mongoDb/writeValidator.ts';
 import type { Reader } from '../reading/reader.ts';
 import { isJsonSchema } from './isJsonSchema.ts';
 import { readJson } from './readFile.ts';
@@ -36,6 +41,25 @@ test('what a schema refers to in other files comes with it, also in a circle', a
     '#node object { next #node }',
   ]);
   expect(warnings).toMatchObject([{ message: expect.stringContaining('gone.json') }]);
+});
+
+test.each(Object.values(draftWords))('what a schema takes from $uri is known without a network', async ({ uri }) => {
+  const { parts, warnings, origins } = await read({ properties: { rule: { $ref: uri } } });
+  const request = { target: jsonTarget, model: getEmptyModel(jsonTarget), collection: parts.collections![0]! };
+  const schema = convertCollectionToJsonSchema({ ...request, schemaType: 'full' });
+  const isValid = (rule: object) => findViolations({ schema, data: { rule } }).length === 0;
+
+  expect([warnings, origins]).toEqual([[], undefined]);
+  expect([{ not: { minLength: 1 } }, { not: { minLength: -1 } }].map(isValid)).toEqual([true, false]);
+});
+
+test('a name that a validator only requires may hold anything', async () => {
+  const $jsonSchema = { required: ['when'], oneOf: [{ required: ['a'] }, { required: ['b'] }] };
+  const { parts } = await read({ $jsonSchema }, { target: mongoDbTarget });
+  const schema = getSchema(mongoDbTarget, getEmptyModel(mongoDbTarget), parts.collections![0]!);
+
+  expect(schema).toMatchObject($jsonSchema);
+  expect(JSON.stringify(schema)).not.toContain('"properties"');
 });
 
 test('a list becomes the one field of its entity, in a JSON text where the target has no arrays', async () => {

@@ -6,7 +6,7 @@ import type { Field } from '../../model/field.ts';
 import { getNewGuid, type IdPath } from '../../model/ids.ts';
 import { omit, pick } from '../../model/objects.ts';
 import { getMultipleShredProperties } from '../../modelling/convert/multipleTypes.ts';
-import { getDefaultType } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getDefaultType, isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getPropertiesOfMultipleTypes } from '../../modelling/fieldTypes/multipleTypes.ts';
 import { getEntityModelConfig } from '../../modelling/items/defaults.ts';
 import { getArrayItem, getChoice, getField, getReference, getSubschema } from '../../modelling/items/newFields.ts';
@@ -64,7 +64,8 @@ const buildField = (above: Building, draft: FieldDraft): Field => {
   const { kind } = draft;
   if (kind === 'choice') return buildChoice(building, draft);
   if (kind === 'reference') return buildReference(building, draft);
-  if (kind === 'multiple') return buildMultiple(building, draft);
+  const lacksAny = kind === 'any' && draft.children && !isExistingType(building.target, 'any');
+  if (kind === 'multiple' || lacksAny) return buildMultiple(building, draft);
 
   return buildValue(building, draft, kind);
 };
@@ -108,7 +109,16 @@ const buildChoice = (building: Building, { id, choice = 'oneOf', children = [] }
   const type = isInJson ? findJsonTypeOfKind(target, 'document')?.type : undefined;
   const buildSubschema = (draft: FieldDraft): Field =>
     draft.kind === 'document'
-      ? { ...getSubschema({ target, type, id: draft.id }), properties: buildFields(building, draft.children ?? []) }
+      ? {
+          // The fields beside the choice are other names to it.
+          ...getSubschema({
+            target,
+            type,
+            id: draft.id,
+            data: { additionalProperties: true, ...pick(draft.values ?? {}, ['displayName']) },
+          }),
+          properties: buildFields(building, draft.children ?? []),
+        }
       : { ...omit(buildField(building, draft), ['arrayItem']), subschema: true };
 
   return { ...getChoice(target, choice, id), properties: children.map(buildSubschema) };

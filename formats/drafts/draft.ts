@@ -38,7 +38,10 @@ export interface FieldDraft {
   readonly notation?: string;
   /** Keywords as draft 4 of JSON Schema has them, `required` on the field. Those that the type lacks are dropped. */
   readonly values?: Values;
-  /** The fields of a document, the items of an array, the types of a "multiple", the subschemas of a choice. */
+  /**
+   * The fields of a document, the items of an array, the types of a "multiple", the subschemas of a choice. Of "any",
+   * the types that stand in where the target has no such type.
+   */
   readonly children?: readonly FieldDraft[];
   readonly choice?: ChoiceKind;
   /** The model definition that a reference points to. */

@@ -48,8 +48,16 @@ export const applySchemaEdit = ({ target, model: given, collectionId, before, ed
   const model = change(given, (entity) =>
     entity.definitions ? entity : { ...entity, definitions: getEmptyDefinitions() },
   );
-  const base = convertJsonSchemaToCollection({ target, model, collectionId, schema: before });
-  const read = convertJsonSchemaToCollection({ target, model, collectionId, schema: copyIds(before, edited), warn });
+  // What a person types is no longer what was written here: a new field, or a new type, needs its defaults.
+  const readTyped = (schema: JsonSchema, hears?: typeof warn): Entity =>
+    convertJsonSchemaToCollection({
+      target,
+      model,
+      collectionId,
+      schema: omit(schema, ['quorvelanMeta']),
+      warn: hears,
+    });
+  const [base, read] = [readTyped(before), readTyped(copyIds(before, edited), warn)];
   // Keys name their fields: one that wasn't touched mustn't lose a field that was renamed.
   const untouched = Object.keys(before).filter((key) => !childKeys.includes(key) && isAlike(before[key], edited[key]));
   const wanted = { ...read, ...pick(base, untouched) };

@@ -14,13 +14,15 @@ export interface Children {
   readonly positions: readonly (Field | undefined)[];
 }
 
-/** A field that is the `key` of its document stands outside of it, and so has no role. */
+/** A field that is the `key` of its document stands outside of it. */
+export const isInDocument = (field: Field): boolean => field['key'] !== true;
+
 export const groupChildren = (target: TargetConfigs, item: TreeItem): Children => {
   const [named, items, choices, conditionals]: [Field[], Field[], Field[], Field[]] = [[], [], [], []];
   const positions: (Field | undefined)[] = [];
   const isList = getStandardType(target, item).type === 'array';
   const add = (child: Field): void => {
-    if (child['key'] === true) return;
+    if (!isInDocument(child)) return;
     if (isMultipleStructureField(child)) child.properties?.forEach(add);
     else if (child.type === 'conditional') conditionals.push(child);
     else if (isChoice(child)) {

@@ -1,7 +1,7 @@
 import { isEqual } from '../../common/records.ts';
 import { deepPickBy, isRecord, omit, ownValue } from '../../model/objects.ts';
-import { type JsonSchema, listSchemas, mapJsonSchema } from './jsonSchema.ts';
-import { choiceKeywords, schemaListKeywords, schemaMapKeywords } from './keywords.ts';
+import { type JsonSchema, listNamedSchemas, listSchemas, mapJsonSchema } from './jsonSchema.ts';
+import { choiceKeywords, jsonTypes, schemaListKeywords, schemaMapKeywords } from './keywords.ts';
 
 /**
  * An edited schema in which each subschema names the item that it stood for before. A text needn't have ids, and one
@@ -32,7 +32,8 @@ const collectIds = (schema: JsonSchema): ReadonlySet<unknown> => {
 };
 
 /** @param claimed the ids that the edited schema has by itself */
-const follow = (before: JsonSchema, edited: JsonSchema, claimed: ReadonlySet<unknown>): JsonSchema => {
+const follow = (before: JsonSchema, typed: JsonSchema, claimed: ReadonlySet<unknown>): JsonSchema => {
+  const edited = withOnlyRequired(before, typed);
   const result: Record<string, unknown> = { ...edited };
   const followOne = (old: unknown, node: unknown) =>
     isRecord(old) && isRecord(node) ? follow(old, node, claimed) : node;
@@ -56,6 +57,22 @@ const follow = (before: JsonSchema, edited: JsonSchema, claimed: ReadonlySet<unk
     result[keyword] = value.map((node, place) => followOne(matches[place], node));
   }
   return result;
+};
+
+/** Without ids, a required field that may hold anything is only in the list of required names. It isn't gone. */
+const withOnlyRequired = (before: JsonSchema, edited: JsonSchema): JsonSchema => {
+  const { required, properties = {} } = edited;
+  if (!Array.isArray(required) || !isRecord(properties)) return edited;
+
+  const [names, entries] = [new Set(required), Object.entries(properties)];
+  const count = entries.length;
+  for (const [place, [name, old]] of listNamedSchemas(before['properties']).entries()) {
+    const { type, $ref } = old;
+    const isOpen =
+      $ref === undefined && (type === undefined || (Array.isArray(type) && type.length >= jsonTypes.length));
+    if (isOpen && names.has(name) && !Object.hasOwn(properties, name)) entries.splice(place, 0, [name, old]);
+  }
+  return entries.length > count ? { ...edited, properties: Object.fromEntries(entries) } : edited;
 };
 
 /** A new name that stands behind the same neighbour as one that is gone is that one, renamed. */

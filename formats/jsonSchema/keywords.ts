@@ -50,6 +50,8 @@ export const draftWords: Readonly<Record<JsonSchemaDraft, DraftWords>> = {
   '2020-12': { ...late, positions: 'prefixItems', uri: 'https://json-schema.org/draft/2020-12/schema' },
 };
 
+export const jsonTypes = ['string', 'number', 'boolean', 'object', 'array', 'null'] as const;
+
 export const choiceKeywords = ['oneOf', 'anyOf', 'allOf', 'not'] as const;
 export const conditionalKeywords = ['if', 'then', 'else'] as const;
 

@@ -11,12 +11,14 @@ import { getPropertiesOfMultipleTypes } from '../../modelling/fieldTypes/multipl
 import { getEntityModelConfig } from '../../modelling/items/defaults.ts';
 import { getChoice, getConditionalItem, getFieldByType } from '../../modelling/items/newFields.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
+import { listAllTypes } from './anyValue.ts';
 import { listOwnNamed } from './branchNames.ts';
 import { type JsonSchema, listNamedSchemas, listSchemas } from './jsonSchema.ts';
-import { choiceKeywords, conditionalKeywords, schemaListKeywords } from './keywords.ts';
-import { type Reading, takeId } from './reading.ts';
+import { choiceKeywords, conditionalKeywords, jsonTypes, schemaListKeywords } from './keywords.ts';
+import { getNeededDefaults, type Reading, takeId } from './reading.ts';
 import { readKeywords, type Values } from './readKeywords.ts';
 import { findTargetType, getKindOfValue, getTypeNames } from './readType.ts';
+import { withNoneOfOthers } from './noneOfOthers.ts';
 import { getStandardType } from './standardTypes.ts';
 import { getSchemaName } from './writing.ts';
 
@@ -110,7 +112,7 @@ const readOwn = (schema: JsonSchema, types: readonly string[], place: Place): Fi
   const found = types.map((name) =>
     findTargetType({ target, name, format, isInJsonText: place.isInJsonText === true && !reading.keepsNesting }),
   );
-  const distinct = [...new Map(found.toReversed().map((each) => [each.type, each])).values()].toReversed();
+  const distinct = [...Map.groupBy(found, ({ type }) => type).values()].flatMap((same) => same.slice(0, 1));
   const isOneOnly = distinct.length > 1 && checkFeature(target, 'disableMultipleTypes');
   // Of plain values, a text has room for all others.
   const text = types.includes('object') || types.includes('array') ? undefined : found[types.indexOf('string')];
@@ -120,13 +122,15 @@ const readOwn = (schema: JsonSchema, types: readonly string[], place: Place): Fi
   const isComplex = kinds.every((kind) => kind === 'object' || kind === 'array');
   const isOpen = kinds.some((kind) => kind === 'object' || kind === undefined);
   const values = {
-    ...(isOpen && { additionalProperties: true }),
+    ...(isOpen && !reading.isComplete && { additionalProperties: true }),
     ...readKeywords(schema, { ...reading, isComplex }),
     ...readMoreItems(schema, reading),
   };
   const create = ({ type, mode, values: ofType }: (typeof found)[number], given: Values): Field => {
     const created = getFieldByType({ target, type, data: { ...ofType, ...(mode && { mode }), ...given } });
-    return { id: '', ...omit(created, ['name', 'code']), ...given };
+    // The keywords of several types are written as one list, so each type needs its own defaults.
+    const defaults = chosen.length === 1 ? getNeededDefaults(created, reading) : created;
+    return { id: '', isActivated: true, ...omit(defaults, ['name', 'code']), ...(mode && { mode }), ...given };
   };
 
   const [first] = chosen;
@@ -139,10 +143,10 @@ const readOwn = (schema: JsonSchema, types: readonly string[], place: Place): Fi
 };
 
 /** With a list of first items, the newest draft says by `items` whether others may follow. */
-export const readMoreItems = ({ prefixItems, items }: JsonSchema, { modelDraft }: Reading): Values => {
+export const readMoreItems = ({ prefixItems, items }: JsonSchema, { draft, modelDraft }: Reading): Values => {
   if (Array.isArray(prefixItems)) return { additionalItems: Boolean(items) };
 
-  return isRecord(items) && modelDraft === '2020-12' ? { additionalItems: true } : {};
+  return isRecord(items) && [draft, modelDraft].includes('2020-12') ? { additionalItems: true } : {};
 };
 
 /** A field of several types. Each keyword goes to the types that have it, and each value to the type that it is of. */
@@ -199,7 +203,8 @@ const readProperties = (schema: JsonSchema, place: Place): readonly Field[] => {
   return [...withDependencies(fields, schema), ...patterns];
 };
 
-const findUndeclared = (schema: JsonSchema, names: ReadonlySet<string>): readonly string[] => {
+/** Those of the names that neither the schema nor one of its branches describes. */
+export const findUndeclared = (schema: JsonSchema, names: Iterable<string>): readonly string[] => {
   const branches = [...choiceKeywords, ...conditionalKeywords].flatMap((keyword) => listSchemas(schema[keyword]));
   const declares = (name: string) => (each: JsonSchema) =>
     isRecord(each['properties']) && Object.hasOwn(each['properties'], name);
@@ -218,9 +223,8 @@ const describeUndeclared = (name: string, schema: JsonSchema, { reading, owners 
     ...listSchemas(isRecord(properties) ? ownValue(properties, name) : undefined),
     ...listNamedSchemas(patternProperties).flatMap(([pattern, each]) => (boundedMatch(pattern, name) ? [each] : [])),
   ]);
-  return {
-    type: namesake ? getTypeNames(reading, namesake) : ['string', 'number', 'boolean', 'object', 'array', 'null'],
-  };
+  // A sample, and a target with one type a field, take the first.
+  return { type: namesake ? getTypeNames(reading, namesake) : [...jsonTypes, ...listAllTypes(reading.target)] };
 };
 
 const withDependencies = (fields: readonly Field[], schema: JsonSchema): readonly Field[] => {
@@ -255,7 +259,7 @@ const readChoice = (schema: JsonSchema, keyword: ChoiceKind, place: Place) => {
   const id = takeId(schema[`${keyword}GUID`], reading);
   const inside = { ...place, path: [...place.path, id], owners: [schema, ...(place.owners ?? [])] };
   const hasPlaceholders = listSchemas(schema['prefixItems'] ?? schema['items']).some(isBlank);
-  const properties = listSchemas(schema[keyword]).map((alternative) =>
+  const properties = withNoneOfOthers(listSchemas(schema[keyword])).map((alternative) =>
     readNode(hasPlaceholders ? withoutPlaceholders(alternative) : alternative, inside, {
       subschema: true,
       ...readCaption(alternative),

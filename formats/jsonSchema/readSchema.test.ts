@@ -16,6 +16,7 @@ import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { getField } from '../../modelling/items/newFields.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { modelOfSchema, orderSchema } from '../../testing/exampleSchemas.ts';
+import { applySchemaEdit } from './applySchemaEdit.ts';
 import type { JsonSchema } from './jsonSchema.ts';
 import { convertJsonSchemaToCollection } from './readSchema.ts';
 import { convertCollectionToJsonSchema } from './writeSchema.ts';
@@ -86,6 +87,39 @@ test('a required name that nobody declares becomes a field of any type', () => {
   const { properties } = readField({ type: 'object', required: ['x', 'y'], allOf: [{ properties: { y: {} } }] });
 
   expect(properties).toMatchObject([{ name: 'x', type: 'any', required: true }, { choice: 'allOf' }]);
+});
+
+test.each([jsonTarget, mongoDbTarget, dynamoDbTarget, couchbaseTarget, vodaravoTarget])(
+  'a name that is only required stays so in $target.link, also through an edit elsewhere',
+  (target) => {
+    const request = modelOfSchema({ required: ['when'], properties: { a: { type: 'boolean' } } }, { target });
+    const shown = convertCollectionToJsonSchema({ ...request, schemaType: 'full', removeIds: true });
+    const before = convertCollectionToJsonSchema({ ...request, schemaType: 'full' });
+    const edited = { ...shown, description: 'New' };
+    const { collections } = applySchemaEdit({ ...request, collectionId: request.collection.id, before, edited });
+
+    expect([Object.keys(shown['properties'] as object), shown['required']]).toEqual([['a'], ['when']]);
+    expect(collections![0]!.properties).toMatchObject(request.collection.properties!);
+  },
+);
+
+test("the target's own schema brings back no default that its entity lacked", () => {
+  const collection = { id: 'e', type: 'object', properties: [{ id: 'a', name: 'a', type: 'varchar' }] };
+  const request = { target: exampleTarget, model: getEmptyModel(exampleTarget) };
+  const schema = convertCollectionToJsonSchema({ ...request, collection });
+  const back = convertJsonSchemaToCollection({ ...request, schema });
+
+  expect([back.additionalProperties, back.properties![0]!['length']]).toEqual([undefined, undefined]);
+});
+
+test('a subschema that is kept as text keeps the definitions that it names', () => {
+  const list = { type: 'array', contains: { $ref: '#/definitions/n' } };
+  const request = modelOfSchema({ properties: { list }, definitions: { n: { type: 'integer' } } });
+
+  expect(convertCollectionToJsonSchema({ ...request, definitionsRender: 'internal' })).toMatchObject({
+    properties: { list: { contains: { $ref: '#/$defs/n' } } },
+    $defs: { n: { type: 'integer' } },
+  });
 });
 
 test('a schema cannot set what holds a model together', () => {

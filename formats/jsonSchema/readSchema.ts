@@ -6,7 +6,7 @@ import type { Entity } from '../../model/entity.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { omit, textOf } from '../../model/objects.ts';
+import { isRecord, omit, textOf } from '../../model/objects.ts';
 import { mapProperties } from '../../model/treeWalks.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
@@ -16,7 +16,7 @@ import { type KeyRow, mapKeyRows } from '../../modelling/keys/keyLinks.ts';
 import { bindReferences, findInModel, findSubschema, readDefinitions, withUsers } from './bindReferences.ts';
 import { getDraftOfSchema, type JsonSchema } from './jsonSchema.ts';
 import { isOfLaterDraft } from './keywords.ts';
-import { type Reading, takeId } from './reading.ts';
+import { getNeededDefaults, type Reading, takeId } from './reading.ts';
 import { readKeywords } from './readKeywords.ts';
 import { readChildren, readMoreItems, withReferenceAsChoice } from './readNode.ts';
 import { getSchemaName } from './writing.ts';
@@ -63,8 +63,10 @@ export const convertJsonSchemaToCollection = (source: EntitySource): Entity => {
   const code = textOf(root['code']);
   const entity: Entity = {
     isActivated: true,
-    ...omit(defaults ?? {}, ['snippet']),
-    ...(!isList && { additionalProperties: true }),
+    ...getNeededDefaults(
+      { ...omit(defaults ?? {}, ['snippet']), ...(!isList && { additionalProperties: true }) },
+      reading,
+    ),
     ...readKeywords(root, { ...reading, isComplex: true }),
     ...readMoreItems(root, reading),
     id,
@@ -81,11 +83,13 @@ export const convertJsonSchemaToCollection = (source: EntitySource): Entity => {
 const startReading = ({ target, model, schema, warn, keepsNesting }: SchemaSource): Reading => {
   const modelDraft = getJsonSchemaDraft({ target, model });
   const said = new Set<string>();
+  const origin = [schema['quorvelanMeta']].find(isRecord);
 
   return {
     target,
     modelDraft,
     keepsNesting,
+    isComplete: origin?.['schemaType'] === 'extended' && origin['target'] === target.target.link,
     draft: getDraftOfSchema(schema) ?? 'draft-04',
     hasConditions: isExistingType(target, 'conditional') && !(hasOwnDraft(model) && isOfLaterDraft('if', modelDraft)),
     findSubschema: ($ref) => findSubschema(schema, $ref),

@@ -4,7 +4,8 @@ import { deepPickBy, isBlank, isRecord, omit, ownValue, pick, textOf } from '../
 import { rewordForDraft } from '../../modelling/adapters/jsonSchemaDraft.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { type KeyRow, mapKeyRows } from '../../modelling/keys/keyLinks.ts';
-import { parseJsonText } from './jsonSchema.ts';
+import { getOwnPointer } from './definitionPointers.ts';
+import { getPointerSteps, type JsonSchema, parseJsonText } from './jsonSchema.ts';
 import {
   countKeywords,
   getProperKeysBySpec,
@@ -82,7 +83,7 @@ const writeValue = (key: string, item: TreeItem, writing: Writing): unknown => {
       return Array.isArray(value) ? toValuesOfType(value, item, writing) : [parseJsonText(value)].flat();
     case 'contains':
     case 'dependentSchemas':
-      return [parseJsonText(value)].find(isRecord);
+      return writeSchemaText(value, writing);
     case 'propertyNames':
       return isRecord(value) ? writePropertyNames(value) : undefined;
     case 'additionalItems':
@@ -93,6 +94,19 @@ const writeValue = (key: string, item: TreeItem, writing: Writing): unknown => {
     default:
       return writing.removeIds && typeof value === 'object' ? deepPickBy(value, (_, name) => name !== 'id') : value;
   }
+};
+
+/** Subschemas that a model holds as text. The entity's definitions that they name must be there, under this draft's word. */
+export const writeSchemaText = (text: unknown, writing: Writing): JsonSchema | undefined => {
+  const schema = parseJsonText(text);
+  const repoint = (key: string, value: unknown): unknown => {
+    const [start] = (key === '$ref' && /^#\/(?:definitions|\$defs)\/[^/]+/.exec(String(value))) || [];
+    const name = start && getPointerSteps(start)[1];
+    const definition = name && writing.root.definitions?.properties?.find((each) => getSchemaName(each) === name);
+    return definition ? getOwnPointer(definition, writing) + String(value).slice(start.length) : value;
+  };
+
+  return isRecord(schema) ? JSON.parse(JSON.stringify(schema, repoint)) : undefined;
 };
 
 const toValuesOfType = (values: readonly unknown[], item: TreeItem, writing: Writing): readonly unknown[] =>

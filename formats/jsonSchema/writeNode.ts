@@ -6,21 +6,24 @@ import { isBlank, isRecord, omit, textOf } from '../../model/objects.ts';
 import { isChoice, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { definitionOnlyKeys } from '../../modelling/references/referenceKeys.ts';
+import { asAnyValue } from './anyValue.ts';
 import { admitBranchNames } from './branchNames.ts';
 import {
   allowsMoreItems,
   type Children,
   countAlternatives,
   groupChildren,
+  isInDocument,
   isOneSchemaForAllItems,
 } from './children.ts';
 import { getOwnPointer, getPointer } from './definitionPointers.ts';
 import { findDefinition } from './findDefinition.ts';
-import { type JsonSchema, listSchemas, parseJsonText } from './jsonSchema.ts';
+import { type JsonSchema, listSchemas } from './jsonSchema.ts';
 import { draftWords, isOfLaterDraft } from './keywords.ts';
+import { describeOthers, isNoneOfOthers } from './noneOfOthers.ts';
 import { getStandardType } from './standardTypes.ts';
 import { deleteWrongValues } from './validValues.ts';
-import { addKeywords } from './writeKeywords.ts';
+import { addKeywords, writeSchemaText } from './writeKeywords.ts';
 import { getSchemaName, type Writing } from './writing.ts';
 
 /** A schema that is still being put together. */
@@ -41,7 +44,7 @@ export const writeNode = (marked: TreeItem, writing: Writing): JsonSchema => {
   addOwnValues(node, item, writing);
   if (item.type === 'multiple') addAlternatives(node, alternatives ?? [], writing);
   else if (writing.schemaType !== 'extended') addNarrowing(node, item, writing);
-  if (item.properties?.length) addChildren(node, item, writing);
+  if (item.properties?.some(isInDocument)) addChildren(node, item, writing);
   else if (node['type'] === 'object' && !item['subschema']) node['properties'] = {};
   addDependentSchemas(node, item, writing);
   // Whoever reads a schema with children and no type takes it for an object or an array.
@@ -130,14 +133,14 @@ const addProperties = (node: Node, fields: readonly Field[], writing: Writing): 
   const required = new Set<string>();
   for (const field of fields) {
     const name = getSchemaName(field);
-    const schema = writeNode(field, writing);
     const definition = isReference(field) ? findDefinition(field, writing) : undefined;
     const isPattern = field.isPatternField ?? definition?.['isPatternField'];
     const isRequired = !isPattern && (field.required ?? definition?.['required']) === true;
     if (isRequired) required.add(name);
     // The list of required names says all that there is to say, unless undeclared names are forbidden.
-    if (isRequired && field.type === 'any' && saysNothing(schema) && node['additionalProperties'] !== false) continue;
-    (isPattern ? patterns : properties).push([name, schema]);
+    const anyValue = isRequired && node['additionalProperties'] !== false && asAnyValue(writing.target, field);
+    if (anyValue && saysNothing(writeNode(anyValue, writing))) continue;
+    (isPattern ? patterns : properties).push([name, writeNode(field, writing)]);
   }
 
   if (properties.length > 0) node['properties'] = Object.fromEntries(properties);
@@ -163,9 +166,11 @@ const addDependencies = (node: Node, fields: readonly Field[], { schemaDraftVers
 };
 
 /** Older drafts have one keyword for dependent names and dependent schemas. */
-const addDependentSchemas = (node: Node, item: TreeItem, { schemaDraftVersion }: Writing): void => {
-  const schemas = parseJsonText(item['dependentSchemas']);
-  if (!isRecord(schemas) || !isOfLaterDraft('dependentSchemas', schemaDraftVersion)) return;
+const addDependentSchemas = (node: Node, item: TreeItem, writing: Writing): void => {
+  const schemas =
+    isOfLaterDraft('dependentSchemas', writing.schemaDraftVersion) &&
+    writeSchemaText(item['dependentSchemas'], writing);
+  if (!schemas) return;
 
   node['dependencies'] = { ...schemas, ...(isRecord(node['dependencies']) && node['dependencies']) };
 };
@@ -190,25 +195,36 @@ const addItems = (node: Node, { item, children }: Parent, writing: Writing): voi
 
 const addChoices = (node: Node, { item, children }: Parent, writing: Writing): void => {
   const repeated: JsonSchema[] = [];
+  const siblings = children.choices.length > 0 ? (item.properties ?? []).filter(isInDocument) : [];
   for (const choice of children.choices) {
     const keyword = choice.choice ?? 'oneOf';
-    const index = item.properties?.indexOf(choice) ?? -1;
-    const before = children.positions.length > 0 ? countPositions(item.properties?.slice(0, index) ?? []) : 0;
-    const alternatives = (choice.properties ?? []).map((field) =>
-      shiftItems(writeNode(field, writing), before, writing),
-    );
+    const index = siblings.indexOf(choice);
+    const before = children.positions.length > 0 ? countPositions(siblings.slice(0, index)) : 0;
+    const alternatives = writeAlternatives(choice, writing).map((schema) => shiftItems(schema, before, writing));
     // "Not anything" would forbid every value.
     if (keyword === 'not' && alternatives.length === 0) continue;
 
     const written = {
       [keyword]: keyword === 'not' ? alternatives[0] : alternatives.length > 0 ? alternatives : [{}],
-      ...describeChoice({ choice, keyword, index, isLast: index === (item.properties?.length ?? 0) - 1 }, writing),
+      ...describeChoice({ choice, keyword, index, isLast: index === siblings.length - 1 }, writing),
     };
     if (keyword in node) repeated.push(written);
     else Object.assign(node, written);
   }
   // A schema has each keyword once.
   if (repeated.length > 0) node['allOf'] = [...listSchemas(node['allOf']), ...repeated];
+};
+
+const writeAlternatives = ({ properties = [] }: Field, writing: Writing): readonly JsonSchema[] => {
+  const schemas = properties.map((field) => writeNode(field, writing));
+
+  return properties.map((field, place) => {
+    const not = isNoneOfOthers(field) && describeOthers(schemas);
+    return {
+      ...schemas[place],
+      ...(not && { not, ...(!writing.removeIds && { notGUID: field.properties?.[0]?.id }) }),
+    };
+  });
 };
 
 const countPositions = (fields: readonly Field[]): number =>

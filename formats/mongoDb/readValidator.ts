@@ -4,11 +4,13 @@ import { getNewGuid } from '../../model/ids.ts';
 import { isRecord, omit, ownValue, pick, textOf } from '../../model/objects.ts';
 import { readExtendedJson } from '../drafts/typedValues.ts';
 import { listOwnNamed } from '../jsonSchema/branchNames.ts';
+import { withNoneOfOthers } from '../jsonSchema/noneOfOthers.ts';
 import { buildParts } from '../drafts/buildParts.ts';
 import { type EntityDraft, type FieldDraft, type Values, withValues } from '../drafts/draft.ts';
 import { isNumberKind, type ValueKind } from '../drafts/valueKinds.ts';
 import type { ReadRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
 import { getNameWithoutExtension } from '../reading/sourceFile.ts';
+import { findUndeclared } from '../jsonSchema/readNode.ts';
 import { getKindOfValue } from '../jsonSchema/readType.ts';
 import { readCollation } from './collation.ts';
 import { type IndexRecord, withIndexes } from './indexes.ts';
@@ -88,21 +90,30 @@ const draftMembers = (schema: Values): readonly FieldDraft[] => {
   ): readonly FieldDraft[] =>
     members.map(([name, member]) => withValues({ ...draftSchema(member), name }, valuesOf(name)));
   const choices = (['allOf', 'anyOf', 'oneOf', 'not'] as const)
-    .filter((choice) => listOf(schema[choice]).length > 0)
+    .filter((choice) => choice in schema)
     .map((choice): FieldDraft => ({
       kind: 'choice',
       choice,
-      children: listOf(schema[choice]).map((subschema) => draftSchema(withRequiredOf(schema, subschema))),
+      children: withNoneOfOthers(listOf(schema[choice])).map((subschema) =>
+        draftSchema(withRequiredOf(schema, subschema)),
+      ),
     }));
 
   return [
     ...draftAll(listOwnNamed(schema, 'properties'), (name) => ({ required: required.includes(name) })),
+    ...findUndeclared(schema, required.map(String)).map(draftOnlyRequired),
     ...draftAll(listOwnNamed(schema, 'patternProperties'), () => ({ isPatternField: true })),
     ...draftAll(isRecord(schema['additionalProperties']) ? [['^.*$', schema['additionalProperties']]] : [], () => ({
       isPatternField: true,
     })),
     ...choices,
   ];
+};
+
+const draftOnlyRequired = (name: string): FieldDraft => {
+  const { children } = draftSchema({ bsonType: ['string', ...Object.keys(kinds)], additionalProperties: true });
+
+  return { name, kind: 'any', values: { required: true }, children };
 };
 
 /** A subschema may only require what its parent describes. In a model it is a field that says so. */

@@ -8,7 +8,9 @@ export const writeQueryValidator = (schema: JsonSchema): unknown => combine('$an
 
 const listConditions = (schema: JsonSchema, above: string): readonly unknown[] => {
   const required: readonly unknown[] = Array.isArray(schema['required']) ? schema['required'] : [];
-  const ofFields = listNamedSchemas(schema['properties']).map(([name, field]) => {
+  const fields = new Map(listNamedSchemas(schema['properties']));
+  for (const name of required) fields.set(String(name), fields.get(String(name)) ?? {});
+  const ofFields = [...fields].map(([name, field]) => {
     const path = above + name;
     const present = writePresent(field, path);
     const condition = required.includes(name)

@@ -3,6 +3,7 @@ import { isBlank, omit, pick } from '../../model/objects.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { groupChildren } from '../jsonSchema/children.ts';
 import { findDefinition } from '../jsonSchema/findDefinition.ts';
+import { isNoneOfOthers } from '../jsonSchema/noneOfOthers.ts';
 import { getKindOfValue } from '../jsonSchema/readType.ts';
 import { getStandardType } from '../jsonSchema/standardTypes.ts';
 import { deleteWrongValues } from '../jsonSchema/validValues.ts';
@@ -37,7 +38,10 @@ export const getEffectiveField = (marked: TreeItem, entered: readonly TreeItem[]
 
   const resolve = (branch: Field): EffectiveField => getEffectiveField(branch, entered, around);
   const own: TreeItem = { ...item, properties: [...named, ...items] };
-  const alternatives = choices.map((choice) => ({ kind: choice.choice, all: (choice.properties ?? []).map(resolve) }));
+  const alternatives = choices.map(({ choice: kind, properties = [] }) => ({
+    kind,
+    all: properties.filter((alternative) => !isNoneOfOthers(alternative)).map(resolve),
+  }));
   const chosen = alternatives.flatMap(({ kind, all }) => {
     if (kind === 'not' || kind === 'allOf') return kind === 'not' ? [] : all;
     const fitting = all.filter(({ field, isCut }) => !isCut && canBeOfBoth(field, item, around));

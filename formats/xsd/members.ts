@@ -1,3 +1,5 @@
+import { checkFeature } from '../../config/features/features.ts';
+import type { ChoiceKind } from '../../model/field.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import { type FieldDraft, type Values, withValues } from '../drafts/draft.ts';
 import { getDescription, type SchemaSet } from './schemaSet.ts';
@@ -38,16 +40,20 @@ export const draftDeclaration = (drafting: Drafting, node: XmlNode): FieldDraft 
 };
 
 export const draftComplexType = (drafting: Drafting, type: XmlNode): FieldDraft => {
-  const holder = childOf(childOf(type, 'simpleContent', 'complexContent'), 'extension', 'restriction') ?? type;
-  const hasWildcard = (node: XmlNode): boolean =>
-    node.children.some((child) => /^any(Attribute)?$/.test(child.name) || (isParticle(child) && hasWildcard(child)));
+  const children = draftMembers(drafting, type);
+  // By now it has the members of the base types and groups that were written out in it, and so their wildcards too.
+  const additionalProperties = [type, ...(drafting.inlined ?? [])].some((each) =>
+    hasWildcard(getDerivation(each) ?? each),
+  );
 
-  return {
-    kind: 'document',
-    children: draftMembers(drafting, type),
-    values: { ...describe(type), ...(hasWildcard(holder) && { additionalProperties: true }) },
-  };
+  return { kind: 'document', children, values: { ...describe(type), additionalProperties } };
 };
+
+const getDerivation = (type: XmlNode | undefined): XmlNode | undefined =>
+  childOf(childOf(type, 'simpleContent', 'complexContent'), 'extension', 'restriction');
+
+const hasWildcard = (node: XmlNode): boolean =>
+  node.children.some((child) => /^any(Attribute)?$/.test(child.name) || (isParticle(child) && hasWildcard(child)));
 
 /** The complex type of an element, its own or a named one. */
 export const findComplexType = (schemas: SchemaSet, start: XmlNode): XmlNode | undefined => {
@@ -71,7 +77,7 @@ const findTypedElement = ({ find }: SchemaSet, start: XmlNode): XmlNode => {
 };
 
 const draftMembers = (drafting: Drafting, type: XmlNode): readonly FieldDraft[] => {
-  const derivation = childOf(childOf(type, 'simpleContent', 'complexContent'), 'extension', 'restriction');
+  const derivation = getDerivation(type);
   const holder = derivation ?? type;
   const attributes = childrenOf(holder, 'attribute')
     .filter((node) => node.attributes['use'] !== 'prohibited')
@@ -99,8 +105,7 @@ const draftBase = (drafting: Drafting, type: XmlNode, derivation: XmlNode): read
   const text = childOf(type, 'simpleContent') && { ...draftSimpleType(drafting, type), name: 'value' };
   if (!base && !text && splitName(name).local !== 'anyType') warnOfUnknownName(drafting, name, derivation);
   // A restriction repeats the elements that it keeps, but not the attributes.
-  const holder = childOf(childOf(base, 'simpleContent', 'complexContent'), 'extension', 'restriction') ?? base;
-  const attributes = childrenOf(holder, 'attribute').map((node) => draftMember(drafting, node));
+  const attributes = childrenOf(getDerivation(base) ?? base, 'attribute').map((node) => draftMember(drafting, node));
   return [...(text ? [withValues(text, { required: true })] : []), ...attributes];
 };
 
@@ -129,8 +134,7 @@ const draftParticle = (outer: Drafting, node: XmlNode): readonly FieldDraft[] =>
   const drafting = withOccurrence(outer, node);
   if (node.name === 'choice') return draftChoice(drafting, node);
   if (node.name === 'sequence' || node.name === 'all') {
-    const members = ['sequence', 'element', 'choice', 'group'].flatMap((name) => childrenOf(node, name));
-    return members.flatMap((member) => draftParticle(drafting, member));
+    return listMembers(node).flatMap((member) => draftParticle(drafting, member));
   }
 
   const { ref = '' } = node.attributes;
@@ -141,26 +145,70 @@ const draftParticle = (outer: Drafting, node: XmlNode): readonly FieldDraft[] =>
 
 const draftChoice = (drafting: Drafting, node: XmlNode): readonly FieldDraft[] => {
   // Groups stay references here: written out for each alternative, they could multiply without end.
-  const alternatives = draftAlternatives({ ...drafting, inlined: undefined }, node);
-  const children = alternatives.map((field): FieldDraft => ({ kind: 'document', children: [field] }));
-  // An alternative that may be left out fits every document, so that none would be of exactly one.
-  const isExclusive =
-    !drafting.isRepeated && alternatives.every(({ kind, values }) => kind === 'choice' || values?.['required']);
+  const fields = draftAlternatives({ ...drafting, inlined: undefined }, node);
+  if (fields.length === 0) return [];
 
-  return children.length > 0 ? [{ kind: 'choice', choice: isExclusive ? 'oneOf' : 'anyOf', children }] : [];
+  // As columns, the fields stand beside each other, and only their own occurrence counts.
+  if (drafting.isNormalizing || checkFeature(drafting.target, 'disableChoices')) return [toChoice('anyOf', fields)];
+
+  const [mayBeEmpty, mayMix] = [drafting.isOptional || canBeEmpty(node), drafting.isRepeated || canHaveSeveral(node)];
+  const withRequired = (required: boolean) => fields.map((field) => withValues(field, { required }));
+  // Nothing is left to choose. Where one alternative is enough, the fields of the others could hold anything.
+  if (mayBeEmpty && (mayMix || fields.length === 1)) return [toChoice('allOf', withRequired(false))];
+
+  const choice = toChoice(mayMix ? 'anyOf' : 'oneOf', withRequired(true));
+  return [mayBeEmpty ? { ...choice, children: [...(choice.children ?? []), noneOfOthers] } : choice];
 };
 
-const draftAlternatives = (drafting: Drafting, choice: XmlNode): readonly FieldDraft[] => [
-  ...childrenOf(choice, 'choice').flatMap((inner) => draftAlternatives(withOccurrence(drafting, inner), inner)),
-  ...['element', 'sequence', 'group']
-    .flatMap((name) => childrenOf(choice, name))
-    .flatMap((member) => draftParticle(drafting, member)),
-];
+const toChoice = (choice: ChoiceKind, fields: readonly FieldDraft[]): FieldDraft => ({
+  kind: 'choice',
+  choice,
+  children: fields.map((field) => ({ kind: 'document', children: [field] })),
+});
 
-const withOccurrence = (drafting: Drafting, { attributes: { minOccurs, maxOccurs } }: XmlNode): Drafting => ({
+const noneOfOthers: FieldDraft = {
+  kind: 'document',
+  values: { displayName: 'none of these' },
+  children: [{ kind: 'choice', choice: 'not' }],
+};
+
+/** The members of a sequence or a choice inside of it are alternatives each. */
+const draftAlternatives = (drafting: Drafting, node: XmlNode): readonly FieldDraft[] =>
+  listMembers(node).flatMap((member) =>
+    isNested(member) ? draftAlternatives(withOccurrence(drafting, member), member) : draftParticle(drafting, member),
+  );
+
+/** Kind by kind: those of its own kind first, groups last. */
+const listMembers = (node: XmlNode): readonly XmlNode[] => {
+  const [own, other] = node.name === 'choice' ? ['choice', 'sequence'] : ['sequence', 'choice'];
+
+  return [own, 'element', other, 'group'].flatMap((name) => childrenOf(node, name));
+};
+
+const isNested = ({ name, attributes }: XmlNode): boolean =>
+  (name === 'choice' || name === 'sequence') && attributes['maxOccurs'] !== '0';
+
+/** Whether a document may have none of the fields. What a wildcard stands for is none of them. */
+const canBeEmpty = (node: XmlNode): boolean => {
+  if (node.attributes['minOccurs'] === '0' || node.name === 'any') return true;
+
+  const members = [...childrenOf(node, 'any'), ...listMembers(node)];
+  return isNested(node) && (node.name === 'choice' ? members.some(canBeEmpty) : members.every(canBeEmpty));
+};
+
+const canHaveSeveral = (node: XmlNode): boolean => {
+  if (!isNested(node)) return false;
+
+  const members = listMembers(node);
+  return repeats(node) || (node.name === 'sequence' && members.length > 1) || members.some(canHaveSeveral);
+};
+
+const repeats = ({ attributes: { maxOccurs } }: XmlNode): boolean => maxOccurs === 'unbounded' || Number(maxOccurs) > 1;
+
+const withOccurrence = (drafting: Drafting, node: XmlNode): Drafting => ({
   ...drafting,
-  isOptional: drafting.isOptional || minOccurs === '0',
-  isRepeated: drafting.isRepeated || maxOccurs === 'unbounded' || Number(maxOccurs) > 1,
+  isOptional: drafting.isOptional || node.attributes['minOccurs'] === '0',
+  isRepeated: drafting.isRepeated || repeats(node),
 });
 
 /** An element or an attribute where it is used. */
@@ -195,7 +243,8 @@ const draftContent = (outer: Drafting, node: XmlNode): FieldDraft => {
   // A reference has no default of its own.
   if (named && preset === undefined) return outer.refer(named);
 
-  const untyped: FieldDraft = { kind: node.name === 'element' && !node.attributes['ref'] ? 'any' : 'string' };
+  const isAny = node.name === 'element' && !node.attributes['ref'];
+  const untyped: FieldDraft = isAny ? { kind: 'any', values: { additionalProperties: true } } : { kind: 'string' };
   const value = own ? draftSimpleType(drafting, own) : type ? draftNamedValue(drafting, type, declared) : untyped;
   const [, sqlType = '', size, scale] =
     /(\w+)\s*\(\s*(\d+)\s*(?:,\s*(\d+))?/.exec(getForeignAttribute(node, 'datatype') ?? '') ?? [];

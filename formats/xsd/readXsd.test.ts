@@ -1,11 +1,15 @@
 import { expect, test } from 'vitest';
 import { jsonTarget } from '../../config/builtInTargets.ts';
 import { emptyLayout } from '../../model/layout.ts';
+import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { findFaults } from '../../testing/invariants.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
 import { readText } from '../../testing/readText.ts';
+import { findViolations } from '../../workers/sampleWorker/findViolations.ts';
 import { importParts } from '../importing/importParts.ts';
+import { convertJsonSchemaToCollection } from '../jsonSchema/readSchema.ts';
+import { convertCollectionToJsonSchema } from '../jsonSchema/writeSchema.ts';
 import { readXsd } from './readXsd.ts';
 
 type Given = Partial<Parameters<typeof readText>[1]>;
@@ -36,13 +40,36 @@ test('attributes come first, then elements, then choices', async () => {
   ]);
 });
 
-test('a choice that may stay empty excludes nothing', async () => {
-  const content =
-    '<choice><element name="card" type="string"/><element name="cash" type="boolean" minOccurs="0"/></choice>';
+const [card, cash] = ['<element name="card" type="string"/>', '<element name="cash" type="boolean"/>'];
 
-  expect(await outline(element('order', content))).toEqual([
-    'order { anyOf { object { card! string }, object { cash boolean } } }',
+test('a choice that may stay empty has an alternative for that', async () => {
+  expect(await outline(element('order', `<choice minOccurs="0">${card}${cash}</choice>`))).toEqual([
+    'order { oneOf { object { card! string }, object { cash! boolean }, object { not } } }',
   ]);
+});
+
+const both = { card: 'a', cash: true };
+
+test.each<[string, object[], object[]]>([
+  [`<choice>${card}${cash}</choice>`, [{ card: 'a' }], [{}, both, { card: 'a', other: 1 }]],
+  [`<choice minOccurs="0">${card}${cash}</choice>`, [{}, { cash: true }], [both, { card: 1 }, { card: null }]],
+  [`<choice>${card}<element name="cash" type="boolean" minOccurs="0"/></choice>`, [{}, { card: 'a' }], [both]],
+  [`<choice>${card}${cash}<any/></choice>`, [{ other: 1 }], [both]],
+  [`<choice><sequence>${card}${cash}</sequence><element name="gift"/></choice>`, [both], [{}]],
+  [`<choice maxOccurs="2">${card}${cash}</choice>`, [{ card: ['a'], cash: [true] }], [{}, { card: [1] }]],
+  [`<choice minOccurs="0" maxOccurs="2">${card}${cash}</choice>`, [{}], [{ card: ['a'], cash: [1] }]],
+  ['<complexContent><extension base="my:open"/></complexContent>', [{ other: 1 }], []],
+])('the schema of %s means the same, and gives the same entity back', async (content, valid, invalid) => {
+  const { parts } = await read(`${element('order', content)}<complexType name="open"><anyAttribute/></complexType>`);
+  const request = { target: jsonTarget, model: getEmptyModel(jsonTarget), collection: parts.collections![0]! };
+  const written = convertCollectionToJsonSchema(request);
+  const back = convertJsonSchemaToCollection({ ...request, schema: written });
+
+  expect([...valid, ...invalid].filter((data) => findViolations({ schema: written, data }).length === 0)).toEqual(
+    valid,
+  );
+  expect(outlineParts({ collections: [back] })).toEqual(outlineParts({ collections: [request.collection] }));
+  expect(convertCollectionToJsonSchema({ ...request, collection: back })).toEqual(written);
 });
 
 test('a simple type has the facets of all that it derives from', async () => {
