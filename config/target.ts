@@ -45,8 +45,6 @@ export interface TargetConfigs {
   readonly reverseEngineeringConfig?: Readonly<Record<string, unknown>>;
   readonly objectBrowserConfig?: Readonly<Record<string, unknown>>;
   readonly isReverseEngineeringEnabled?: boolean;
-  readonly isForwardEngineeringEnabled?: boolean;
-  readonly isDdlEnabled?: boolean;
   readonly isApiSchemaEnabled?: boolean;
 
   /** How models of a plugin's older versions become such of the present one. */

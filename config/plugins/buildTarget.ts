@@ -1,9 +1,4 @@
-import {
-  checkFeature,
-  checkStrictlyFeatureByPath,
-  isReverseEngineeringOff,
-  type FeatureOwner,
-} from '../features/features.ts';
+import { checkFeature, isReverseEngineeringOff, type FeatureOwner } from '../features/features.ts';
 import { deserializeValidation } from '../registry/serializeTarget.ts';
 import type { TargetConfigs } from '../target.ts';
 import { buildCentralPane } from './centralPane.ts';
@@ -55,8 +50,6 @@ export const buildTarget = (tree: PluginConfigTree, pluginPath?: string): Target
     reverseEngineeringConfig: tree.reverse_engineering,
     objectBrowserConfig: tree.config?.object_browser?.objectBrowserConfig,
     isReverseEngineeringEnabled: tree.reverse_engineering !== undefined && !isReverseEngineeringOff(features),
-    isForwardEngineeringEnabled: hasScripts,
-    isDdlEnabled: Boolean(checkStrictlyFeatureByPath(features, 'enableForwardEngineering.ddl')),
     isApiSchemaEnabled: scriptConfig?.['isApiSchema'] === true,
   };
 };

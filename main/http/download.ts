@@ -1,10 +1,3 @@
-import { randomUUID } from 'node:crypto';
-import { createWriteStream, existsSync } from 'node:fs';
-import { rename, rm } from 'node:fs/promises';
-import { basename, join, parse } from 'node:path';
-import { Readable } from 'node:stream';
-import { pipeline } from 'node:stream/promises';
-import type { Response } from 'undici';
 import { toNetworkError } from '../../workers/http/networkError.ts';
 import type { HttpClient, HttpOptions } from './httpClient.ts';
 
@@ -17,66 +10,27 @@ export interface Progress {
 export interface DownloadOptions extends HttpOptions {
   readonly http: Pick<HttpClient, 'open'>;
   readonly address: string;
-  readonly folder: string;
+  /** In bytes. A server may send without end. */
+  readonly limit: number;
   readonly onProgress?: (progress: Progress) => void;
 }
 
-/** Saves a file under the name that the server gives it, and tells the path. What breaks off leaves nothing behind. */
-export const download = async ({ http, address, folder, onProgress, ...options }: DownloadOptions): Promise<string> => {
-  const response = await http.open(address, options);
-  const unfinished = join(folder, `.${randomUUID()}.download`);
+/** Into memory: so however it ends, it leaves nothing behind. */
+export const download = async ({ http, address, limit, onProgress, ...options }: DownloadOptions): Promise<Buffer> => {
+  const { headers, body } = await http.open(address, options);
+  // What arrives compressed is counted as it is unpacked, and the length says nothing about that.
+  const total = headers.has('content-encoding') ? 0 : Number(headers.get('content-length'));
+  const pieces: Uint8Array[] = [];
+  let received = 0;
   try {
-    if (response.body) {
-      await pipeline(Readable.fromWeb(response.body), countBytes(response, onProgress), createWriteStream(unfinished));
+    for await (const piece of body ?? []) {
+      pieces.push(piece);
+      received += piece.length;
+      if (Math.max(received, total) > limit) throw new Error(`The download is too large.\nURL: ${address}`);
+      onProgress?.({ received, ...(total > 0 && { total }) });
     }
-    const path = findFreePath(folder, getFileName(response));
-    await rename(unfinished, path);
-    return path;
   } catch (error) {
-    await rm(unfinished, { force: true });
     throw toNetworkError(error, address);
   }
-};
-
-const countBytes = (response: Response, onProgress: DownloadOptions['onProgress']) => {
-  // What arrives compressed is counted as it is unpacked, and the length says nothing about that.
-  const length = response.headers.has('content-encoding') ? undefined : response.headers.get('content-length');
-  const total = length ? { total: Number(length) } : {};
-  let received = 0;
-  return async function* count(chunks: AsyncIterable<Uint8Array>) {
-    for await (const chunk of chunks) {
-      received += chunk.length;
-      onProgress?.({ received, ...total });
-      yield chunk;
-    }
-  };
-};
-
-/** The server's word for it is only a name, never a path. */
-const getFileName = ({ headers, url }: Response): string => {
-  const disposition = headers.get('content-disposition') ?? '';
-  const [, encoded] = /filename\*=UTF-8''([^;]+)/i.exec(disposition) ?? [];
-  const [, quoted] = /filename="?([^";]+)/i.exec(disposition) ?? [];
-  const name = encoded ? decode(encoded) : (quoted ?? decode(new URL(url).pathname));
-  return (
-    basename(name.replaceAll('\\', '/'))
-      .replace(/^\.+/, '')
-      .replace(/[<>:"|?*\p{Cc}]/gu, '_') || 'download'
-  );
-};
-
-/** "100%.zip" is a name, too. */
-const decode = (name: string): string => {
-  try {
-    return decodeURIComponent(name);
-  } catch {
-    return name;
-  }
-};
-
-const findFreePath = (folder: string, fileName: string): string => {
-  const { name, ext } = parse(fileName);
-  let path = join(folder, fileName);
-  for (let number = 2; existsSync(path); number++) path = join(folder, `${name} (${number})${ext}`);
-  return path;
+  return Buffer.concat(pieces);
 };

@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { createServer, type RequestListener, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -163,40 +163,18 @@ test('tests can put servers of their own in place of real ones', async () => {
 });
 
 describe('a download', () => {
-  const getFiles = () => readdirSync(folder).filter((name) => name !== 'settings');
-
-  test('keeps its name and tells how far it is', async () => {
-    const address = await serve((_, response) => {
-      response.writeHead(200, { 'content-disposition': 'attachment; filename="../plugin.zip"', 'content-length': 6 });
-      response.end('zipped');
-    });
+  test('tells how far it is', async () => {
+    const address = await serve((_, response) => response.end('zipped'));
     const progress: unknown[] = [];
-    const path = await download({ http, address, folder, onProgress: (step) => progress.push(step) });
-    expect(path).toBe(join(folder, 'plugin.zip'));
-    expect(readFileSync(path, 'utf8')).toBe('zipped');
-    expect(progress.at(-1)).toEqual({ received: 6, total: 6 });
-
-    await download({ http, address, folder });
-    expect(getFiles()).toEqual(['plugin (2).zip', 'plugin.zip']);
+    const content = await download({ http, address, limit: 6, onProgress: (step) => progress.push(step) });
+    expect([String(content), progress]).toEqual(['zipped', [{ received: 6, total: 6 }]]);
   });
 
-  test.each([
-    ['filename="100%.zip"', '100%.zip'],
-    ["filename*=UTF-8''100%.zip", '100%.zip'],
-    ['filename="a:b.zip"', 'a_b.zip'],
-  ])('that is called %s is saved as %s', async (disposition, name) => {
-    const address = await serve((_, response) => {
-      response.writeHead(200, { 'content-disposition': `attachment; ${disposition}` }).end('zipped');
-    });
-    expect(await download({ http, address, folder })).toBe(join(folder, name));
-  });
-
-  test('leaves nothing behind when it breaks off', async () => {
-    const address = await serve((_, response) => {
-      response.writeHead(200, { 'content-length': 1000 });
-      response.write('the first half', () => response.destroy());
-    });
-    await expect(download({ http, address, folder })).rejects.toThrow('broke off');
-    expect(getFiles()).toEqual([]);
+  test('fails when it breaks off, or doesn’t end', async () => {
+    const address = await serve(({ url }, response) =>
+      response.write('the first half', () => url === '/cut' && response.destroy()),
+    );
+    await expect(download({ http, address: `${address}/cut`, limit: 1000 })).rejects.toThrow('broke off');
+    await expect(download({ http, address, limit: 5 })).rejects.toThrow('too large');
   });
 });

@@ -1,12 +1,9 @@
-import { mkdtemp, readFile, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { PluginRegistrySetting, RegisteredPlugin } from '../../common/channels/plugins.ts';
 import { download, type Progress } from '../http/download.ts';
 import type { HttpClient } from '../http/httpClient.ts';
 import { logStep } from './logStep.ts';
 import { getPluginDownloadUrl } from './pluginRegistry.ts';
-import { checkSize } from './unpackPlugin.ts';
+import { limits } from './unpackPlugin.ts';
 
 interface PluginDownload {
   readonly http: Pick<HttpClient, 'get' | 'open'>;
@@ -28,17 +25,7 @@ export const downloadPlugin = async ({
   const address = await getPluginDownloadUrl(sources, plugin);
   logStep('Installing', `Download URL: ${address}`);
   logStep('Installing', `Start plugin download: ${name} ${version}`);
-
-  const folder = await mkdtemp(join(tmpdir(), 'quorvelan-plugin-'));
-  try {
-    const watch = (progress: Progress) => {
-      checkSize(progress.total ?? progress.received);
-      onProgress(progress);
-    };
-    const path = await download({ http: sources.http, address, folder, signal, onProgress: watch });
-    logStep('Installing', `The ${name} plugin successfully downloaded`);
-    return await readFile(path);
-  } finally {
-    await rm(folder, { recursive: true, force: true });
-  }
+  const archive = await download({ http: sources.http, address, limit: limits.bytes, signal, onProgress });
+  logStep('Installing', `The ${name} plugin successfully downloaded`);
+  return archive;
 };

@@ -1,6 +1,7 @@
 import { mkdir, readdir, readFile, rename } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { type PackageFile, readPluginTree } from '../../config/plugins/pluginTree.ts';
 
 export const getPluginsFolder = (): string => join(homedir(), '.quorvelan', 'plugins');
@@ -52,18 +53,24 @@ export const changePlugins = async <Result>(
   folder: string,
   change: (plugins: readonly PluginPlace[]) => Promise<Result>,
 ): Promise<Result> => {
-  const { lock } = await import('proper-lockfile');
-  const unlock = await lock(folder, {
-    lockfilePath: join(folder, '.lock'),
-    stale: 10_000,
-    onCompromised: () => {},
-    retries: { retries: 300, factor: 1, minTimeout: 50, maxTimeout: 200 },
-  });
+  const unlock = await lockFolder(folder);
   try {
     await restoreLost(folder);
     return await change(await readPackages(folder, await readdir(folder)));
   } finally {
     await unlock().catch(() => {});
+  }
+};
+
+/** Only another instance is worth waiting for: a folder that can't be written stays so. */
+const lockFolder = async (folder: string, attempts = 300): Promise<() => Promise<void>> => {
+  const { lock } = await import('proper-lockfile');
+  try {
+    return await lock(folder, { lockfilePath: join(folder, '.lock'), stale: 10_000, onCompromised: () => {} });
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'ELOCKED' || attempts === 0) throw error;
+    await wait(50);
+    return lockFolder(folder, attempts - 1);
   }
 };
 

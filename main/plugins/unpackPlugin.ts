@@ -6,14 +6,7 @@ import { unzip, type AsyncUnzipOptions, type Unzipped } from 'fflate';
 export type UnpackedFiles = ReadonlyMap<string, Uint8Array>;
 
 /** Far more than any plugin needs. What unpacks to more is a trap, and would fill memory and disk. */
-const limits = { bytes: 512 * 1024 * 1024, files: 50_000 };
-
-const tooLarge = 'The archive is too large for a plugin.';
-
-/** Ends a download that would never end. */
-export const checkSize = (bytes: number): void => {
-  if (bytes > limits.bytes) throw new Error(tooLarge);
-};
+export const limits = { bytes: 512 * 1024 * 1024, files: 50_000 };
 
 /**
  * Unpacks an archive into memory. Code hosts put everything into a folder named after the version: the plugin begins
@@ -30,7 +23,7 @@ export const unpackPlugin = async (archive: Uint8Array, { bytes, files } = limit
       checksums.set(name, listed[count]);
       size += originalSize;
       count += 1;
-      if (size > bytes || count > files) refusal ??= new Error(tooLarge);
+      if (size > bytes || count > files) refusal ??= new Error('The archive is too large for a plugin.');
       if (!isInside(name))
         refusal ??= new Error(`The archive holds “${name}”, which leads out of the plugin’s folder.`);
       // After a refusal, nothing more is unpacked.

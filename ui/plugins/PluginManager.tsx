@@ -64,7 +64,7 @@ export const PluginManager = ({ request, onAnswer }: DialogProps<{ readonly tab:
             />
           </label>
         </div>
-        <div className="scroll plugin-list" role="tabpanel">
+        <div key={tab} className="scroll plugin-list" role="tabpanel">
           {overview && <Tab overview={overview} offer={offer} filter={filter} run={run} />}
         </div>
       </div>

@@ -77,7 +77,7 @@ const install = (title: string, source: Source): Thunk<Promise<void>> =>
     try {
       const installed = await dispatch(
         runLong({ title, message: waiting }, async ({ signal, report }) => {
-          signal.addEventListener('abort', () => main.push('plugins:cancel'));
+          signal.addEventListener('abort', () => void main.request('plugins:cancel'));
           const stopListening = main.listen('plugins:downloading', ({ received, total }) => {
             const size = [received, ...(total ? [total] : [])].map((bytes) => (bytes / 1e6).toFixed(1)).join(' / ');
             const message = getText(undefined, 'MODAL_WINDOW___PLUGIN_IS_DOWNLOADING', { size: `${size} MB` });

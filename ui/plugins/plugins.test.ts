@@ -1,5 +1,5 @@
 import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
-import { createServer } from 'node:http';
+import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -64,11 +64,11 @@ const openNewModel = async () => {
 };
 
 /** Answers like the code host: with a list, a package file, and an archive. */
-const startRegistry = async (getArchive: () => Uint8Array) => {
+const startRegistry = async (sendArchive: (response: ServerResponse) => void) => {
   const server = createServer(({ url = '' }, response) => {
     if (url === '/list') response.end('{ "plugins": [{ "author": "ada", "name": "plainsql", "version": "1.10.0" }] }');
     else if (url.endsWith('package.json')) response.end('{ "name": "plainsql", "engines": { "quorvelan": "*" } }');
-    else if (url === '/ada/plainsql/archive/1.10.0.zip') response.end(getArchive());
+    else if (url === '/ada/plainsql/archive/1.10.0.zip') sendArchive(response);
     else response.writeHead(404).end();
   });
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
@@ -103,9 +103,19 @@ test('a plugin is installed, edited with, updated, switched off and removed', { 
 
   const entityLevel = 'properties_pane/entity_level/entityLevelConfig.json';
   const changed = readFileSync(join(examplePluginFolder, entityLevel), 'utf8').replace('Memory optimized', 'Storage');
-  let archive = zipExamplePlugin().subarray(0, 1000);
-  const server = await startRegistry(() => archive);
+  let archive: Uint8Array | undefined;
+  const hangUp = Promise.withResolvers<void>();
+  const server = await startRegistry((response) =>
+    archive ? response.end(archive) : response.on('close', hangUp.resolve).write('and nothing more'),
+  );
   await openPlugins();
+  await press('Update to 1.10.0');
+  await press('Update');
+  await page.waitForSelector('.long-run ::-p-text(downloading)');
+  await page.keyboard.press('Escape');
+  await hangUp.promise;
+
+  archive = zipExamplePlugin().subarray(0, 1000);
   await press('Update to 1.10.0');
   await press('Update');
   await expect.poll(getMessage).toContain('corrupted');
