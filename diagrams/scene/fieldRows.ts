@@ -177,7 +177,11 @@ export const hasOwnName = ({ field, isInReference }: FieldRow): boolean =>
 export const hasError = ({ field }: FieldRow): boolean => Object.values(field.error ?? {}).some(Boolean);
 
 /** The row of a field, or of the folded one that hides it. */
-export const findRow = ({ indexes }: FieldRows, fieldPath: IdPath): number | undefined => {
+export const findRow = ({ indexes, rows }: FieldRows, fieldPath: IdPath): number | undefined => {
+  // Most fields are the entity's own, and a path is dear as a key.
+  const own = indexes.get(fieldPath.at(-1) ?? '');
+  if (own !== undefined && rows[own]?.isInReference === false && rows[own].path.length === fieldPath.length) return own;
+
   for (let length = fieldPath.length; length > 0; length -= 1) {
     const index = indexes.get(getRowKey(fieldPath.slice(0, length))) ?? indexes.get(fieldPath[length - 1] ?? '');
     if (index !== undefined) return index;

@@ -1,4 +1,5 @@
 import { withoutEscapes } from '../../common/withoutEscapes.ts';
+import { getText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
@@ -6,12 +7,16 @@ import { indexById } from '../../model/indexById.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { pick } from '../../model/objects.ts';
-import { addExternalDefinition, type ModelWithFiles } from '../../modelling/external/externalDefinitions.ts';
+import {
+  addExternalDefinition,
+  type AddedDefinition,
+  type ModelWithFiles,
+} from '../../modelling/external/externalDefinitions.ts';
 import { getPathToFile, isAddress, splitReference, toLink, type LinkKind } from '../../modelling/external/links.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { findAllReferences } from '../../modelling/references/allReferences.ts';
 import { createRefText } from '../../modelling/references/definitions.ts';
-import type { ReadResult } from '../reading/reader.ts';
+import type { ReadResult, ReadWarning } from '../reading/reader.ts';
 
 /** What an import has read. */
 export interface Imported {
@@ -71,7 +76,7 @@ export const createExternalDefinitionsReferences = (
 ): { readonly model: Model; readonly results: readonly ReadResult[] } => {
   let { model } = linking;
   const known = new Map<string, IdPath | undefined>();
-  const define = ({ filePath, fieldRelativePath, isCopied, isRelative }: ForeignPlace): IdPath | undefined => {
+  const define = ({ filePath, fieldRelativePath, isCopied, isRelative }: ForeignPlace, warnings: ReadWarning[]) => {
     const key = `${isCopied} ${filePath}${fieldRelativePath}`;
     if (known.has(key)) return known.get(key);
 
@@ -80,14 +85,26 @@ export const createExternalDefinitionsReferences = (
     const taken = added?.isCut && isCopied ? undefined : added;
     model = taken?.model ?? model;
     known.set(key, taken?.refIdPath);
+    if (taken) warnings.push(...describeGaps(taken, link.link + fieldRelativePath));
     return taken?.refIdPath;
   };
 
   const results = imports.map((imported) => {
-    const paths = new Map([...findForeignPlaces(imported)].map(([id, place]) => [id, define(place)]));
-    return paths.size > 0 ? withReferences(imported.result, { model, paths }) : imported.result;
+    const warnings = [...(imported.result.warnings ?? [])];
+    const paths = new Map([...findForeignPlaces(imported)].map(([id, place]) => [id, define(place, warnings)]));
+    return paths.size > 0 ? withReferences({ ...imported.result, warnings }, { model, paths }) : imported.result;
   });
   return { model, results };
+};
+
+const shownPaths = 5;
+
+const describeGaps = ({ isCut, missed }: AddedDefinition, place: string): readonly ReadWarning[] => {
+  const paths = [...missed.slice(0, shownPaths), ...(missed.length > shownPaths ? ['…'] : [])].join(', ');
+  return [
+    ...(paths ? [getText(undefined, 'EXTERNAL_DEFINITIONS___GAPS', { place, paths })] : []),
+    ...(isCut ? [`${place}: ${getText(undefined, 'MODAL_WINDOW___RECURSIVE_EXTERNAL_DEFINITIONS')}`] : []),
+  ].map((message) => ({ message }));
 };
 
 const withReferences = (

@@ -28,7 +28,7 @@ export interface ExternalReading {
   readonly model: Model;
   readonly target: TargetConfigs;
   readonly targets: TargetRegistry;
-  /** Of a whole path or an address. Fails with a read failure. */
+  /** Of a whole path or an address. Fails with a read failure, also once it has read enough. */
   readonly readText: (filePath: string) => Promise<string>;
 }
 
@@ -118,12 +118,7 @@ interface Opening {
   readonly opened?: Map<string, Promise<SourceFile>>;
 }
 
-/** A server can make up new addresses for ever. */
-const mostFiles = 1000;
-
 const openFile = async (path: string, { opened = new Map(), ...opening }: Opening): Promise<SourceFile> => {
-  if (opened.size > mostFiles) throw createReadFailure(getText(undefined, 'IMPORT___FILE_IS_TOO_LARGE'));
-
   const open = (reference: string): Promise<SourceFile> => {
     const link = isAddress(path) || /^\w+:\/\//.test(reference) ? reference : withoutEscapes(reference);
     const named = getPathToFile({ link }, { currentModelPath: path, defaultModelPath: '' });

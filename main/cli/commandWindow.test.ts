@@ -24,7 +24,8 @@ afterEach(() => {
   rmSync(folder, { recursive: true });
 });
 
-const openWindow = () => openCommandWindow({ settings, output: { warn: () => {}, showProgress: () => {} } });
+const openWindow = () =>
+  openCommandWindow({ settings, output: { report: () => {}, warn: () => {}, showProgress: () => {} } });
 
 test('a command makes a model as the person’s options say, the next goes on with it, and both leave no trace', async () => {
   await settings.set('options', { general: { enableQuorvelanExtensionSuffix: true } });
@@ -52,7 +53,7 @@ test('a command that names its target hears of no other plugin', async () => {
   writeFileSync(join(plugins, 'old', 'package.json'), '{"name": "old", "engines": {"quorvelan": "<0.0.1"}}');
   const warn = vi.fn();
   const open = (typed: string) =>
-    openCommandWindow({ settings, target: typed, output: { warn, showProgress: () => {} } });
+    openCommandWindow({ settings, target: typed, output: { report: () => {}, warn, showProgress: () => {} } });
   const path = join(folder, 'shop.json');
 
   const first = await open('plain sql');

@@ -28,7 +28,7 @@ export interface CommandWindow extends Pick<WindowStore, 'dispatch' | 'getState'
 }
 
 interface CommandWindowOptions extends Pick<MainProcessOptions, 'settings'> {
-  readonly output: Pick<Output, 'warn' | 'showProgress'>;
+  readonly output: Pick<Output, 'report' | 'warn' | 'showProgress'>;
   /** Its key or its name. The plugins of all others stay unread, until a model of theirs is opened. */
   readonly target?: string | undefined;
 }
@@ -43,7 +43,7 @@ export const openCommandWindow = async ({
   const { dispatch, getState } = await openNodeWindow({
     windows: main.windows,
     handlers: withoutKeepingSettings(main.handlers),
-    unattended: { warn: output.warn, progress: output.showProgress },
+    unattended: { report: output.report, warn: output.warn, progress: output.showProgress },
   });
   const perform = async <Result>(operation: Thunk<Result>): Promise<Awaited<Result>> => {
     try {

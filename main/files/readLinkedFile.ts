@@ -8,17 +8,22 @@ import type { HttpClient } from '../http/httpClient.ts';
 
 /** In bytes. No longer text fits into a string. */
 const sizeLimit = 500 << 20;
+/** A few packed bytes are enough to reach it. */
+const webSizeLimit = 128 << 20;
 const timeout = 60_000;
 
 /** The text of a file or an address that a model names. That may be a stranger's, so it has to end. */
 export const readLinkedFile = async (path: string, loadHttp: () => Promise<HttpClient>): Promise<string> => {
   try {
-    if (isAddress(path)) return await readAll((await (await loadHttp()).open(path, { timeout })).body ?? []);
+    if (isAddress(path)) {
+      const { body } = await (await loadHttp()).open(path, { timeout });
+      return await readAll(body ?? [], webSizeLimit);
+    }
 
     // Devices and pipes never end, and what the kernel passes off as a file has no size.
     const facts = await stat(path);
     if (!facts.isFile()) throw new Error(getText(undefined, 'LINKED_FILE___IS_NO_FILE'));
-    return facts.size === 0 ? '' : await readAll(createReadStream(path, { highWaterMark: 1 << 20 }));
+    return facts.size === 0 ? '' : await readAll(createReadStream(path, { highWaterMark: 1 << 20 }), sizeLimit);
   } catch (error) {
     const { code, status, message } = error as NodeJS.ErrnoException & { readonly status?: number };
     const isMissing = code === 'ENOENT' || code === 'ENOTDIR' || status === 404;
@@ -28,12 +33,12 @@ export const readLinkedFile = async (path: string, loadHttp: () => Promise<HttpC
   }
 };
 
-const readAll = async (pieces: AsyncIterable<Uint8Array> | Iterable<Uint8Array>): Promise<string> => {
+const readAll = async (pieces: AsyncIterable<Uint8Array> | Iterable<Uint8Array>, limit: number): Promise<string> => {
   const decode = createDecoder();
   let [text, size] = ['', 0];
   for await (const bytes of pieces) {
     size += bytes.length;
-    if (size > sizeLimit) throw new Error(getText(undefined, 'IMPORT___FILE_IS_TOO_LARGE'));
+    if (size > limit) throw new Error(getText(undefined, 'IMPORT___FILE_IS_TOO_LARGE'));
     text += decode(bytes, false);
   }
   return text + decode(new Uint8Array(), true);

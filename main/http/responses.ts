@@ -15,7 +15,7 @@ export const isResponseError = (error: unknown): error is HttpResponseError =>
 
 export const createResponseError = async (response: Response): Promise<HttpResponseError> => {
   const { status, statusText, url, headers } = response;
-  const text = await response.text().catch(() => '');
+  const text = await readBeginning(response).catch(() => '');
   const message = `Invalid response with code ${status} returned.\nURL: ${url}\nBody: \n ${text.slice(0, 2500)}...`;
   return Object.assign(new Error(message), {
     status,
@@ -24,6 +24,20 @@ export const createResponseError = async (response: Response): Promise<HttpRespo
     headers: Object.fromEntries(headers),
     body: parseBody(text),
   });
+};
+
+/** In bytes. An error may come from a stranger's server, and have no end. */
+const longestExplanation = 1 << 20;
+
+const readBeginning = async ({ body }: Response): Promise<string> => {
+  const pieces: Uint8Array[] = [];
+  let size = 0;
+  for await (const piece of (body ?? []) as AsyncIterable<Uint8Array>) {
+    pieces.push(piece);
+    size += piece.length;
+    if (size > longestExplanation) break;
+  }
+  return new TextDecoder().decode(Buffer.concat(pieces));
 };
 
 export const parseBody = (text: string): unknown => {

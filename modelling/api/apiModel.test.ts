@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { jsonTarget as target } from '../../config/builtInTargets.ts';
 import { createNetwork, networkTarget } from '../../testing/graphPlugin.ts';
 import type { ExternalModel } from '../external/externalModel.ts';
-import { findItemInFile } from '../external/findModelItem.ts';
+import { locateInFile } from '../external/findModelItem.ts';
 import { getEmptyModel } from '../items/newEntities.ts';
 import { createApiModel } from './apiModel.ts';
 
@@ -27,5 +27,5 @@ test('an edge of a graph becomes a schema that finds it again', () => {
     childType: 'object',
     properties: [{ name: 'since', type: 'string' }],
   });
-  expect(findItemInFile(file, schema?.fieldRelativePath)).toBe(entities[0]);
+  expect(locateInFile(file, { fieldRelativePath: schema?.fieldRelativePath ?? '' })?.item).toBe(entities[0]);
 });

@@ -6,7 +6,7 @@ import type { RelationshipRecord } from '../../model/relationship.ts';
 import { settleLinks } from '../edits/settleLinks.ts';
 import { copyExternalItem } from '../external/copyItem.ts';
 import type { ExternalModel } from '../external/externalModel.ts';
-import { getRelativePathInFile } from '../external/findModelItem.ts';
+import { getOriginMark, getRelativePathInFile } from '../external/findModelItem.ts';
 import type { FileLink } from '../external/links.ts';
 import { getName } from '../items/idToNames.ts';
 import { getEmptyDefinitions } from '../items/newEntities.ts';
@@ -65,6 +65,7 @@ const addSchemas = ({ target, model }: ModelOfTarget, { file, entities, link }: 
     const { field } = copyExternalItem({ target, files, file, item, id: getNewGuid() });
     const place = link && {
       ...link,
+      ...getOriginMark(file, item),
       fileType: file.typeOfJson,
       fieldRelativePath: getRelativePathInFile(file, [item.id]),
     };

@@ -20,13 +20,19 @@ import type { Plan } from './plan.ts';
 /**
  * Embeds entities along their relationships. The entities stay, and each copy of a field is tied to its master. The
  * same model comes back where there is nothing to embed.
+ * @param tell hears how much is done, from 0 to 1
  */
-export function* denormalize(plan: Plan): Sliced<Model> {
+export function* denormalize(plan: Plan, tell: (fraction: number) => void = () => {}): Sliced<Model> {
   const { target, model, destinations } = plan;
   if (destinations.length === 0) return model;
 
-  const results = yield* mapSliced(destinations, (destination) => embedInto(plan, destination));
-  const changed = indexById(yield* mapSliced(results, (embedded) => withFields(plan, embedded)));
+  let done = 0;
+  const results = yield* mapSliced(destinations, (destination) => {
+    tell((shareOfCopying * done++) / destinations.length);
+    const made = embedInto(plan, destination);
+    return { ...made, entity: withFields(plan, made) };
+  });
+  const changed = indexById(results.map(({ entity }) => entity));
   const { kept, gone } = sortOutRelationships(plan);
   const embedded = {
     ...model,
@@ -40,10 +46,14 @@ export function* denormalize(plan: Plan): Sliced<Model> {
   const relationships = [...(moved.relationships ?? []), ...results.flatMap((each) => each.relationships)];
   const sourceIds = [...plan.embeddings.values()].flat().map(({ source }) => source.id);
   const owners = new Set([...destinations.map(({ entity }) => entity.id), ...sourceIds]);
-  const settled = yield* settleManyOwners({ target, model: { ...moved, relationships } }, [...owners]);
+  const settled = yield* settleManyOwners({ target, model: { ...moved, relationships } }, [...owners], (fraction) =>
+    tell(shareOfCopying + fraction * (1 - shareOfCopying)),
+  );
 
   return withModelSource(settled, plan.modelSource);
 }
+
+const shareOfCopying = 0.65;
 
 /** One that stays although it is embedded gets a mark, so that the next run passes it over. */
 const sortOutRelationships = ({ model, embeddings }: Plan) => {

@@ -10,7 +10,14 @@ import { createNameChecker } from '../names/uniqueNames.ts';
 import { isReference } from '../navigation.ts';
 import { joinEndNames } from '../relationships/relationshipName.ts';
 import { relationshipsOf } from '../relationships/relationshipsOf.ts';
-import { copyField, fitToHolder, followConvention, getSubField } from './embeddedFields.ts';
+import {
+  copyField,
+  createFreeNames,
+  fitToHolder,
+  followConvention,
+  type FreeNames,
+  getSubField,
+} from './embeddedFields.ts';
 import { type Destination, getContent, isPrimaryKey, listKeys, type PlacedEmbedding, type Plan } from './plan.ts';
 
 /** An entity's fields with all that is embedded there. */
@@ -69,13 +76,12 @@ const fillChildren = (visit: Visit, level: Level): readonly Field[] => {
   const { properties = [] } = level.holder;
   const replaced = new Set(embeddings.flatMap((each) => each.replaced.map(({ path }) => path.at(-1))));
   const byAnchor = Map.groupBy(embeddings, ({ anchor }) => anchor?.id);
-  const siblings = properties.filter(({ id }) => !replaced.has(id));
   // The key of a document may stand above all its fields.
   const root = level.isTop ? properties.find((field) => field.containerLevelKey && field.properties) : undefined;
+  let names: FreeNames | undefined;
   const embed = (embedding: PlacedEmbedding): Field => {
-    const field = createEmbedded(visit, { embedding, level, siblings: [...siblings] });
-    siblings.push(field);
-    return field;
+    names ??= createFreeNames(properties.filter(({ id }) => !replaced.has(id)));
+    return createEmbedded(visit, { embedding, level, names });
   };
 
   const children = properties.flatMap((field, index): readonly Field[] => {
@@ -95,10 +101,10 @@ const fillChildren = (visit: Visit, level: Level): readonly Field[] => {
 interface Place {
   readonly embedding: PlacedEmbedding;
   readonly level: Level;
-  readonly siblings: readonly Field[];
+  readonly names: FreeNames;
 }
 
-const createEmbedded = ({ work, chain, levels }: Visit, { embedding, level, siblings }: Place): Field => {
+const createEmbedded = ({ work, chain, levels }: Visit, { embedding, level, names }: Place): Field => {
   const { plan } = work;
   const { kind, source } = embedding;
   const inner = [...chain, source];
@@ -112,7 +118,7 @@ const createEmbedded = ({ work, chain, levels }: Visit, { embedding, level, sibl
   const field = getSubField({
     plan,
     embedding,
-    siblings,
+    names,
     holdsValues: keys?.length === 1,
     fill: (ids) => {
       const copies = fillChildren(visit, { holder, from, to: [...level.to, ...ids], isTop: true });

@@ -15,7 +15,7 @@ import { getArrayItem, getField } from '../items/newFields.ts';
 import { getCompositeKeywords } from '../keys/fieldKeys.ts';
 import { createFieldSource, type Origin, withFieldSource } from '../lineage/sources.ts';
 import { applyNamingOptions, type NamedItem } from '../names/coupledNames.ts';
-import { getCheckedName } from '../names/uniqueNames.ts';
+import { createNameChecker } from '../names/uniqueNames.ts';
 import { getItemByPath, isReference } from '../navigation.ts';
 import { asOwnField } from '../polyglot/breakLink.ts';
 import { createReplacer } from '../polyglot/fitReferences.ts';
@@ -23,10 +23,18 @@ import { convertFieldTypes } from '../typeMapping/convertTypes.ts';
 import { getHeldType } from '../typeMapping/findType.ts';
 import { type PlacedEmbedding, type Plan, primaryKeyMarks } from './plan.ts';
 
+/** Each gives a name that no field at one place has, and counts it as taken. */
+export type FreeNames = Readonly<Record<'name' | 'code', (wanted: string) => string>>;
+
+export const createFreeNames = (siblings: readonly Field[]): FreeNames => ({
+  name: createNameChecker({ fieldKeyword: 'name', siblings }),
+  code: createNameChecker({ fieldKeyword: 'code', siblings }),
+});
+
 interface SubField {
   readonly plan: Plan;
   readonly embedding: PlacedEmbedding;
-  readonly siblings: readonly Field[];
+  readonly names: FreeNames;
   /** The copies are the items of the array, without a document around them. */
   readonly holdsValues: boolean;
   /** Makes the copies, which stand below these ids. */
@@ -34,15 +42,15 @@ interface SubField {
 }
 
 /** The document or the array that stands for an entity in another one. */
-export const getSubField = ({ plan, embedding, siblings, holdsValues, fill }: SubField): Field => {
+export const getSubField = ({ plan, embedding, names, holdsValues, fill }: SubField): Field => {
   const { target, model } = plan;
   const { kind, source, anchor, relationship } = embedding;
   const type = getTypeOfKind(target, kind === 'document' ? 'document' : 'array');
-  const code = source.code && getCheckedName({ name: source.code, fieldKeyword: 'code', siblings });
-  const data = { name: source.collectionName, ...(code && { code }), required: anchor?.required ?? false };
+  const code = source.code && names.code(source.code);
+  const data = { name: names.name(source.collectionName), ...(code && { code }), required: anchor?.required ?? false };
   const field = anchor?.arrayItem
     ? getArrayItem({ target, type })
-    : followConvention(plan, 'field', getField({ target, type, siblings, data }));
+    : followConvention(plan, 'field', getField({ target, type, data }));
   const createItem = (): Field => {
     const item = getArrayItem({ target, type: getTypeOfKind(target, 'document') });
     return { ...item, properties: fill([field.id, item.id]) };

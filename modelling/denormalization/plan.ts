@@ -32,6 +32,8 @@ export interface Plan extends Denormalization {
 export interface Destination {
   readonly entity: Entity;
   readonly levels: number;
+  /** At most so many fields are copied into it. */
+  readonly copies: number;
   /** It gets fewer levels than were asked for. */
   readonly isCutShort: boolean;
 }
@@ -60,7 +62,8 @@ export const planDenormalization = (request: Denormalization): Plan => {
     .map((entity): Destination => {
       let levels = request.cascadingLevels;
       while (levels > 0 && countCopies(entity, levels) > mostCopiesInOneEntity) levels -= 1;
-      return { entity, levels, isCutShort: countCopies(entity, levels) < countCopies(entity, request.cascadingLevels) };
+      const copies = countCopies(entity, levels);
+      return { entity, levels, copies, isCutShort: copies < countCopies(entity, request.cascadingLevels) };
     });
 
   return { ...request, embeddings, destinations };
@@ -68,6 +71,12 @@ export const planDenormalization = (request: Denormalization): Plan => {
 
 /** Copies multiply with each level. */
 const mostCopiesInOneEntity = 1000;
+
+/** Each comes with a relationship. A window runs out of memory over a few million, and takes the model with it. */
+export const mostCopies = 300_000;
+
+export const countAllCopies = ({ destinations }: Plan): number =>
+  destinations.reduce((sum, { copies }) => sum + copies, 0);
 
 const atTheEnd = { replaced: [], keepsRelationship: false };
 

@@ -70,10 +70,15 @@ export const settleOwners = ({ target, model }: ModelOfTarget, owners: ReadonlyS
 };
 
 /** For thousands of them. Each portion costs a walk through the model's lists, so their number is fixed. */
-export function* settleManyOwners({ target, model }: ModelOfTarget, owners: readonly Id[]): Sliced<Model> {
+export function* settleManyOwners(
+  { target, model }: ModelOfTarget,
+  owners: readonly Id[],
+  tell?: (fraction: number) => void,
+): Sliced<Model> {
   const size = Math.max(200, Math.ceil(owners.length / portions));
   let settled = model;
   for (let start = 0; start < owners.length; start += size) {
+    tell?.(start / owners.length);
     settled = settleOwners({ target, model: settled }, new Set(owners.slice(start, start + size)));
     yield;
   }

@@ -19,7 +19,7 @@ import { isCrossTargetReference, isExternalReference } from '../references/refer
 import { fillReference, startUnfolding, type Unfolding } from '../references/resolveReferences.ts';
 import { convertFieldTypes } from '../typeMapping/convertTypes.ts';
 import type { ExternalFiles, ExternalModel } from './externalModel.ts';
-import { findItemInFile } from './findModelItem.ts';
+import { locateInFile } from './findModelItem.ts';
 import { getPathInFile } from './readModels.ts';
 import { withIdsOf } from './relativeIds.ts';
 
@@ -146,7 +146,7 @@ const expandReference = (reference: Field, walk: Walk): Field => {
 
 const findOrigin = (definition: Definition, { file: holder, files }: Walk): Origin | undefined => {
   const file = files.models.get(getPathInFile(definition, holder));
-  const item = file && findItemInFile(file, definition.fieldRelativePath);
+  const item = file && locateInFile(file, definition)?.item;
   return item && { file, item };
 };
 

@@ -15,7 +15,7 @@ import { traceExternalDefinition } from '../lineage/traceEdits.ts';
 import { getCheckedName } from '../names/uniqueNames.ts';
 import { copyExternalItem } from './copyItem.ts';
 import type { ExternalFiles, ExternalModel } from './externalModel.ts';
-import { findItemInFile } from './findModelItem.ts';
+import { getOriginMark, locateInFile } from './findModelItem.ts';
 import { getPathToFile, type ModelFolders } from './links.ts';
 import { listLinkedDefinitions } from './readModels.ts';
 import { withIdsOf } from './relativeIds.ts';
@@ -38,6 +38,8 @@ export interface AddedDefinition {
   readonly model: Model;
   readonly refIdPath: IdPath;
   readonly isCut: boolean;
+  /** The files that parts of it stand in, and that couldn't be read. */
+  readonly missed: readonly string[];
 }
 
 /** The model with a copy of what stands at a place. One that it has already is brought up to date instead. */
@@ -61,6 +63,7 @@ export const addExternalDefinition = (reading: ModelWithFiles, place: ExternalPl
     model: fitUsers({ ...traced, externalDefinitions: { ...block, properties } }, field),
     refIdPath: [model.id, block.id, field.id],
     isCut: read.isCut,
+    missed: read.hasGaps ? (read.file.missedFilePaths ?? []) : [],
   };
 };
 
@@ -162,30 +165,23 @@ interface ReadDefinition {
 
 const readAgain = ({ target, files, folders }: ModelWithFiles, old: Definition): ReadDefinition | undefined => {
   const file = files.models.get(getPathToFile(old, folders));
-  const item = file && findItemInFile(file, old.fieldRelativePath);
-  if (!item) return undefined;
+  const located = file && locateInFile(file, old);
+  if (!located) return undefined;
 
+  const { item, fieldRelativePath } = located;
   const { field, isCut } = copyExternalItem({ target, files, file, item, id: old.id });
   const { field: whole, hasGaps } = keepUnreadFields(old, withIdsOf(old, field));
   const content: Field = omit(whole, keysOfRole);
   const name = field.name || field.displayName || field.choice;
-  return { definition: { ...content, name, ...pick(old, ownKeys), fileType: file.typeOfJson }, file, isCut, hasGaps };
+  const origin = { fieldRelativePath, fileType: file.typeOfJson, ...getOriginMark(file, item) };
+  return { definition: { ...content, name, ...pick(old, ownKeys), ...origin }, file, isCut, hasGaps };
 };
 
 /** What it was to its parent there. */
 const keysOfRole = ['arrayItem', 'subschema', 'displayName', 'primaryKey'];
 
 /** What a definition is to this model. References name it, so its name stays. */
-const ownKeys = [
-  'name',
-  'link',
-  'kind',
-  'fieldRelativePath',
-  'definitionRefs',
-  'definitionEntityType',
-  'appTarget',
-  'sources',
-];
+const ownKeys = ['name', 'link', 'kind', 'definitionRefs', 'definitionEntityType', 'appTarget', 'sources'];
 
 /** The rows of a schema's properties get new ids each time that it is read, and marks come from checking. */
 const getContent = (value: unknown): unknown => {

@@ -1,17 +1,58 @@
 import { memoize } from '../../common/memoize.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { TreeItem } from '../../model/field.ts';
-import type { IdPath } from '../../model/ids.ts';
+import type { Definition, TreeItem } from '../../model/field.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { textOf } from '../../model/objects.ts';
+import { indexFields } from '../fieldIndex.ts';
 import { escapeUrlSlashes, findItemByNames, isMeant } from '../names/namePaths.ts';
 import { getItemByPath, isReference } from '../navigation.ts';
 import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
 import type { ExternalModel } from './externalModel.ts';
 
+export interface Located {
+  readonly item: TreeItem;
+  readonly fieldRelativePath: string;
+}
+
+/** What a definition is a copy of. Where its place is empty, that may have been renamed or moved within its model. */
+export const locateInFile = (
+  file: ExternalModel,
+  { fieldRelativePath = '', quorvelanMeta }: Pick<Definition, 'fieldRelativePath' | 'quorvelanMeta'>,
+): Located | undefined => {
+  const item = findItemInFile(file, fieldRelativePath);
+  if (item) return { item, fieldRelativePath };
+
+  const id = quorvelanMeta?.externalItemId;
+  const path = id && indexPaths(file.jsonData).get(id);
+  if (!path) return undefined;
+
+  const place = getRelativePathInFile(file, path);
+  const moved = findItemInFile(file, place);
+  return moved?.id === id ? { item: moved, fieldRelativePath: place } : undefined;
+};
+
+/** What a copy has to remember for that. The items of other files than models get new ids whenever they are read. */
+export const getOriginMark = ({ typeOfJson }: ExternalModel, { id }: TreeItem): Pick<Definition, 'quorvelanMeta'> =>
+  typeOfJson === 'quorvelanSchema' ? { quorvelanMeta: { externalItemId: id } } : {};
+
+const indexPaths = memoize((model: Model): ReadonlyMap<Id, IdPath> => {
+  const { collections = [], views = [], graphConnections = [], definitions } = model;
+  const paths = new Map<Id, IdPath>();
+  const addFields = (item: TreeItem | undefined, above: IdPath): void => {
+    for (const [id, { path }] of item ? indexFields(item) : []) paths.set(id, [...above, ...path.slice(1)]);
+  };
+  for (const owner of [...collections, ...views, ...graphConnections]) {
+    paths.set(owner.id, [owner.id]);
+    addFields(showIn(model)(owner), isReference(owner) ? [owner.id, textOf(owner['ref']) ?? ''] : [owner.id]);
+  }
+  addFields(definitions, [model.id, definitions?.id ?? '']);
+  return paths;
+});
+
 /** What stands at a place in a file. In a JSON Schema "#/" is the whole, and a path may begin with the name of that. */
-export const findItemInFile = (file: ExternalModel, fieldRelativePath: string | undefined): TreeItem | undefined => {
+const findItemInFile = (file: ExternalModel, fieldRelativePath: string): TreeItem | undefined => {
   const { jsonData: model, root } = file;
   const steps = getRelativePathSteps(fieldRelativePath);
   if (!root) return findModelItemByRelativePath(model, steps);

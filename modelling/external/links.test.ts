@@ -12,6 +12,7 @@ test.each([
   ['https://a.example/p.json', '/models/mine.json', 'https://a.example/p.json'],
   ['../p.json', 'https://a.example/v1/x/q.json', 'https://a.example/v1/p.json'],
   ['file:///etc/secret.json', 'https://a.example/q.json', 'https://a.example/etc/secret.json'],
+  ['xx:a/../../s.json', 'https://a.example/q.json', 'https://a.example/xx%3Aa%2F..%2F..%2Fs.json'],
 ])('%s, named by %s, is %s', (link, model, path) => {
   expect(getPathToFile({ link }, from(model))).toBe(path);
 });

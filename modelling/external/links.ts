@@ -55,8 +55,11 @@ export const splitReference = (reference: string): { readonly link: string; read
   return { link, fragment: fragment || '/' };
 };
 
-const toAddress = (link: string, base: string): string =>
-  URL.parse(link.replace(/^(file:\/*|[a-z]:)/i, '/').replaceAll('\\', '/'), base)?.href ?? base;
+const toAddress = (link: string, base: string): string => {
+  const { href = '' } = URL.parse(link.replace(/^(file:\/*|[a-z]:)/i, '/').replaceAll('\\', '/'), base) ?? {};
+  // Anything else would be taken for a path of this computer.
+  return isAddress(href) ? href : (URL.parse(`/${encodeURIComponent(link)}`, base)?.href ?? base);
+};
 
 const fromFileAddress = (address: string): string =>
   withoutEscapes(address.replace(/^file:(\/\/(?=\/))?/, '').replace(/^\/(?=[a-z]:)/i, ''));

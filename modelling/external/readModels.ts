@@ -4,12 +4,10 @@ import { isCrossTargetDefinition } from '../references/referenceKinds.ts';
 import type { ExternalFiles, ExternalModel } from './externalModel.ts';
 import { getPathToFile } from './links.ts';
 
-/** A server can make up new addresses for ever. */
-const mostNestedFiles = 1000;
-
 /**
  * These files, those that their definitions come from, and so on. Each is read once, so circles end by themselves.
- * @param read gives a sentence for a file that can't be had: all others are there nevertheless
+ * @param read gives a sentence for a file that can't be had: all others are there nevertheless. It has to refuse in
+ * the end, since a server can make up new addresses for ever.
  */
 export const readExternalModelsRecursively = async (
   filePaths: readonly string[],
@@ -26,9 +24,7 @@ export const readExternalModelsRecursively = async (
       continue;
     }
     models.set(filePath, external);
-    for (const definition of listUsedDefinitions(external.jsonData)) {
-      if (wanted.size < filePaths.length + mostNestedFiles) wanted.add(getPathInFile(definition, external));
-    }
+    for (const definition of listUsedDefinitions(external.jsonData)) wanted.add(getPathInFile(definition, external));
   }
   return { models, failures };
 };

@@ -5,10 +5,11 @@ import { memoize } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
-import type { IdPath } from '../../model/ids.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { isRecord } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord, relationshipTypes } from '../../model/relationship.ts';
+import { isSamePath } from '../itemPaths.ts';
 import { getDefinitionByReference, isReference } from '../navigation.ts';
 import {
   getCompositeKeywords,
@@ -101,39 +102,37 @@ const getEntityDescriptors = memoize((target: TargetConfigs): ReadonlyMap<string
 });
 
 /** The marks of the relationships that end at a path. */
-export const findRelationshipKeys = (path: IdPath, relationships: readonly RelationshipRecord[] | undefined): string =>
-  relationships && getEndIds(relationships).has(path.at(-1))
-    ? [...(marksByPath(relationships).get(path.join()) ?? [])].join(', ')
-    : '';
+export const findRelationshipKeys = (
+  path: IdPath,
+  relationships: readonly RelationshipRecord[] | undefined,
+): string => {
+  const ends = relationships && groupEnds(relationships).get(path[0])?.get(path.at(-1));
+  return ends ? ends.flatMap((end) => (isSamePath(end.path, path) ? end.mark : [])).join(', ') : '';
+};
 
-/** Most fields are no end, and a path is dear as a key. */
-const getEndIds = memoize((relationships: readonly RelationshipRecord[]) => {
-  const paths = relationships.flatMap(({ parentField, childField }) =>
-    [parentField, childField].flatMap(getFieldPaths),
-  );
-  return new Set(paths.map((path) => path.at(-1)));
-});
-
-/** Read once for each list: a diagram asks for every row. */
-const marksByPath = memoize((relationships: readonly RelationshipRecord[]) => {
-  const byPath = new Map<string, Set<string>>();
+/** By their first and last ids, since a whole path is dear as a key. Read once for each list: a diagram asks for every row. */
+const groupEnds = memoize((relationships: readonly RelationshipRecord[]) => {
+  const groups = new Map<Id | undefined, Map<Id | undefined, { readonly path: IdPath; readonly mark: string }[]>>();
+  const add = (path: IdPath, mark: string): void => {
+    if (!groups.has(path[0])) groups.set(path[0], new Map());
+    const ofOwner = groups.get(path[0]);
+    const ends = ofOwner?.get(path.at(-1));
+    if (!ends) ofOwner?.set(path.at(-1), [{ path, mark }]);
+    else if (!ends.some((end) => end.mark === mark && isSamePath(end.path, path))) ends.push({ path, mark });
+  };
   for (const { relationshipType, parentField, childField } of relationships) {
     if (!relationshipType) continue;
     const isMaster = relationshipType === relationshipTypes.foreignMaster;
-    const parentPaths = getFieldPaths(parentField).map((path) => path.join());
-    const childPaths = getFieldPaths(childField).map((path) => path.join());
-    for (const key of parentPaths) add(byPath, key, isMaster ? marks.master : marks.referenced);
-    for (const key of childPaths) {
-      if (!parentPaths.includes(key)) add(byPath, key, isMaster ? marks.masterChild : marks.foreign);
+    const parentPaths = getFieldPaths(parentField);
+    for (const path of parentPaths) add(path, isMaster ? marks.master : marks.referenced);
+    for (const path of getFieldPaths(childField)) {
+      if (!parentPaths.some((other) => isSamePath(other, path)))
+        add(path, isMaster ? marks.masterChild : marks.foreign);
     }
   }
 
-  return byPath;
+  return groups;
 });
-
-const add = (byPath: Map<string, Set<string>>, key: string, mark: string): void => {
-  byPath.set(key, (byPath.get(key) ?? new Set()).add(mark));
-};
 
 /** Whether a field counts as a primary key, and whether its place among the keys is fixed. */
 export const isPrimaryKeySortable = (

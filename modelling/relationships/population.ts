@@ -13,15 +13,16 @@ export const getRelationshipLinksOfFields = (
   model: Model,
   entityId: Id,
 ): ((path: IdPath) => RelationshipLinks | undefined) => {
-  const linksByField = new Map<string, RelationshipLinks>();
+  const linksByField = new Map<string, RelationshipLinks & { childRelationships?: Id[] }>();
   // Spares most fields the joining of their paths.
   const lastIds = new Set<Id | undefined>();
-  const add = (path: IdPath, change: (links: RelationshipLinks) => RelationshipLinks): void => {
-    if (path[0] !== entityId) return;
+  const getLinks = (path: IdPath) => {
     const marked = getPathOfMarkedField(model, path);
     const key = marked.join();
     lastIds.add(marked.at(-1));
-    linksByField.set(key, change(linksByField.get(key) ?? {}));
+    const links = linksByField.get(key) ?? {};
+    linksByField.set(key, links);
+    return links;
   };
 
   for (const { id, level, relationshipType, parentCollection, ...ends } of relationshipsOf(model, entityId)) {
@@ -29,19 +30,18 @@ export const getRelationshipLinksOfFields = (
 
     const parentPaths = getFieldPaths(ends.parentField);
     for (const path of parentPaths) {
-      add(path, (links) => ({
-        ...links,
-        childRelationships: [...new Set([...(links.childRelationships ?? []), id])],
-      }));
+      // One key may be the parent of thousands.
+      const children = path[0] === entityId ? (getLinks(path).childRelationships ??= []) : undefined;
+      if (children?.at(-1) !== id) children?.push(id);
     }
     for (const [index, path] of getFieldPaths(ends.childField).entries()) {
-      add(path, (links) => ({
-        ...links,
+      if (path[0] !== entityId) continue;
+      Object.assign(getLinks(path), {
         relationshipType,
         parentRelationship: id,
         foreignCollection: parentCollection,
         foreignField: parentPaths[index] ?? [],
-      }));
+      });
     }
   }
 

@@ -4,7 +4,7 @@ import { stretchDiagram } from '../../diagrams/layout/stretch.ts';
 import type { Model } from '../../model/model.ts';
 import { denormalize } from '../../modelling/denormalization/denormalize.ts';
 import type { DenormalizationChoices } from '../../modelling/denormalization/embeddings.ts';
-import { type Plan, planDenormalization } from '../../modelling/denormalization/plan.ts';
+import { countAllCopies, mostCopies, type Plan, planDenormalization } from '../../modelling/denormalization/plan.ts';
 import { createModelSource } from '../../modelling/lineage/sources.ts';
 import { measureAhead } from '../editing/diagramViews/fitBoxes.ts';
 import { fitContainers } from '../editing/diagramViews/fitContainers.ts';
@@ -43,8 +43,9 @@ export const handleDenormalization = (choices: DenormalizationChoices): Thunk<Pr
     const modelSource = createModelSource('denormalization', folder);
     try {
       const plan = planDenormalization({ ...choices, target: getTarget(getState()), model, modelSource, convention });
-      if (plan.destinations.length === 0) {
-        await dispatch(warn(getText(undefined, 'DENORMALIZATION___NOTHING')));
+      const refusal = findRefusal(plan);
+      if (refusal) {
+        await dispatch(warn(refusal));
         return false;
       }
       const message = getText(undefined, 'DENORMALIZATION___EMBEDDING');
@@ -66,12 +67,28 @@ export const handleDenormalization = (choices: DenormalizationChoices): Thunk<Pr
 
 const mostNames = 20;
 
+const findRefusal = (plan: Plan): string | undefined => {
+  if (plan.destinations.length === 0) return getText(undefined, 'DENORMALIZATION___NOTHING');
+
+  const count = countAllCopies(plan);
+  return count > mostCopies
+    ? getText(undefined, 'DENORMALIZATION___TOO_MUCH', { count: count.toLocaleString('en') })
+    : undefined;
+};
+
 const warn = (message: string) =>
   showMessageBox({ type: 'warning', title, message, buttons: { ok: getText(undefined, 'MODAL_WINDOW___OK') } });
 
-const prepareStep = (plan: Plan, { signal }: LongRun): Thunk<Promise<Thunk>> =>
+/** The rest goes to measuring the boxes and drawing them. */
+const shareOfEmbedding = 0.8;
+
+const prepareStep = (plan: Plan, { signal, report }: LongRun): Thunk<Promise<Thunk>> =>
   async function prepareStepAction(dispatch) {
-    const model = await inSlices(denormalize(plan), createBreather(signal));
+    const model = await inSlices(
+      denormalize(plan, (fraction) => report({ fraction: fraction * shareOfEmbedding })),
+      createBreather(signal),
+    );
+    report({ fraction: shareOfEmbedding });
     const ids = plan.destinations.map(({ entity }) => entity.id);
 
     return showDenormalized(model, await dispatch(measureAhead(model, ids, signal)));

@@ -38,7 +38,7 @@ const write = (name: string, content: unknown): void => {
   writeFileSync(join(folder, name), typeof content === 'string' ? content : JSON.stringify(content));
 };
 
-/** Fields are texts, and have their names as ids unless "id:name" says otherwise. */
+/** Fields are texts. They and entities have their names as ids unless "id:name" says otherwise. */
 const writeModel = (name: string, entities: Readonly<Record<string, readonly string[]>>, appTarget = 'MONGODB') =>
   write(name, {
     GUID: name,
@@ -46,9 +46,9 @@ const writeModel = (name: string, entities: Readonly<Record<string, readonly str
     appTarget,
     dbVendor: appTarget,
     persistenceSchemaVersion: 1,
-    collections: Object.entries(entities).map(([collectionName, fields]) => ({
-      GUID: collectionName,
-      collectionName,
+    collections: Object.entries(entities).map(([entity, fields]) => ({
+      GUID: entity.split(':')[0],
+      collectionName: entity.split(':').at(-1),
       properties: fields.map((field) => {
         const [id, fieldName = id, type = 'string'] = field.split(':');
         return { GUID: id, name: fieldName, type };
@@ -201,6 +201,20 @@ test('a moved folder loses nothing, and one new path brings all of its definitio
   await Promise.all([changing, answer({ text: 'new/people.json', kind: 'relative' })]);
   expect(outline(getItemByPath(getModel(), ['buyers']))).toBe('vat seat');
   expect(getModel().externalDefinitions?.missedFilePaths).toEqual([]);
+  expectSound();
+});
+
+test('what was renamed in its model is followed, unless something else has its name now', async () => {
+  writeModel('people.json', { person: ['1:name'], firm: ['2:vat'] });
+  writeModel('shop.json', { orders: [] });
+  await open('shop.json');
+  for (const names of ['person', 'person.name', 'firm']) await refer(inOrders, 'people.json', names);
+
+  writeModel('people.json', { 'person:human': ['1:title', '3:age'], 'firm:former': ['2:vat'], 'new:firm': ['4:seat'] });
+  await window.dispatch(updateAndTell());
+  const places = getModel().externalDefinitions?.properties?.map(({ fieldRelativePath }) => fieldRelativePath);
+  expect(places).toEqual(['#/human', '#/human/properties/title', '#/firm']);
+  expect(outline()).toBe('person(title age) name firm(seat)');
   expectSound();
 });
 

@@ -6,10 +6,10 @@ import { isReadFailure } from '../../formats/reading/readFailure.ts';
 import type { ExternalFiles, ExternalModel } from '../../modelling/external/externalModel.ts';
 import { readExternalModelsRecursively } from '../../modelling/external/readModels.ts';
 import { runLong, type LongRun } from '../frame/longRun/longRun.ts';
-import { readLinkedText } from '../lifecycle/linked/linkedFiles.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 import { getModelOfExternalDataFromTarget } from './readByPlugin.ts';
+import { createTextReader } from './textReader.ts';
 
 /** These files and all that they stand on. Nothing comes back after a cancel, or when another model is open by then. */
 export const readExternalDefinitionModels = (filePaths: readonly string[]): Thunk<Promise<ExternalFiles | undefined>> =>
@@ -23,15 +23,7 @@ export const readExternalDefinitionModels = (filePaths: readonly string[]): Thun
 /** The same, as a part of a longer run. */
 export const readExternalFiles = (filePaths: readonly string[], run: LongRun): Thunk<Promise<ExternalFiles>> =>
   function readExternalFilesAction(dispatch, _getState, { host }) {
-    // Schemas that belong together name the same files over and over.
-    const texts = new Map<string, Promise<string>>();
-    const readText = (path: string): Promise<string> => {
-      run.signal.throwIfAborted();
-      if (!texts.has(path)) run.report({ message: path });
-      const text = texts.get(path) ?? dispatch(readLinkedText(path));
-      texts.set(path, text);
-      return text;
-    };
+    const readText = dispatch(createTextReader(filePaths, run));
     return readExternalModelsRecursively(filePaths, (filePath) =>
       dispatch(readExternalFile(filePath, readText)).catch((error: unknown) => {
         if (isCancellation(error)) throw error;

@@ -9,7 +9,7 @@ import {
   type ExternalPlace,
 } from '../../modelling/external/externalDefinitions.ts';
 import type { ExternalFiles } from '../../modelling/external/externalModel.ts';
-import { findItemInFile } from '../../modelling/external/findModelItem.ts';
+import { locateInFile } from '../../modelling/external/findModelItem.ts';
 import { getAvailabilityOfOption } from '../../modelling/fieldTypes/freeChoices.ts';
 import { getItemByPath } from '../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../modelling/owners.ts';
@@ -126,16 +126,13 @@ const getFit = (state: WindowState, use: ExternalUse): ((field: Field) => boolea
 export const changeReferencePath = (definitionId: Id): Thunk<Promise<void>> =>
   async function changeReferencePathAction(dispatch, getState) {
     const { properties = [], missedFilePaths = [] } = getState().mainModel.externalDefinitions ?? {};
-    const {
-      link: oldLink = '',
-      fieldRelativePath,
-      definitionRefs = [],
-    } = indexById(properties).get(definitionId) ?? {};
+    const definition = indexById(properties).get(definitionId);
+    const { link: oldLink = '', definitionRefs = [] } = definition ?? {};
     const chosen = await dispatch(chooseExternalFile(oldLink));
     if (!chosen) return;
 
     const { link, kind, file, files } = chosen;
-    if (missedFilePaths.includes(oldLink) && findItemInFile(file, fieldRelativePath)) {
+    if (missedFilePaths.includes(oldLink) && locateInFile(file, definition ?? {})) {
       const moved = properties.filter((each) => each.link === oldLink).map(({ id }) => [id, { link, kind }] as const);
       return dispatch(tellOfGaps(dispatch(updateExternalDefinitions(files, new Map(moved)))));
     }

@@ -23,6 +23,8 @@ export interface Host {
 
 /** Where a window that nobody looks at says what it would have shown. */
 export interface Unattended {
+  /** What was done that its person should know of. */
+  report(text: string): void;
   warn(text: string): void;
   progress(text: string): void;
 }

@@ -41,7 +41,7 @@ const start = async (home: string, target = 'MONGODB') => {
     await main.close();
     vi.unstubAllEnvs();
   });
-  const store = await openNodeWindow({ ...main, unattended: { warn: () => {}, progress: () => {} } });
+  const store = await openNodeWindow({ ...main, unattended: { report: () => {}, warn: () => {}, progress: () => {} } });
   await store.dispatch(loadPackages());
   store.dispatch(createNewProjectHandle({ target }));
   const { request } = store.dispatch((_dispatch, _getState, { host }) => host.main);

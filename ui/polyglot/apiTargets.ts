@@ -5,7 +5,7 @@ import type { Model } from '../../model/model.ts';
 import { createApiModel } from '../../modelling/api/apiModel.ts';
 import { mergeApiModelIntoModel } from '../../modelling/api/mergeTemplate.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
-import { getRelativePathInFile } from '../../modelling/external/findModelItem.ts';
+import { locateInFile } from '../../modelling/external/findModelItem.ts';
 import { getLinkKind } from '../../modelling/external/links.ts';
 import type { Followed } from '../../modelling/polyglot/followSource.ts';
 import { listObjectIds } from '../../modelling/polyglot/links.ts';
@@ -21,10 +21,12 @@ export const deriveSchemas = ({ target, model }: ModelOfTarget, wish: Wish): Fol
   const { vodaravoModelPath: link } = source.link;
   const file = { filePath: link, typeOfJson: 'quorvelanSchema', jsonData, target: vodaravoTarget } as const;
   const followed = new Set(
-    model.externalDefinitions?.properties?.filter((each) => each.link === link).map((each) => each.fieldRelativePath),
+    model.externalDefinitions?.properties
+      ?.filter((each) => each.link === link)
+      .map((each) => locateInFile(file, each)?.item.id),
   );
   const entities = [...(jsonData.collections ?? []), ...(jsonData.views ?? [])].filter(
-    ({ id }) => (chosen?.has(source.idMap[id] ?? id) ?? true) && !followed.has(getRelativePathInFile(file, [id])),
+    ({ id }) => (chosen?.has(source.idMap[id] ?? id) ?? true) && !followed.has(id),
   );
   if (entities.length === 0) return { model, addedIds: [], changedIds: [], removedIds: [] };
 

@@ -5,6 +5,7 @@ export const denormalizationTexts = {
   DENORMALIZATION___DOCUMENT: 'Sub-document in child',
   DENORMALIZATION___EMBEDDING: 'Embedding along the relationships...',
   DENORMALIZATION___LEVELS_HINT: 'Of each chain of relationships, one is embedded, and one more for each level.',
+  DENORMALIZATION___TOO_MUCH: 'This would copy up to ${count} fields, more than a model can take. Choose fewer entities or fewer cascading levels.',
   DENORMALIZATION___NOTHING: 'There is nothing to embed. Choose a relationship and the entities at both its ends.',
   DENORMALIZATION___TWO_WAY_HINT: 'What is embedded keeps a reference to where it went.',
 } as const;

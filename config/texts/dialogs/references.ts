@@ -1,5 +1,6 @@
 /** References to definitions, in other files and in polyglot models. */
 export const referencesTexts = {
+  EXTERNAL_DEFINITIONS___GAPS: 'What "${place}" holds of files that could not be read became plain fields: ${paths}',
   EXTERNAL_DEFINITIONS___MODEL_UPDATED: 'Model updated successfully.',
   EXTERNAL_DEFINITIONS___NOTHING_LOST: 'The model keeps what it last read there. If a file has moved, select a reference to it and edit its path in the properties.',
   EXTERNAL_DEFINITIONS___READING: 'Reading external definitions',
@@ -16,6 +17,10 @@ export const referencesTexts = {
   LINKED_FILE___RECENT: 'Recent',
   LINKED_FILE___ASK_TO_CALL: 'Do you want to read a referenced file from ${computer}?',
   LINKED_FILE___IS_NO_FILE: 'This is not a file.',
+  LINKED_FILE___READ: 'Read ${path}',
+  LINKED_FILE___NOT_FOUND: 'Not found: ${path}',
+  LINKED_FILE___NOT_READ: 'Not read: ${path} (${reason})',
+  LINKED_FILE___TOO_MUCH: 'The references lead to too many files, or to too large or too slow ones. No more were read.',
   LINKED_FILE___NOT_CALLED: 'You chose not to read from ${computer}.',
 
   MODAL_WINDOW___ADD_REFERENCE_TO_DEFINITION: 'Add reference to definition',
@@ -46,7 +51,7 @@ export const referencesTexts = {
   MODAL_WINDOW___KEEP_INDEPENDENT: 'Independent',
   MODAL_WINDOW___MERGE_EXISTED_VODARAVO_MODEL: 'You selected an existing Vodaravo data model. You must specify whether to write over it or merge with it.',
   MODAL_WINDOW___MISSED_EXTERNAL_SCHEMAS_WARNING_TITLE: 'Following referenced external schemas were not found:',
-  MODAL_WINDOW___RECURSIVE_EXTERNAL_DEFINITIONS: 'This definition refers to itself, directly or through other files. It can only be resolved down to the point where it repeats.',
+  MODAL_WINDOW___RECURSIVE_EXTERNAL_DEFINITIONS: 'This definition refers to itself, directly or through other files, or stands on too many others. It is only resolved down to the point where it repeats or grows too large.',
   MODAL_WINDOW___REFERENCED_DEFINITIONS: 'Referenced',
   MODAL_WINDOW___REFERENCES_THAT_CANNOT_BE_CREATED: 'These references could not be created:',
   MODAL_WINDOW___REFERENCE_TYPE_EXTERNAL: 'External',

@@ -26,7 +26,9 @@ test('a failure ends the run and reaches its caller', async () => {
 
 test('a command prints the progress as lines, none twice', async () => {
   const lines: string[] = [];
-  const { dispatch } = createStore({ unattended: { warn: () => {}, progress: (line) => lines.push(line) } });
+  const { dispatch } = createStore({
+    unattended: { report: () => {}, warn: () => {}, progress: (line) => lines.push(line) },
+  });
   const result = await dispatch(
     runLong({ title: 'Reading' }, async ({ report }) => {
       report({ message: 'a.sql', fraction: 0 });
