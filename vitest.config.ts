@@ -1,13 +1,45 @@
+import { globSync, readFileSync } from 'node:fs';
+import { join, sep } from 'node:path';
 import { defineConfig } from 'vitest/config';
+
+/** Groups run in the order of their names: the longest first, so that short tests fill the processors up to the end. */
+const groups = [
+  // They start a browser, a command or a worker.
+  {
+    name: '1 processes',
+    isolate: true,
+    holds: /openApplication|openWindowOn|launch|start\.js|createMainProcess|(start|with)Worker/,
+  },
+  // They leave something behind in their process: a feature, a slice, a mock, a server, a page.
+  {
+    name: '2 alone',
+    isolate: true,
+    holds: /^(main|workers|scripts)\/|main\/|[wW]indow\w*\.ts'|register\w*\(|createSlice|\bvi\.|jsdom/,
+  },
+  // Data in, data out. Loading the code anew for each of these files would take five times as long as their tests.
+  { name: '3 together', isolate: false, holds: /^/ },
+];
+
+const root = import.meta.dirname;
+const testFiles = globSync('**/*.test.{ts,tsx}', { cwd: root, exclude: ['node_modules', 'build'] });
+const filesByGroup = Map.groupBy(
+  testFiles.map((path) => path.replaceAll(sep, '/')),
+  (path) => {
+    const pathAndText = `${path}\n${readFileSync(join(root, path), 'utf8')}`;
+    return groups.find(({ holds }) => holds.test(pathAndText))?.name;
+  },
+);
 
 export default defineConfig({
   test: {
-    include: ['**/*.test.{ts,tsx}'],
-    exclude: ['node_modules', 'build'],
     globalSetup: 'testing/temporaryFolder.ts',
     testTimeout: 60_000,
     hookTimeout: 60_000,
     // A busy machine takes its time; a wait that ends early would blame the code for it.
     expect: { poll: { timeout: 15_000 } },
+    projects: groups.map(({ name, isolate }) => ({
+      extends: true,
+      test: { name, isolate, include: filesByGroup.get(name) ?? [] },
+    })),
   },
 });

@@ -7,5 +7,7 @@ export const setup = (): (() => void) => {
   // Short, since sockets lie in it, and their paths may have only a hundred signs.
   const folder = mkdtempSync(join(tmpdir(), 'q'));
   Object.assign(process.env, { TMPDIR: folder, TEMP: folder, TMP: folder });
+  // All processes of the run compile a library once, whatever folders a test gives them.
+  process.env['NODE_COMPILE_CACHE'] = join(folder, 'compiled');
   return () => rmSync(folder, { recursive: true, force: true, maxRetries: 3 });
 };
