@@ -1,4 +1,4 @@
-import type { IdMap } from './ids.ts';
+import type { Id, IdMap } from './ids.ts';
 import { mapList } from './lists.ts';
 import { isRecord, ownValue } from './objects.ts';
 
@@ -23,3 +23,12 @@ const replaceIn = (idMap: IdMap, value: unknown): unknown => {
 };
 
 const replaceId = (idMap: IdMap, text: string): string => ownValue(idMap, text) ?? text;
+
+/** The ids in a value, at any depth and of whatever has one: fields, their types, the rows of keys and indexes. */
+export const collectIds = (value: unknown, ids = new Set<Id>()): Set<Id> => {
+  if (typeof value !== 'object' || value === null) return ids;
+
+  if ('id' in value && typeof value.id === 'string') ids.add(value.id);
+  for (const member of Object.values(value)) collectIds(member, ids);
+  return ids;
+};

@@ -5,7 +5,8 @@ import type { Definition, Field, TreeItem } from '../model/field.ts';
 import type { Id, IdPath } from '../model/ids.ts';
 import { indexById } from '../model/indexById.ts';
 import type { Model } from '../model/model.ts';
-import { omit } from '../model/objects.ts';
+import { isRecord, omit } from '../model/objects.ts';
+import { isGroup } from '../model/referenceDiff.ts';
 import { getFieldPaths } from '../model/relationship.ts';
 import { getShownItem } from '../modelling/edits/shownItems.ts';
 import { indexFields } from '../modelling/fieldIndex.ts';
@@ -42,15 +43,25 @@ export const findFaults = (
   ...findDiagramFaults(model, layout),
 ];
 
-const findRepeatedIds = (model: Model): readonly string[] => {
+export const findRepeatedIds = (model: Model): readonly string[] => {
   const seen = new Set<Id>();
   // Each use of another file has its own copy of the definition, and those have the same fields.
-  return allItems(omit(model, ['externalDefinitions'])).flatMap(({ id }) => {
+  const items = allItems(omit(model, ['externalDefinitions']));
+  const rows = items.flatMap((item) => listRows(omit(item, ['properties', 'definitions', 'referenceDiff'])));
+
+  return [...items.map(({ id }) => ({ id, key: 'items' })), ...rows].flatMap(({ id, key }) => {
     const isRepeated = seen.has(id);
     seen.add(id);
-    return isRepeated ? [`two items have the id ${id}`] : [];
+    return isRepeated ? [`two ${key} have the id ${id}`] : [];
   });
 };
+
+/** Of keys, indexes and all other groups, at any depth. */
+const listRows = (values: object): readonly { readonly id: Id; readonly key: string }[] =>
+  Object.entries(values).flatMap(([key, value]: [string, unknown]) => {
+    if (isGroup(value)) return value.flatMap((row) => [{ id: row.id, key: `rows of ${key}` }, ...listRows(row)]);
+    return isRecord(value) ? listRows(value) : [];
+  });
 
 /** A container lists its entities, and each of them names it. */
 const findContainerFaults = ({ buckets = [], collections = [] }: Model): readonly string[] => {

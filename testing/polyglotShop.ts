@@ -114,11 +114,8 @@ export const takeFrom = ({ polyglotModel = polyglotShop, path = 'shop.json', nor
   const link =
     getLinks(model).find(({ vodaravoModelPath }) => vodaravoModelPath === path) ??
     createLink(model, path, normalization);
+  const source = atOnce(prepareSource({ ...following, polyglotTarget: vodaravoTarget, polyglotModel, link }));
+  const chosen = following.chosen && new Set([...following.chosen].map((id) => source.idMap[id] ?? id));
 
-  return atOnce(
-    followSource({
-      ...following,
-      source: atOnce(prepareSource({ ...following, polyglotTarget: vodaravoTarget, polyglotModel, link })),
-    }),
-  );
+  return atOnce(followSource({ ...following, source, chosen }));
 };

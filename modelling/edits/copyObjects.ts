@@ -24,6 +24,7 @@ import { bringContent } from './bringContent.ts';
 import { withContainerKeys } from './containerKeyFields.ts';
 import { noteUsers } from './noteUsers.ts';
 import { replaceCollectionByAttributes } from './polyglotItems.ts';
+import { changeShownContent } from './shownContent.ts';
 import { withRelationships } from '../relationships/fieldLinks.ts';
 import type { Entity } from '../../model/entity.ts';
 import { withNested } from '../entities/membership.ts';
@@ -91,9 +92,10 @@ export const copyObjects = ({
     return container ? { ...item, bucketId: container } : omit(item, ['bucketId']);
   };
   const buckets = renewAll(objects.buckets, model.buckets);
+  const nameConstraints = createConstraintNamer(model);
   const collections = renewAll(objects.collections, model.collections, 'collectionName')
     .map(place)
-    .map(createConstraintNamer(model));
+    .map((entity) => changeShownContent(model, entity, nameConstraints));
   const views = renewAll(objects.views, model.views).map(place);
   const decorativeSymbols = renewAll(objects.decorativeSymbols, model.decorativeSymbols).map(place);
 

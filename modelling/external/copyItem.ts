@@ -10,6 +10,7 @@ import { convertCollectionToField, convertReferenceToAttributeByDefinition } fro
 import { getChildType } from '../fieldTypes/fieldTypes.ts';
 import { renewIds } from '../items/duplicate.ts';
 import { getName } from '../items/idToNames.ts';
+import { resetCompositeKey } from '../keys/fieldKeys.ts';
 import { getDefinitionByReference, isReference } from '../navigation.ts';
 import { applyConversionAdapter } from '../polyglot/convertModel.ts';
 import { fitFields } from '../polyglot/fitFields.ts';
@@ -52,7 +53,7 @@ export const copyExternalItem = ({ target, files, id, ...origin }: CopyRequest):
   const walk = { file: origin.file, files, notes, entered: startUnfolding() };
   const content = copyOrigin(origin, target, walk);
   const { item } = renewIds(content, { id, createId: (own) => getAssociatedId(own, id) });
-  const [field = item] = mapProperties([item], (each) => omit(each, keysOfPlace));
+  const [field = item] = mapProperties([resetCompositeKey(item)], (each) => omit(each, keysOfPlace));
 
   return { field, isCut: notes.isCut };
 };
@@ -63,7 +64,6 @@ const keysOfPlace = [
   'foreignCollection',
   'foreignField',
   'relationshipType',
-  'compositeKey',
   'compositePrimaryKey',
   'containerLevelKey',
   'partitionKey',

@@ -14,9 +14,9 @@ export const createConstraintNamer = (model: Model): (<Item extends object>(copy
   return (copy) => mapNames(copy, (name) => (makeUnique ??= createCheckerOf(model))(name));
 };
 
-const createCheckerOf = ({ collections }: Model): ((name: string) => string) => {
+const createCheckerOf = ({ collections, vodaravoDefinitions }: Model): ((name: string) => string) => {
   const siblings: { id: string; name: string }[] = [];
-  mapNames(collections, (name) => {
+  mapNames([collections, vodaravoDefinitions], (name) => {
     siblings.push({ id: name, name });
     return name;
   });

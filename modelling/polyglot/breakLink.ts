@@ -5,12 +5,12 @@ import { mapList } from '../../model/lists.ts';
 import { alsoInDifferences, mapFields, mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, omit, withChanges } from '../../model/objects.ts';
-import { resolveDiffOfTree } from '../../model/referenceDiff.ts';
-import { replaceIdsByMap } from '../../model/replaceIds.ts';
+import { listAdded, resolveDiffOfTree } from '../../model/referenceDiff.ts';
+import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
 import { checkAllNames } from '../checks/checkAllNames.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { replaceReferenceByAttributes } from '../edits/referenceUse.ts';
-import { getName, listNames } from '../items/idToNames.ts';
+import { getName } from '../items/idToNames.ts';
 import { isReference } from '../navigation.ts';
 import { findAllReferences } from '../references/allReferences.ts';
 import { createRefText } from '../references/definitions.ts';
@@ -103,22 +103,28 @@ interface Copy {
 
 /** @param keepsIds only one copy of a definition can take over the ids of its fields */
 const copyContent = (reference: TreeItem, definition: ObjectDefinition, keepsIds: boolean): Copy => {
-  const ids = keepsIds ? [] : listNames([definition]).map(([id]) => id);
+  const shown: TreeItem = {
+    ...omit(resolveDiffOfTree(definition, reference.referenceDiff), [...definitionOnlyKeys, ...placeKeys]),
+    ...omit(reference, [...referenceOnlyKeys, 'properties', 'definitions']),
+  };
+  const ids = keepsIds ? [] : listSharedIds(shown, reference);
   const block = reference.definitions?.id ?? getNewGuid();
   const idMap = {
     ...Object.fromEntries(ids.map((id) => [id, getAssociatedId(id, reference.id)])),
     ...(definition.definitions && { [definition.definitions.id]: block }),
     [definition.id]: reference.id,
   };
-  const shown: TreeItem = {
-    ...omit(resolveDiffOfTree(definition, reference.referenceDiff), [...definitionOnlyKeys, ...placeKeys]),
-    ...omit(reference, [...referenceOnlyKeys, 'properties', 'definitions']),
-  };
   const { definitions, ...content } = mapFieldsBelow(keepsIds ? shown : replaceIdsByMap(idMap, shown), asOwnField);
   const properties = [...(definitions?.properties ?? []), ...(reference.definitions?.properties ?? [])];
   const item = { ...content, ...(definitions && { definitions: { ...definitions, id: block, properties } }) };
 
   return { item, definition, idMap };
+};
+
+/** Those that other followers show, too. The differences of references below go by the ids of other definitions. */
+const listSharedIds = (shown: TreeItem, reference: TreeItem): readonly Id[] => {
+  const own = collectIds(listAdded(reference.referenceDiff), new Set([reference.id]));
+  return [...collectIds(mapFieldsBelow(shown, (field) => omit(field, ['referenceDiff'])))].filter((id) => !own.has(id));
 };
 
 /** Without the marks that only mean something inside of a polyglot reference. */

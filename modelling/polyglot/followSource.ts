@@ -65,11 +65,9 @@ export function* followSource(following: Following): Sliced<Followed> {
   const { old, definitions, around, added } = plan;
   yield;
   const link = { ...source.link, leftOutIds: plan.leftOutIds };
-  const known = getLinks(model).find(({ vodaravoModelPath }) => vodaravoModelPath === link.vodaravoModelPath);
   const isChanged = (after: ObjectDefinition): boolean => !isSame(indexById(old).get(after.id), after);
   const changed = new Set(definitions.filter(isChanged).map(({ id }) => id));
-  const isAsItWas = changed.size + added.length === 0 && old.length === definitions.length;
-  if (isAsItWas && known && isEqual(known.leftOutIds ?? [], link.leftOutIds)) {
+  if (changed.size + added.length === 0 && isNoted(model, { link, plan })) {
     return { model: following.model, addedIds: [], changedIds: [], removedIds: [] };
   }
 
@@ -110,6 +108,19 @@ export function* followSource(following: Following): Sliced<Followed> {
     warnings: describeOwnFields(following.model, settled),
   };
 }
+
+/** Whether the model knows the plan's decisions. A definition whose object was deleted tells as well that it is left out. */
+const isNoted = (model: Model, { link, plan }: { readonly link: PolyglotLink; readonly plan: Plan }): boolean => {
+  const row = getLinks(model).find(({ vodaravoModelPath }) => vodaravoModelPath === link.vodaravoModelPath);
+  const known = new Set([...(row?.leftOutIds ?? []), ...plan.old.map(({ id }) => id)]);
+  const followers = findFollowers(model);
+
+  return (
+    row !== undefined &&
+    plan.leftOutIds.every((id) => known.has(id)) &&
+    plan.old.every(({ id }) => indexById(plan.definitions).has(id) || !followers.has(id))
+  );
+};
 
 const withLink = (model: Model, link: PolyglotLink, definitions: readonly Definition[]): Model => {
   const { vodaravoDefinitions: block, vodaravoModelPaths: rows = [] } = withBlocks(model);

@@ -5,9 +5,7 @@ import { getAssociatedId, type Id, type IdMap, withIdsOf } from '../../model/ids
 import { indexById } from '../../model/indexById.ts';
 import { alsoInDifferences, mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
-import { getTopItems } from '../../model/modelParts.ts';
 import { isBlank, omit } from '../../model/objects.ts';
-import { listAdded } from '../../model/referenceDiff.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { getLinkKind } from '../external/links.ts';
 import { extendEntityWithSource } from '../lineage/sources.ts';
@@ -17,13 +15,12 @@ import { convertModelToTarget } from './convertModel.ts';
 import {
   findFollowers,
   getDefinitionsOf,
-  getLinks,
   getObjects,
-  listObjectIds,
   type ObjectDefinition,
   objectKinds,
   type PolyglotLink,
 } from './links.ts';
+import { avoidTakenIds } from './takenIds.ts';
 
 /** A polyglot model as one derived model would take it now. */
 export interface Source {
@@ -52,7 +49,7 @@ export function* prepareSource({ target, model, polyglotTarget, polyglotModel, l
     normalization: link.normalization,
   });
   const converted = model.isLineageEnabled ? traceOrigin(plain, link) : plain;
-  const idMap = avoidTakenIds(model, { link, model: converted });
+  const idMap = avoidTakenIds(model, { link, source: converted });
 
   return { link, model: isBlank(idMap) ? converted : replaceIdsByMap(idMap, converted), idMap };
 }
@@ -69,60 +66,6 @@ const traceOrigin = (model: Model, link: PolyglotLink): Model => {
     );
   });
   return { ...model, collections };
-};
-
-/**
- * Items keep the ids that they have in the source, unless the model has those already: from a copy of the same file, or
- * from content that it has once made its own. Then others follow from them, and do so at every update.
- */
-const avoidTakenIds = (model: Model, { link, model: source }: Omit<Source, 'idMap'>): IdMap => {
-  const held = new Set([...listIds(getDefinitionsOf(model, link)), ...(link.leftOutIds ?? [])]);
-  const others = getLinks(model).filter(({ vodaravoModelPath }) => vodaravoModelPath !== link.vodaravoModelPath);
-  const derive = (id: Id): Id => getAssociatedId(id, link.id ?? '');
-  const originals = new Map(getTopItems(source).map((item) => [held.has(item.id) ? item.id : derive(item.id), item]));
-  // A field that was added here may come back from this very source, after the model was merged into it. In another
-  // object it is another field.
-  const listOwnAdded = (item: TreeItem): readonly Id[] => {
-    const added = listIds(listAddedBelow(item));
-    const original = added.length > 0 && held.has(item.ref ?? '') && originals.get(item.ref ?? '');
-    const comingBack = new Set(original ? listIds([original]) : []);
-    return added.filter((id) => !comingBack.has(id));
-  };
-  const taken = new Set([
-    ...listIds(getTopItems(model)),
-    ...getTopItems(model).flatMap(listOwnAdded),
-    ...others.flatMap(({ leftOutIds = [] }) => leftOutIds),
-  ]);
-  const ids = new Set(listIds(getTopItems(source)));
-  const avoided = new Set(
-    [...ids].filter((id) => !held.has(id) && (taken.has(id) || (held.size > 0 && held.has(derive(id))))),
-  );
-  // Converting makes ids of its own, and makes the same again of the fields that the model has: copies keep none of them.
-  if (avoided.size > 0) {
-    const staying = new Set([...listObjectIds(source), ...listIds(getTopItems(model).flatMap(listAddedBelow))]);
-    for (const id of ids) if (!held.has(id) && !staying.has(id)) avoided.add(id);
-  }
-  // A source that was made of this model has such derived ids among its own. The loop also reaches what it adds.
-  for (const id of avoided) if (ids.has(derive(id))) avoided.add(derive(id));
-
-  return Object.fromEntries([...avoided].map((id) => [id, derive(id)]));
-};
-
-/** What references have added, wherever they stand in a tree. */
-const listAddedBelow = (item: TreeItem): readonly TreeItem[] => [
-  ...listAdded(item.referenceDiff).flatMap((field) => [field, ...listAddedBelow(field)]),
-  ...[...(item.properties ?? []), ...(item.definitions?.properties ?? [])].flatMap(listAddedBelow),
-];
-
-/** The types of a multiple field count: in another target they are fields. */
-const listIds = (items: readonly TreeItem[] = [], ids: Id[] = []): readonly Id[] => {
-  for (const { id, properties, definitions, multipleTypes } of items as readonly Field[]) {
-    ids.push(id);
-    listIds(properties, ids);
-    listIds(multipleTypes, ids);
-    if (definitions) listIds([definitions], ids);
-  }
-  return ids;
 };
 
 /** All that the source offers, as definitions of the model. References among them lead to each other. */

@@ -70,7 +70,8 @@ const showFollowed =
 /** The shop as it may be on some day. */
 const vary = (pick: Chance['pick']): Model => {
   const some = <Item>(items: readonly Item[] = []) => items.filter(() => pick([true, true, true, true, false]));
-  const entities = some([...polyglotShop.collections!, table('stock', [text('sku')])]);
+  const keys = ['sku', 'depot'].map((name) => text(name, { primaryKey: true }));
+  const entities = some([...polyglotShop.collections!, table('stock', keys)]);
 
   return {
     ...polyglotShop,

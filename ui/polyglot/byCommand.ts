@@ -3,7 +3,7 @@ import { getText } from '../../config/texts/getText.ts';
 import type { Model } from '../../model/model.ts';
 import { type LinkKind, toLink } from '../../modelling/external/links.ts';
 import { canNormalize } from '../../modelling/polyglot/convertModel.ts';
-import { canDerive, createLink, getLinks } from '../../modelling/polyglot/links.ts';
+import { canDerive, createLink, getLinks, type PolyglotLink } from '../../modelling/polyglot/links.ts';
 import {
   findUnknownNames,
   type NamedSelection,
@@ -26,6 +26,7 @@ import {
   type Changes,
   convertSource,
   findLinkTo,
+  gatherChanges,
   getPathOfLink,
   readPolyglotModel,
   takeFromSources,
@@ -42,36 +43,46 @@ export interface Derivation extends WantedModel, NamedSelection {
   readonly getTemplate?: Thunk<Promise<Model>> | undefined;
 }
 
-/** It answers with what the derived model has no place for. */
-export const deriveModelFile = (derivation: Derivation): Thunk<Promise<readonly string[]>> =>
+/** From a file that the model derives from already, it takes what it lacks and follows with the rest. */
+export const deriveModelFile = (derivation: Derivation): Thunk<Promise<Changes>> =>
   async function deriveModelFileAction(dispatch, getState) {
     const { target, polyglotPaths, kind } = derivation;
     refuseUnlessDerivable(target);
     if (derivation.getTemplate && !isApiTarget(target))
       throw new Error(getText(undefined, 'POLYGLOT___TEMPLATE_NEEDS_API'));
     const template = derivation.getTemplate && (await dispatch(derivation.getTemplate));
-    await dispatch(
+    const isNew = await dispatch(
       openModelIfExistsElseCreate({ ...derivation, targetVersion: derivation.targetVersion ?? template?.dbVersion }),
     );
+    const { mainModel: before } = getState();
     const sources = [];
-    const warnings = [];
+    const steps: Partial<Changes>[] = [];
     for (const filePath of new Set(polyglotPaths)) {
       const document = await dispatch(readPolyglotModel(filePath));
       const { link: path } = toLink(filePath, kind, dispatch(getModelFolders));
       const normalization = derivation.normalization && canNormalize(target);
-      const link = dispatch(findLinkTo(filePath)) ?? createLink(getState().mainModel, path, normalization);
-      const wish = await dispatch(convertSource(document, link));
+      const known = dispatch(findLinkTo(filePath));
+      if (known) steps.push({ warnings: [describeKnown(known, normalization)] });
+      const wish = await dispatch(
+        convertSource(document, known ?? createLink(getState().mainModel, path, normalization)),
+      );
       sources.push(document.model, wish.source.model);
       const chosen = withNormalizedParts(selectByNames(wish.source.model, derivation), wish);
-      await dispatch(takeFromSources('', [{ ...wish, template, chosen }]));
-      warnings.push(dispatch(describeLeftBehind({ ...wish, chosen })));
+      steps.push((await dispatch(takeFromSources('', [{ ...wish, template, chosen }]))) ?? {});
+      const leftBehind = dispatch(describeLeftBehind({ ...wish, chosen }));
+      if (leftBehind) steps.push({ warnings: [leftBehind] });
     }
     const names = findUnknownNames(sources, derivation).join(', ');
     if (names) throw new Error(getText(undefined, 'POLYGLOT___OBJECTS_NOT_FOUND', { names }));
-    await dispatch(saveModelFile);
+    if (isNew || getState().mainModel !== before) await dispatch(saveModelFile);
 
-    return warnings.filter((warning) => warning !== undefined);
+    return gatherChanges(steps);
   };
+
+const describeKnown = ({ vodaravoModelPath: path, normalization }: PolyglotLink, isToNormalize: boolean): string => {
+  const key = isToNormalize && !normalization ? 'POLYGLOT___DERIVED_UNNORMALIZED' : 'POLYGLOT___DERIVED_ALREADY';
+  return getText(undefined, key, { path });
+};
 
 const refuseUnlessDerivable = (target: TargetConfigs): void => {
   if (canDerive(target)) return;

@@ -1,21 +1,27 @@
-import { mkdirSync, mkdtempSync, readFileSync, renameSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, renameSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
 import { couchbaseTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
+import { intersects } from '../../diagrams/geometry/rectangles.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import { denormalize } from '../../modelling/denormalization/denormalize.ts';
 import { planDenormalization } from '../../modelling/denormalization/plan.ts';
+import { copyObjects } from '../../modelling/edits/copyObjects.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
+import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { createModelSource } from '../../modelling/lineage/sources.ts';
+import { asOwnItem } from '../../modelling/polyglot/asOwnItem.ts';
+import { breakAllLinks } from '../../modelling/polyglot/breakLink.ts';
 import { getLinks } from '../../modelling/polyglot/links.ts';
 import { resolveEntityReferenceDiff } from '../../modelling/references/polyglot.ts';
-import { findFaults } from '../../testing/invariants.ts';
-import { polyglotShop, table, text } from '../../testing/polyglotShop.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { findFaults, findRepeatedIds } from '../../testing/invariants.ts';
+import { polyglotShop, table, takeFrom, text } from '../../testing/polyglotShop.ts';
 import { createWindowWithFiles } from '../../testing/windowWithFiles.ts';
 import { showDenormalized } from '../denormalization/suggestDenormalization.ts';
 import { changeContainerKey } from '../editing/containers/containerKeys.ts';
@@ -220,6 +226,14 @@ test("derived entities have their bucket's key once, also after it is renamed", 
   expect(outline()[0]).toBe('customers: id customerId fullName home');
 });
 
+test('derived from a file without boxes, nothing covers anything', async () => {
+  await derive();
+  const { erd, decorativeSymbols } = window.getState().layout;
+  const boxes = [...erd, ...decorativeSymbols];
+
+  expect(boxes.filter((box) => boxes.some((other) => other !== box && intersects(box, other)))).toEqual([]);
+});
+
 test('an entity that the source has moved to another container is drawn in that', async () => {
   await derive();
   const buckets = [
@@ -248,14 +262,11 @@ test.each(['document', 'array'] as const)(
       twoWayReferencing: false,
     });
     window.dispatch(showDenormalized(atOnce(denormalize(plan))));
-    const denormalized = outline();
-    expect(denormalized).not.toContain('bought');
-    await run(updateFromLinks());
-    const updated = getModel();
+    const denormalized = getModel();
     await run(updateFromLinks());
 
-    expect(outline()).toEqual(denormalized);
-    expect(getModel()).toBe(updated);
+    expect(outline()).not.toContain('bought');
+    expect(getModel()).toBe(denormalized);
   },
 );
 
@@ -278,8 +289,53 @@ test('in the window a person chooses, is asked about relationships, and may keep
   expect(getModel().definitions?.properties?.map(getName)).toEqual(['address']);
 
   // The ids of its fields are taken by now.
-  await run(deriveFromPolyglot, ...answers.with(3, 'absolute'));
+  await run(deriveFromPolyglot, [at('shop.json')], asOffered, 'absolute');
   expect(getModel().collections).toHaveLength(4);
+});
+
+test('a copy of a source, and a copy of a derived entity, share no id with the original', () => {
+  const stock = table(
+    'stock',
+    ['sku', 'depot'].map((name) => text(name, { primaryKey: true })),
+  );
+  const polyglotModel = { ...polyglotShop, collections: [customers, orders, stock] };
+  const take = (model: Model, path: string) => takeFrom({ target: exampleTarget, model, polyglotModel, path }).model;
+  const twice = take(take(getEmptyModel(exampleTarget), 'shop.json'), 'copy.json');
+  const ids = twice.collections!.map(({ id }) => id);
+  const copied = copyObjects({ target: exampleTarget, source: twice, model: twice, ids }).model;
+  const own = breakAllLinks({ target: exampleTarget, model: copied });
+
+  expect(['shop.json', 'copy.json'].map((path) => take(twice, path) === twice)).toEqual([true, true]);
+  expect(own.collections?.filter((each) => each['primaryKey'])).toHaveLength(4);
+  expect([twice, own].flatMap(findRepeatedIds)).toEqual([]);
+});
+
+test('a copy of a derived entity names the constraints anew that it has from its definition', () => {
+  const rules = { entity: [{ key: 'chkConstr', value: [{ id: 'check', chkConstrName: 'ck' }] }] };
+  const target = { ...exampleTarget, vodaravoAdapterConfigJSON: { add: rules } };
+  const collections = [table('one', [text('a', { defaultConstraintName: 'df' })])];
+  const polyglotModel = { ...polyglotShop, collections, views: [] };
+  const { model: derived } = takeFrom({ target, model: getEmptyModel(target), polyglotModel });
+  const duplicate = (model: Model) =>
+    copyObjects({ target, source: model, model, ids: [model.collections!.at(-1)!.id] }).model;
+  const model = duplicate(duplicate(derived));
+
+  expect(model.collections?.map((entity) => asOwnItem(model, entity))).toMatchObject(
+    ['', '_1', '_1_1'].map((end) => ({
+      chkConstr: [{ chkConstrName: `ck${end}` }],
+      properties: [{ defaultConstraintName: `df${end}` }],
+    })),
+  );
+});
+
+test('deriving by command from a file that the model has already says so, and writes only what is new', async () => {
+  await derive({ entities: { sales: ['customers'] } });
+  const again = { warnings: [expect.stringContaining('derives from shop.json already')] };
+  expect(await derive()).toMatchObject({ ...again, addedIds: { length: 3 } });
+
+  const { mtimeMs } = statSync(at('derived.json'));
+  expect(await derive()).toEqual({ ...again, addedIds: [], changedIds: [], removedIds: [] });
+  expect(statSync(at('derived.json')).mtimeMs).toBe(mtimeMs);
 });
 
 test('a reference inside of a derived entity can get content of its own', async () => {

@@ -13,7 +13,13 @@ import { getPathToFile } from '../../modelling/external/links.ts';
 import { applyConventionToModel } from '../../modelling/names/conventions/applyToModel.ts';
 import { breakLink } from '../../modelling/polyglot/breakLink.ts';
 import { type Followed, followSource } from '../../modelling/polyglot/followSource.ts';
-import { findFollowers, getLinks, type PolyglotLink, polyglotTargetKey } from '../../modelling/polyglot/links.ts';
+import {
+  findFollowers,
+  getLinks,
+  listObjectIds,
+  type PolyglotLink,
+  polyglotTargetKey,
+} from '../../modelling/polyglot/links.ts';
 import { prepareSource, type Source } from '../../modelling/polyglot/source.ts';
 import { takeBoxes } from '../../modelling/polyglot/takeBoxes.ts';
 import { arrangeNewObjects } from '../editing/diagramViews/arrangeNewObjects.ts';
@@ -58,7 +64,9 @@ export const convertSource = (
   link: PolyglotLink,
   signal?: AbortSignal,
 ): Thunk<Promise<Wish>> =>
-  async function convertSourceAction(dispatch, getState) {
+  async function convertSourceAction(dispatch, getState, { host }) {
+    const data = `get converted model with entities from "${link.vodaravoModelPath}"`;
+    host.main.push('log:write', { kind: 'info', title: 'Prepare entities for polyglot model', data });
     const convention = await dispatch(getWholeConvention);
     const [target, { mainModel: model }] = [getTarget(getState()), getState()];
     const breathe = createBreather(signal);
@@ -89,6 +97,7 @@ export const takeFromSources = (title: string, wishes: readonly Wish[]): Thunk<P
         const steps: Changes[] = [];
         for (const wish of wishes) {
           const step = await dispatch(followAndArrange(document, wish, signal));
+          dispatch(logUpdate(document.model, { wish, changes: step }));
           steps.push(step);
           ({ document } = step);
         }
@@ -98,16 +107,38 @@ export const takeFromSources = (title: string, wishes: readonly Wish[]): Thunk<P
     // The file changed outside and was loaded anew meanwhile: what was computed would put the old model back.
     if (!done || getState().openFile.session !== session) return undefined;
 
-    const gather = (key: keyof Changes): readonly string[] => done.steps.flatMap((step) => step[key] ?? []);
-    const changes = {
-      addedIds: gather('addedIds'),
-      changedIds: gather('changedIds'),
-      removedIds: gather('removedIds'),
-      warnings: gather('warnings'),
-    };
     if (done.document.model !== before.model) dispatch(showChanged(done.document));
-    return changes;
+    return gatherChanges(done.steps);
   };
+
+const logUpdate = (before: Model, { wish, changes }: { readonly wish: Wish; readonly changes: Changes }): Thunk =>
+  function logUpdateAction(_dispatch, _getState, { host }) {
+    const { source, chosen, polyglotModel } = wish;
+    if (!getLinks(before).some(({ id }) => id === source.link.id)) return;
+
+    const pairs = {
+      selectedEntities: chosen?.size ?? 'n/a',
+      allEntities: listObjectIds(source.model).length,
+      vodaravoModels: polyglotModel.modelName,
+      addedReferences: changes.addedIds.length,
+      changedReferences: changes.changedIds.length,
+      removedReferences: changes.removedIds.length,
+    };
+    const data = Object.entries(pairs)
+      .map((pair) => pair.join(': '))
+      .join('; ');
+    host.main.push('log:write', { kind: 'info', title: 'Import Vodaravo additional items', data });
+  };
+
+export const gatherChanges = (steps: readonly Partial<Changes>[]): Changes => {
+  const gather = (key: keyof Changes): readonly string[] => steps.flatMap((step) => step[key] ?? []);
+  return {
+    addedIds: gather('addedIds'),
+    changedIds: gather('changedIds'),
+    removedIds: gather('removedIds'),
+    warnings: gather('warnings'),
+  };
+};
 
 export const showChanged = ({ model, layout }: Document): Thunk =>
   function followPolyglotModelAction(dispatch, getState) {
@@ -183,11 +214,14 @@ export const tellChanges = (title: string, changes: Changes): Thunk<Promise<void
     if (message) await dispatch(showMessageBox({ type: 'warning', title, message, buttons, unattendedAnswer: 'ok' }));
   };
 
-export const describeChanges = ({ addedIds, changedIds, removedIds }: Changes): string =>
-  addedIds.length + changedIds.length + removedIds.length === 0
-    ? getText(undefined, 'POLYGLOT___NOTHING_NEW')
-    : getText(undefined, 'POLYGLOT___FOLLOWED', {
-        added: addedIds.length,
-        changed: changedIds.length,
-        removed: removedIds.length,
-      });
+export const hasChanges = ({ addedIds, changedIds, removedIds }: Changes): boolean =>
+  addedIds.length + changedIds.length + removedIds.length > 0;
+
+export const describeChanges = (changes: Changes): string =>
+  hasChanges(changes)
+    ? getText(undefined, 'POLYGLOT___FOLLOWED', {
+        added: changes.addedIds.length,
+        changed: changes.changedIds.length,
+        removed: changes.removedIds.length,
+      })
+    : getText(undefined, 'POLYGLOT___NOTHING_NEW');

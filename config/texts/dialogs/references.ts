@@ -77,6 +77,8 @@ export const referencesTexts = {
   POLYGLOT___ANNOTATIONS: 'Annotations',
   POLYGLOT___CONVERTED: 'The Vodaravo model is saved as ${fileName}.',
   POLYGLOT___DERIVE: 'Derive',
+  POLYGLOT___DERIVED_ALREADY: 'The model derives from ${path} already. What it has from there is updated, and not added again.',
+  POLYGLOT___DERIVED_UNNORMALIZED: 'The model derives from ${path} already, without normalization, and that stays so. What it has from there is updated, and not added again.',
   POLYGLOT___ENTITIES_KEPT: 'These are gone from the Vodaravo model. Fields were added to them here, so they stay as this model\'s own: ${names}.',
   POLYGLOT___EXTERNAL_TIES_END: 'These will follow the Vodaravo model, and no longer their external definitions: ${names}.',
   POLYGLOT___FILE_IS_OPEN_MODEL: 'This is the file of the open model. Choose another one for the Vodaravo model.',

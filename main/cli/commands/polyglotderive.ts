@@ -41,8 +41,9 @@ export const command = defineCommand({
     const target = validateTarget(window.getState().targets, options.target);
     // Loaded only here, so that the help answers at once.
     const { deriveModelFile } = await import('../../../ui/polyglot/byCommand.ts');
+    const { describeChanges, hasChanges } = await import('../../../ui/polyglot/sources.ts');
     const api = options.apiTemplate ? await import('../../../ui/api/generateApi.ts') : undefined;
-    const warnings = await window.perform(
+    const changes = await window.perform(
       deriveModelFile({
         path: options.targetModel,
         target,
@@ -55,7 +56,10 @@ export const command = defineCommand({
         views: parseSelectedObjects(options.selectedViews),
       }),
     );
-    for (const warning of warnings) output.warn(warning);
+    for (const warning of changes.warnings ?? []) output.warn(warning);
+    if (!hasChanges(changes)) return output.report('Nothing was derived: there is nothing that the model lacks.');
+
+    output.report(describeChanges(changes));
     output.report('Model derived successfully.');
   },
 });

@@ -50,10 +50,10 @@ export const readLinkedText = (filePath: string): Thunk<Promise<string>> =>
     return host.main.request('links:readLinkedFile', { path: filePath });
   };
 
-/** Another model, as it would be opened. Fails with a read failure that says why. */
+/** Another model, with only the boxes that its file has. Fails with a read failure that says why. */
 export const readLinkedModel = (filePath: string): Thunk<Promise<Document>> =>
   async function readLinkedModelAction(dispatch, getState) {
     const reading = readModelFile(await dispatch(readLinkedText(filePath)), getState().targets);
     if (reading.kind !== 'document') throw createReadFailure(reading.message);
-    return reading.document;
+    return { ...reading.document, ...(reading.toArrange && { layout: reading.toArrange }) };
   };

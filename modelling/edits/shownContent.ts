@@ -1,0 +1,24 @@
+import type { Entity } from '../../model/entity.ts';
+import type { Model } from '../../model/model.ts';
+import { omit } from '../../model/objects.ts';
+import { isVodaravoReference } from '../references/referenceKinds.ts';
+import { changeInReference } from './referenceDifferences.ts';
+import { changeShownItem } from './shownItems.ts';
+
+/** Changes the values and the fields of an entity. What it shows of a polyglot definition differs from that afterwards. */
+export const changeShownContent = (
+  model: Model,
+  entity: Entity,
+  change: <Content extends object>(content: Content) => Content,
+): Entity => {
+  if (!isVodaravoReference(entity)) return change(entity);
+
+  const reference = changeShownItem(model, entity, (shown) => ({
+    ...shown,
+    ...change(omit(shown, ['referenceDiff'])),
+  }));
+  return changeInReference(model, { reference: reference as Entity, fieldPath: [] }, (shown) => {
+    const properties = shown.properties && change(shown.properties);
+    return properties === shown.properties ? shown : { ...shown, properties };
+  });
+};
