@@ -1,9 +1,10 @@
+import { erdConfig } from '../../config/defaults/diagramConstants.ts';
 import type { Id } from '../../model/ids.ts';
-import { indexById } from '../../model/indexById.ts';
 import type { ErdBox, ErdLayout, Rectangle, Size } from '../../model/layout.ts';
-import { enlarge, intersects } from '../geometry/rectangles.ts';
+import { enlarge, getBoundaries, intersects, isSameRectangle } from '../geometry/rectangles.ts';
 import { changeBoxes } from './boxes.ts';
 import { createContainerFinder, frameGap, getAllBoxesFromDbLevel } from './containers.ts';
+import { getContainerInset } from './putPosition.ts';
 import { type Diagram, findUnits, isGround } from './units.ts';
 
 /**
@@ -15,36 +16,45 @@ export const growInPlace = (diagram: Diagram, sizes: ReadonlyMap<Id, Partial<Siz
   const boxes = getAllBoxesFromDbLevel(layout, diagramId).filter((box) => !isGround(model, box));
   const frames = findUnits(diagram, () => true).filter(({ isFrame }) => isFrame);
   const findContainer = createContainerFinder(model);
-  const grown = new Map<Id, ErdBox>();
-  const findNear = indexByCell([...boxes.map((box) => ({ ...box, ...sizes.get(box.id) })), ...frames]);
+  const inset = getContainerInset(erdConfig);
+  const resize = (box: ErdBox): ErdBox => ({ ...box, ...sizes.get(box.id) });
+  const surround = (frame: ErdBox, members: readonly ErdBox[]): ErdBox => ({
+    ...frame,
+    ...getBoundaries([frame, ...members.map((member) => enlarge(member, inset))]),
+  });
+  const findNear = indexByCell([
+    ...boxes.map(resize),
+    ...frames.map((each) => surround(each, each.members.map(resize))),
+  ]);
+  const areas = new Map<Id | undefined, ErdBox>([...boxes, ...frames].map((area) => [area.id, area]));
+  // What an area touches already is no obstacle: itself, its frame or its members, and what a person has put there.
+  const grow = (box: ErdBox, wanted: ErdBox): ErdBox =>
+    findNear(enlarge(wanted, gap))
+      .flatMap((id) => areas.get(id) ?? [])
+      .filter((other) => !intersects(other, box))
+      .reduce((limited, other) => stopBefore({ box, wanted: limited, other }), wanted);
 
+  const grown = new Map<Id, Size>();
   for (const box of boxes.filter(({ id }) => sizes.has(id))) {
-    const wanted = { ...box, ...sizes.get(box.id) };
-    const home = findContainer(box.id);
-    const obstacles = findNear(enlarge(wanted, 2 * frameGap))
-      .filter((id) => id !== box.id && id !== home)
-      .flatMap((id) => {
-        const other = grown.get(id) ?? indexById(boxes).get(id) ?? indexById(frames).get(id);
-        // A frame grows with its member, and keeps room around it.
-        const gap = home && findContainer(id) !== home ? frameGap : frameGap / 2;
-        return other && !intersects(other, box) ? [{ other, gap }] : [];
-      });
-    grown.set(
-      box.id,
-      obstacles.reduce((limited, { other, gap }) => stopBefore({ box, wanted: limited, other, gap }), wanted),
-    );
+    let { width, height } = grow(box, resize(box));
+    const home = areas.get(findContainer(box.id));
+    if (home) {
+      // A frame grows with its member along its whole side, and meets what the member itself is far from.
+      const wanted = surround(home, [{ ...box, width, height }]);
+      const frame = isSameRectangle(wanted, home) ? home : grow(home, wanted);
+      width = Math.min(width, frame.x + frame.width - inset - box.x);
+      height = Math.min(height, frame.y + frame.height - inset - box.y);
+      areas.set(home.id, frame);
+    }
+    areas.set(box.id, { ...box, width, height });
+    grown.set(box.id, { width, height });
   }
-  return changeBoxes(layout, new Map([...grown].map(([id, { width, height }]) => [id, { width, height }])), diagramId);
+  return changeBoxes(layout, grown, diagramId);
 };
 
-interface Meeting {
-  readonly box: ErdBox;
-  readonly wanted: ErdBox;
-  readonly other: Rectangle;
-  readonly gap: number;
-}
+const gap = frameGap / 2;
 
-const stopBefore = ({ box, wanted, other, gap }: Meeting): ErdBox => {
+const stopBefore = ({ box, wanted, other }: Readonly<Record<'box' | 'wanted' | 'other', ErdBox>>): ErdBox => {
   if (!intersects(other, { ...wanted, width: wanted.width + gap, height: wanted.height + gap })) return wanted;
 
   const limit = (side: keyof Size, room: number) => Math.min(wanted[side], Math.max(box[side], room - gap));
