@@ -14,7 +14,7 @@ const groups = [
   {
     name: '2 alone',
     isolate: true,
-    holds: /^(main|workers|scripts)\/|main\/|[wW]indow\w*\.ts'|register\w*\(|createSlice|\bvi\.|jsdom/,
+    holds: /^(main|workers|scripts)\/|main\/|[wW]indow\w*\.ts'|app\/features|register\w*\(|createSlice|\bvi\.|jsdom/,
   },
   // Data in, data out. Loading the code anew for each of these files would take five times as long as their tests.
   { name: '3 together', isolate: false, holds: /^/ },

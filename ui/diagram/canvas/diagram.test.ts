@@ -1,29 +1,36 @@
 import react from '@vitejs/plugin-react';
+import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import puppeteer, { type Browser, type Page } from 'puppeteer-core';
-import { createServer, type ViteDevServer } from 'vite';
+import type { Browser, Page } from 'puppeteer-core';
+import { build, preview, type InlineConfig, type PreviewServer } from 'vite';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { findBrowser } from '../../../main/window/findBrowser.ts';
+import { launchBrowser } from '../../../main/window/browser.ts';
 import type {} from '../../../testing/diagramTrial/trial.tsx';
 import type {} from './bench.tsx';
 
-let server: ViteDevServer;
+let server: PreviewServer;
 let browser: Browser;
 let page: Page;
 
 beforeAll(async () => {
   const root = join(import.meta.dirname, '../../..');
-  server = await createServer({
+  // Bundled, since every test loads the page anew: file by file, that would take longer than the test.
+  const config: InlineConfig = {
     root,
     configFile: false,
     plugins: [react()],
-    optimizeDeps: { entries: ['testing/diagramTrial/trial.html'] },
-    cacheDir: join(root, 'build/trial'),
     logLevel: 'error',
-    server: { port: 0 },
-  });
-  await server.listen();
-  browser = await puppeteer.launch({ executablePath: findBrowser()!, args: ['--no-sandbox'] });
+    build: {
+      outDir: mkdtempSync(join(tmpdir(), 'trial-')),
+      minify: false,
+      rolldownOptions: { input: join(root, 'testing/diagramTrial/trial.html') },
+    },
+    preview: { port: 0 },
+  };
+  await build(config);
+  server = await preview(config);
+  browser = await launchBrowser({});
   page = await browser.newPage();
   await page.setViewport({ width: 1600, height: 1000 });
 }, 60_000);
