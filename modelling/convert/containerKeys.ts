@@ -57,15 +57,13 @@ export const addContainerLevelKeysToCollection = ({
 export const isKeyField = (field: Field, { fieldKeyword }: ContainerKeyConfig): boolean =>
   field.containerLevelKey === true && field[fieldKeyword] === true;
 
-/** The keywords that mark a field as its container's key, whatever its type. */
-export const getContainerKeyMarks = (target: TargetConfigs, field: Field): readonly string[] =>
-  field.containerLevelKey
-    ? [
-        'containerLevelKey',
-        'hasERDDivider',
-        ...getContainerLevelKeyConfig(target).map(({ fieldKeyword }) => fieldKeyword),
-      ]
-    : [];
+/** The keywords that mark a field as its container's key. They stay with it under any type, and no copy has them. */
+export const getContainerKeyMarks = (target: TargetConfigs, field: Field): readonly string[] => {
+  if (!field.containerLevelKey) return [];
+
+  const keywords = getContainerLevelKeyConfig(target).map(({ fieldKeyword }) => fieldKeyword);
+  return ['containerLevelKey', 'primaryKey', 'hasERDDivider', ...keywords];
+};
 
 /** What makes a field the container's key. */
 export const getFieldContainerLevelKeyProperties = ({

@@ -8,6 +8,7 @@ import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { getFieldPaths } from '../../model/relationship.ts';
 import { mapProperties } from '../../model/treeWalks.ts';
 import { convertFieldToMatchParentDataType } from '../items/convertRole.ts';
+import { getContainerKeyMarks } from '../convert/containerKeys.ts';
 import { type Renewed, renewIds } from '../items/duplicate.ts';
 import { getNewFieldQuorvelanMeta } from '../items/fieldsInPlace.ts';
 import { beginsWith, isSamePath } from '../itemPaths.ts';
@@ -57,7 +58,7 @@ export const moveField = (placing: Placing, path: IdPath, place: FieldPlace): Mo
 
   const staysInOwner = path[0] === parentPath[0];
   const { item, idMap } = takeFromDefinition(model, field, path);
-  const own = staysInOwner ? item : omit(leaveCompositeKeys(item), ['containerLevelKey']);
+  const own = staysInOwner ? item : omit(leaveCompositeKeys(item), getContainerKeyMarks(target, item));
   const placed = insertFields(taken, place, [fitIntoParent({ ...placing, model: taken }, own, parentPath)]);
   // Its new parent may have gone with it: a reference can show a field inside of itself.
   if (placed === taken) return unmoved;

@@ -5,6 +5,9 @@ import { getItemByPath } from '../../../modelling/navigation.ts';
 import { getChangeAction } from '../changeActions.ts';
 import { createShopStore } from '../../../testing/exampleShop.ts';
 import { targetsChanged } from '../../store/targets.ts';
+import { convertToDefinition } from '../fields/convertToDefinition.ts';
+import { pasteFields } from '../fields/pasteFields.ts';
+import { changeContainerKey } from './containerKeys.ts';
 import { setPropertyForAllBucketCollectionsFieldsByNamePath } from './markFieldsByName.ts';
 
 const key: ContainerLevelKey = {
@@ -44,6 +47,26 @@ test('a key of a container is a field of each of its entities', () => {
   change('renameContainerKey', 'partitionName', '');
   expect(keyFields()).toEqual([[], []]);
   expect(getState().mainModel.buckets?.[0]).toMatchObject({ partitionName: '', partitionType: 'numeric' });
+});
+
+test('the key stays with its field when that becomes a reference; neither definition nor copy is one', () => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(targetsChanged(new Map([['MONGODB', target]])));
+  const rename = (value: string) =>
+    dispatch(changeContainerKey({ bucketId: 'sales', fieldKeyword: 'partitionName', value }));
+  const fields = () => getState().mainModel.collections?.[0]?.properties ?? [];
+  rename('region');
+  const value = fields()[0]!;
+  const path = [getState().mainModel.collections![0]!.id, value.id];
+
+  dispatch(pasteFields({ fields: [{ value, originalPath: path }], path: path.slice(0, 1) }));
+  dispatch(convertToDefinition({ path }));
+  rename('zone');
+
+  const all = [...fields(), ...(getState().mainModel.definitions?.properties ?? [])];
+  expect(all.filter((field) => field.containerLevelKey ?? field['partition'])).toMatchObject([
+    { id: value.id, type: 'reference', name: 'zone' },
+  ]);
 });
 
 test('a container marks the field of a name in each of its entities', () => {

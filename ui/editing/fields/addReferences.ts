@@ -1,6 +1,8 @@
-import type { ReferenceType } from '../../../model/field.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
+import type { Field, ReferenceType } from '../../../model/field.ts';
 import { getNewGuid, type Id, type IdPath } from '../../../model/ids.ts';
 import { omit, pick } from '../../../model/objects.ts';
+import { getContainerKeyMarks } from '../../../modelling/convert/containerKeys.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { dropPartSortKeys } from '../../../modelling/items/duplicate.ts';
 import { getNewReference } from '../../../modelling/items/fieldsInPlace.ts';
@@ -62,15 +64,8 @@ export const replaceByDefinition = ({ path, ...use }: DefinitionUse): Thunk =>
           // Whether it stands for many names is up to the field, whatever the definition is.
           ...omit(createReference(editing, parentPath, { ...use, id: field.id }), patternKeys),
           ...getReferenceProperties(editing.target, typeOf(getItemByPath(model, use.refIdPath)), field),
-          ...pick(field, [
-            ...patternKeys,
-            'name',
-            'code',
-            'quorvelanMeta',
-            'definitionRefs',
-            'displayName',
-            ...relationshipLinkKeys,
-          ]),
+          ...pick(field, patternKeys),
+          ...getKeptAsReference(editing.target, field),
         }));
         return addReferencePathToDefinition(replaced, ownPath);
       }),
@@ -87,6 +82,18 @@ export const replaceByAttributes = ({ path }: { readonly path: IdPath }): Thunk 
     );
     dispatch(selectFields([ownPath]));
   };
+
+/** Who a field is, and what it is in its entity. That stays with it when a definition comes to say the rest. */
+export const getKeptAsReference = (target: TargetConfigs, field: Field): Partial<Field> =>
+  pick(field, [
+    'name',
+    'code',
+    'quorvelanMeta',
+    'definitionRefs',
+    'displayName',
+    ...relationshipLinkKeys,
+    ...getContainerKeyMarks(target, field),
+  ]);
 
 const patternKeys = ['isPatternField', 'sampleName'] as const;
 

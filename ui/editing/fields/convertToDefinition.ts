@@ -3,12 +3,13 @@ import type { TargetConfigs } from '../../../config/target.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import { getNewGuid, type IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
-import { omit, pick } from '../../../model/objects.ts';
+import { omit } from '../../../model/objects.ts';
 import { mapPropertiesWithDefinitions } from '../../../model/treeWalks.ts';
+import { getContainerKeyMarks } from '../../../modelling/convert/containerKeys.ts';
 import { fitIntoParent, takeFromDefinition } from '../../../modelling/edits/moveField.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { dropPartSortKeys } from '../../../modelling/items/duplicate.ts';
-import { deleteRelationshipLinks, relationshipLinkKeys } from '../../../modelling/items/relationshipLinks.ts';
+import { deleteRelationshipLinks } from '../../../modelling/items/relationshipLinks.ts';
 import { resetCompositeKey, resetPrimaryKey } from '../../../modelling/keys/fieldKeys.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { findParentDefinitionForTypeWithPath } from '../../../modelling/references/definitions.ts';
@@ -16,7 +17,7 @@ import { getReferenceProperties } from '../../../modelling/references/referenceV
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { withRelationships } from '../../../modelling/relationships/fieldLinks.ts';
-import { createReference } from './addReferences.ts';
+import { createReference, getKeptAsReference } from './addReferences.ts';
 import { editFields, type FieldEditing } from './editFields.ts';
 import { changeField, findChild, insertFields } from '../../../modelling/edits/fieldTree.ts';
 import { followMoves } from '../../../modelling/edits/followMoves.ts';
@@ -72,7 +73,7 @@ const moveIntoDefinition = ({ target, model, options }: FieldEditing, path: IdPa
   // Keys and relationships are those of this field, and not of all that will be like it.
   const { item, idMap } = takeFromDefinition(model, field, path);
   const unlinked = mapPropertiesWithDefinitions(resetPrimaryKey(resetCompositeKey(item)), deleteRelationshipLinks);
-  const content = omit(dropPartSortKeys(unlinked), ['definitionRefs']);
+  const content = omit(dropPartSortKeys(unlinked), ['definitionRefs', ...getContainerKeyMarks(target, field)]);
   const definition = fitIntoParent({ target, model, options }, { ...content, id }, holderPath);
   const defined = insertFields(forgotten, { parentPath: holderPath }, [definition]);
 
@@ -80,7 +81,7 @@ const moveIntoDefinition = ({ target, model, options }: FieldEditing, path: IdPa
   const replaced = changeField(defined, path, () => ({
     ...createReference({ target, model: defined, options }, path.slice(0, -1), use),
     ...getReferenceProperties(target, typeOf(field), field),
-    ...pick(field, ['name', 'code', 'quorvelanMeta', 'definitionRefs', 'displayName', ...relationshipLinkKeys]),
+    ...getKeptAsReference(target, field),
   }));
   const moves = (field.properties ?? []).map((child) => ({
     oldPath: [...path, child.id],

@@ -4,6 +4,7 @@ import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { omit } from '../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
+import { getContainerKeyMarks } from '../../../modelling/convert/containerKeys.ts';
 import { fitIntoParent } from '../../../modelling/edits/moveField.ts';
 import { dropPartSortKeys, renewIds } from '../../../modelling/items/duplicate.ts';
 import { beginsWith } from '../../../modelling/itemPaths.ts';
@@ -112,7 +113,10 @@ export const copyPasteDroppedFields = ({ targetPath, targetIndex, paths }: Dropp
 
 const placeCopy = ({ target, model, options }: FieldEditing, copy: Field, place: FieldPlace): Model => {
   // Nobody refers to a copied definition yet.
-  const own = omit(dropPartSortKeys(resetPrimaryKey(resetCompositeKey(copy))), ['definitionRefs', 'containerLevelKey']);
+  const own = omit(dropPartSortKeys(resetPrimaryKey(resetCompositeKey(copy))), [
+    'definitionRefs',
+    ...getContainerKeyMarks(target, copy),
+  ]);
   const field = fitIntoParent({ target, model, options }, own, place.parentPath);
   const path = [...place.parentPath, field.id];
   const placed = leaveInternalDefinitions(target, insertFields(model, place, [field]), path);
