@@ -1,5 +1,6 @@
 import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import { jsonTextTypeNames } from '../../config/types/jsonText/jsonTextTypes.ts';
 import type { Field } from '../../model/field.ts';
 import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
 import { getMultipleStructureType, isArray, isDocument, typeOf } from './fieldTypes.ts';
@@ -15,13 +16,17 @@ export const getMultipleDefaultValue = ({
   readonly isClearedOnMismatch: boolean;
 }): unknown => {
   const parsed = parse(value);
-  const types = multipleTypes.map(({ type }) =>
-    type === 'numeric' ? 'number' : type === 'document' ? 'object' : type,
-  );
+  const types = multipleTypes.map(({ type }) => kindsByType.get(type) ?? type);
   if (types.includes(kindOf(parsed))) return parsed;
 
   return isClearedOnMismatch ? '' : value;
 };
+
+const kindsByType: ReadonlyMap<string, string> = new Map([
+  ['numeric', 'number'],
+  ['document', 'object'],
+  ...Object.entries(jsonTextTypeNames).map(([kind, type]) => [type, kind] as const),
+]);
 
 const parse = (value: unknown): unknown => {
   if (typeof value !== 'string') return value ?? '';

@@ -1,6 +1,9 @@
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { jsonTextTypeNames } from '../../config/types/jsonText/jsonTextTypes.ts';
 import { hasNull } from '../../config/values/checks/typedValues.ts';
+import type { Field } from '../../model/field.ts';
 import { isRecord } from '../../model/objects.ts';
+import { getMultipleDefaultValue } from '../../modelling/fieldTypes/multipleTypes.ts';
 
 /** A stored value as a text input shows it. Values of any shape come from files and plugins. */
 export const toText = (value: unknown): string => {
@@ -19,13 +22,21 @@ export const fromText = (text: string, descriptor: NumberRule, values: Readonly<
   // Defaults, samples and enumerations are values of the field.
   const isFieldValue = multi || fieldType === 'dynamicField';
   if (isFieldValue && text.trim() === 'null' && hasNull(values['type'])) return null;
+  if (fieldType === 'dynamicField' && values['type'] === 'multiple') return toOneOfTypes(text, values);
   const isNumeric = number || fieldType === 'numeric' || (isFieldValue && numericTypes.has(values['type']));
   const value = isNumeric ? toNumber(text) : text;
 
   return typeof value === 'number' && fieldType === 'numeric' ? keepWithinLimits(value, descriptor) : value;
 };
 
-const numericTypes: ReadonlySet<unknown> = new Set(['numeric', 'number', 'integer']);
+const numericTypes: ReadonlySet<unknown> = new Set(['numeric', 'number', 'integer', jsonTextTypeNames.number]);
+
+const toOneOfTypes = (text: string, values: Readonly<Record<string, unknown>>): unknown => {
+  const { multipleTypes = [] } = values as Partial<Field>;
+  const value = getMultipleDefaultValue({ value: text, multipleTypes, isClearedOnMismatch: false });
+
+  return typeof value === 'number' ? toNumber(text) : value;
+};
 
 const toNumber = (text: string): string | number => {
   const number = Number(text);
