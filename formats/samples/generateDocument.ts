@@ -2,6 +2,7 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import { isBlank, isRecord, omit, pick, textOf } from '../../model/objects.ts';
 import { groupChildren } from '../jsonSchema/children.ts';
 import { parseJsonText } from '../jsonSchema/jsonSchema.ts';
+import { countKeywords, numberKeywords } from '../jsonSchema/keywords.ts';
 import { getStandardType } from '../jsonSchema/standardTypes.ts';
 import { toCount } from '../jsonSchema/validValues.ts';
 import { getSchemaName } from '../jsonSchema/writing.ts';
@@ -112,8 +113,8 @@ const getPatternKey = (field: Field, { spent }: Sampling): string => {
 
 /** Nothing for an array that can be left out, and can't be filled: its items are of a definition around it. */
 const generateList = (field: TreeItem, walk: Walk): readonly unknown[] | undefined => {
-  const { items } = groupChildren(walk.sampling.target, field);
-  const least = Math.min(toCount(field['minItems']) ?? 0, 1000);
+  const items = withContained(field, groupChildren(walk.sampling.target, field).items);
+  const least = Math.min(Math.max(toCount(field['minItems']) ?? 0, toCount(field['minContains']) ?? 0), 1000);
   const last = items.at(-1) ?? { id: field.id, type: 'string' };
   const values: unknown[] = [];
   const seen = new Set<string>();
@@ -136,4 +137,14 @@ const generateList = (field: TreeItem, walk: Walk): readonly unknown[] | undefin
   if (values.length === 0 && least > 0 && !field['required'] && field !== walk.sampling.root) return undefined;
 
   return values.slice(0, toCount(field['maxItems']));
+};
+
+/** An array may have to contain a certain value. Its last item takes on the limits of that, which a field calls the same. */
+const withContained = ({ id, contains }: TreeItem, items: readonly Field[]): readonly Field[] => {
+  const schema = parseJsonText(contains);
+  if (!isRecord(schema)) return items;
+
+  const last = items.at(-1) ?? { id, type: textOf(schema['type']) ?? 'any' };
+  const limits = pick(schema, ['const', 'enum', 'pattern', 'format', ...countKeywords, ...numberKeywords]);
+  return [...items.slice(0, -1), { ...omit(last, ['sample', 'examples', 'default']), ...limits }];
 };

@@ -68,6 +68,7 @@ describe.each([jsonTarget, mongoDbTarget])('in $target.link a sample fits', (tar
       'alternatives that only require',
       { properties: { a: text, b: text }, oneOf: [{ required: ['a'] }, { required: ['b'] }] },
     ],
+    ['an array that must contain a value', { properties: { a: { items: text, contains: { const: 'x' } } } }],
     ['names that exclude each other', { properties: { a: text, b: text }, not: { required: ['a', 'b'] } }],
     ['an alternative that takes every object', { oneOf: [requiring('a'), { type: 'object' }] }],
     [

@@ -90,7 +90,9 @@ const chooseAmongTypes =
       return undefined;
 
     let unplaced = field.properties;
-    const properties = multipleTypes.map((alternative): Field => {
+    // Several types may have become one, and a value that is of two alternatives is of none.
+    const distinct = [...Map.groupBy(multipleTypes, typeOf).values()].flatMap((same) => same.slice(0, 1));
+    const properties = distinct.map((alternative): Field => {
       const single = {
         ...convertMultipleToRegularField({ ...field, properties: unplaced }, alternative),
         id: alternative.id,
