@@ -24,7 +24,7 @@ const importAsPolyglot = (text: string) => read(vodaravoTarget, text);
 const importAndConvert = async (text: string, target = exampleTarget) => {
   const { model } = await read(target, text);
   const made = atOnce(convertToPolyglot({ target, polyglotTarget: vodaravoTarget, model, withViews: true }));
-  return { model: made.polyglotModel, told: made.losses };
+  return { model: made.polyglotModel, told: made.losses.map(({ what, where }) => `${what}: ${where}`) };
 };
 
 const writeDerived = async (polyglotModel: Model, target = exampleTarget) => {

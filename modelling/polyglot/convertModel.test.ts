@@ -119,6 +119,18 @@ test('a relationship loses the pairs whose fields stay behind, and is split wher
   expect(listEnds(mongoDbTarget)).toEqual([['two.a'], ['two.b']]);
 });
 
+test('an entity that is for polyglot models only leaves no trace in its parent or its children', () => {
+  const collections = [
+    { ...table('party', []), childCollection: ['person'] },
+    { ...table('person', []), parentCollection: 'party', childCollection: ['clerk'], vodaravoOnly: true },
+    { ...table('clerk', []), parentCollection: 'person' },
+  ];
+  const converted = convert(withFeatures({ nestedCollections: true }), { collections });
+
+  expect(converted.collections?.map(({ id }) => id)).toEqual(['party', 'clerk']);
+  expect(JSON.stringify(converted.collections)).not.toContain('person');
+});
+
 test('a default that only SQL can compute is said in the words of the target, or left out', () => {
   const stamp = text('a', { type: 'timestamp', childType: 'timestamp_ntz', mode: 'timestamp', default: 'now()' });
   const collections = [table('one', [stamp, text('b', { default: 'n/a (yet)' })])];

@@ -9,6 +9,7 @@ import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
 import { addArraysOnTop } from '../adapters/arrays.ts';
 import { applyAdapter } from '../adapters/versionAdapters.ts';
+import { repairNesting } from '../entities/repairNesting.ts';
 import { isTypeEnabled } from '../fieldTypes/nesting.ts';
 import { relationshipLinkKeys } from '../items/relationshipLinks.ts';
 import { findKeyKeyword } from '../keys/setPrimaryKey.ts';
@@ -101,14 +102,14 @@ const withoutPolyglotOnly = (model: Model): Model => {
         }
       : item;
 
-  return {
+  return repairNesting({
     ...model,
     buckets: keep(model.buckets),
     collections: keep(model.collections),
     views: keep(model.views),
     relationships: keep(model.relationships),
     ...(model.definitions && { definitions: keepBelow(model.definitions) }),
-  };
+  });
 };
 
 /** What the application has noted on fields is true in their own model only. */

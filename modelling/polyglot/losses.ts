@@ -29,12 +29,22 @@ export interface Converted {
   readonly chosen?: ReadonlySet<Id> | undefined;
 }
 
-/** A line for each thing that a model says and its conversion doesn't, with the first items that had it. */
-export const describeLosses = (conversion: Converted): readonly string[] =>
+export interface Loss {
+  /** A property or a type, as the model's target calls it. */
+  readonly what: string;
+  /** The first items that had it, and how many more. */
+  readonly where: string;
+}
+
+/** What a model says and its conversion doesn't. */
+export const describeLosses = (conversion: Converted): readonly Loss[] =>
   [...Map.groupBy(listLosses(conversion), ({ what }) => what)].map(([what, losses]) => {
-    const names = losses.slice(0, mostNames).map(({ name }) => name);
-    const values = { what, names: names.join(', '), more: losses.length - names.length };
-    return getText(undefined, values.more > 0 ? 'POLYGLOT___LOSS_AND_MORE' : 'POLYGLOT___LOSS', values);
+    const names = losses
+      .slice(0, mostNames)
+      .map(({ name }) => name)
+      .join(', ');
+    const more = losses.length - mostNames;
+    return { what, where: more > 0 ? getText(undefined, 'POLYGLOT___AND_MORE', { names, more }) : names };
   });
 
 const mostNames = 2;

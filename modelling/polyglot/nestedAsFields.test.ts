@@ -58,10 +58,10 @@ test('without choices they are plain fields', () => {
   expect(convert(exampleTarget)[1]).toEqual('payer { payerNo* varchar, guest json { guestNo jsonString } }');
 });
 
-test('entities that are nested in a circle stay entities', () => {
+test('a circle of nested entities is cut, and one holds the other', () => {
   const collections = [entity('a', ['b'], ['b']), entity('b', ['a'], ['a'])];
 
-  expect(convert(mongoDbTarget, { ...people, collections })).toHaveLength(2);
+  expect(convert(mongoDbTarget, { ...people, collections })).toHaveLength(1);
 });
 
 test.each([

@@ -25,7 +25,7 @@ import { createReplacer } from './fitReferences.ts';
 import { followSource } from './followSource.ts';
 import { changeObjects, getDefinitionsOf, getObjects, listObjectIds, objectKinds, type PolyglotLink } from './links.ts';
 import { listMembers } from './listMembers.ts';
-import { describeLosses } from './losses.ts';
+import { describeLosses, type Loss } from './losses.ts';
 import { mergeThreeWay } from './mergeThreeWay.ts';
 
 export interface PolyglotRequest {
@@ -45,8 +45,8 @@ export interface MadePolyglot {
   readonly objectIds: IdMap;
   /** The same for fields, where they differ. */
   readonly fieldIds: IdMap;
-  /** What the polyglot model has no place for, a line each. */
-  readonly losses: readonly string[];
+  /** What the polyglot model has no place for. */
+  readonly losses: readonly Loss[];
 }
 
 /** A polyglot model with the objects of a target's model. */

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { jsonTarget } from '../../config/builtInTargets.ts';
-import type { Field, ReferenceType } from '../../model/field.ts';
+import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { getReference } from '../items/newFields.ts';
 import { findAllReferences, mapReferencesInPropertiesAndDefinitions } from './allReferences.ts';
@@ -14,7 +14,7 @@ import { findDefinitionByRefNamePath } from './definitions.ts';
 import { getFieldPathByNamePath } from '../names/namePaths.ts';
 import { getNamePathByJsonSchemaRefPath } from './schemaRefs.ts';
 import { mergeReferenceWithDefinition } from './referenceValues.ts';
-import { resolveRefsInProperties } from './resolveReferences.ts';
+import { fillReference, startUnfolding, type Unfolding } from './resolveReferences.ts';
 import { getCollectionsIdsThatModelDefinitionCanAffect } from './usage.ts';
 
 const city: Field = { id: 'city', type: 'string', name: 'city' };
@@ -87,39 +87,16 @@ describe('a reference', () => {
     expect(merge({ ...home, ref: 'gone' }, [])).toMatchObject({ id: 'home', name: 'home' });
   });
 
-  test('gives way to what its definition holds, as deep as that goes', () => {
-    const parent: Field = { ...home, id: 'parent', name: 'parent' };
-    const deep = { ...model, definitions: { id: 'block', properties: [{ ...address, properties: [city, parent] }] } };
-    const resolve = (kinds?: readonly ReferenceType[]) =>
-      resolveRefsInProperties(model.collections ?? [], { target: jsonTarget, model: deep, kinds });
-    const [person] = resolve();
+  test('is left empty where definitions multiply without end', () => {
+    let count = 0;
+    const unfold = (field: Field, entered: Unfolding): Field => {
+      count += 1;
+      const children = [address, { ...address, id: 'other' }];
+      return fillReference({ field, children, key: `level ${entered.keys.size}`, entered, expandChild: unfold });
+    };
+    unfold(home, startUnfolding());
 
-    expect(person?.properties).toMatchObject([
-      { id: 'home', type: 'document', properties: [{ name: 'city' }, { name: 'parent', properties: [] }] },
-    ]);
-    expect(resolve()).toEqual([person]);
-    expect(resolve(['external'])).toBe(model.collections);
-  });
-
-  test('stays a reference where definitions multiply without end', () => {
-    const toLevel = (id: string, level: number): Field => ({
-      ...home,
-      id,
-      ref: `d${level}`,
-      refIdPath: ['model', 'block', `d${level}`],
-    });
-    const properties = Array.from({ length: 30 }, (_, level) => ({
-      ...address,
-      id: `d${level}`,
-      properties: level < 29 ? [toLevel(`a${level}`, level + 1), toLevel(`b${level}`, level + 1)] : [city],
-    }));
-    const doubling = { ...model, definitions: { id: 'block', properties } };
-    const [item] = resolveRefsInProperties([{ id: 'e', properties: [toLevel('top', 0)] }], {
-      target: jsonTarget,
-      model: doubling,
-    });
-
-    expect(item?.properties[0]?.properties?.map(({ type }) => type)).toEqual(['document', 'reference']);
+    expect(count).toBeLessThan(11_000);
   });
 
   test('makes its entity depend on the definition, and on all above what changed', () => {

@@ -1,52 +1,6 @@
-import type { TargetConfigs } from '../../config/target.ts';
-import type { Field, ReferenceType, TreeItem } from '../../model/field.ts';
-import { getAssociatedId, type Id } from '../../model/ids.ts';
-import { mapList } from '../../model/lists.ts';
-import type { Model } from '../../model/model.ts';
-import { convertReferenceToAttributeByDefinition } from '../convert/references.ts';
+import type { Field } from '../../model/field.ts';
+import { getAssociatedId } from '../../model/ids.ts';
 import { renewIds } from '../items/duplicate.ts';
-import { getDefinitionByReference, isReference } from '../navigation.ts';
-
-interface Resolution {
-  readonly target: TargetConfigs;
-  readonly model: Model;
-  /** The references that are meant. */
-  readonly kinds?: readonly ReferenceType[];
-  /** Makes the ids of what was copied. Without it they come out the same each time. */
-  readonly createId?: () => Id;
-}
-
-/** Items with the content of definitions in place of the references to them, at every depth. */
-export const resolveRefsInProperties = <Item extends TreeItem>(
-  items: readonly Item[],
-  resolution: Resolution,
-): readonly Item[] =>
-  mapList(items, (item) => {
-    const entered = startUnfolding();
-    const properties = item.properties && mapList(item.properties, (field) => resolve(field, resolution, entered));
-    return properties === item.properties ? item : { ...item, properties };
-  });
-
-const allKinds: readonly ReferenceType[] = ['internal', 'model', 'external', 'vodaravo', 'collectionReference'];
-
-const resolve = (field: Field, resolution: Resolution, entered: Unfolding): Field => {
-  const { target, model, kinds = allKinds, createId } = resolution;
-  if (isReference(field) && field.refType && kinds.includes(field.refType) && !isTooMuch(entered)) {
-    const definition = getDefinitionByReference(field, model);
-    const content = convertReferenceToAttributeByDefinition({ target, reference: field, definition });
-    return fillReference({
-      field: content,
-      children: content.properties,
-      key: definition?.id ?? '',
-      entered,
-      expandChild: (child, inside) => resolve(child, resolution, inside),
-      createId,
-    });
-  }
-
-  const properties = field.properties && mapList(field.properties, (child) => resolve(child, resolution, entered));
-  return properties === field.properties ? field : { ...field, properties };
-};
 
 /** A walk into definitions. */
 export interface Unfolding {
@@ -68,7 +22,6 @@ export const fillReference = ({
   key,
   entered,
   expandChild,
-  createId = (id) => getAssociatedId(field.id, id),
 }: {
   readonly field: Field;
   readonly children: readonly Field[] | undefined;
@@ -76,7 +29,6 @@ export const fillReference = ({
   readonly key: string;
   readonly entered: Unfolding;
   readonly expandChild: (child: Field, entered: Unfolding) => Field;
-  readonly createId?: ((id: Id) => Id) | undefined;
 }): Field => {
   if (!children) return field;
   if (entered.keys.has(key) || isTooMuch(entered)) return { ...field, properties: [] };
@@ -84,6 +36,9 @@ export const fillReference = ({
   entered.copied.fields += children.length;
   const inside = { ...entered, keys: new Set([...entered.keys, key]) };
   // New ids first, so that the fields of inner definitions get theirs once, and not again at each level.
-  const copy = renewIds({ ...field, properties: children }, { id: field.id, createId }).item;
+  const copy = renewIds(
+    { ...field, properties: children },
+    { id: field.id, createId: (id) => getAssociatedId(field.id, id) },
+  ).item;
   return { ...copy, properties: copy.properties.map((child) => expandChild(child, inside)) };
 };

@@ -1,7 +1,7 @@
 import { memoize } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
-import { omit } from '../../model/objects.ts';
+import { omit, ownValue } from '../../model/objects.ts';
 import { getDefaultType, getParentType, isArray, isComplexType, typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getJsonTypeName, isJsonRootType, type JsonKind } from '../fieldTypes/jsonTypes.ts';
 import { findItemTypeByDescriptor } from './typeDescriptors.ts';
@@ -33,16 +33,18 @@ interface TypeSearch extends TypeMapping {
 export const findType = (search: TypeSearch): FoundType => {
   const { from, to, field, isUsable, normalization } = search;
   const isAllowed = (type: string): boolean => Object.hasOwn(to.fieldConfiguration.options, type) && isUsable(type);
+  const findByFirstName = (names: readonly unknown[]): FoundType | undefined =>
+    names.reduce<FoundType | undefined>(
+      (found, name) => found ?? (typeof name === 'string' && name ? findTypeByName(to, name, isAllowed) : undefined),
+      undefined,
+    );
   // A text that holds JSON is what the JSON is, unless the other target has such texts, too.
   const held = getHeldType(from, field);
   const isText = held === typeOf(field) || getHeldType(to, field) === held;
   // A text says by its format that it holds a UUID.
   const uuid = field['format'] === 'uuid' && 'uuid';
   const names = isText ? [uuid, field.mode, field.subtype, field['synonym'], field.childType] : [];
-  const named = names.reduce<FoundType | undefined>(
-    (found, name) => found ?? (typeof name === 'string' && name ? findTypeByName(to, name, isAllowed) : undefined),
-    undefined,
-  );
+  const named = findByFirstName(names);
   if (named && (named.mode || getModes(to, named.type).length === 0)) return named;
 
   // A name may fit a type whose modes are far apart: "numeric" says nothing of decimals.
@@ -53,7 +55,10 @@ export const findType = (search: TypeSearch): FoundType => {
   if (saysMore && typeof describedType === 'string' && isAllowed(describedType)) {
     return { type: describedType, values: omit(described ?? {}, ['type', 'childType']) };
   }
-  if (named) return named;
+  // Where the target has only a rarer name for it, a decimal would get any mode of its family, also a whole one.
+  const otherNames = isText ? (ownValue(synonyms, field.mode ?? '') ?? []) : [];
+  const namesake = named ?? findByFirstName(otherNames);
+  if (namesake) return namesake;
 
   const relative = findRelatives(search, held).find(isAllowed);
   if (!isComplexType(from, held) || (relative && !isJsonRootType(to, relative))) {

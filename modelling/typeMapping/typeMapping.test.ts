@@ -45,7 +45,7 @@ describe('fields of another target', () => {
   test('find a type by its modes and synonyms', () => {
     const { fieldConfiguration } = jsonTarget;
     const options = { char: [], num: [] };
-    const modeMap = { char: { varchar: 'char', nvarchar: 'char' }, num: { integer: 'num', decimal: 'num' } };
+    const modeMap = { char: { varchar: 'char', nvarchar: 'char' }, num: { integer: 'num', decimal: 'num', ts: 'num' } };
     const to: TargetConfigs = {
       ...jsonTarget,
       fieldConfiguration: {
@@ -63,5 +63,6 @@ describe('fields of another target', () => {
       { type: 'char', mode: 'nvarchar' },
       { type: 'num', mode: 'decimal' },
     ]);
+    expect(convert({ mode: 'timestamp' })).toMatchObject({ type: 'num', mode: 'ts' });
   });
 });

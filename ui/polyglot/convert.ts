@@ -8,6 +8,7 @@ import type { Document } from '../../model/document.ts';
 import { indexById } from '../../model/indexById.ts';
 import { toLink } from '../../modelling/external/links.ts';
 import { createLink, getLinks, listObjectIds } from '../../modelling/polyglot/links.ts';
+import type { Loss } from '../../modelling/polyglot/losses.ts';
 import { takeBoxes } from '../../modelling/polyglot/takeBoxes.ts';
 import {
   convertToPolyglot,
@@ -16,7 +17,7 @@ import {
   listTiedToOtherFiles,
 } from '../../modelling/polyglot/toPolyglot.ts';
 import { arrangeNewObjects } from '../editing/diagramViews/arrangeNewObjects.ts';
-import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { escapeHtml, showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
 import { showToast } from '../frame/toast/toast.ts';
 import { getModelFolders } from '../lifecycle/linked/linkedFiles.ts';
@@ -69,14 +70,16 @@ export const convertToPolyglotModel: Thunk<Promise<void>> = async function conve
   await dispatch(tellConverted(file.path, done.losses));
 };
 
-const tellConverted = (path: string, losses: readonly string[]): Thunk<Promise<void>> =>
+const tellConverted = (path: string, losses: readonly Loss[]): Thunk<Promise<void>> =>
   async function tellConvertedAction(dispatch) {
     const saved = getText(undefined, 'POLYGLOT___CONVERTED', { fileName: getFileName(path) });
     if (losses.length === 0) return void dispatch(showToast(saved));
 
-    const message = [`${saved} ${getText(undefined, 'POLYGLOT___LOST_IN_CONVERTING')}`, '', ...losses].join('\n');
+    const heading = escapeHtml(`${saved} ${getText(undefined, 'POLYGLOT___LOST_IN_CONVERTING')}`);
+    const items = losses.map(({ what, where }) => `<li><b>${escapeHtml(what)}</b>: ${escapeHtml(where)}</li>`);
+    const html = `<p>${heading}</p><ul>${items.join('')}</ul>`;
     const buttons = { ok: getText(undefined, 'MODAL_WINDOW___OK') };
-    await dispatch(showMessageBox({ type: 'warning', title, message, buttons }));
+    await dispatch(showMessageBox({ type: 'warning', title, html, buttons }));
   };
 
 /** Whether to go on. */
@@ -148,7 +151,7 @@ const compute = ({
   withViews,
   link,
   signal,
-}: Conversion): Thunk<Promise<{ polyglot: Document; dependent?: Document; losses: readonly string[] }>> =>
+}: Conversion): Thunk<Promise<{ polyglot: Document; dependent?: Document; losses: readonly Loss[] }>> =>
   async function computeConversionAction(dispatch, getState) {
     const { mainModel: model, layout } = getState();
     const targets = { target: getTarget(getState()), polyglotTarget: getPolyglotTarget(getState()) };

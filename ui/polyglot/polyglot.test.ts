@@ -390,7 +390,7 @@ test('a model converts to a polyglot one, and follows that with all that only it
   window.dispatch(changeItemProperty({ selected, fieldKeyword: 'type', value: 'objectId' }));
   const { layout } = window.getState();
   const asked = await run(convertToPolyglotModel, [at('new.json')], 'yes', 'relative', 'ok');
-  expect(asked.at(-1)?.message).toContain('Type objectId (becomes varchar): customers.customerId');
+  expect(asked.at(-1)?.html).toContain('Type objectId (becomes varchar)</b>: customers.customerId');
 
   const { model: polyglot } = await window.dispatch(readPolyglotModel(at('new.json')));
   expect([outline(polyglot), outline()]).toEqual([shop, shop]);

@@ -76,7 +76,9 @@ export const describeLeftBehind = ({ polyglotModel, source, chosen }: Wish): Thu
     const losses = describeLosses({ from, to, model: polyglotModel, converted: source.model, chosen });
     const heading = getText(undefined, 'POLYGLOT___LOST_IN_DERIVING', { target: to.target.name });
 
-    return losses.length > 0 ? [heading, ...losses].join('\n') : undefined;
+    return losses.length > 0
+      ? [heading, ...losses.map(({ what, where }) => `${what} (${where})`)].join('\n')
+      : undefined;
   };
 
 interface Offer {

@@ -49,7 +49,7 @@ const wholeNumber = (fieldKeyword: string, fieldName: string): PropertyDescripto
 const length = wholeNumber('length', 'Length');
 /** As long as the database allows. A length that is only left open becomes the usual one of a derived model's target. */
 const hasMaxLength: PropertyDescriptor = {
-  fieldName: 'Max length',
+  fieldName: 'Unlimited length',
   fieldKeyword: 'hasMaxLength',
   fieldType: 'checkbox',
   valueType: 'boolean',

@@ -1,4 +1,3 @@
-import { omit } from '../../../model/objects.ts';
 import type { LevelConfig } from '../../descriptors/levelConfig.ts';
 import { sharedField } from '../fields/sharedField.ts';
 import { collectionDetails, containerDetails, dbDetails, detailsTab, viewDetails } from '../shared/detailLists.ts';
@@ -6,7 +5,7 @@ import { modelProperties } from '../shared/modelProperties.ts';
 import { relationshipsTab } from '../shared/relationshipProperties.ts';
 
 /** Any object can be kept out of the models that are derived. */
-const polyglotOnly = omit(sharedField.vodaravoOnly, ['changeAction']);
+const polyglotOnly = sharedField.vodaravoOnly;
 
 /** Other models derive from a polyglot model; it derives from none. */
 export const vodaravoModelLevel: LevelConfig = [

@@ -10,7 +10,7 @@ import { repairDiagramViews } from './repairDiagramViews.ts';
 import { repairFieldLinks } from './repairFieldLinks.ts';
 import { repairItems } from './repairItems.ts';
 import { repairLayout } from './repairLayout.ts';
-import { repairNesting } from './repairNesting.ts';
+import { repairNesting } from '../../../modelling/entities/repairNesting.ts';
 
 /**
  * Makes a document sound that was written by hand, by another tool or by an older version, so that the window can rely

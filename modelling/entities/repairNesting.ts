@@ -1,11 +1,11 @@
-import { isEqual } from '../../../common/records.ts';
-import type { Entity } from '../../../model/entity.ts';
-import type { Id } from '../../../model/ids.ts';
-import { indexById } from '../../../model/indexById.ts';
-import { mapList } from '../../../model/lists.ts';
-import type { Model } from '../../../model/model.ts';
-import { omit, withChanges } from '../../../model/objects.ts';
-import { getParentIds, groupByParent } from '../../../modelling/entities/nesting.ts';
+import { isEqual } from '../../common/records.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { mapList } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { omit, withChanges } from '../../model/objects.ts';
+import { getParentIds, groupByParent } from './nesting.ts';
 
 /**
  * A parent lists its children, and each of them names it. Where the two disagree, the child is believed; where it names
