@@ -95,6 +95,8 @@ export type FieldErrors = Readonly<Record<string, unknown>> & { readonly enums?:
 /** A reusable field. `definitionRefs` lists the references that point to it. */
 export interface Definition extends Field {
   readonly definitionRefs?: readonly IdPath[];
+  /** Of a copy from another model: the id that the item has there, by which it is found under another name. */
+  readonly externalItemId?: Id;
   /** What a definition of a polyglot model stands for. */
   readonly definitionEntityType?: DefinitionEntityType;
 }

@@ -19,8 +19,6 @@ export interface SystemData {
   readonly createDefaultSubschemas?: boolean;
   readonly removedFromReferenceDiff?: boolean;
   readonly referenceDiffField?: boolean;
-  /** Of a copy from another model: the id that the item has there, by which it is found under another name. */
-  readonly externalItemId?: Id;
   readonly vodaravoRootReferenceId?: Id;
   readonly vodaravoOriginalReferenceId?: Id;
   readonly vodaravoFieldRelativePath?: IdPath;

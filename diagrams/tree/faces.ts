@@ -165,6 +165,7 @@ const getRootFace = (source: FaceSource): Face => {
 
 const getRootName = ({ target, model, display, root: { item, category, ownPath } }: FaceSource): string => {
   if (category !== 'definitions') return getObjectName(item, display.displayName);
+  if (item.id === model.externalDefinitions?.id) return getText(target, 'CENTRAL_PANE___TAB_EXTERNAL_DEFINITIONS');
   return ownPath[0] === model.id
     ? getText(target, 'DEFINITIONS___MODEL_DEFINITION_ROOT_ELEMENT_NAME')
     : getText(target, 'COLLECTION_SCHEMA_DEFINITION_NAME');

@@ -132,4 +132,5 @@ const keptKeys = [
   'kind',
   'fileType',
   'fieldRelativePath',
+  'externalItemId',
 ];

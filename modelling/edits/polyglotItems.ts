@@ -10,7 +10,7 @@ import { omit } from '../../model/objects.ts';
 import { convertReferenceToCollection } from '../convert/references.ts';
 import { keyListKinds } from '../keys/keyLinks.ts';
 import { getDefinitionByReference, isReference } from '../navigation.ts';
-import { replaceFieldPaths } from '../paths/rewritePaths.ts';
+import { followMoves } from './followMoves.ts';
 import { asOwnField } from '../polyglot/breakLink.ts';
 import { findAllReferences } from '../references/allReferences.ts';
 import { addReferencePathToDefinition, followInKeys, removeReferencePathFromDefinition } from './referenceUse.ts';
@@ -28,7 +28,7 @@ export const replaceCollectionByAttributes = (target: TargetConfigs, model: Mode
   const keyed = followInKeys({ target, model: replaced }, [id], idMap);
   return findAllReferences(collection).reduce(
     (changed, { path }) => addReferencePathToDefinition(changed, path),
-    replaceFieldPaths(target, keyed, [{ oldPath: [id, definition.id], newPath: [id], idMap }]),
+    followMoves(target, keyed, [{ oldPath: [id, definition.id], newPath: [id], idMap }]),
   );
 };
 

@@ -188,7 +188,7 @@ const getContent = (value: unknown): unknown => {
   if (Array.isArray(value)) return value.map(getContent);
   if (!isRecord(value)) return value;
 
-  const entries = Object.entries(omit(value, ['id', 'error', 'quorvelanMeta']));
+  const entries = Object.entries(omit(value, ['id', 'externalItemId', 'error', 'quorvelanMeta']));
   return Object.fromEntries(entries.flatMap(([key, each]) => (each === undefined ? [] : [[key, getContent(each)]])));
 };
 

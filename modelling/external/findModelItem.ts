@@ -19,12 +19,11 @@ export interface Located {
 /** What a definition is a copy of. Where its place is empty, that may have been renamed or moved within its model. */
 export const locateInFile = (
   file: ExternalModel,
-  { fieldRelativePath = '', quorvelanMeta }: Pick<Definition, 'fieldRelativePath' | 'quorvelanMeta'>,
+  { fieldRelativePath = '', externalItemId: id }: Pick<Definition, 'fieldRelativePath' | 'externalItemId'>,
 ): Located | undefined => {
   const item = findItemInFile(file, fieldRelativePath);
   if (item) return { item, fieldRelativePath };
 
-  const id = quorvelanMeta?.externalItemId;
   const path = id && indexPaths(file.jsonData).get(id);
   if (!path) return undefined;
 
@@ -34,8 +33,8 @@ export const locateInFile = (
 };
 
 /** What a copy has to remember for that. The items of other files than models get new ids whenever they are read. */
-export const getOriginMark = ({ typeOfJson }: ExternalModel, { id }: TreeItem): Pick<Definition, 'quorvelanMeta'> =>
-  typeOfJson === 'quorvelanSchema' ? { quorvelanMeta: { externalItemId: id } } : {};
+export const getOriginMark = ({ typeOfJson }: ExternalModel, { id }: TreeItem): Pick<Definition, 'externalItemId'> =>
+  typeOfJson === 'quorvelanSchema' ? { externalItemId: id } : {};
 
 const indexPaths = memoize((model: Model): ReadonlyMap<Id, IdPath> => {
   const { collections = [], views = [], graphConnections = [], definitions } = model;

@@ -3,6 +3,7 @@ import type { TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { isField } from '../checks/itemErrors.ts';
+import { isAmongCopies, isInsideCopy } from '../external/copies.ts';
 import { getParentEntityData } from '../owners.ts';
 import { getEditableState, isActiveForVodaravo } from '../references/overridable.ts';
 import { drawnAsEntities, type Selection } from './itemOptions.ts';
@@ -18,10 +19,14 @@ export const disableByPlace = (
     (disableForDefinitions && isInDefinition(selection)) ||
     (disabledOnTab === 'view' && isInView(selection)) ||
     ((arrayItemDisabled || arrayItem === false) && Reflect.get(item, 'arrayItem') === true) ||
+    isFixedByOtherFile(selection, descriptor) ||
     isFixedByPolyglotModel(selection, descriptor, item);
 
   return isDisabled ? { ...descriptor, disabled: true } : descriptor;
 };
+
+const isFixedByOtherFile = ({ model, path }: Selection, { fieldKeyword }: PropertyDescriptor): boolean =>
+  fieldKeyword === 'name' ? isInsideCopy(model, path) : isAmongCopies(model, path);
 
 /** A field that comes from a polyglot model can differ from it in some respects only. Rows follow their group. */
 const isFixedByPolyglotModel = (

@@ -1,3 +1,4 @@
+import { definitionOnlyKeys } from '../references/referenceKeys.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import { definitionBlocks, itemLists } from '../../model/modelParts.ts';
 
@@ -11,12 +12,10 @@ const itemKeys = ['id', 'name', 'code', 'type', 'isActivated', 'description', 'c
 
 const referenceKeys = ['ref', '$ref', 'refType', 'refIdPath', 'referenceDiff', 'refDescription', 'refPath'];
 
-const definitionKeys = ['definitionRefs', 'definitionEntityType', 'link', 'kind', 'fileType', 'fieldRelativePath'];
-
 const treeKeys = [
   ...itemKeys,
   ...referenceKeys,
-  ...definitionKeys,
+  ...definitionOnlyKeys,
   'properties',
   'definitions',
   'additionalProperties',

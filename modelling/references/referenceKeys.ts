@@ -9,6 +9,7 @@ export const definitionOnlyKeys = [
   'kind',
   'fileType',
   'fieldRelativePath',
+  'externalItemId',
 ];
 
 /** What the application notes on a definition about its content. All else is about its name or its place. */

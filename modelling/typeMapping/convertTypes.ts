@@ -235,6 +235,7 @@ const keptKeys = [
   'kind',
   'fileType',
   'fieldRelativePath',
+  'externalItemId',
   'foreignCollection',
   'foreignField',
   'parentRelationship',

@@ -1,6 +1,8 @@
+import { atOnce } from '../../common/breathe.ts';
 import type { Id } from '../../model/ids.ts';
 import type { ExternalFiles, ExternalModel } from '../../modelling/external/externalModel.ts';
 import { getRelativePathInFile } from '../../modelling/external/findModelItem.ts';
+import { replaceByAttributesAllExternalReferences } from '../../modelling/external/replaceByAttributes.ts';
 import { isTechnicalType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getItemByPath } from '../../modelling/navigation.ts';
 import { canStandForEntity } from '../../modelling/references/definitionFit.ts';
@@ -8,6 +10,7 @@ import { isVodaravoReference } from '../../modelling/references/referenceKinds.t
 import { replaceEntityByReference } from '../../ui/editing/entities/entityReferences.ts';
 import { isInView } from '../../ui/editing/fields/addFieldsToView.ts';
 import { addExternalReferences, type ExternalUse } from '../../ui/external/referToFiles.ts';
+import { showReplaced } from '../../ui/external/replaceReferences.ts';
 import { updateExternalDefinitions } from '../../ui/external/updateDefinitions.ts';
 import { optionsChanged } from '../../ui/store/options.ts';
 import type { Thunk } from '../../ui/store/store.ts';
@@ -35,6 +38,9 @@ export const followCopy =
     dispatch(giveFolder);
     dispatch(updateExternalDefinitions(getFiles(chance)));
   };
+
+export const leaveCopy = ({ target, model }: Chance): Thunk =>
+  showReplaced(atOnce(replaceByAttributesAllExternalReferences({ target, model })));
 
 export const standForDefinition = (chance: Chance): Thunk => {
   const { id, definitions } = chance.model;

@@ -52,7 +52,7 @@ import type { Thunk } from '../../ui/store/store.ts';
 import type { Chance } from './chance.ts';
 import { createDiagramViewOfSelection, removeBucketAndCollections } from './combinedEdits.ts';
 import { deriveEntity, referToForeign } from './foreignContent.ts';
-import { followCopy, pickOwnEntity, referToCopy, standForDefinition } from './externalEdits.ts';
+import { followCopy, leaveCopy, pickOwnEntity, referToCopy, standForDefinition } from './externalEdits.ts';
 import { polyglotEdits } from './polyglotEdits.ts';
 import { denormalizeSome } from './restructuringEdits.ts';
 import { editSchemaText } from './schemaEdits.ts';
@@ -150,6 +150,7 @@ export const randomEdits: Readonly<Record<string, RandomEdit>> = {
   'replace an entity by its content': ({ pick, model }) =>
     replaceEntityByAttributes(pick(model.collections?.filter(isReference)).id),
   'update external definitions': followCopy,
+  'replace external references by attributes': leaveCopy,
   'make a reference': (chance) => replaceByDefinition({ path: pickColumn(chance), ...pickDefinition(chance) }),
   'replace a reference by its content': (chance) =>
     replaceByAttributes(

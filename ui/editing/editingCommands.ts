@@ -1,3 +1,4 @@
+import { isInsideCopy } from '../../modelling/external/copies.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { findSymbol } from '../../diagrams/scene/referredSymbols.ts';
@@ -73,7 +74,7 @@ const commands = {
   rename: {
     text: 'CONTEXT_MENU___RENAME',
     shortcut: 'F2',
-    when: ({ selectedPaths }) => selectedPaths.length < 2,
+    when: ({ model, path, selectedPaths }) => selectedPaths.length < 2 && !isInsideCopy(model, path),
     run: renameSelected,
   },
   selectAll: {

@@ -24,6 +24,7 @@ import { isModelChanged } from '../store/openFile.ts';
 import { getTarget } from '../store/targets.ts';
 import { readExternalDefinitionModels } from './readFiles.ts';
 import { changeReferencePath, referToFile, type ExternalUse } from './referToFiles.ts';
+import { replaceExternalReferences } from './replaceReferences.ts';
 import { updateAndTell } from './updateDefinitions.ts';
 
 let folder: string;
@@ -216,6 +217,29 @@ test('what was renamed in its model is followed, unless something else has its n
   expect(places).toEqual(['#/human', '#/human/properties/title', '#/firm']);
   expect(outline()).toBe('person(title age) name firm(seat)');
   expectSound();
+});
+
+test('a model gives up its external definitions in one step, and keeps what it showed of them', async () => {
+  writeModel('people.json', { person: ['name'], firm: ['vat'] });
+  writeModel('shop.json', { orders: [], buyers: [], towns: ['town'] });
+  await open('shop.json');
+  await refer(inOrders, 'people.json', 'person');
+  await refer({ as: 'entity', entityId: 'buyers' }, 'people.json', 'firm');
+  const { id, properties } = getModel().externalDefinitions!.properties![1]!;
+  const toPath = ['buyers', id, properties![0]!.id];
+  window.dispatch(connectFields({ fromPath: ['towns', 'town'], toPath, isAlternative: false }));
+  const linked = getModel();
+
+  // The copy isn't the place to change it.
+  window.dispatch(removeFields({ paths: [[linked.id, linked.externalDefinitions!.id, ...toPath.slice(1)]] }));
+  expect(getModel()).toBe(linked);
+
+  await window.dispatch(replaceExternalReferences());
+  expect([outline(), outline(getItemByPath(getModel(), ['buyers']))]).toEqual(['person(name)', 'vat']);
+  expect(getModel()).toMatchObject({ externalDefinitions: { properties: [] }, relationships: [{}] });
+  expectSound();
+  window.dispatch(undo);
+  expect(getModel()).toBe(linked);
 });
 
 test('a model that is saved into another folder still names the same files', async () => {

@@ -1,6 +1,8 @@
 import { checkFeature } from '../../config/features/features.ts';
 import type { TreeItem } from '../../model/field.ts';
+import { isAmongCopies } from '../../modelling/external/copies.ts';
 import { listUsedDefinitions } from '../../modelling/external/readModels.ts';
+import { listUsers } from '../../modelling/external/replaceByAttributes.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { isCrossTargetReference, isVodaravoReference } from '../../modelling/references/referenceKinds.ts';
 import { replaceEntityByAttributes } from '../editing/entities/entityReferences.ts';
@@ -12,9 +14,12 @@ import { followedFiles } from '../lifecycle/hooks.ts';
 import type { Thunk } from '../store/store.ts';
 import { openEntityDefinitionModal } from './entityDefinition.ts';
 import { changeReferencePath, referToFile } from './referToFiles.ts';
+import { replaceExternalReferences } from './replaceReferences.ts';
 import { showUpdateExternalDefinitionModal, updateAndTell } from './updateDefinitions.ts';
 
 const isAllowed: Rule = ({ target }) => !checkFeature(target, 'disableDefinitions.external');
+
+const canReplace: Rule = ({ target }) => !checkFeature(target, 'disableReplaceByAttributes');
 
 const isEntity: Rule = ({ category, item, selectedPaths }) =>
   (category === 'collection' || category === 'nestedCollection') &&
@@ -50,6 +55,22 @@ export const externalFeature: Feature = {
       offeredWhen: ({ model }) => Boolean(model.externalDefinitions?.properties?.length),
       run: updateAndTell(),
     },
+    replaceExternalReferences: {
+      text: 'EXTERNAL_DEFINITIONS___REPLACE_ALL',
+      offeredWhen: (context, state) =>
+        canReplace(context, state) &&
+        Boolean(context.model.externalDefinitions?.properties?.some(({ definitionRefs }) => definitionRefs?.length)),
+      run: replaceExternalReferences(),
+    },
+    replaceReferencesOfDefinition: {
+      text: 'EXTERNAL_DEFINITIONS___REPLACE_USERS',
+      offeredWhen: (context, state) =>
+        canReplace(context, state) && context.path.length === 3 && isAmongCopies(context.model, context.path),
+      when: ({ model, path }) => listUsers(model, new Set(path)).length > 0,
+      run: function replaceReferencesOfDefinitionAction(dispatch, getState) {
+        return dispatch(replaceExternalReferences(new Set(getState().selection.selectedObject.path)));
+      },
+    },
     replaceEntityByDefinition: {
       text: 'EXTERNAL_DEFINITIONS___REPLACE_ENTITY',
       offeredWhen: (context, state) => isEntity(context, state) && isAllowed(context, state),
@@ -62,8 +83,9 @@ export const externalFeature: Feature = {
     },
   }),
   menus: {
-    '+actions': ['addExternalDefinition', 'updateExternalDefinitions'],
-    '+definitions': ['addExternalDefinition', 'updateExternalDefinitions'],
+    '+actions': ['addExternalDefinition', 'updateExternalDefinitions', 'replaceExternalReferences'],
+    '+definitions': ['addExternalDefinition', 'updateExternalDefinitions', 'replaceExternalReferences'],
+    '+field': ['replaceReferencesOfDefinition'],
     '+entity': ['replaceEntityByDefinition', 'replaceEntityByAttributes'],
   },
   hooks: [

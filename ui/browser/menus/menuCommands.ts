@@ -4,6 +4,7 @@ import { findText, getText, type TextKey } from '../../../config/texts/getText.t
 import type { IdPath } from '../../../model/ids.ts';
 import { isAddedInReference } from '../../../model/referenceDiff.ts';
 import { findChangedReference } from '../../../modelling/edits/referenceDifferences.ts';
+import { isAmongCopies, isInsideCopy } from '../../../modelling/external/copies.ts';
 import { isStructureType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getName } from '../../../modelling/items/idToNames.ts';
 import { getItemByPath, isReference } from '../../../modelling/navigation.ts';
@@ -72,14 +73,16 @@ const getUsualPlacing = (state: WindowState): Placing => {
 };
 
 const isField: Rule = ({ category }) => ['field', 'patternField', 'referenceRoot'].includes(category);
-/** What a view shows is the entity's: only there it can become something else. */
-const isOwnField: Rule = (context, state) => isField(context, state) && !isInView(context.model, context.path);
+/** What a view shows is the entity's, and an external definition its file's: only there it can become something else. */
+const isOwnField: Rule = (context, state) =>
+  isField(context, state) && !isInView(context.model, context.path) && !isAmongCopies(context.model, context.path);
 const isAlone: Rule = ({ selectedPaths }) => selectedPaths.length < 2;
 const canMove: Rule = (context, state) =>
   isAlone(context, state) && (isField(context, state) ? hasOwnOrder(context, state) : isListed(context.category));
 /** Fields from another model stand in its order, until one of this model stands among them. */
 const hasOwnOrder: Rule = ({ model, path }) => {
   const parentPath = getReferenceRootPath(model, path).slice(0, -1);
+  if (isInsideCopy(model, path)) return false;
   return !findChangedReference(model, parentPath) || getChildren(model, parentPath).some(isAddedInReference);
 };
 const isNamedField: Rule = (context, state) => {

@@ -12,6 +12,7 @@ import { isInView } from '../../editing/fields/addFieldsToView.ts';
 import type { ShownItem, ShownMenu } from '../../frame/commands/commands.ts';
 import { chooseType } from '../../properties/chooseType.ts';
 import { changeProperty } from '../../properties/editProperty.ts';
+import { isAmongCopies } from '../../../modelling/external/copies.ts';
 import { ownerOf } from '../../properties/owner.ts';
 import type { WindowState } from '../../store/state.ts';
 import { getTarget } from '../../store/targets.ts';
@@ -20,6 +21,7 @@ import { getTarget } from '../../store/targets.ts';
 export const getNodeDropdown = (state: WindowState, node: TreeNode): ShownMenu => {
   const { item, face, category, path } = node;
   if (node.isInReference || item.type === 'reference' || isInView(state.mainModel, path)) return [];
+  if (isAmongCopies(state.mainModel, path)) return [];
   if (face.shape === 'field') return [getDetails(state, node), ...getTypes(state, node)].filter(hasItems);
 
   return category === 'collection' || category === 'nestedCollection'

@@ -1,9 +1,12 @@
 import type { TargetConfigs } from '../../../config/target.ts';
+import { getText } from '../../../config/texts/getText.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import { checkChangedNames } from '../../../modelling/checks/checkChangedNames.ts';
 import { settleLinks } from '../../../modelling/edits/settleLinks.ts';
+import { isAmongCopies } from '../../../modelling/external/copies.ts';
 import { removeExternalDefinitionsWithoutReferences } from '../../../modelling/external/unusedDefinitions.ts';
+import { showToast } from '../../frame/toast/toast.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { OptionsState } from '../../store/options.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -27,6 +30,9 @@ export const editFields = (parentPaths: readonly IdPath[], edit: (editing: Field
   function editFieldsAction(dispatch, getState) {
     const { mainModel: model, options } = getState();
     const target = getTarget(getState());
+    if (parentPaths.some((path) => path.length > 2 && isAmongCopies(model, path))) {
+      return dispatch(showToast(getText(undefined, 'EXTERNAL_DEFINITIONS___IS_A_COPY')));
+    }
     const edited = edit({ target, model, options });
     if (edited === model) return;
 

@@ -22,6 +22,7 @@ import { getTarget } from '../../store/targets.ts';
 import { withRelationships } from '../../../modelling/relationships/fieldLinks.ts';
 import { fitIntoView, isInView } from './addFieldsToView.ts';
 import { bringContent } from '../../../modelling/edits/bringContent.ts';
+import { isAmongCopies } from '../../../modelling/external/copies.ts';
 import { editFields, type FieldEditing } from './editFields.ts';
 import { findChild, getParentPath, insertFields, type FieldPlace } from '../../../modelling/edits/fieldTree.ts';
 import { cutPasteDroppedFields, getOutermost, type DroppedFields } from './moveFields.ts';
@@ -95,7 +96,8 @@ export const dropFieldsInto = ({ isCopy, ...dropped }: DroppedFields & { readonl
   function dropFieldsIntoAction(dispatch, getState) {
     const { mainModel } = getState();
     const isShown = isInView(mainModel, dropped.targetPath);
-    const stays = isCopy || dropped.paths.some((path) => isInView(mainModel, path) !== isShown);
+    const stays =
+      isCopy || dropped.paths.some((path) => isInView(mainModel, path) !== isShown || isAmongCopies(mainModel, path));
     dispatch((stays ? copyPasteDroppedFields : cutPasteDroppedFields)(dropped));
   };
 

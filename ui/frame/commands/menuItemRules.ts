@@ -9,6 +9,7 @@ import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { ItemCategory } from '../../../model/itemKinds.ts';
 import { getParent } from '../../../modelling/edits/fieldTree.ts';
+import { isAmongCopies, isInsideCopy } from '../../../modelling/external/copies.ts';
 import { getChildValueTypes, isStructureType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { holdsFields } from '../../../modelling/fieldTypes/nesting.ts';
 import { getItemByPath, isReference } from '../../../modelling/navigation.ts';
@@ -22,7 +23,7 @@ export const isEnableDuplicate = (context: SelectedContext): boolean => {
   if (item?.quorvelanMeta?.disableAppend || isStructureType(item) || !isEnableClipboardOption(category)) return false;
   if (item?.type === 'choice' && !canBeMoreThanOneSameChoice(context.target)) return false;
   if (item?.type === 'conditional' || item?.type === 'conditionalItem') return false;
-  if (isRootOfTree(context) || category === 'diagramView') return false;
+  if (isRootOfTree(context) || category === 'diagramView' || isInsideCopy(context.model, context.path)) return false;
   if (isApiResponse(context)) return selectedPaths.length >= 2;
 
   return selectedPaths.length < 2 && !isNestedCollectionVirtual(context);
@@ -33,7 +34,7 @@ export const isEnableDeleteItem = (context: SelectedContext): boolean => {
   const { target, category, item } = context;
   if (item?.quorvelanMeta?.disableDelete) return isSource(item);
   if (!isEnableClipboardOption(category) && category !== 'relationship' && category !== 'graphConnection') return false;
-  if (isRootOfTree(context)) return false;
+  if (isRootOfTree(context) || isInsideCopy(context.model, context.path)) return false;
   if (item?.['partitionKey'] && checkFeature(target, 'partitionKeys.disableDelete')) return false;
 
   return !isStructureType(item) || Boolean(item?.quorvelanMeta?.resetInsteadOfDelete);
@@ -57,6 +58,7 @@ const isOfTwoKinds = (paths: SelectedContext['selectedPaths']): boolean =>
 export const isEnableAddAttribute = (context: SelectedContext): boolean => {
   const { target, model, category, path, item, selectedPaths } = context;
   if (!item || item.quorvelanMeta?.disableAdd || selectedPaths.length > 1 || isLookupRefArray(item)) return false;
+  if (isAmongCopies(model, path)) return false;
   switch (category) {
     case 'definitions': {
       const types = getChildValueTypes(target, typeOf(item), item.subtype as string | undefined);
@@ -99,8 +101,9 @@ const canEntityTakeFields = (context: SelectedContext): boolean => {
 };
 
 /** Before the selected field, beside its siblings. */
-export const isEnabledInsert = ({ category, item, selectedPaths }: SelectedContext): boolean =>
+export const isEnabledInsert = ({ model, category, path, item, selectedPaths }: SelectedContext): boolean =>
   isFieldLike(category) &&
+  !isAmongCopies(model, path) &&
   selectedPaths.length < 2 &&
   !isLookupRef(item) &&
   !item?.quorvelanMeta?.disableAppend &&
@@ -180,5 +183,6 @@ const isLookupRef = (item: TreeItem | undefined): boolean => item?.['isLookupRef
 const isLookupRefArray = (item: TreeItem): boolean => isLookupRef(item.properties?.[0]);
 
 /** Fields go where fields can be; whole objects go onto the diagram, whatever is selected there. */
-export const isPasteAllowed = ({ category }: SelectedContext, copied: ItemCategory | undefined): boolean =>
-  copied !== undefined && (isFieldLike(copied) ? isFieldLike(category) || treeRoots.has(category) : true);
+export const isPasteAllowed = ({ model, category, path }: SelectedContext, copied: ItemCategory | undefined): boolean =>
+  copied !== undefined &&
+  (!isFieldLike(copied) || ((isFieldLike(category) || treeRoots.has(category)) && !isAmongCopies(model, path)));

@@ -1,0 +1,37 @@
+import { createBreather, inSlices } from '../../common/breathe.ts';
+import { getText } from '../../config/texts/getText.ts';
+import type { Id } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
+import { listUsers, replaceByAttributesAllExternalReferences } from '../../modelling/external/replaceByAttributes.ts';
+import { editFields } from '../editing/fields/editFields.ts';
+import { selectWhatIsLeft } from '../editing/items/removeObjects.ts';
+import { runLong } from '../frame/longRun/longRun.ts';
+import { showToast } from '../frame/toast/toast.ts';
+import type { Thunk } from '../store/store.ts';
+import { getTarget } from '../store/targets.ts';
+
+/** The model stops depending on these external definitions, or on all, and keeps what it shows of them. One step. */
+export const replaceExternalReferences = (ids?: ReadonlySet<Id>): Thunk<Promise<void>> =>
+  async function replaceExternalReferencesAction(dispatch, getState) {
+    const replacing = { target: getTarget(getState()), model: getState().mainModel, ids };
+    const replaced = await dispatch(
+      runLong({ title: getText(undefined, 'EXTERNAL_DEFINITIONS___REPLACE_ALL') }, ({ signal, report }) => {
+        const tell = (fraction: number) => report({ fraction });
+        return inSlices(replaceByAttributesAllExternalReferences({ ...replacing, tell }), createBreather(signal));
+      }),
+    );
+    if (replaced) dispatch(showReplaced(replaced, ids));
+  };
+
+export const showReplaced = (model: Model, ids?: ReadonlySet<Id>): Thunk =>
+  function replaceReferencesByAttributesAction(dispatch, getState) {
+    const paths = listUsers(getState().mainModel, ids);
+    dispatch(
+      editFields(
+        paths.map((path) => (path.length === 1 ? path : path.slice(0, -1))),
+        () => model,
+      ),
+    );
+    dispatch(selectWhatIsLeft);
+    dispatch(showToast(getText(undefined, 'EXTERNAL_DEFINITIONS___REPLACED', { count: paths.length })));
+  };
