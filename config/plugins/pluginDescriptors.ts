@@ -100,7 +100,10 @@ export const mergeDescriptors = (
   return merged;
 };
 
-/** What applies a change belongs to the property, so the application's action stays. So does the coupling of names. */
+/**
+ * What applies a change belongs to the property, so the application's action stays. So does the coupling of names,
+ * unless they are chosen from a list.
+ */
 export const overlayDescriptor = (base: PropertyDescriptor, own: PropertyDescriptor): PropertyDescriptor => {
   const { changeAction, fieldType, addAction, removeAction, moveAction } = base;
   if (base.structure && own.structure) {
@@ -108,6 +111,6 @@ export const overlayDescriptor = (base: PropertyDescriptor, own: PropertyDescrip
     return { ...base, ...own, structure, changeAction, fieldType, addAction, removeAction, moveAction };
   }
 
-  const isSameInput = own.fieldType === fieldType || fieldType === 'coupled';
+  const isSameInput = own.fieldType === fieldType || (fieldType === 'coupled' && own.fieldType !== 'select');
   return isSameInput ? { ...base, ...own, changeAction, fieldType } : { ...own, changeAction };
 };

@@ -37,15 +37,19 @@ interface Nesting {
   readonly isNestedFieldReference?: boolean;
 }
 
-/** Whether a field has others inside: a document or a list, or a text whose subtype says that it holds one as JSON. */
+/**
+ * Whether a field has others inside: a document or a list, a text whose subtype says that it holds one as JSON, or the
+ * "if", "then" or "else" of a conditional.
+ */
 export const holdsFields = (target: TargetConfigs, field: TreeItem | undefined): boolean =>
-  isComplexType(target, getHeldType(target, field));
+  field?.type === 'conditionalItem' || isComplexType(target, getHeldType(target, field));
 
 /** Whether a field of one type may stand directly below a field of another. */
 export const canContainType = (target: FieldTypes, nesting: Nesting): boolean => {
   const { parentType, nestedType } = nesting;
   const { fieldTypesDescriptions, parentChildMap } = target.fieldConfiguration;
-  if (fieldTypesDescriptions?.[nestedType]?.isNotSelectable) return false;
+  // A conditional has its three branches, and nothing beside them.
+  if (parentType === 'conditional' || fieldTypesDescriptions?.[nestedType]?.isNotSelectable) return false;
 
   const allowed = getTypesParentAttributeCanContain(target, nesting);
   if (allowed.length > 0) return allowed.includes(nestedType);

@@ -189,11 +189,17 @@ describe("a plugin's file of defaults", () => {
       { structure: [list('rules')] },
     ],
     'properties_pane/entity_level/entityLevelConfig.json': [
-      { structure: [indexOf('disk', 'tree'), indexOf('memory', 'hash')] },
+      {
+        structure: [
+          { propertyKeyword: 'collectionName', propertyType: 'select', options: ['get'] },
+          indexOf('disk', 'tree'),
+          indexOf('memory', 'hash'),
+        ],
+      },
     ],
     'properties_pane/defaultData.json': {
       model: { owners: [{ name: 'me' }], rules: [{ on: 'delete' }] },
-      collection: { indexes: [{ fill, columns: [{ order: 'up' }] }] },
+      collection: { collectionName: 'get', indexes: [{ fill, columns: [{ order: 'up' }] }] },
       view: { name: 'new_view' },
       indexes: { name: 'New index' },
     },
@@ -219,6 +225,10 @@ describe("a plugin's file of defaults", () => {
 
     expect([model['owners'], model['rules']]).toMatchObject([[{ name: 'me' }], undefined]);
     expect([relationship['owners'], relationship['rules']]).toMatchObject([undefined, [{ on: 'delete' }]]);
+  });
+
+  test('gives entities a name from its list, which several may have', () => {
+    expect(getCollection({ target, siblings: [getCollection({ target })] }).collectionName).toBe('get');
   });
 
   test('names a new view', () => {

@@ -14,30 +14,37 @@ interface Search {
   readonly ending?: (item: TreeItem) => string;
   /** Between the names; a dot when left out. */
   readonly divider?: string;
-  readonly above?: { readonly names: readonly string[]; readonly ids: IdPath };
 }
 
 /**
  * The name of a key's field with those of the fields around it: "address.city". Also inside of referenced definitions;
  * a field that is gone has the name that the model remembers.
  */
-export const getFieldNameHelper = (search: Search): string =>
-  findName(search) ?? search.model.idToNameHashTable?.[search.keyId] ?? '';
+export const getFieldNameHelper = ({
+  fields,
+  keyId,
+  model,
+  nameOf = getName,
+  ending,
+  divider = '.',
+}: Search): string => {
+  // What many references show is searched once: definitions that use each other multiply, or contain themselves.
+  const searched = new Set<TreeItem>();
+  const find = (items: readonly TreeItem[], above: readonly string[], path: IdPath): string | undefined => {
+    for (const [index, item] of items.entries()) {
+      if (searched.has(item) || path.includes(item.id)) continue;
+      searched.add(item);
 
-const findName = (search: Search): string | undefined => {
-  const { fields = [], keyId, model, nameOf = getName, ending, divider = '.', above = { names: [], ids: [] } } = search;
-  for (const [index, item] of fields.entries()) {
-    // A definition that contains itself is searched once.
-    if (above.ids.includes(item.id)) continue;
+      const names = [...above, nameOf(item, index)];
+      if (item.id === keyId) return [...names, ending?.(item) ?? ''].filter(Boolean).join(divider);
 
-    const names = [...above.names, nameOf(item, index)];
-    if (item.id === keyId) return [...names, ending?.(item) ?? ''].filter(Boolean).join(divider);
+      const found = find(childrenOf(item, model), item.role?.roleType === 'entity' ? [] : names, [...path, item.id]);
+      if (found !== undefined) return found;
+    }
+    return undefined;
+  };
 
-    const below = { names: item.role?.roleType === 'entity' ? [] : names, ids: [...above.ids, item.id] };
-    const found = findName({ ...search, fields: childrenOf(item, model), above: below });
-    if (found !== undefined) return found;
-  }
-  return undefined;
+  return find(fields ?? [], [], []) ?? model.idToNameHashTable?.[keyId] ?? '';
 };
 
 const childrenOf = (item: TreeItem, model: Model): readonly Field[] => {

@@ -129,6 +129,23 @@ test('a key is shown with the names around its field, also inside of a definitio
   expect([name('a'), name('c'), name('gone'), name('never')]).toEqual(['a', 'home.c', 'old name', '']);
 });
 
+test('a key is found behind definitions that multiply without end', () => {
+  const referTo = (at: number, id: string): Field => ({
+    id,
+    type: 'reference',
+    refType: 'model',
+    refIdPath: ['model', 'block', `d${at}`],
+  });
+  const properties = Array.from({ length: 40 }, (_, at) => ({
+    id: `d${at}`,
+    type: 'document',
+    properties: [referTo(at + 1, `left${at}`), referTo(at + 1, `right${at}`)],
+  }));
+  const model: Model = { id: 'model', appTarget: 'JSON', modelName: '', definitions: { id: 'block', properties } };
+
+  expect(getFieldNameHelper({ fields: [referTo(0, 'first'), a], keyId: 'a', model })).toBe('a');
+});
+
 describe('a part of a key that is only named', () => {
   const { fieldConfiguration } = jsonTarget;
   const string = { type: 'string', compositeKey: [], compositePartitionKey: false };

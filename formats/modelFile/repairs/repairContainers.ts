@@ -6,7 +6,7 @@ import { omit } from '../../../model/objects.ts';
 
 /**
  * A container lists its entities, and each of them names it. Where the two disagree, the entity is believed; where it
- * names no container that is there, the one that lists it.
+ * names no container that is there, the one that lists it, or else its parent.
  */
 export const repairContainers = (model: Model): Model => {
   const { buckets = [], collections = [] } = model;
@@ -15,9 +15,9 @@ export const repairContainers = (model: Model): Model => {
   for (const { id, collectionIds = [] } of buckets) for (const member of collectionIds) listedIn.set(member, id);
 
   const repairedEntities = mapList(collections, (entity) => {
-    const { id, bucketId } = entity;
-    if (bucketId ? containers.has(bucketId) : !listedIn.has(id)) return entity;
-    const found = listedIn.get(id);
+    const { id, bucketId, parentCollection = '' } = entity;
+    const found = listedIn.get(id) ?? listedIn.get(parentCollection);
+    if (bucketId ? containers.has(bucketId) : found === undefined) return entity;
     return found === undefined ? omit(entity, ['bucketId']) : { ...entity, bucketId: found };
   });
 

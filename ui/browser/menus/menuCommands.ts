@@ -73,9 +73,15 @@ const getUsualPlacing = (state: WindowState): Placing => {
 };
 
 const isField: Rule = ({ category }) => ['field', 'patternField', 'referenceRoot'].includes(category);
-/** What a view shows is the entity's, and an external definition its file's: only there it can become something else. */
+/**
+ * What a view shows is the entity's, and an external definition its file's: only there it can become something else.
+ * The branches of a conditional never do.
+ */
 const isOwnField: Rule = (context, state) =>
-  isField(context, state) && !isInView(context.model, context.path) && !isAmongCopies(context.model, context.path);
+  isField(context, state) &&
+  !isInView(context.model, context.path) &&
+  !isAmongCopies(context.model, context.path) &&
+  context.item?.type !== 'conditionalItem';
 const isAlone: Rule = ({ selectedPaths }) => selectedPaths.length < 2;
 const canMove: Rule = (context, state) =>
   isAlone(context, state) && (isField(context, state) ? hasOwnOrder(context, state) : isListed(context.category));
@@ -88,7 +94,7 @@ const hasOwnOrder: Rule = ({ model, path }) => {
 const isNamedField: Rule = (context, state) => {
   const { target, model, path, item } = context;
   const isInStructure = isStructureType(getItemByPath(model, path.slice(0, -1)));
-  const isConstruct = ['choice', 'conditional', 'conditionalItem'].includes(item?.type ?? '');
+  const isConstruct = ['choice', 'conditional'].includes(item?.type ?? '');
   const hasName = !item?.['arrayItem'] && !item?.['subschema'] && !isConstruct && !isInStructure;
   return isOwnField(context, state) && hasName && !checkFeature(target, 'disablePatternField');
 };

@@ -8,6 +8,7 @@ import { emptyLayout } from '../../../model/layout.ts';
 import { layoutChanged } from '../../store/layout.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
+import { addConditional } from '../fields/addFields.ts';
 import { replaceByDefinition } from '../fields/addReferences.ts';
 import { convertToDefinition } from '../fields/convertToDefinition.ts';
 import { removeFields } from '../fields/removeFields.ts';
@@ -35,6 +36,22 @@ test('entities come with the relationships between them, beside the originals', 
     [500, 680],
   ]);
   expect(selection.selectedObjects.map(({ path }) => path)).toEqual([[customers?.id], [orders?.id]]);
+});
+
+test('what is pasted on a branch of a conditional goes into it', () => {
+  const { dispatch, getState } = createShopStore();
+  const path = ['orders', dispatch(addConditional({ path: ['orders'] }))];
+  const branches = () => getChildren(getState().mainModel, path);
+  dispatch(selectFields([['orders', getChildren(getState().mainModel, ['orders'])[0]!.id]]));
+  dispatch(copyToClipboard);
+  dispatch(selectFields([[...path, branches()[0]!.id]]));
+  dispatch(pasteFromClipboard());
+
+  expect(branches().map(({ name, properties }) => [name, properties?.length])).toEqual([
+    ['if', 2],
+    ['then', 1],
+    ['else', 1],
+  ]);
 });
 
 test('copies of tables and columns name their constraints anew', () => {

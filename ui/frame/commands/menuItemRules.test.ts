@@ -40,6 +40,7 @@ const entity = { category: 'collection', path: ['customer'] } as const;
 
 test.each([
   ['a text field', select(), 'insert copy duplicate delete'],
+  ['the "if" of a conditional', select({}, { type: 'conditionalItem', quorvelanMeta: { disableDelete: true } }), 'add'],
   ['a field that holds others', select({}, { type: 'document' }), 'add insert copy duplicate delete'],
   [
     'an array of looked-up documents',

@@ -90,7 +90,6 @@ const holdingTypes: ReadonlySet<string> = new Set([
   'choice',
   'definitions',
   'object',
-  'conditionalItem',
 ]);
 
 const canEntityTakeFields = (context: SelectedContext): boolean => {
@@ -106,6 +105,7 @@ export const isEnabledInsert = ({ model, category, path, item, selectedPaths }: 
   !isAmongCopies(model, path) &&
   selectedPaths.length < 2 &&
   !isLookupRef(item) &&
+  item?.type !== 'conditionalItem' &&
   !item?.quorvelanMeta?.disableAppend &&
   !isStructureType(item);
 
