@@ -56,6 +56,9 @@ const readTemplate = (target: TargetConfigs, filePath: string): Thunk<Promise<Mo
     const text = await dispatch(readLinkedText(filePath));
     const reading = readModelFile(text, getState().targets);
     if (reading.kind === 'document') return reading.document.model;
+    // A command hasn't read the plugins of other targets, and none of them would help.
+    if (reading.kind === 'missingPlugin')
+      throw createReadFailure(getText(target, 'MODAL_WINDOW___EXTERNAL_DEFINITIONS_TARGET_ERROR'));
     if (!target.isReverseEngineeringEnabled) throw createReadFailure(reading.message);
 
     const model = getEmptyModel(target);

@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react';
-import { getText, type TextKey } from '../../config/texts/getText.ts';
+import { getText, type TextKey, type Wording } from '../../config/texts/getText.ts';
 import {
   type DenormalizationChoices,
   listEmbeddable,
@@ -60,23 +60,29 @@ export const DenormalizationDialog = ({ request, onAnswer }: DialogProps<Denorma
     >
       <div className="modal-body">
         <CheckTree tree={tree} label={title} />
-        <ParameterInputs parameters={parameters} change={(changes) => setParameters({ ...parameters, ...changes })} />
+        <ParameterInputs
+          wording={target}
+          parameters={parameters}
+          change={(changes) => setParameters({ ...parameters, ...changes })}
+        />
       </div>
     </Modal>
   );
 };
 
 const kinds = [
-  ['document', say('DENORMALIZATION___DOCUMENT')],
-  ['array', say('DENORMALIZATION___ARRAY')],
+  ['document', 'MODAL_WINDOW___SUBDOCUMENT_IN_CHILD'],
+  ['array', 'MODAL_WINDOW___ARRAY_IN_PARENT'],
 ] as const;
 
 const levels = Array.from({ length: mostCascadingLevels + 1 }, (_, level) => [`${level}`, `${level}`] as const);
 
 const ParameterInputs = ({
+  wording,
   parameters,
   change,
 }: {
+  readonly wording: Wording;
   readonly parameters: Parameters;
   readonly change: (changes: Partial<Parameters>) => void;
 }) => (
@@ -91,7 +97,7 @@ const ParameterInputs = ({
           checked={parameters.favorEmbedding === kind}
           onChange={() => change({ favorEmbedding: kind })}
         />
-        {text}
+        {getText(wording, text)}
       </label>
     ))}
     <h3>{say('MODAL_WINDOW___CASCADING_LEVELS')}</h3>

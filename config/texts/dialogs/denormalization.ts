@@ -1,8 +1,6 @@
 export const denormalizationTexts = {
   DENORMALIZATION___ACTION: 'Denormalize',
-  DENORMALIZATION___ARRAY: 'Array in parent',
   DENORMALIZATION___CUT_SHORT: 'These would have become too large, and got fewer levels: ${names}',
-  DENORMALIZATION___DOCUMENT: 'Sub-document in child',
   DENORMALIZATION___EMBEDDING: 'Embedding along the relationships...',
   DENORMALIZATION___LEVELS_HINT: 'Of each chain of relationships, one is embedded, and one more for each level.',
   DENORMALIZATION___TOO_MUCH: 'This would copy up to ${count} fields, more than a model can take. Choose fewer entities or fewer cascading levels.',

@@ -85,7 +85,7 @@ test('the definitions of an entity have a tree of their own', () => {
   const { dispatch, outline } = openCustomers();
   expect(outline()).toContain('customerId');
   dispatch(openTab({ id: 'customers', page: 'internaldefinitions' }));
-  expect(outline()).toBe('Definitions');
+  expect(outline()).toBe('Collection definitions');
 });
 
 test('of a derived entity only its own fields are dragged, and the others keep their order', () => {
