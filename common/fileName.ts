@@ -1,2 +1,2 @@
-/** The last step of a path of any system. */
-export const getFileName = (path: string): string => path.split(/[/\\]/).at(-1) ?? path;
+/** The last name of a path of any system: of a file as well as of a folder. */
+export const getFileName = (path: string): string => path.split(/[/\\]/).findLast((name) => name !== '') ?? path;

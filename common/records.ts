@@ -3,7 +3,7 @@
 /** Whether two values of plain data are the same in depth. The order of a record's keys doesn't count. */
 export const isEqual = (one: unknown, other: unknown): boolean => {
   if (one === other || Object.is(one, other)) return true;
-  if (!isObject(one) || !isObject(other) || Array.isArray(one) !== Array.isArray(other)) return false;
+  if (!isRecordOrList(one) || !isRecordOrList(other) || Array.isArray(one) !== Array.isArray(other)) return false;
 
   const keys = Object.keys(one);
   return (
@@ -12,7 +12,7 @@ export const isEqual = (one: unknown, other: unknown): boolean => {
   );
 };
 
-const isObject = (value: unknown): value is Readonly<Record<string, unknown>> =>
+export const isRecordOrList = (value: unknown): value is Readonly<Record<string, unknown>> =>
   typeof value === 'object' && value !== null;
 
 export const mapValues = <Given extends object, Result>(

@@ -1,3 +1,4 @@
+import { isRecordOrList } from '../common/records.ts';
 /** The object without these keys, which must be optional ones. The same object when it has none of them. */
 export const omit = <Value extends object>(object: Value, keys: readonly string[]): Value => {
   if (!keys.some((key) => Object.hasOwn(object, key))) return object;
@@ -64,6 +65,15 @@ export const ownValue = <Value>(record: Readonly<Record<string, Value>>, key: st
 /** The value if it is a text, and nothing otherwise. */
 export const textOf = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined);
 
+/** The value if it is a text, and an empty one otherwise. */
+export const textOrEmpty = (value: unknown): string => textOf(value) ?? '';
+
+/** The value if it is a record, and an empty one otherwise. */
+export const recordOrEmpty = (value: unknown): Readonly<Record<string, unknown>> => (isRecord(value) ? value : {});
+
+/** The value if it is a list, and an empty one otherwise. */
+export const listOrEmpty = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
+
 /** Whether it is a record, and neither a list nor a scalar. */
 export const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
@@ -92,8 +102,6 @@ export const deepPickBy = (
 
   return picked;
 };
-
-const isRecordOrList = (value: unknown): value is object => typeof value === 'object' && value !== null;
 
 /** The rows of a group. A block, which is stored by itself, counts as one. */
 export const listRows = (rows: unknown): readonly Readonly<Record<string, unknown>>[] => [rows].flat().filter(isRecord);

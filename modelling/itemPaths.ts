@@ -28,14 +28,6 @@ export const getAllNamesOfFieldsFromPath = ({
 export const setRootPath = <Selected extends { readonly path: IdPath }>(selected: Selected, root: IdPath): Selected =>
   beginsWith(selected.path, root) ? selected : { ...selected, path: [...root, ...selected.path] };
 
-export const removeRootPath = <Selected extends { readonly path: IdPath }>(
-  selected: Selected,
-  root: IdPath,
-): Selected =>
-  root.length > 0 && beginsWith(selected.path, root)
-    ? { ...selected, path: selected.path.slice(root.length) }
-    : selected;
-
 export const beginsWith = (path: IdPath, beginning: IdPath): boolean =>
   beginning.every((id, index) => id === path[index]);
 

@@ -1,4 +1,5 @@
 import { isSecretName } from '../log/hidePassword.ts';
+import { isRecordOrList } from '../records.ts';
 
 /** An error as data, so that it can cross to another process and be written to a log. */
 export interface PlainError {
@@ -14,7 +15,8 @@ export interface PlainError {
  */
 export const toPlainError = (thrown: unknown): PlainError => {
   // Plugins' code hands `true` to a callback to say that something went wrong, and no more.
-  if (!isRecord(thrown)) return { message: typeof thrown === 'string' ? thrown : `Unknown error (${String(thrown)})` };
+  if (!isRecordOrList(thrown))
+    return { message: typeof thrown === 'string' ? thrown : `Unknown error (${String(thrown)})` };
 
   const { message, stack, code } = thrown as Partial<PlainError>;
   const text = typeof message === 'string' ? message : '';
@@ -30,5 +32,3 @@ export const toPlainError = (thrown: unknown): PlainError => {
 
 /** The error to throw on this side: it says and holds what the other side threw. */
 export const errorFromPlain = ({ message, ...rest }: PlainError): Error => Object.assign(new Error(message), rest);
-
-const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;

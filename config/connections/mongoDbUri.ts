@@ -1,3 +1,4 @@
+import { withoutEscapes } from '../../common/withoutEscapes.ts';
 import {
   mongoDbAuthTypes as auth,
   mongoDbConnectionTypes as kinds,
@@ -12,10 +13,12 @@ export const parseMongoDbUri = (uri: string): MongoDbConnection | undefined => {
 
   const [, srv, user = '', password = '', servers = '', path = '', query = ''] = found;
   const options = new Map(
-    query.split('&').map((pair) => [pair.replace(/=.*/, '').toLowerCase(), decode(pair.replace(/^[^=]*=?/, ''))]),
+    query
+      .split('&')
+      .map((pair) => [pair.replace(/=.*/, '').toLowerCase(), withoutEscapes(pair.replace(/^[^=]*=?/, ''))]),
   );
   const hosts = servers.split(',').map(readHost);
-  const database = decode(path);
+  const database = withoutEscapes(path);
   const replicaSet = options.get('replicaset') ?? '';
 
   return {
@@ -28,7 +31,7 @@ export const parseMongoDbUri = (uri: string): MongoDbConnection | undefined => {
     directConnection: options.get('directconnection') === 'true',
     loadBalanced: options.get('loadbalanced') === 'true',
     ...(options.has('readpreference') && { readPreference: options.get('readpreference') }),
-    ...readLogin({ user: decode(user), password: decode(password), database, options }),
+    ...readLogin({ user: withoutEscapes(user), password: withoutEscapes(password), database, options }),
     ...readTls(options, Boolean(srv)),
   };
 };
@@ -87,13 +90,4 @@ const readTls = (options: Options, isSrv: boolean): MongoDbConnection => {
 
   const clientKeyPassword = options.get('tlscertificatekeyfilepassword');
   return { sslType: 'IFAVAILABLE', certAuthority, clientCert, clientPrivateKey: clientCert, clientKeyPassword };
-};
-
-/** People paste passwords with a bare percent sign. */
-const decode = (text: string): string => {
-  try {
-    return decodeURIComponent(text);
-  } catch {
-    return text;
-  }
 };

@@ -9,7 +9,7 @@ import type { ErdBox, Point, Rectangle } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import type { BoxMove } from '../actions.ts';
 import { getBoundaries, getCentre, intersects, moveBy } from '../geometry/rectangles.ts';
-import { frameGap, groupByContainer, noContainer } from '../layout/containers.ts';
+import { frameGap, groupBoxesByContainer, noContainer } from '../layout/containers.ts';
 import { getContainerInset } from '../layout/putPosition.ts';
 import { getTreeLook } from '../layout/nesting.ts';
 import { bundleBoxes, createBundle, unbundle, type Bundle } from './bundles.ts';
@@ -38,7 +38,7 @@ export interface Arrangement extends Pick<BoxMove, 'boxes' | 'containers'> {
 /** Arranges the boxes of each container by themselves, and then the containers so that none overlap. */
 export const arrangeBoxes = async (request: ArrangeRequest): Promise<Arrangement> => {
   const { boxes, model, containerIds = [] } = request;
-  const members = groupByContainer(boxes, model);
+  const members = groupBoxesByContainer(boxes, model);
   const groupOf = new Map([...members].flatMap(([groupId, list]) => list.map(({ id }) => [id, groupId] as const)));
   const toGroups = ([one, other]: Link): Link => [groupOf.get(one) ?? '', groupOf.get(other) ?? ''];
   const links = getLinks(model).filter((ends) => ends.every((id) => groupOf.has(id)));

@@ -4,7 +4,7 @@ import { getPointsDistance } from '../geometry/line.ts';
 import { widthToHeight } from '../geometry/pack.ts';
 import { getBoundaries, getCentre, moveBy } from '../geometry/rectangles.ts';
 import type { Link } from './grid.ts';
-import { createRandom } from './shortenLines.ts';
+import { createFixedRandom } from './shortenLines.ts';
 
 /**
  * Shares out a screen among containers before their boxes are arranged, by cutting it in two again and again. So each
@@ -28,7 +28,7 @@ export const createFloorPlan = (needs: readonly Need[], links: readonly Link[]):
   };
 
   let best = judge(sortByTies(needs, links));
-  const random = createRandom();
+  const random = createFixedRandom();
   const pick = (): number => Math.floor(random() * needs.length);
   const tries = ties.length === 0 ? 0 : Math.min(8 * needs.length ** 2, effort / (needs.length + ties.length));
   for (let count = 0; count < tries; count += 1) {

@@ -34,7 +34,7 @@ export const shortenLines = async (request: ColumnsRequest): Promise<readonly (r
   const { count, meanHeight } = cells;
   const cellSize = Math.sqrt(request.columnWidth * meanHeight);
   const [hottest, coldest] = [0.25 * Math.sqrt(count), 0.1];
-  const random = createRandom();
+  const random = createFixedRandom();
 
   for (let round = 0; round < rounds; round += 1) {
     const progress = round / (rounds - 1);
@@ -185,7 +185,7 @@ const swapValues = (values: Float64Array, one: number, other: number): void => {
 };
 
 /** The same numbers each time, so that a model is always arranged alike. */
-export const createRandom = (): (() => number) => {
+export const createFixedRandom = (): (() => number) => {
   const state = Int32Array.of(1);
   return () => (state[0] = (Math.imul(state[0] ?? 0, 1_664_525) + 1_013_904_223) | 0) / 2 ** 32 + 0.5;
 };

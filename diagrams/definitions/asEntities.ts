@@ -62,7 +62,7 @@ export const keepDefinitionsLayout = (layout: ErdLayout, changed: ErdLayout, roo
 };
 
 /** What the diagram calls a definition, or one of its fields. Anything else keeps its name. */
-export const removeRootPath = (model: Model, item: SelectedItem, rootPath: IdPath): SelectedItem => {
+export const toItemOfDiagram = (model: Model, item: SelectedItem, rootPath: IdPath): SelectedItem => {
   const { category, path } = item;
   if (path.length <= rootPath.length || !beginsWith(path, rootPath)) return item;
 
@@ -72,7 +72,7 @@ export const removeRootPath = (model: Model, item: SelectedItem, rootPath: IdPat
 };
 
 /** The way back. The empty canvas stands for what holds the definitions. */
-export const setRootPath = (model: Model, item: SelectedItem, rootPath: IdPath): SelectedItem => {
+export const toItemOfModel = (model: Model, item: SelectedItem, rootPath: IdPath): SelectedItem => {
   const { category, path: below } = item;
   const isOwn = ['model', 'collection', 'reference'].includes(category) || fieldCategories.has(category);
   if (!isOwn || below[0] === model.id || indexById(model.collections).has(below[0] ?? '')) return item;

@@ -39,7 +39,7 @@ export const getPointsDistance = (one: Point, other: Point): number => Math.hypo
 export const isSamePoint = (one: Point | undefined, other: Point | undefined): boolean =>
   one?.x === other?.x && one?.y === other?.y;
 
-export const isSamePath = (one: Path, other: Path): boolean =>
+export const hasSamePoints = (one: Path, other: Path): boolean =>
   one.length === other.length && one.every((point, index) => isSamePoint(point, other[index]));
 
 export const applyOffset = ({ x, y }: Point, offset: Point): Point => ({ x: x + offset.x, y: y + offset.y });

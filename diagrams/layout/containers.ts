@@ -57,7 +57,7 @@ const mapMembers = memoize((containers: readonly Container[]): ReadonlyMap<Id, I
 });
 
 /** The boxes by the container that holds them. Copies of graph nodes belong with their originals. */
-export const groupByContainer = <Box extends { readonly id: Id; readonly originId?: Id }>(
+export const groupBoxesByContainer = <Box extends { readonly id: Id; readonly originId?: Id }>(
   boxes: readonly Box[],
   model: ModelLists,
 ): ReadonlyMap<Id, readonly Box[]> => {
@@ -85,7 +85,7 @@ interface ContainerQuestion {
 /** The boxes of all containers that no longer enclose their members. Containers without members keep theirs. */
 export const getCalculatedUiData = (question: ContainerQuestion): readonly ContainerBox[] => {
   const { mainModel, dbLevel, diagramId, measures } = question;
-  const members = groupByContainer(getMemberBoxes(question), mainModel);
+  const members = groupBoxesByContainer(getMemberBoxes(question), mainModel);
   const stored = indexById(getContainerBoxes(dbLevel, diagramId));
 
   return (mainModel.buckets ?? []).flatMap(({ id }) => {

@@ -10,7 +10,7 @@ import {
   getAllBoxesFromDbLevel,
   getContainerBoxes,
   getContainerRectangle,
-  groupByContainer,
+  groupBoxesByContainer,
   noContainer,
 } from './containers.ts';
 
@@ -30,7 +30,7 @@ export const findUnits = (
   { model, layout, diagramId }: Diagram,
   isIncluded: (box: ErdBox) => boolean,
 ): readonly Unit[] => {
-  const groups = groupByContainer(getAllBoxesFromDbLevel(layout, diagramId).filter(isIncluded), model);
+  const groups = groupBoxesByContainer(getAllBoxesFromDbLevel(layout, diagramId).filter(isIncluded), model);
   const empty = getContainerBoxes(layout, diagramId)
     .map((box): Unit => ({ ...emptyFrame, ...box, isFrame: true, members: [] }))
     .filter((frame) => isIncluded(frame) && !groups.has(frame.id));

@@ -8,11 +8,11 @@ import { sortCompositeKeys } from '../../modelling/keys/compositeKeys.ts';
 import { hasCompositeKey } from '../../modelling/keys/fieldKeys.ts';
 import { getFieldKey, isPrimaryKeySortable } from '../../modelling/keys/keyMarks.ts';
 import { getDependencyContext } from '../../modelling/dependencyContext.ts';
-import { getDefinitionByReference, getItemByPath, isReference } from '../../modelling/navigation.ts';
+import { getDefinitionByReference, isReference } from '../../modelling/navigation.ts';
 import { resolveEntityReferenceDiff } from '../../modelling/references/polyglot.ts';
 import { isCrossTargetReference, isExternalReference } from '../../modelling/references/referenceKinds.ts';
 import { measureItem } from '../../modelling/labels/measureItem.ts';
-import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
+import { getNameOfShownField, getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
 import { getFieldName } from '../../modelling/labels/fieldName.ts';
 import { getTypeAbbreviation } from '../../modelling/labels/typeText.ts';
 import { isSwitchedOn, type DisplaySwitch } from '../layout/displayOptions.ts';
@@ -150,12 +150,6 @@ const showKeys = memoizeFew((keys: string): string =>
     .join(', ')
     .toUpperCase(),
 );
-
-/** A field of a view that has no name of its own is called like the field that it shows. */
-const getNameOfShownField = (model: Model, { refIdPath }: Field, displayName: NameKind): string => {
-  const shown = refIdPath && getItemByPath(model, refIdPath);
-  return shown ? getObjectName(shown, displayName) : '';
-};
 
 const surroundings = new WeakMap<Holder, Model>();
 

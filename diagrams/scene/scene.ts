@@ -8,7 +8,7 @@ import type { ErdConfig } from '../../config/defaults/diagramConstants.ts';
 import type { EntityIcon } from '../../config/target.ts';
 import { superclassSymbolRadius as symbolRadius } from '../geometry/nestingRoutes.ts';
 import { getBoundaries, getPointBoundaries } from '../geometry/rectangles.ts';
-import { getContainerRectangle, groupByContainer } from '../layout/containers.ts';
+import { getContainerRectangle, groupBoxesByContainer } from '../layout/containers.ts';
 import { getHiddenSymbols, isSwitchedOn } from '../layout/displayOptions.ts';
 import type { NestedLayout } from '../layout/nesting.ts';
 import type {
@@ -96,7 +96,7 @@ export const createScene = (
 ): Scene => {
   const allBoxes = createBoxes(content, scrolls);
   const allAnnotations = createAnnotations(content);
-  const members = groupByContainer<SceneBox | SceneAnnotation>([...allBoxes, ...allAnnotations], content.model);
+  const members = groupBoxesByContainer<SceneBox | SceneAnnotation>([...allBoxes, ...allAnnotations], content.model);
   const hidden = new Set(content.hiddenContainers);
   const hiddenItems = new Set([...hidden].flatMap((id) => members.get(id)?.map((item) => item.id) ?? []));
   const isShown = ({ id }: { readonly id: Id }): boolean => !hiddenItems.has(id);

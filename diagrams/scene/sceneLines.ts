@@ -2,7 +2,7 @@ import type { Id } from '../../model/ids.ts';
 import type { ItemIndex } from '../../model/indexById.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { adjustRelationshipPath } from '../geometry/cleanPath.ts';
-import { isSamePath, type Path, type RelationshipEnd } from '../geometry/line.ts';
+import { hasSamePoints, type Path, type RelationshipEnd } from '../geometry/line.ts';
 import { chooseNestedSides, getSubclassPath, getSuperclassPath } from '../geometry/nestingRoutes.ts';
 import { enlarge, intersects } from '../geometry/rectangles.ts';
 import { calcConnectionPath, chooseSides } from '../geometry/routes.ts';
@@ -212,7 +212,7 @@ const getLine = (draft: Draft, usage: SideUsageMap, measures: LinesRequest['meas
   if (routed && isHeldByRows(line)) return routed;
 
   const path = calcConnectionPath(line, usage, measures);
-  if (routed && isSamePath(routed.path, path)) return routed;
+  if (routed && hasSamePoints(routed.path, path)) return routed;
   draft.routed = { ...line, path };
 
   return draft.routed;

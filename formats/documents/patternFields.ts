@@ -1,4 +1,5 @@
 import { distance } from 'fastest-levenshtein';
+import { escapeExpression } from '../../common/escape.ts';
 import { createShape, mergeShape, type Shape, type Variant } from './shapes.ts';
 
 export interface PatternOptions {
@@ -126,9 +127,7 @@ const toPattern = (keys: readonly string[]): string => {
   while (front + back < shortest && keys.every((key) => key.at(-1 - back) === first.at(-1 - back))) back += 1;
 
   const middle = front + back === shortest ? '.*' : '.+';
-  return `^${escape(first.slice(0, front))}${middle}${escape(first.slice(first.length - back))}$`;
+  return `^${escapeExpression(first.slice(0, front))}${middle}${escapeExpression(first.slice(first.length - back))}$`;
 };
 
-const withNumbersOpen = (key: string): string => escape(key).replace(/\d+/g, '[0-9]+');
-
-const escape = (text: string): string => text.replace(/[\\^$.*+?()[\]{}|]/g, String.raw`\$&`);
+const withNumbersOpen = (key: string): string => escapeExpression(key).replace(/\d+/g, '[0-9]+');

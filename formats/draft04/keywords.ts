@@ -1,6 +1,6 @@
 import { boundedMatch } from '../../common/boundedMatch.ts';
 import { checkFeature } from '../../config/features/features.ts';
-import { isRecord, ownValue } from '../../model/objects.ts';
+import { isRecord, listOrEmpty, ownValue, recordOrEmpty } from '../../model/objects.ts';
 import { fail, type Check, type Errors, type Evaluation, type Schema, type ValidationError } from './evaluation.ts';
 import { formats } from './formats.ts';
 
@@ -19,13 +19,10 @@ const descend = (evaluation: Evaluation, { schema, scope, part = [evaluation.ins
   evaluation.run({
     ...evaluation,
     inst: part[0],
-    schema: toRecord(schema),
+    schema: recordOrEmpty(schema),
     resolutionScope: `${evaluation.resolutionScope}/${scope}`,
     instanceContext: evaluation.instanceContext + part[1],
   });
-
-const toRecord = (value: unknown): Schema => (isRecord(value) ? value : {});
-const toList = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 
 /** The same text for values that are equal, in whatever order their members stand. */
 const toFingerprint = (value: unknown): string => {
@@ -42,7 +39,7 @@ const runBranch = (evaluation: Evaluation, keyword: string) => (schema: unknown,
 const byKey = (schemas: readonly unknown[], errors: readonly Errors[]) =>
   Object.fromEntries(
     schemas
-      .map(toRecord)
+      .map(recordOrEmpty)
       .map(({ $ref, id }, index) => [String($ref ?? id ?? `sub-schema-${index + 1}`), errors[index] ?? []]),
   );
 
@@ -51,13 +48,13 @@ const fitsNone = 'does not validate against any of these schemas';
 export const generalChecks: Checks<unknown> = {
   enum: (evaluation) => {
     const { schema, inst } = evaluation;
-    return toList(schema['enum']).map(toFingerprint).includes(toFingerprint(inst))
+    return listOrEmpty(schema['enum']).map(toFingerprint).includes(toFingerprint(inst))
       ? []
       : fail(evaluation, 'enum', { testedValue: inst });
   },
-  allOf: (evaluation) => toList(evaluation.schema['allOf']).flatMap(runBranch(evaluation, 'allOf')),
+  allOf: (evaluation) => listOrEmpty(evaluation.schema['allOf']).flatMap(runBranch(evaluation, 'allOf')),
   anyOf: (evaluation) => {
-    const schemas = toList(evaluation.schema['anyOf']);
+    const schemas = listOrEmpty(evaluation.schema['anyOf']);
     const errors: Errors[] = [];
     for (const [index, schema] of schemas.entries()) {
       errors.push(runBranch(evaluation, 'anyOf')(schema, index));
@@ -70,7 +67,7 @@ export const generalChecks: Checks<unknown> = {
     });
   },
   oneOf: (evaluation) => {
-    const schemas = toList(evaluation.schema['oneOf']);
+    const schemas = listOrEmpty(evaluation.schema['oneOf']);
     const errors = schemas.map(runBranch(evaluation, 'oneOf'));
     const passed = errors.flatMap(({ length }, index) =>
       length === 0 ? [`${evaluation.resolutionScope}/oneOf/${index}`] : [],
@@ -197,19 +194,19 @@ export const objectChecks: Checks<Schema> = {
   required: (evaluation) => {
     const { inst, schema, quorvelanParams } = evaluation;
     const patterns = checkFeature(quorvelanParams.target, 'velmarixHasRequiredPatternField')
-      ? toRecord(schema['patternProperties'])
+      ? recordOrEmpty(schema['patternProperties'])
       : {};
     const isThere = (name: string) =>
       Object.hasOwn(patterns, name)
         ? Object.keys(inst).some((key) => boundedMatch(name, key))
         : Object.hasOwn(inst, name);
-    const missing = toList(schema['required']).filter((name) => !isThere(String(name)));
+    const missing = listOrEmpty(schema['required']).filter((name) => !isThere(String(name)));
     return missing.length > 0
       ? fail(evaluation, 'required', { kind: 'ObjectValidationError', desc: `missing: ${missing.join(',')}` })
       : [];
   },
   dependencies: (evaluation) =>
-    Object.entries(toRecord(evaluation.schema['dependencies'])).flatMap(([name, needed]) => {
+    Object.entries(recordOrEmpty(evaluation.schema['dependencies'])).flatMap(([name, needed]) => {
       const { inst } = evaluation;
       if (!Object.hasOwn(inst, name)) return [];
       if (!Array.isArray(needed))
@@ -230,10 +227,10 @@ export const checkMembers: Check<Schema> = (evaluation) => {
   const { properties, patternProperties, additionalProperties } = evaluation.schema;
   return Object.entries(evaluation.inst).flatMap(([name, value]) => {
     const part = [value, `/${name}`] as const;
-    const own = ownValue(toRecord(properties), name);
+    const own = ownValue(recordOrEmpty(properties), name);
     const descents = [
       ...(own === undefined ? [] : [{ schema: own, scope: `properties/${name}`, part }]),
-      ...Object.entries(toRecord(patternProperties))
+      ...Object.entries(recordOrEmpty(patternProperties))
         .filter(([pattern]) => boundedMatch(pattern, name))
         .map(([pattern, schema]) => ({ schema, scope: `patternProperties/${pattern}`, part })),
     ];

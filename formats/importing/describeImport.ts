@@ -1,3 +1,4 @@
+import { capitalize } from '../../common/capitalize.ts';
 import { getFileName } from '../../common/fileName.ts';
 import { findText, getText, type TextKey, type Wording } from '../../config/texts/getText.ts';
 import { textOf } from '../../model/objects.ts';
@@ -42,7 +43,7 @@ const longestShown = 400;
 export const describeImported = (target: Wording, all: readonly Counted[]): string => {
   const describe = ([list, text]: readonly [keyof Counted, TextKey]) => {
     const count = all.reduce((sum, parts) => sum + (parts[list]?.length ?? 0), 0);
-    const name = getText(target, text).replace(/^./u, (letter) => letter.toUpperCase());
+    const name = capitalize(getText(target, text));
     return count > 0 ? getText(target, 'IMPORT___COUNT', { name, count }) : [];
   };
   // Containers are only worth a word where nothing else came.

@@ -79,13 +79,3 @@ export const followPointer = (document: unknown, steps: readonly string[]): unkn
     if (Array.isArray(value)) return value[Number(step)];
     return isRecord(value) ? ownValue(value, step) : undefined;
   }, document);
-
-/** What a text says as JSON. A text that isn't JSON, and what is no text, stays as it is. */
-export const parseJsonText = (value: unknown): unknown => {
-  if (typeof value !== 'string') return value;
-  try {
-    return JSON.parse(value);
-  } catch {
-    return value;
-  }
-};

@@ -1,11 +1,12 @@
 import { encode } from '../../common/bson/encode.ts';
+import { parseJsonText } from '../../common/parseJson.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { deepPickBy, isBlank, isRecord, omit, ownValue, pick, textOf } from '../../model/objects.ts';
 import { rewordForDraft } from '../../modelling/adapters/jsonSchemaDraft.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { type KeyRow, mapKeyRows } from '../../modelling/keys/keyLinks.ts';
 import { getOwnPointer } from './definitionPointers.ts';
-import { getPointerSteps, type JsonSchema, parseJsonText } from './jsonSchema.ts';
+import { getPointerSteps, type JsonSchema } from './jsonSchema.ts';
 import {
   countKeywords,
   getProperKeysBySpec,

@@ -1,5 +1,9 @@
 import { erdConfig } from '../../config/defaults/diagramConstants.ts';
-import { createContainerFinder, getContainerRectangle, groupByContainer } from '../../diagrams/layout/containers.ts';
+import {
+  createContainerFinder,
+  getContainerRectangle,
+  groupBoxesByContainer,
+} from '../../diagrams/layout/containers.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { isRecord, omit } from '../../model/objects.ts';
@@ -51,7 +55,7 @@ const placeBrokenBoxes = (layout: ErdLayout, stored: unknown, model: Model): Erd
   if (broken.size === 0) return layout;
 
   const findContainer = createContainerFinder(model);
-  const sound = groupByContainer(
+  const sound = groupBoxesByContainer(
     layout.erd.filter(({ id }) => !broken.has(id)),
     model,
   );

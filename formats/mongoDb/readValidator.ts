@@ -1,7 +1,8 @@
 import { fromExtendedJson } from '../../common/bson/extendedJson.ts';
+import { capitalize } from '../../common/capitalize.ts';
 import { mapValues } from '../../common/records.ts';
 import { getNewGuid } from '../../model/ids.ts';
-import { isRecord, omit, ownValue, pick, textOf } from '../../model/objects.ts';
+import { isRecord, listRows, omit, ownValue, pick, textOf } from '../../model/objects.ts';
 import { readExtendedJson } from '../drafts/typedValues.ts';
 import { listOwnNamed } from '../jsonSchema/branchNames.ts';
 import { withNoneOfOthers } from '../jsonSchema/noneOfOthers.ts';
@@ -32,7 +33,7 @@ export const readValidator = (request: ReadRequest, given: Values): ReadResult =
   };
 
   const warnings: ReadWarning[] = [];
-  const indexes = listOf(content['indexes']).filter(
+  const indexes = listRows(content['indexes']).filter(
     (index): index is IndexRecord => isRecord(index['key']) && index['name'] !== '_id_',
   );
   const indexed = withIndexes(entity, { target, indexes, warn: (warning) => warnings.push(warning) });
@@ -94,7 +95,7 @@ const draftMembers = (schema: Values): readonly FieldDraft[] => {
     .map((choice): FieldDraft => ({
       kind: 'choice',
       choice,
-      children: withNoneOfOthers(listOf(schema[choice])).map((subschema) =>
+      children: withNoneOfOthers(listRows(schema[choice])).map((subschema) =>
         draftSchema(withRequiredOf(schema, subschema)),
       ),
     }));
@@ -140,7 +141,7 @@ const draftSchema = (schema: Values): FieldDraft => {
   const drafts = (named.length > 0 ? named : (['any'] as const)).map((kind): FieldDraft => {
     if (kind === 'document') return { kind, values, children: draftMembers(described) };
     if (kind === 'array')
-      return { kind, values, children: listOf([schema['items'], schema['additionalItems']].flat()).map(draftSchema) };
+      return { kind, values, children: listRows([schema['items'], schema['additionalItems']].flat()).map(draftSchema) };
     return named.length > 1 ? { kind, values: withOwnEntries(values, kind) } : { kind, values };
   });
   const [only] = drafts;
@@ -171,7 +172,7 @@ const getTypeNames = (schema: unknown): readonly string[] => {
   return [
     ...new Set([
       ...entries,
-      ...listOf([schema['oneOf'], schema['anyOf'], schema['allOf']].flat()).flatMap(getTypeNames),
+      ...listRows([schema['oneOf'], schema['anyOf'], schema['allOf']].flat()).flatMap(getTypeNames),
     ]),
   ];
 };
@@ -190,10 +191,6 @@ const readEncryption = (encryption: unknown, flag: string, optionsKeyword: strin
 
 /** A key is a UUID, or a pointer to the field that holds its name. */
 const toKeyText = (key: unknown): string => String(isRecord(key) ? (key['$uuid'] ?? key) : key);
-
-const listOf = (value: unknown): readonly Values[] => [value].flat().filter(isRecord);
-
-const capitalize = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);
 
 const kinds: Readonly<Record<string, ValueKind>> = {
   object: 'document',

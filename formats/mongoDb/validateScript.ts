@@ -1,5 +1,5 @@
 import { type Expression, parse, type SpreadElement, type Statement } from 'acorn';
-import { isRecord } from '../../model/objects.ts';
+import { isRecord, recordOrEmpty } from '../../model/objects.ts';
 import type { ScriptMessage } from '../writing/writer.ts';
 
 type Values = Readonly<Record<string, unknown>>;
@@ -64,8 +64,6 @@ const readValue = (node: Expression | SpreadElement | null): unknown => {
 
 type Check = (call: Call, place: number) => readonly (string | false)[];
 
-const recordOf = (value: unknown): Values => (isRecord(value) ? value : {});
-
 const checkDatabase: Check = ({ method, parameters: [name] }, place) => [
   place === 0 &&
     method !== 'use' &&
@@ -78,8 +76,8 @@ const checkDatabase: Check = ({ method, parameters: [name] }, place) => [
 const checkIndex: Check = ({ method, parameters: [keys, options] }) => {
   if (method !== 'createIndex') return [];
 
-  const [paths, kinds] = [Object.keys(recordOf(keys)), Object.values(recordOf(keys))];
-  const { unique, sparse, partialFilterExpression, expireAfterSeconds } = recordOf(options);
+  const [paths, kinds] = [Object.keys(recordOrEmpty(keys)), Object.values(recordOrEmpty(keys))];
+  const { unique, sparse, partialFilterExpression, expireAfterSeconds } = recordOrEmpty(options);
   const isWildcard = paths.some((path) => path.endsWith('$**'));
   return [
     unique === true && (isWildcard || kinds.includes('hashed')) && "A hashed or wildcard index can't be unique.",
@@ -92,12 +90,12 @@ const checkIndex: Check = ({ method, parameters: [keys, options] }) => {
 };
 
 const checkEncryption: Check = ({ method, parameters }) => {
-  const { validator } = recordOf(method === 'runCommand' ? parameters[0] : parameters[1]);
+  const { validator } = recordOrEmpty(method === 'runCommand' ? parameters[0] : parameters[1]);
   const check = (schema: Values, inherited: Values, name: string): readonly (string | false)[] => {
-    const metadata = { ...inherited, ...recordOf(schema['encryptMetadata']) };
+    const metadata = { ...inherited, ...recordOrEmpty(schema['encryptMetadata']) };
     if (!isRecord(schema['encrypt'])) {
-      return Object.entries(recordOf(schema['properties'])).flatMap(([key, field]) =>
-        check(recordOf(field), metadata, key),
+      return Object.entries(recordOrEmpty(schema['properties'])).flatMap(([key, field]) =>
+        check(recordOrEmpty(field), metadata, key),
       );
     }
     const { keyId, algorithm, bsonType }: Values = { ...metadata, ...schema['encrypt'] };
@@ -110,11 +108,11 @@ const checkEncryption: Check = ({ method, parameters }) => {
         `The type of "${name}" can only be encrypted by the random algorithm.`,
     ];
   };
-  return check(recordOf(recordOf(validator)['$jsonSchema']), {}, '');
+  return check(recordOrEmpty(recordOrEmpty(validator)['$jsonSchema']), {}, '');
 };
 
 const checkTimeSeries: Check = ({ method, parameters: [name, options] }) => {
-  const { timeseries } = recordOf(options);
+  const { timeseries } = recordOrEmpty(options);
   if (method !== 'createCollection' || !isRecord(timeseries)) return [];
 
   const { timeField, metaField } = timeseries;

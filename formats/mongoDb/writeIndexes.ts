@@ -1,8 +1,8 @@
+import { parseJsonText } from '../../common/parseJson.ts';
 import type { Entity, GroupRow } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, isRecord, ownValue, textOf } from '../../model/objects.ts';
 import { type DocumentPath, findDocumentPath } from '../../modelling/keys/documentPaths.ts';
-import { parseJsonText } from '../jsonSchema/jsonSchema.ts';
 import { toNumber } from '../jsonSchema/validValues.ts';
 import { commentLines } from '../writing/comments.ts';
 import { joinStatements, offWhen, statement } from '../writing/javaScript.ts';

@@ -10,6 +10,7 @@ import type { Model } from '../../model/model.ts';
 import { getFirstRow, listRows, omit, textOf } from '../../model/objects.ts';
 import { isComplexType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getBucket, getEmptyDefinitions } from '../../modelling/items/newEntities.ts';
+import { orderLike } from '../../modelling/names/orderLike.ts';
 import { sampleEntities } from '../databases/sampleEntities.ts';
 import type { DatabaseProgress } from '../databases/service.ts';
 import { buildParts } from '../drafts/buildParts.ts';
@@ -226,12 +227,6 @@ const mergeFields = (
     };
   };
   return [...declared.map(complete), ...seen.filter(({ name }) => name !== undefined && !names.has(name))];
-};
-
-const orderLike = (template: Values, fields: readonly Field[]): readonly Field[] => {
-  const places = new Map(Object.keys(template).map((name, place) => [name, place]));
-  const placeOf = ({ name = '' }: Field): number => places.get(name) ?? places.size;
-  return fields.toSorted((one, other) => placeOf(one) - placeOf(other));
 };
 
 const withValues = (target: TargetConfigs, entity: Entity, values: Values): Entity => {

@@ -1,11 +1,11 @@
 import type { FakeValue } from '../../common/channels/samples.ts';
+import { parseJsonText } from '../../common/parseJson.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { textOf } from '../../model/objects.ts';
 import { isChoice, isSubschema } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { findDefinition, resolveEntity } from '../jsonSchema/findDefinition.ts';
-import { parseJsonText } from '../jsonSchema/jsonSchema.ts';
 import { getSchemaName } from '../jsonSchema/writing.ts';
 import { validateCollectionFakeData } from './checkDocument.ts';
 import type { SampleRequest } from './sampleDocument.ts';

@@ -1,7 +1,7 @@
+import { parseJsonText } from '../../common/parseJson.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { isBlank, isRecord, omit, pick, textOf } from '../../model/objects.ts';
 import { groupChildren } from '../jsonSchema/children.ts';
-import { parseJsonText } from '../jsonSchema/jsonSchema.ts';
 import { countKeywords, numberKeywords } from '../jsonSchema/keywords.ts';
 import { getStandardType } from '../jsonSchema/standardTypes.ts';
 import { toCount } from '../jsonSchema/validValues.ts';

@@ -1,10 +1,10 @@
 import type { FakeRequest, FakeValue } from '../../common/channels/samples.ts';
+import { parseJsonText } from '../../common/parseJson.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { isRecord, mergeDeep, textOf } from '../../model/objects.ts';
 import { resolveEntity } from '../jsonSchema/findDefinition.ts';
-import { parseJsonText } from '../jsonSchema/jsonSchema.ts';
 import { checkIsValidCollectionData } from './checkDocument.ts';
 import { generateValue } from './generateDocument.ts';
 import type { Sampling } from './sampling.ts';

@@ -1,5 +1,6 @@
 import { encode } from '../../common/bson/encode.ts';
 import { markers } from '../../common/bson/markers.ts';
+import { parseJsonText } from '../../common/parseJson.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { SampleSettings } from '../../config/target.ts';
 import { checkPropertiesByType } from '../../config/values/checks/typedValues.ts';
@@ -7,10 +8,9 @@ import { jsonSamples } from '../../config/values/samples.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { getNewGuid } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import { isBlank, ownValue, textOf } from '../../model/objects.ts';
+import { isBlank, listOrEmpty, ownValue, textOf } from '../../model/objects.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
-import { parseJsonText } from '../jsonSchema/jsonSchema.ts';
 import { getStandardType } from '../jsonSchema/standardTypes.ts';
 import { toCount, toNumber } from '../jsonSchema/validValues.ts';
 import { generateNumber } from './numbers.ts';
@@ -39,9 +39,9 @@ export const getGivenValue = (field: TreeItem, { target, getFake }: Sampling): u
   if (fake !== undefined) return fake;
   if (!isBlank(constant)) return constant;
 
-  const allowed = listOf(field['enum']).map(String);
+  const allowed = listOrEmpty(field['enum']).map(String);
   const isAllowed = (value: unknown) => !isBlank(value) && (allowed.length === 0 || allowed.includes(String(value)));
-  const example = [sample, ...listOf(examples)].find(isAllowed);
+  const example = [sample, ...listOrEmpty(examples)].find(isAllowed);
   if (example !== undefined) return example;
 
   // The default of a column is often no value but an expression: CURRENT_DATE.
@@ -49,8 +49,6 @@ export const getGivenValue = (field: TreeItem, { target, getFake }: Sampling): u
   const isValue = type === 'string' ? !format : type === 'boolean' || toNumber(preset) !== undefined;
   return isAllowed(preset) && isValue && !checkPropertiesByType({ target, field, value: preset }) ? preset : undefined;
 };
-
-const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 
 const getDefaultSamples = ({ target }: Sampling) => target.centralPaneConfigJSON.collectionLevel.defaultSamples;
 
@@ -61,7 +59,7 @@ const generateValue = (field: TreeItem, sampling: Sampling, variant: number): un
   const { target, getFake } = sampling;
   const { type } = getStandardType(target, field);
   const seed = variant === 0 ? field.id : `${field.id} ${variant}`;
-  const entries = listOf(field['enum']);
+  const entries = listOrEmpty(field['enum']);
   const isNumber = type === 'number' || type === 'integer';
   if (entries.length > 0) return entries.at(isNumber ? -1 - (variant % entries.length) : variant % entries.length);
 

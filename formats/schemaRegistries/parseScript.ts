@@ -1,3 +1,4 @@
+import { withoutEscapes } from '../../common/withoutEscapes.ts';
 import type { RegistryKeyword } from '../../config/connections/cloudConnections.ts';
 import type { ScriptFormat } from '../../config/registry/scriptKind.ts';
 import { isRecord } from '../../model/objects.ts';
@@ -27,7 +28,7 @@ export const parseScript = (
   const { getSubject, toBody } = variants[registry];
   return blocks.map(([, line = '', text = '']) => {
     const queryPath = line.trim();
-    const steps = (queryPath.split('?')[0] ?? '').split('/').map(decode);
+    const steps = (queryPath.split('?')[0] ?? '').split('/').map(withoutEscapes);
     // Names come from the model, and an address takes dots as a way to somewhere else.
     if (steps.some((step) => /^\.{0,2}$/.test(step)))
       throw new Error(`A name is missing in "/${queryPath}". Give one to the entity, its container and its topic.`);
@@ -81,13 +82,5 @@ const parseBody = (text: string): Body | undefined => {
     return isRecord(parsed) ? parsed : undefined;
   } catch {
     return undefined;
-  }
-};
-
-const decode = (step: string): string => {
-  try {
-    return decodeURIComponent(step);
-  } catch {
-    return step;
   }
 };

@@ -1,4 +1,5 @@
 import { assertNever } from '../../common/assertNever.ts';
+import { capitalize } from '../../common/capitalize.ts';
 import type { ScriptLevel } from '../../config/registry/scriptKind.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
@@ -167,6 +168,6 @@ const getContainerName = ({ job: { target, model } }: Writing, { container }: Pi
 
   const bucket = getText(target, 'PROPERTIES_PANE___COLLECTION_BUCKET');
   return model.compMode
-    ? getText(target, 'FE__BUCKETS_COMP_MODE', { bucket: bucket.charAt(0).toUpperCase() + bucket.slice(1) })
+    ? getText(target, 'FE__BUCKETS_COMP_MODE', { bucket: capitalize(bucket) })
     : getText(target, 'FE__UNDEFINED_BUCKET', { bucket });
 };

@@ -3,9 +3,12 @@ import type { TypeData } from './parsedDdl.ts';
 /** What a type of SQL is in general, for targets that don't know its name. Nothing for one that somebody made. */
 export const describeSqlType = (name: string): TypeData | undefined => types.get(name);
 
-const integer = (capacity: number): TypeData => ({ type: 'numeric', descriptor: { capacity } });
-const floating = (capacity: number): TypeData => ({ type: 'numeric', descriptor: { capacity, mode: 'floating' } });
-const moment = (format: string): TypeData => ({ type: 'datetime', descriptor: { format } });
+export const integer = (capacity: number): TypeData => ({ type: 'numeric', descriptor: { capacity } });
+export const floating = (capacity: number): TypeData => ({
+  type: 'numeric',
+  descriptor: { capacity, mode: 'floating' },
+});
+export const moment = (format: string): TypeData => ({ type: 'datetime', descriptor: { format } });
 
 const kinds: readonly (readonly [TypeData, string])[] = [
   [{ type: 'string', descriptor: { size: 1 } }, 'char, character, nchar, bpchar, graphic'],

@@ -1,4 +1,5 @@
 import type { Response } from 'undici';
+import { parseJsonText } from '../../common/parseJson.ts';
 
 /** How a request ends that the server answers, but not with a success. */
 export interface HttpResponseError extends Error {
@@ -40,11 +41,4 @@ const readBeginning = async ({ body }: Response): Promise<string> => {
   return new TextDecoder().decode(Buffer.concat(pieces));
 };
 
-export const parseBody = (text: string): unknown => {
-  if (text === '') return undefined;
-  try {
-    return JSON.parse(text);
-  } catch {
-    return text;
-  }
-};
+export const parseBody = (text: string): unknown => (text === '' ? undefined : parseJsonText(text));

@@ -27,9 +27,10 @@ export const createAccess = () => {
     },
     isAllowed: (request: IncomingMessage): boolean => {
       const given = request.headers.cookie?.split('; ').find((cookie) => cookie.startsWith(`${name}=`));
-      return isOwnRequest(request) && isEqual(given?.slice(name.length + 1) ?? '', secret);
+      return isOwnRequest(request) && isSameSecret(given?.slice(name.length + 1) ?? '', secret);
     },
-    mayConnect: (request: IncomingMessage, key: string): boolean => isOwnRequest(request) && isEqual(key, socketKey),
+    mayConnect: (request: IncomingMessage, key: string): boolean =>
+      isOwnRequest(request) && isSameSecret(key, socketKey),
     createOneTimeKey: (): string => {
       const key = newSecret();
       oneTimeKeys.add(key);
@@ -44,7 +45,7 @@ export const createAccess = () => {
 
 const newSecret = () => randomBytes(32).toString('base64url');
 
-const isEqual = (given: string, expected: string): boolean => {
+const isSameSecret = (given: string, expected: string): boolean => {
   const [left, right] = [Buffer.from(given), Buffer.from(expected)];
   return left.length === right.length && timingSafeEqual(left, right);
 };

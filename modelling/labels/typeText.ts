@@ -4,6 +4,7 @@ import type { PropertyDescriptor } from '../../config/descriptors/propertyDescri
 import { checkStrictlyFeatureByPath } from '../../config/features/features.ts';
 import { memoize } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import { isFilledText } from '../../config/values/checks/propertyCheck.ts';
 import type { Field } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
@@ -37,8 +38,10 @@ export const getAbbreviationText = ({
   if (isJsonType || !enableAbbreviationMode) return abbreviation;
 
   const { format, synonym } = field;
-  const details = [format, synonym, getFieldMode(field), getFieldSubtype(field)].filter(isText);
-  const short = details.map((detail) => ownValue(centralPaneConfigJSON.dbLevel.abbreviations, detail)).find(isText);
+  const details = [format, synonym, getFieldMode(field), getFieldSubtype(field)].filter(isFilledText);
+  const short = details
+    .map((detail) => ownValue(centralPaneConfigJSON.dbLevel.abbreviations, detail))
+    .find(isFilledText);
 
   return short ?? details[0] ?? abbreviation;
 };
@@ -130,5 +133,3 @@ const readDecorator = ({ fieldKeyword, dependency, typeDecorator }: PropertyDesc
   fieldKeyword && typeDecorator
     ? [{ fieldKeyword, dependency, decorator: isRecord(typeDecorator) ? (typeDecorator as TypeDecorator) : {} }]
     : [];
-
-const isText = (value: unknown): value is string => typeof value === 'string' && value !== '';

@@ -1,3 +1,4 @@
+import { tryParseJson } from '../../common/parseJson.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Document } from '../../model/document.ts';
 import type { ErdLayout } from '../../model/layout.ts';
@@ -101,17 +102,9 @@ const hideText = (text: string, { key, record, hiding: { scramble, choices, know
 
   if (generatedId.test(text) || harmless.test(text)) return text;
   if (key === '$ref') return scramble(text, referenceWords);
-  const json = /^\s*[[{]/.test(text) ? parseJson(text) : undefined;
+  const json = /^\s*[[{]/.test(text) ? tryParseJson(text) : undefined;
   if (json) return JSON.stringify(hideJson(json, scramble));
   return scramble(text, /statement|expression|query|condition/i.test(key) ? keptInSql : undefined);
-};
-
-const parseJson = (text: string): unknown => {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 };
 
 /** Pipelines and filters keep their operators, and the numbers that only mean "with", "without" and "descending". */

@@ -3,6 +3,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
+import { textOrEmpty } from '../../model/objects.ts';
 import { getItemById } from '../fieldIndex.ts';
 import { isArray, isDocument, typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getFieldNameHelper } from '../keys/keyFieldNames.ts';
@@ -16,7 +17,7 @@ export interface KeyPart {
 }
 
 export const getFieldId = ({ keyId, path }: KeyPart['values']): string =>
-  textOf(keyId) || textOf(Array.isArray(path) ? path.at(-1) : '');
+  textOrEmpty(keyId) || textOrEmpty(Array.isArray(path) ? path.at(-1) : '');
 
 /** No field stands for it: it was typed. */
 export const isTyped = ({ id, values }: KeyPart): boolean => id === '' && typeof values['name'] === 'string';
@@ -32,11 +33,11 @@ interface NamedPart {
 
 /** A part of a key as the target writes it: "address.city", or "address.$**" in an index of all that is in there. */
 export const getKeyPartName = ({ target, model, entityIds, part, descriptor, nameOf }: NamedPart): string => {
-  if (isTyped(part)) return textOf(part.values['name']);
+  if (isTyped(part)) return textOrEmpty(part.values['name']);
 
   const { divider = '.', front, ending, rootTemplate, entityName = true } = descriptor.templateOptions ?? {};
   const { path } = part.values;
-  const entityId = (Array.isArray(path) ? textOf(path[0]) : '') || (entityIds[0] ?? '');
+  const entityId = (Array.isArray(path) ? textOrEmpty(path[0]) : '') || (entityIds[0] ?? '');
   const entity = getItemById(model, entityId);
   if (entity?.id === part.id) return rootTemplate ?? nameOf(entity);
 
@@ -57,5 +58,3 @@ export const getKeyPartName = ({ target, model, entityIds, part, descriptor, nam
   const isWithEntity = descriptor.fieldType === 'bucketTagInput' && entityName && entity;
   return `${front ? divider : ''}${isWithEntity ? `${nameOf(entity)}${divider}` : ''}${name}`;
 };
-
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');

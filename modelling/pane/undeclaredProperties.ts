@@ -5,7 +5,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
-import { isRecord } from '../../model/objects.ts';
+import { isRecord, recordOrEmpty } from '../../model/objects.ts';
 import { getContainerLevelKeyConfig } from '../convert/containerKeys.ts';
 import { typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getCompositeKeywords } from '../keys/fieldKeys.ts';
@@ -117,7 +117,7 @@ const describeRelationshipValues = ({
 }): readonly PropertyDescriptor[] => {
   const declared = new Set<string | undefined>([
     ...relationshipProperties.map(({ fieldKeyword }) => fieldKeyword),
-    ...Object.keys(toRecord(target.modelConfigJSON.relationship?.['customProperties'])),
+    ...Object.keys(recordOrEmpty(target.modelConfigJSON.relationship?.['customProperties'])),
   ]);
   const values = new Map<string, unknown>();
   // Of an item other than the model, a property of this name may be anything.
@@ -142,5 +142,3 @@ const describeRelationshipValues = ({
     },
   ];
 };
-
-const toRecord = (value: unknown): object => (isRecord(value) ? value : {});

@@ -1,3 +1,4 @@
+import { getFileName } from '../../common/fileName.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
@@ -16,7 +17,7 @@ import { toLink } from '../../modelling/external/links.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { arrangeNewObjects } from '../editing/diagramViews/arrangeNewObjects.ts';
 import { readByPlugin } from '../external/readByPlugin.ts';
-import { getFileName, getParentFolder } from '../frame/dialogs/files/paths.ts';
+import { getParentFolder } from '../frame/dialogs/files/paths.ts';
 import { readLinkedText } from '../lifecycle/linked/linkedFiles.ts';
 import { saveProjectFromModel } from '../lifecycle/saving/saveGivenModel.ts';
 import { saveScripts } from '../scripts/saveScripts.ts';

@@ -1,8 +1,6 @@
 import { getText } from '../../config/texts/getText.ts';
-import type { IconName } from '../look/Icon.tsx';
-import { ToolButton } from '../look/ToolButton.tsx';
-import { useWindowDispatch, useWindowState, useWording } from '../frame/hooks.tsx';
-import type { Thunk } from '../store/store.ts';
+import { ActionButton } from '../frame/ActionButton.tsx';
+import { useWindowState, useWording } from '../frame/hooks.tsx';
 import './browser.css';
 import { collapseTree, expandTree } from './collapseActions.ts';
 import { FindBand } from './find/FindBand.tsx';
@@ -23,29 +21,17 @@ export const ObjectBrowser = () => {
       <div className="band">
         <h2>{getText(wording, 'OBJECT___BROWSER')}</h2>
         <span className="push" />
-        <Tool
+        <ActionButton
           icon="arrowDownAZ"
           text={getText(wording, 'MODAL_WINDOW___ALPHABETICAL_ORDER')}
           isPressed={isSorted}
           run={(dispatch) => dispatch(objectsSorted(!isSorted))}
         />
-        <Tool icon="chevronsUpDown" text={getText(wording, 'TOOLBAR___EXPAND_ALL')} run={expandTree} />
-        <Tool icon="chevronsDownUp" text={getText(wording, 'TOOLBAR___COLLAPSE_ALL')} run={collapseTree} />
+        <ActionButton icon="chevronsUpDown" text={getText(wording, 'TOOLBAR___EXPAND_ALL')} run={expandTree} />
+        <ActionButton icon="chevronsDownUp" text={getText(wording, 'TOOLBAR___COLLAPSE_ALL')} run={collapseTree} />
       </div>
       <FindBand />
       {found ? <FoundModels {...found} /> : <Tree label={getText(wording, 'OBJECT___BROWSER')} />}
     </>
   );
-};
-
-interface ToolProps {
-  readonly icon: IconName;
-  readonly text: string;
-  readonly isPressed?: boolean;
-  readonly run: Thunk;
-}
-
-const Tool = ({ run, ...button }: ToolProps) => {
-  const dispatch = useWindowDispatch();
-  return <ToolButton {...button} onPress={() => dispatch(run)} />;
 };

@@ -10,6 +10,7 @@ import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
+import { Check } from '../look/Check.tsx';
 import { getTarget } from '../store/targets.ts';
 import type { CloudChoice } from './cloudSource.ts';
 import { getChosenFiles, listNodes, loadNode, startListing } from './fileTree.ts';
@@ -62,15 +63,11 @@ export const CloudFilesDialog = ({ request, onAnswer }: DialogProps<CloudFilesRe
           onCancel={onAnswer}
         >
           <ChosenCount tree={tree} />
-          <label className="option">
-            <input
-              type="checkbox"
-              className="check"
-              checked={combineSchemas}
-              onChange={() => setCombineSchemas(!combineSchemas)}
-            />
-            {getText(target, 'MODAL_WINDOW___COMBINE_SCHEMAS')}
-          </label>
+          <Check
+            label={getText(target, 'MODAL_WINDOW___COMBINE_SCHEMAS')}
+            value={combineSchemas}
+            onChange={setCombineSchemas}
+          />
         </ModalButtons>
       }
     >

@@ -12,6 +12,7 @@ import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
 import { useWindowState } from '../frame/hooks.tsx';
+import { Check } from '../look/Check.tsx';
 import { Choice } from '../look/Choice.tsx';
 import { getTarget } from '../store/targets.ts';
 import './denormalization.css';
@@ -109,14 +110,11 @@ const ParameterInputs = ({
     />
     <p className="option secondary denormalization-hint">{say('DENORMALIZATION___LEVELS_HINT')}</p>
     <h3>{say('MODAL_WINDOW___REFERENCING')}</h3>
-    <label className="option" title={say('DENORMALIZATION___TWO_WAY_HINT')}>
-      <input
-        type="checkbox"
-        className="check"
-        checked={parameters.twoWayReferencing}
-        onChange={({ target }) => change({ twoWayReferencing: target.checked })}
-      />
-      {say('MODAL_WINDOW___TWO_WAY')}
-    </label>
+    <Check
+      label={say('MODAL_WINDOW___TWO_WAY')}
+      title={say('DENORMALIZATION___TWO_WAY_HINT')}
+      value={parameters.twoWayReferencing}
+      onChange={(twoWayReferencing) => change({ twoWayReferencing })}
+    />
   </div>
 );

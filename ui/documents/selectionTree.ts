@@ -1,8 +1,8 @@
 import { checkFeature, hasGraphDiagram } from '../../config/features/features.ts';
 import { findText, type TextKey } from '../../config/texts/getText.ts';
 import type { DiagramSource } from '../../diagrams/scene/diagramContent.ts';
-import { hasTwoKinds } from '../../formats/documentation/content/scope.ts';
 import type { DocumentationSelection } from '../../formats/documentation/request.ts';
+import { checkHasTwoTypesOfRelationships } from '../../modelling/relationships/rules.ts';
 import type { CheckNode } from '../frame/checkTree/checkTree.ts';
 import { convertModelToTree } from '../frame/checkTree/modelNodes.ts';
 
@@ -32,9 +32,14 @@ export const getListOfCollections = ({ target, model, options }: DiagramSource):
       children: views,
     }),
     ...node(hasLines, 'relationships', 'MODAL_WINDOW___RELATIONSHIPS_LABEL', { kind: 'relationship' }),
-    ...node(hasLines && hasTwoKinds(target), 'graphRelationships', 'MODAL_WINDOW___GRAPH_RELATIONSHIPS_LABEL', {
-      kind: 'relationship',
-    }),
+    ...node(
+      hasLines && checkHasTwoTypesOfRelationships(target),
+      'graphRelationships',
+      'MODAL_WINDOW___GRAPH_RELATIONSHIPS_LABEL',
+      {
+        kind: 'relationship',
+      },
+    ),
   ];
 };
 

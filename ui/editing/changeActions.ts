@@ -79,23 +79,23 @@ const setByUnknownAction =
     };
 
 const idOf = ({ selected: { path } }: ChangeRequest): Id => path[0] ?? '';
-const textOf = ({ value }: ChangeRequest): string => (typeof value === 'string' ? value : '');
+const getTypedText = ({ value }: ChangeRequest): string => (typeof value === 'string' ? value : '');
 
 const rename =
   (category: ListedCategory): ChangeAction =>
   (request) =>
-    renameItem({ category, id: idOf(request), fieldKeyword: request.fieldKeyword, value: textOf(request) });
+    renameItem({ category, id: idOf(request), fieldKeyword: request.fieldKeyword, value: getTypedText(request) });
 
 const couple =
   (category: ListedCategory): ChangeAction =>
   (request) =>
-    coupleItemNames({ category, id: idOf(request), follower: textOf(request) });
+    coupleItemNames({ category, id: idOf(request), follower: getTypedText(request) });
 
 const moveToContainer: ChangeAction = (request) =>
-  changeContainer({ ids: [idOf(request)], bucketId: textOf(request) || undefined });
+  changeContainer({ ids: [idOf(request)], bucketId: getTypedText(request) || undefined });
 
 const changeKey: ChangeAction = (request) =>
-  changeContainerKey({ bucketId: idOf(request), fieldKeyword: request.fieldKeyword, value: textOf(request) });
+  changeContainerKey({ bucketId: idOf(request), fieldKeyword: request.fieldKeyword, value: getTypedText(request) });
 
 const changeLook: ChangeAction = (request) =>
   changeBoxSetting({
@@ -108,12 +108,12 @@ const changeLook: ChangeAction = (request) =>
 const ofField =
   (action: (change: { readonly path: SelectedItem['path']; readonly value: string }) => Thunk): ChangeAction =>
   (request) =>
-    action({ path: request.selected.path, value: textOf(request) });
+    action({ path: request.selected.path, value: getTypedText(request) });
 
 const ofRelationship =
   (action: (change: { readonly relationshipId: Id; readonly value: string }) => Thunk): ChangeAction =>
   (request) =>
-    action({ relationshipId: idOf(request), value: textOf(request) });
+    action({ relationshipId: idOf(request), value: getTypedText(request) });
 
 const ofList =
   (action: (change: { readonly id: Id; readonly value: readonly Id[] }) => Thunk): ChangeAction =>
@@ -140,8 +140,8 @@ const changeActions: Readonly<Record<string, ChangeAction>> = {
   onCoupleCollectionTechnicalName: couple('collection'),
   changeCollectionBucketIdAndRecalculatePosition: moveToContainer,
   changeCollectionProperty,
-  changeTypeOfCollection: (request) => changeTypeOfCollection({ id: idOf(request), type: textOf(request) }),
-  changeCollectionParent: (request) => changeCollectionParent({ id: idOf(request), value: textOf(request) }),
+  changeTypeOfCollection: (request) => changeTypeOfCollection({ id: idOf(request), type: getTypedText(request) }),
+  changeCollectionParent: (request) => changeCollectionParent({ id: idOf(request), value: getTypedText(request) }),
   changeCollectionMultipleParent: ofList(changeCollectionMultipleParent),
   changeCollectionChild: ofList(changeCollectionChild),
   changeCollectionOption: changeLook,
@@ -178,12 +178,16 @@ const changeActions: Readonly<Record<string, ChangeAction>> = {
   onCoupleBusinessName: ofField(coupleFieldNames),
   onCoupleTechnicalName: ofField(coupleFieldNames),
   changeTypeOfField: (request) =>
-    changeTypeOfField({ path: request.selected.path, value: textOf(request), additionalId: request.additionalId }),
+    changeTypeOfField({
+      path: request.selected.path,
+      value: getTypedText(request),
+      additionalId: request.additionalId,
+    }),
   changeSubtype: ofField(changeSubtype),
   changeSubtypeWithSnippets: (request) =>
     changeSubtypeWithSnippets({
       path: request.selected.path,
-      value: textOf(request),
+      value: getTypedText(request),
       fieldKeyword: request.fieldKeyword,
     }),
   replaceByDefinition: ({ selected: { path }, value }) => replaceByDefinition({ path, ...(value as ChosenDefinition) }),
@@ -210,10 +214,10 @@ const changeActions: Readonly<Record<string, ChangeAction>> = {
   changeDecorativeSymbolColorByPropertiesPane: changeLook,
   changeModelProperty: (request) =>
     request.fieldKeyword === 'modelName' || request.fieldKeyword === 'code'
-      ? renameModel({ fieldKeyword: request.fieldKeyword, value: textOf(request) })
+      ? renameModel({ fieldKeyword: request.fieldKeyword, value: getTypedText(request) })
       : changeItemProperty(request),
   changeModelPropertyWithAdapters,
-  onCoupleModelBusinessName: (request) => coupleModelNames(textOf(request)),
-  onCoupleModelTechnicalName: (request) => coupleModelNames(textOf(request)),
+  onCoupleModelBusinessName: (request) => coupleModelNames(getTypedText(request)),
+  onCoupleModelTechnicalName: (request) => coupleModelNames(getTypedText(request)),
   changeModelColorOption: ({ value }) => changeLayout((layout) => ({ ...layout, erdBackgroundColor: value as object })),
 };

@@ -1,3 +1,4 @@
+import { getFileName } from '../../common/fileName.ts';
 import { serializeTarget } from '../../config/registry/serializeTarget.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { FileOutcome } from '../../formats/importing/channels.ts';
@@ -5,7 +6,7 @@ import { createReadFailure } from '../../formats/reading/readFailure.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import type { ExternalModel } from '../../modelling/external/externalModel.ts';
 import { getEmptyDefinitions, getEmptyModel } from '../../modelling/items/newEntities.ts';
-import { getFileName, joinPath } from '../frame/dialogs/files/paths.ts';
+import { joinPath } from '../frame/dialogs/files/paths.ts';
 import { toFileName } from '../lifecycle/saving/choosePathToSave.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';

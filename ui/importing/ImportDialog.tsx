@@ -1,4 +1,5 @@
 import { useId, useState, type DragEvent } from 'react';
+import { getFileName } from '../../common/fileName.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { findText, getText } from '../../config/texts/getText.ts';
 import { sqlDialects } from '../../formats/sql/dialectNames.ts';
@@ -6,7 +7,6 @@ import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
 import { chooseFilesToOpen } from '../frame/dialogs/files/chooseFiles.ts';
-import { getFileName } from '../frame/dialogs/files/paths.ts';
 import { Modal } from '../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
 import { listEntries } from '../frame/hook.ts';

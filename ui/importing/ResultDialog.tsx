@@ -1,7 +1,7 @@
+import { getFileName } from '../../common/fileName.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { describeSkipped, shortenWarning } from '../../formats/importing/describeImport.ts';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
-import { getFileName } from '../frame/dialogs/files/paths.ts';
 import { Modal } from '../frame/dialogs/Modal.tsx';
 import { useWindowDispatch, useWording } from '../frame/hooks.tsx';
 import { openLog } from '../frame/errors/logFile.ts';

@@ -1,12 +1,13 @@
 import { createCancellation } from '../../common/cancellation.ts';
+import { escapeHtml } from '../../common/escape.ts';
+import { getFileName } from '../../common/fileName.ts';
 import { findText, getText, type TextKey, type Wording } from '../../config/texts/getText.ts';
 import type { ReadFile } from '../../formats/importing/channels.ts';
 import type { Conflict, ConflictAnswer, ConflictLevel } from '../../formats/importing/conflicts.ts';
 import type { Question } from '../../formats/reading/reader.ts';
 import type { NameKind } from '../../modelling/labels/objectName.ts';
 import { defineDialog } from '../frame/dialogs/dialogs.ts';
-import { getFileName } from '../frame/dialogs/files/paths.ts';
-import { escapeHtml, showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../store/store.ts';
 
 /** Where nobody can be asked, nothing is lost: containers take in what comes, and objects stand side by side. */

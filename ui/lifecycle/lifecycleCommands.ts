@@ -1,4 +1,4 @@
-import { getFileName } from '../frame/dialogs/files/paths.ts';
+import { getFileName } from '../../common/fileName.ts';
 import { isModelOpen } from '../frame/activity.ts';
 import type { CommandId } from '../frame/commands/commandId.ts';
 import type { Command, ShownItem } from '../frame/commands/commands.ts';

@@ -1,5 +1,5 @@
+import { getFileName } from '../../common/fileName.ts';
 import { getText } from '../../config/texts/getText.ts';
-import { getFileName } from '../frame/dialogs/files/paths.ts';
 import type { WindowState } from '../store/state.ts';
 import { isModelChanged } from '../store/openFile.ts';
 

@@ -1,3 +1,4 @@
+import { escapeExpression } from '../../common/escape.ts';
 interface HighlightedTextProps {
   readonly text: string;
   /** What a person searches for, in any case. */
@@ -7,7 +8,7 @@ interface HighlightedTextProps {
 /** A text with the place marked at which it was found. */
 export const HighlightedText = ({ text, template }: HighlightedTextProps) => {
   // A place in the lower-cased text needn't be the same in the text itself: "İ" becomes two signs.
-  const found = template && new RegExp(template.replace(/[$()*+.?[\\\]^{|}]/g, '\\$&'), 'i').exec(text);
+  const found = template && new RegExp(escapeExpression(template), 'i').exec(text);
   if (!found) return text;
 
   const [start, end] = [found.index, found.index + template.length];

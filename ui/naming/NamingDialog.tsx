@@ -6,6 +6,7 @@ import { Modal } from '../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { openOptions } from '../frame/optionsDialog.ts';
+import { Check } from '../look/Check.tsx';
 import { couplingTexts, scopeTexts } from './namingTexts.ts';
 import './naming.css';
 
@@ -48,15 +49,11 @@ export const NamingDialog = ({ onAnswer }: DialogProps<undefined, NamingScope>) 
           </label>
         ))}
         {nameCoupling === 'no' && (
-          <label className="option">
-            <input
-              type="checkbox"
-              className="check"
-              checked={clearTechnicalNames}
-              onChange={({ target }) => setClearing(target.checked)}
-            />
-            {getText(undefined, 'MODAL_WINDOW___OPTIONS_CLEAR_TECHNICAL_NAMES')}
-          </label>
+          <Check
+            label={getText(undefined, 'MODAL_WINDOW___OPTIONS_CLEAR_TECHNICAL_NAMES')}
+            value={clearTechnicalNames}
+            onChange={setClearing}
+          />
         )}
       </div>
     </Modal>

@@ -8,7 +8,7 @@ import { useWindowDispatch, useWindowState, useWindowStore } from '../frame/hook
 import type { OptionsPage } from '../frame/optionsDialog.ts';
 import { Icon } from '../look/Icon.tsx';
 import { applyOptions } from './applyOptions.ts';
-import { textOf, type PageProps } from './controls.tsx';
+import { wordsOf, type PageProps } from './controls.tsx';
 import { createDraft, validateOptions } from './draft.ts';
 import { CustomPropertiesPage } from './pages/CustomPropertiesPage.tsx';
 import { DisplayPage } from './pages/DisplayPage.tsx';
@@ -59,17 +59,17 @@ export const OptionsModal = ({ request, onAnswer }: DialogProps<{ readonly page:
     if (problem) return;
     onAnswer();
     dispatch(applyOptions(draft)).catch((error: unknown) =>
-      dispatch(reportError(error, textOf('MODAL_WINDOW___ERROR_SETTINGS_SAVE'))),
+      dispatch(reportError(error, wordsOf('MODAL_WINDOW___ERROR_SETTINGS_SAVE'))),
     );
   };
 
   return (
     <Modal
-      title={textOf('MODAL_WINDOW___OPTIONS')}
+      title={wordsOf('MODAL_WINDOW___OPTIONS')}
       width={860}
       onCancel={onAnswer}
       onSubmit={apply}
-      footer={<ModalButtons action={textOf('MODAL_WINDOW___APPLY')} isReady={!problem} onCancel={onAnswer} />}
+      footer={<ModalButtons action={wordsOf('MODAL_WINDOW___APPLY')} isReady={!problem} onCancel={onAnswer} />}
     >
       <div className="modal-body options">
         <div role="tablist" aria-orientation="vertical" onKeyDown={pressKey}>
@@ -85,12 +85,12 @@ export const OptionsModal = ({ request, onAnswer }: DialogProps<{ readonly page:
               title={name === problem?.page ? problem.message : undefined}
               onClick={() => show(name)}
             >
-              {textOf(pages[name][0])}
+              {wordsOf(pages[name][0])}
               {name === problem?.page && <Icon name="circleX" className="icon error push" />}
             </button>
           ))}
         </div>
-        <div key={page} role="tabpanel" className="scroll" aria-label={textOf(title)}>
+        <div key={page} role="tabpanel" className="scroll" aria-label={wordsOf(title)}>
           <Page draft={{ value: draft, onChange: setDraft }} problem={problem} onClose={onAnswer} />
         </div>
       </div>

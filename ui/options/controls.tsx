@@ -26,11 +26,11 @@ export interface PageProps {
 }
 
 /** Options are the same for all targets, and so are their words. */
-export const textOf = (key: TextKey): string => findText(undefined, key) ?? key;
+export const wordsOf = (key: TextKey): string => findText(undefined, key) ?? key;
 
 export const Section = ({ heading, children }: { readonly heading?: TextKey; readonly children: ReactNode }) => (
   <section>
-    {heading && <h3>{textOf(heading)}</h3>}
+    {heading && <h3>{wordsOf(heading)}</h3>}
     {children}
   </section>
 );
@@ -72,19 +72,6 @@ export const Row = ({
     </div>
   );
 };
-
-export const Check = ({ label, value, onChange, isDisabled }: Bound<boolean> & Labelled) => (
-  <label className="option" aria-disabled={isDisabled}>
-    <input
-      type="checkbox"
-      className="check"
-      checked={value}
-      disabled={isDisabled}
-      onChange={({ target }) => onChange(target.checked)}
-    />
-    {label}
-  </label>
-);
 
 /** The texts by their values. */
 type Choices<Value extends string> = { readonly choices: Readonly<Partial<Record<NoInfer<Value>, string>>> };
@@ -218,7 +205,7 @@ export const Button = ({
   readonly onPress: () => unknown;
 }) => (
   <button type="button" className="button" disabled={isDisabled} onClick={() => void onPress()}>
-    {textOf(text)}
+    {wordsOf(text)}
   </button>
 );
 

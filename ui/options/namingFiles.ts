@@ -1,5 +1,5 @@
+import { parseJsonText } from '../../common/parseJson.ts';
 import { getText } from '../../config/texts/getText.ts';
-import { parseJsonText } from '../../formats/jsonSchema/jsonSchema.ts';
 import { isRecord, textOf } from '../../model/objects.ts';
 import {
   getVocabularyPath,

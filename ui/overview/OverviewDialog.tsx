@@ -3,6 +3,7 @@ import { getText } from '../../config/texts/getText.ts';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../frame/dialogs/Modal.tsx';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
+import { Check } from '../look/Check.tsx';
 import { Icon } from '../look/Icon.tsx';
 import { changeGeneralOptions } from '../store/options.ts';
 import './overview.css';
@@ -29,15 +30,11 @@ export const OverviewDialog = ({ onAnswer }: DialogProps<object, void>) => {
       onSubmit={() => (isLast ? onAnswer() : setPlace(place + 1))}
       footer={
         <>
-          <label className="option">
-            <input
-              className="check"
-              type="checkbox"
-              checked={isShownAtStart}
-              onChange={({ target }) => dispatch(changeGeneralOptions({ shouldShowAppOverview: target.checked }))}
-            />
-            {getText(undefined, 'OVERVIEW___SHOW_AT_START')}
-          </label>
+          <Check
+            label={getText(undefined, 'OVERVIEW___SHOW_AT_START')}
+            value={isShownAtStart}
+            onChange={(shouldShowAppOverview) => dispatch(changeGeneralOptions({ shouldShowAppOverview }))}
+          />
           <button type="button" className="button push" disabled={place === 0} onClick={() => setPlace(place - 1)}>
             {getText(undefined, 'OVERVIEW___BACK')}
           </button>

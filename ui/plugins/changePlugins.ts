@@ -1,9 +1,10 @@
 import type { InstalledPlugin, RegisteredPlugin } from '../../common/channels/plugins.ts';
+import { escapeHtml } from '../../common/escape.ts';
 import { toPlainError, type PlainError } from '../../common/messages/plainError.ts';
 import { link, pluginSiteLink } from '../../config/texts/addresses.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { chooseFileToOpen } from '../frame/dialogs/files/chooseFiles.ts';
-import { escapeHtml, showMessageBox, type MessageBoxRequest } from '../frame/dialogs/messageBox.ts';
+import { showMessageBox, type MessageBoxRequest } from '../frame/dialogs/messageBox.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';

@@ -1,10 +1,11 @@
+import { escapeHtml } from '../../common/escape.ts';
 import { getFileName } from '../../common/fileName.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Id } from '../../model/ids.ts';
 import { breakLink, takeOverRelationships } from '../../modelling/polyglot/breakLink.ts';
 import { getDefinitionsOf, listObjectIds, moveLink, type PolyglotLink } from '../../modelling/polyglot/links.ts';
 import { replaceEntityByAttributes } from '../editing/entities/entityReferences.ts';
-import { escapeHtml, showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { chooseLinkedFile } from '../lifecycle/linked/chooseLink.ts';
 import { modelReplaced } from '../store/mainModel.ts';
 import type { Thunk } from '../store/store.ts';

@@ -2,12 +2,13 @@ import { useId, useState, type ComponentType } from 'react';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { indexById } from '../../model/indexById.ts';
+import { textOrEmpty } from '../../model/objects.ts';
 import { Icon } from '../look/Icon.tsx';
 import { HelpButton } from '../frame/help/HelpButton.tsx';
 import { useWindowDispatch } from '../frame/hooks.tsx';
 import { changeProperty } from './editProperty.ts';
 import { findInput, findSection, hasHeading, isHeading, isWide } from './inputTable.tsx';
-import { getPlaceKey, ownerOf, readValue, textOf, type Owner } from './owner.ts';
+import { getPlaceKey, ownerOf, readValue, type Owner } from './owner.ts';
 import { usePane, type InputProps, type PropertiesProps, type SectionProps } from './paneContext.tsx';
 import { getProblem } from './problems.ts';
 import { getInputTooltip } from './tooltips.ts';
@@ -87,7 +88,7 @@ const referToOtherItem = (
   descriptor: PropertyDescriptor,
   model: ReturnType<typeof usePane>['selection']['model'],
 ): readonly [Owner, PropertyDescriptor] => {
-  const id = textOf(owner.values[descriptor.entityPropertyId ?? '']);
+  const id = textOrEmpty(owner.values[descriptor.entityPropertyId ?? '']);
   const relationship = indexById(model.relationships).get(id);
   return relationship
     ? [

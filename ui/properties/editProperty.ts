@@ -1,6 +1,7 @@
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Id } from '../../model/ids.ts';
+import { textOrEmpty } from '../../model/objects.ts';
 import type { PropertyErrors } from '../../model/systemData.ts';
 import { markItem } from '../../modelling/checks/markItem.ts';
 import { getDependencyContext } from '../../modelling/dependencyContext.ts';
@@ -21,7 +22,7 @@ import { modelReplaced } from '../store/mainModel.ts';
 import { getShownDiagram } from '../store/openTabs.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
-import { getPropertyPath, isRelationshipList, textOf, type Owner } from './owner.ts';
+import { getPropertyPath, isRelationshipList, type Owner } from './owner.ts';
 import { checkValue, type PropertyQuestion } from './problems.ts';
 
 export interface PropertyEdit {
@@ -53,7 +54,7 @@ export const changeProperty = ({ owner, descriptor, value, diagramId }: Property
       }),
     );
     if (descriptor.sideEffectActions?.onSelect?.action === 'copySelectedItemChildAttributes') {
-      dispatch(copyFieldsOf(textOf(value), selected));
+      dispatch(copyFieldsOf(textOrEmpty(value), selected));
     }
     dispatch(judgeField(selected));
   };

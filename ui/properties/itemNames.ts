@@ -4,6 +4,7 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import type { Model } from '../../model/model.ts';
+import { textOrEmpty } from '../../model/objects.ts';
 import { getItemById } from '../../modelling/fieldIndex.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { getReferenceRootPath } from '../../modelling/owners.ts';
@@ -11,7 +12,7 @@ import { getFieldName } from '../../modelling/labels/fieldName.ts';
 import { getParent } from '../../modelling/edits/fieldTree.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
 import type { OptionsState } from '../store/options.ts';
-import { textOf, type Values } from './owner.ts';
+import type { Values } from './owner.ts';
 
 /** What the target calls an item of a kind: "Collection". */
 export const getKindName = (target: TargetConfigs, category: ItemCategory, { type }: Values): string =>
@@ -45,7 +46,7 @@ export const getItemName = (model: Model, id: Id, displayName: DisplayName): str
 };
 
 export const getShownName = (item: TreeItem & { readonly modelName?: unknown }, displayName: DisplayName): string =>
-  (displayName === 'technical' && item.code) || textOf(item.modelName) || getName(item);
+  (displayName === 'technical' && item.code) || textOrEmpty(item.modelName) || getName(item);
 
 /** The name over the properties of an item. Where it has none of its own, the tree's name tells it from its siblings. */
 export const getHeading = (
@@ -67,6 +68,6 @@ const fieldCategories: ReadonlySet<ItemCategory> = new Set(['field', 'patternFie
 /** What tells a row of a group from the others: its name, or else the first text in it. */
 export const getRowName = (row: Values, index: number): string => {
   const { id: _id, name, sourceName, ...others } = row;
-  const text = [name, sourceName, ...Object.values(others)].find((value) => textOf(value).trim() !== '');
-  return textOf(text) || String(index + 1);
+  const text = [name, sourceName, ...Object.values(others)].find((value) => textOrEmpty(value).trim() !== '');
+  return textOrEmpty(text) || String(index + 1);
 };

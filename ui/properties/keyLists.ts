@@ -1,6 +1,6 @@
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { getNewGuid, type IdPath } from '../../model/ids.ts';
-import { isRecord } from '../../model/objects.ts';
+import { isRecord, textOrEmpty } from '../../model/objects.ts';
 import { getPropertyKeyDefaultData } from '../../modelling/entities/indexes.ts';
 import { getReferenceRootPath } from '../../modelling/owners.ts';
 import { getFieldId, type KeyPart } from '../../modelling/pane/keyParts.ts';
@@ -14,7 +14,7 @@ import {
 import { hasCompositeRelationshipConstraint } from '../editing/relationships/warnings.ts';
 import type { Thunk } from '../store/store.ts';
 import { changeProperty, type Direction } from './editProperty.ts';
-import { getEnd, textOf, type Owner, type Values } from './owner.ts';
+import { getEnd, type Owner, type Values } from './owner.ts';
 
 /** A list of fields that make up a key, an index or an end of a relationship, and what can be done to it. */
 export interface KeyList {
@@ -44,7 +44,7 @@ const getEndFields = (owner: Owner, end: 'parentField' | 'childField'): KeyList 
     parts: getEnd(owner, end).map((path) => ({ id: path.at(-1) ?? '', values: {} })),
     add: (paths) =>
       function addCompositeFieldsAction(dispatch) {
-        const relationshipType = textOf(owner.values['relationshipType']);
+        const relationshipType = textOrEmpty(owner.values['relationshipType']);
         if (isParent && dispatch(hasCompositeRelationshipConstraint({ paths, relationshipType }))) return;
         dispatch((isParent ? addCompositeParentFields : addCompositeChildFields)({ relationshipId, paths }));
       },

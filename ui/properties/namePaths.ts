@@ -2,11 +2,11 @@ import type { PropertyDescriptor, TemplateOptions } from '../../config/descripto
 import type { TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
+import { textOrEmpty } from '../../model/objects.ts';
 import { getItemByPath, isReference } from '../../modelling/navigation.ts';
 import { setPropertyForAllBucketCollectionsFieldsByNamePath } from '../editing/containers/markFieldsByName.ts';
 import type { Thunk } from '../store/store.ts';
 import { changeProperty, type PropertyEdit } from './editProperty.ts';
-import { textOf } from './owner.ts';
 
 /** A container can't name fields of its entities by their ids. It keeps the names that lead there: "/customer/id". */
 export const isNamePath = ({ fieldType, templateOptions = {} }: PropertyDescriptor): boolean =>
@@ -47,7 +47,7 @@ export const changeNamePaths = ({ previous, namePaths, ...edit }: NamePathEdit):
       setPropertyForAllBucketCollectionsFieldsByNamePath({
         bucketId: owner.selected.path[0] ?? '',
         namePath: namePaths[0] ?? [],
-        previousNamePath: readNamePath(textOf(previous), templateOptions),
+        previousNamePath: readNamePath(textOrEmpty(previous), templateOptions),
         fieldKeyword,
         value: true,
         emptyValue: false,

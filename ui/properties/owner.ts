@@ -2,7 +2,7 @@ import type { PropertyDescriptor } from '../../config/descriptors/propertyDescri
 import type { GroupStep } from '../../model/groupItems.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
-import { isRecord, ownValue } from '../../model/objects.ts';
+import { isRecord, ownValue, textOrEmpty } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { getSuperclassOfRow } from '../../modelling/pane/diagramRelationships.ts';
 import { findTableKey, type TableKey } from '../editing/entities/tableKeys.ts';
@@ -27,7 +27,7 @@ export const ownerOf = (selected: SelectedItem, item: object): Owner => ({
 
 /** The row of a group, or a block. Relationships are listed in the model, but each is an item of its own. */
 export const ownerInside = (owner: Owner, keyword: string, values: Values): Owner => {
-  const id = textOf(values['id']);
+  const id = textOrEmpty(values['id']);
   const superclass = getSuperclassOfRow(values);
   if (superclass) return ownerOf({ category: 'collection', path: [superclass] }, values);
 
@@ -71,13 +71,11 @@ export const getPlaceKey = ({ selected, path }: Owner, keyword = ''): string =>
 
 /** The entity whose fields a key, or an end of a relationship, is chosen from. */
 export const getEntityOfKeys = ({ selected, values }: Owner, keyword: string): Id => {
-  if (keyword === 'parentField') return textOf(values['parentCollection']);
-  if (keyword === 'childField') return textOf(values['childCollection']);
-  if (keyword === 'foreignField') return textOf(values['foreignCollection']);
+  if (keyword === 'parentField') return textOrEmpty(values['parentCollection']);
+  if (keyword === 'childField') return textOrEmpty(values['childCollection']);
+  if (keyword === 'foreignField') return textOrEmpty(values['foreignCollection']);
   return selected.path[0] ?? '';
 };
 
 export const getEnd = ({ values }: Owner, end: 'parentField' | 'childField') =>
   getFieldPaths(values[end] as RelationshipRecord['parentField']);
-
-export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');

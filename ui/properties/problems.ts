@@ -5,11 +5,11 @@ import type { Mark, Marks } from '../../config/values/checks/propertyCheck.ts';
 import { validate } from '../../config/values/checks/validate.ts';
 import { getErrorMessage } from '../../config/values/errorMessage.ts';
 import type { Model } from '../../model/model.ts';
-import { isBlank, isRecord } from '../../model/objects.ts';
+import { isBlank, isRecord, textOrEmpty } from '../../model/objects.ts';
 import { getParentField } from '../../modelling/navigation.ts';
 import { duplicateMark } from '../../modelling/checks/checkNames.ts';
 import { getKindName } from './itemNames.ts';
-import { getPropertyPath, textOf, type Owner, type Values } from './owner.ts';
+import { getPropertyPath, type Owner, type Values } from './owner.ts';
 
 export interface PropertyQuestion {
   readonly target: TargetConfigs;
@@ -105,7 +105,7 @@ const getStoredMark = ({ owner, descriptor, value }: PropertyQuestion): Mark | t
 const getMessageKeyword = ({ target, owner, descriptor }: PropertyQuestion): string => {
   const { fieldKeyword = '', fieldType } = descriptor;
   const { defaults } = target.fieldConfiguration;
-  const type = textOf(owner.values['type']);
+  const type = textOrEmpty(owner.values['type']);
   return fieldType === 'dynamicField' && !Object.hasOwn(defaults, fieldKeyword) ? type : fieldKeyword;
 };
 

@@ -3,9 +3,10 @@ import { getText } from '../../config/texts/getText.ts';
 import { getAdditionalOptions, getKind, listFormats } from '../../formats/scripts/kinds.ts';
 import { indexById } from '../../model/indexById.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
+import { Check } from '../look/Check.tsx';
 import { getTarget } from '../store/targets.ts';
 import { Choice } from '../look/Choice.tsx';
-import { levelTexts, Switch } from './controls.tsx';
+import { levelTexts } from './controls.tsx';
 import {
   listPanelKinds,
   listPanelLevels,
@@ -62,10 +63,10 @@ export const PanelChoices = ({ page, panel }: { readonly page: ScriptPage; reado
         />
       )}
       {getAdditionalOptions(kind, panel.level).map(({ id, name, value }) => (
-        <Switch
+        <Check
           key={id}
           label={name}
-          isOn={panel.additionalOptions[id] ?? value === true}
+          value={panel.additionalOptions[id] ?? value === true}
           onChange={(isOn) => change({ additionalOptions: { ...panel.additionalOptions, [id]: isOn } })}
         />
       ))}

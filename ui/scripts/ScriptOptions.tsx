@@ -16,9 +16,10 @@ import {
 import { listDefinitionsRenders, listQuotingTypes, listSchemaTypes } from '../frame/code/schemaChoices.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
+import { Check } from '../look/Check.tsx';
 import { forwardEngineeringOptions, type ForwardEngineeringOptions } from '../store/forwardEngineeringOptions.ts';
 import { getTarget } from '../store/targets.ts';
-import { LabelledChoice, levelTexts, Switch } from './controls.tsx';
+import { LabelledChoice, levelTexts } from './controls.tsx';
 import { generationOptionsDialog } from './generationOptionsDialog.ts';
 import { asksForNumber, getNumberBounds, type ScriptForm } from './scriptForm.ts';
 
@@ -58,10 +59,10 @@ export const ScriptOptions = (props: ScriptOptionsProps) => {
       {isSchemaKind(choice) && <SchemaOptions {...props} />}
       {(isSchemaKind(choice) || isDocumentKind(choice)) && <TextOptions {...props} />}
       {getAdditionalOptions(kind, form.level).map(({ id, name }) => (
-        <Switch
+        <Check
           key={id}
           label={name}
-          isOn={form.additionalOptions[id] === true}
+          value={form.additionalOptions[id] === true}
           onChange={(isOn) => onChange({ additionalOptions: { ...form.additionalOptions, [id]: isOn } })}
         />
       ))}
@@ -187,15 +188,15 @@ const FileOptions = (props: ScriptOptionsProps & { readonly levels: readonly Scr
         choices={levels.map((level) => [level, getText(target, levelTexts[level])] as const)}
         onChange={(level) => onChange({ level })}
       />
-      <Switch
+      <Check
         label={getText(target, 'MODAL_WINDOW___STRUCTURED_PATH')}
-        isOn={useStructuredPath}
+        value={useStructuredPath}
         onChange={(isOn) => changeKept(props, { useStructuredPath: isOn })}
       />
       {form.level === 'entity' && (
-        <Switch
+        <Check
           label={getText(target, 'MODAL_WINDOW___SKIP_UNDEFINED_LEVEL')}
-          isOn={skipUndefinedLevel}
+          value={skipUndefinedLevel}
           onChange={(isOn) => changeKept(props, { skipUndefinedLevel: isOn })}
         />
       )}

@@ -18,19 +18,6 @@ export const LabelledChoice = <Value extends string>(props: ChoiceProps<Value>) 
     </label>
   );
 
-interface SwitchProps {
-  readonly label: string;
-  readonly isOn: boolean;
-  readonly onChange: (isOn: boolean) => void;
-}
-
-export const Switch = ({ label, isOn, onChange }: SwitchProps) => (
-  <label className="option">
-    <input type="checkbox" className="check" checked={isOn} onChange={({ target }) => onChange(target.checked)} />
-    {label}
-  </label>
-);
-
 export const OpenLogButton = () => {
   const dispatch = useWindowDispatch();
 

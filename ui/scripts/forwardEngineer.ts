@@ -1,8 +1,9 @@
+import { getFileName } from '../../common/fileName.ts';
 import { findText, getText, type TextKey } from '../../config/texts/getText.ts';
 import { getFileInfo } from '../../formats/scripts/kinds.ts';
 import { addExtension, getDefaultName } from '../../formats/scripts/scriptFiles.ts';
 import { chooseFileToSave, chooseFolder } from '../frame/dialogs/files/chooseFiles.ts';
-import { getFileName, getParentFolder, joinPath, shortenHome } from '../frame/dialogs/files/paths.ts';
+import { getParentFolder, joinPath, shortenHome } from '../frame/dialogs/files/paths.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { reportFailure } from '../frame/errors/reportError.ts';

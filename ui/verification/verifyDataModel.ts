@@ -1,5 +1,6 @@
 import { createBreather } from '../../common/breathe.ts';
 import type {} from '../../common/channels/links.ts';
+import { escapeHtml } from '../../common/escape.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { builtInRules } from '../../formats/verification/builtInRules.ts';
@@ -9,7 +10,7 @@ import { verifyModel, writeReport } from '../../formats/verification/verifyModel
 import { validateModel } from '../../modelling/checks/validateModel.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
 import { chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
-import { escapeHtml, showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { reportError } from '../frame/errors/reportError.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
 import type { Thunk } from '../store/store.ts';

@@ -1,5 +1,6 @@
+import { getFileName } from '../../common/fileName.ts';
 import { getText } from '../../config/texts/getText.ts';
-import { getFileName, shortenHome } from '../frame/dialogs/files/paths.ts';
+import { shortenHome } from '../frame/dialogs/files/paths.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { openProject } from '../lifecycle/opening/openModel.ts';
 import { Icon } from '../look/Icon.tsx';

@@ -1,6 +1,7 @@
+import { capitalize } from '../../common/capitalize.ts';
 import { signInMethods } from '../../config/connections/cloudConnections.ts';
-import { textOf } from '../../model/objects.ts';
-import { createRegistryRequests, noRegistry, toList, toRecord } from './registryRequests.ts';
+import { recordOrEmpty, textOf } from '../../model/objects.ts';
+import { createRegistryRequests, noRegistry, toList } from './registryRequests.ts';
 import { toFolder, type Registry, type StoreContext } from './store.ts';
 
 const apiVersion = 'api-version=2022-10';
@@ -14,7 +15,7 @@ export const openAzureRegistry = (context: StoreContext): Registry => {
   const listAll = async (below: string, key: string): Promise<readonly string[]> => {
     const names: string[] = [];
     for (let query: string | undefined = apiVersion; query;) {
-      const page = toRecord((await request(`$schemaGroups${below}?${query}`)).json);
+      const page = recordOrEmpty((await request(`$schemaGroups${below}?${query}`)).json);
       names.push(...toList(page['Value'] ?? page['value'] ?? page[key]));
       const next = textOf(page['NextLink'] ?? page['nextLink'])?.split('?')[1];
       query = next === query ? undefined : next;
@@ -38,7 +39,7 @@ export const openAzureRegistry = (context: StoreContext): Registry => {
     },
     applySchema: async ({ queryPath, body }, { azureSchemaType = 'avro' }) => {
       const type = azureSchemaType.toLowerCase();
-      const serialization = type.replace(/^./, (letter) => letter.toUpperCase());
+      const serialization = capitalize(type);
       const { headers } = await request(
         `$schemagroups/${queryPath}${queryPath.includes('?') ? '' : `?${apiVersion}`}`,
         {
@@ -91,6 +92,6 @@ const fetchToken = async ({ connection, send, signIn }: StoreContext) => {
     headers: { 'content-type': 'application/x-www-form-urlencoded' },
     body: String(new URLSearchParams({ ...asking, ...grant })),
   });
-  const { access_token: token, expires_in: seconds = 3600 } = toRecord(json);
+  const { access_token: token, expires_in: seconds = 3600 } = recordOrEmpty(json);
   return { token: String(token), seconds: Number(seconds) };
 };

@@ -1,5 +1,5 @@
-import { listRows, textOf } from '../../model/objects.ts';
-import { createRegistryRequests, getStatus, noRegistry, toBaseAddress, toList, toRecord } from './registryRequests.ts';
+import { listRows, recordOrEmpty, textOf } from '../../model/objects.ts';
+import { createRegistryRequests, getStatus, noRegistry, toBaseAddress, toList } from './registryRequests.ts';
 import type { RegisteredSchema, Registry, StoreContext } from './store.ts';
 
 export const openConfluent = ({ connection, send }: StoreContext): Registry => {
@@ -19,7 +19,11 @@ export const openConfluent = ({ connection, send }: StoreContext): Registry => {
     version = 'latest',
     seen = new Set<string>(),
   ): Promise<RegisteredSchema> => {
-    const { schema, schemaType, references: named } = toRecord(await getVersions(subject, encodeURIComponent(version)));
+    const {
+      schema,
+      schemaType,
+      references: named,
+    } = recordOrEmpty(await getVersions(subject, encodeURIComponent(version)));
     const references = [];
     for (const { name, subject: other, version: wanted } of listRows(named)) {
       if (seen.has(String(name))) continue;
@@ -38,7 +42,7 @@ export const openConfluent = ({ connection, send }: StoreContext): Registry => {
     applySchema: async ({ queryPath, body }) => {
       const headers = { 'content-type': 'application/vnd.schemaregistry.v1+json' };
       const { json } = await request(queryPath, { method: 'POST', headers, body: JSON.stringify(body) }).catch(explain);
-      const { id } = toRecord(json);
+      const { id } = recordOrEmpty(json);
       if (id === undefined) throw new Error(noRegistry);
       return `ID ${id}`;
     },

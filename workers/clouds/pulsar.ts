@@ -1,7 +1,7 @@
-import { listRows, textOf } from '../../model/objects.ts';
+import { listRows, recordOrEmpty, textOf } from '../../model/objects.ts';
 import { mapAtOnce } from '../../common/mapAtOnce.ts';
 import type { SendRequest } from '../databases/serverRequests.ts';
-import { createRegistryRequests, encodePath, getStatus, toList, toRecord } from './registryRequests.ts';
+import { createRegistryRequests, encodePath, getStatus, toList } from './registryRequests.ts';
 import { toFolder, type Registry, type StoreContext } from './store.ts';
 
 /** Namespaces are its folders, and the topics that have a schema its subjects. */
@@ -30,11 +30,13 @@ export const openPulsar = ({ connection, send }: StoreContext): Registry => {
       return { entries: names.map((name) => ({ kind: 'subject', path: folder + name, name })) };
     },
     listVersions: async (topic) =>
-      listRows(toRecord(await getOfTopic(topic, 'schemas'))['getSchemaResponses']).map(({ version }) =>
+      listRows(recordOrEmpty(await getOfTopic(topic, 'schemas'))['getSchemaResponses']).map(({ version }) =>
         Number(version),
       ),
     getSchema: async (topic, version) => {
-      const { type, data } = toRecord(await getOfTopic(topic, version ? `schema/${encodePath(version)}` : 'schema'));
+      const { type, data } = recordOrEmpty(
+        await getOfTopic(topic, version ? `schema/${encodePath(version)}` : 'schema'),
+      );
       const text = textOf(data) ?? '';
       // Pulsar's own clients describe messages of JSON and of Protobuf in Avro's words.
       return { type: isAvroRecord(text) ? 'AVRO' : String(type), text };
@@ -51,7 +53,7 @@ export const openPulsar = ({ connection, send }: StoreContext): Registry => {
         method: 'POST',
         body: JSON.stringify({ type, properties: {}, schema: textOf(data) ?? JSON.stringify(data) }),
       });
-      return `Version ${toRecord(toRecord(json)['version'])['version'] ?? ''}`.trim();
+      return `Version ${recordOrEmpty(recordOrEmpty(json)['version'])['version'] ?? ''}`.trim();
     },
   };
 };

@@ -1,5 +1,6 @@
 import { STATUS_CODES } from 'node:http';
 import { createTextHider } from '../../common/log/hideTexts.ts';
+import { tryParseJson } from '../../common/parseJson.ts';
 import { isRecord, textOf } from '../../model/objects.ts';
 import type { SendRequest, ServerAnswer, ServerRequest } from '../databases/serverRequests.ts';
 
@@ -27,7 +28,7 @@ export const createRegistryRequests = ({ path = '', send, getAuthorization }: Re
       headers: { 'content-type': 'application/json', ...(authorization && { authorization }), ...headers },
     });
     const text = new TextDecoder().decode(answer.body);
-    const json = parse(text);
+    const json = tryParseJson(text);
     if (answer.statusCode < 300) return { headers: answer.headers, text, json };
 
     const status = `${answer.statusCode} ${STATUS_CODES[answer.statusCode] ?? ''}`.trim();
@@ -41,14 +42,6 @@ export const toBaseAddress = (path: string): string => {
   const url = URL.parse(/^https?:\/\//i.test(path) ? path : `https://${path}`);
   if (!url) throw new Error('The address of the registry is missing, or is no address.');
   return url.origin + url.pathname.replace(/\/+$/, '');
-};
-
-const parse = (text: string): unknown => {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 };
 
 const getErrorMessage = (body: unknown): string | undefined => {
@@ -67,7 +60,5 @@ export const toList = (value: unknown): readonly string[] => {
   if (!Array.isArray(value)) throw new Error(noRegistry);
   return value.map(String);
 };
-
-export const toRecord = (value: unknown): Readonly<Record<string, unknown>> => (isRecord(value) ? value : {});
 
 export const encodePath = (path: string): string => path.split('/').map(encodeURIComponent).join('/');

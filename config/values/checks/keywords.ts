@@ -1,3 +1,4 @@
+import { listOrEmpty } from '../../../model/objects.ts';
 import { breaksExpression, isExpression } from './expressions.ts';
 import { checkIndexesByKey } from './indexKeys.ts';
 import { checkBusinessNameAgain, checkName, isJsonText } from './names.ts';
@@ -28,11 +29,14 @@ export const checkByKeyword = (check: PropertyCheck, mark: Mark): Marks => {
     case 'const':
       return only(checkPropertiesByType({ target, field: data, value }));
     case 'enum': {
-      const enums = checkValues({ target, field: data, values: toList(value) }, descriptor);
+      const enums = checkValues({ target, field: data, values: listOrEmpty(value) }, descriptor);
       return { ...only(mark || enums.some(Boolean)), enums };
     }
     case 'examples':
-      return { ...only(mark), exampleItems: checkValues({ target, field: data, values: toList(value) }, descriptor) };
+      return {
+        ...only(mark),
+        exampleItems: checkValues({ target, field: data, values: listOrEmpty(value) }, descriptor),
+      };
     case 'key':
       return only(checkIndexesByKey(value, descriptor.validation ?? {}));
     case 'unique':
@@ -62,8 +66,6 @@ const checkTechnicalName = (check: PropertyCheck, mark: Mark): Marks => {
   if (mark || (check.parent && isJsonText(check.target, check.parent))) return { ...businessName, code: mark };
   return { ...businessName, code: false, ...checkName({ ...check, hasTechnicalName: false }) };
 };
-
-const toList = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 
 const singleMark = (mark: Marks[string] | undefined): Mark =>
   typeof mark === 'object' ? mark.some(Boolean) : (mark ?? false);

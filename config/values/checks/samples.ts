@@ -1,3 +1,4 @@
+import { parseJsonText } from '../../../common/parseJson.ts';
 import { checkDependency } from '../../descriptors/checkDependency.ts';
 import { isRecord } from '../../../model/objects.ts';
 import type { PropertyRecord } from '../../descriptors/propertyValues.ts';
@@ -44,18 +45,9 @@ const checkConstraints = (
 const isOfKind = (kind: string, value: unknown): boolean => {
   if (kind === 'number') return String(value).trim() !== '' && !Number.isNaN(Number(value));
   if (kind === 'boolean') return ['true', 'false'].includes(String(value));
-  if (kind === 'array') return Array.isArray(parseJson(value));
-  if (kind === 'object') return isRecord(parseJson(value));
+  if (kind === 'array') return Array.isArray(parseJsonText(value));
+  if (kind === 'object') return isRecord(parseJsonText(value));
   return true;
-};
-
-const parseJson = (value: unknown): unknown => {
-  if (typeof value !== 'string') return value;
-  try {
-    return JSON.parse(value);
-  } catch {
-    return undefined;
-  }
 };
 
 const removeQuotes = (value: unknown): unknown =>

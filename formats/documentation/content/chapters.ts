@@ -13,7 +13,7 @@ import type { Block, Outline, PropertyRow, Section } from '../outline.ts';
 import type { DocumentationRequest } from '../request.ts';
 import { describeDefinition, describeEntities, describeView, getListings } from './objects.ts';
 import { applicationLogo, drawContainer, drawDefinitions, drawDiagram } from './pictures.ts';
-import { textOf } from './propertyRows.ts';
+import { showValue } from './propertyRows.ts';
 import { describeRelationships } from './relationships.ts';
 import { createScope, mapInTurn, type Scope } from './scope.ts';
 import { describeTabs, getDescription, withoutNumbers } from './tabs.ts';
@@ -75,7 +75,7 @@ const listFacts = ({ model, target, filePath, printedOn, say }: Scope, title: st
     ['DOCUMENTATION___FILE_PATH', filePath],
     ['DOCUMENTATION___PRINTED_ON', printedOn],
   ];
-  return facts.map(([key, value]) => ({ name: say(key), value: textOf(value) })).filter(({ value }) => value);
+  return facts.map(([key, value]) => ({ name: say(key), value: showValue(value) })).filter(({ value }) => value);
 };
 
 const describeModel = (scope: Scope): Section => {
@@ -164,7 +164,10 @@ const listObjects = ({ model, say, nameOf }: Scope, stored: readonly TreeItem[])
   if (!items.some(({ description }) => description)) return [];
 
   const rows = items.map((item) => ({
-    cells: [{ text: nameOf(item), linkTo: item.id }, { markdown: textOf(item.description).split(/\n\s*\n/)[0] ?? '' }],
+    cells: [
+      { text: nameOf(item), linkTo: item.id },
+      { markdown: showValue(item.description).split(/\n\s*\n/)[0] ?? '' },
+    ],
   }));
   return [
     { kind: 'caption', text: say('DOCUMENTATION___COLLECTIONS') },

@@ -16,7 +16,7 @@ import { getDefinitionByReference, getItemByPath, isReference } from '../../../m
 import { inheritProperties } from '../../../modelling/pane/combineProperties.ts';
 import { tick, type PropertyRow, type Section, type TableRow, type Value } from '../outline.ts';
 import { drawTreeOf } from './pictures.ts';
-import { getHolder, getPropertyRows, textOf } from './propertyRows.ts';
+import { getHolder, getPropertyRows, showValue } from './propertyRows.ts';
 import type { Scope } from './scope.ts';
 import { describeTabs, getDescription, withoutNumbers } from './tabs.ts';
 
@@ -48,8 +48,8 @@ export const describeFields = (scope: Scope, path: IdPath): Section | undefined 
       getType(scope, branch),
       item['required'] === true ? tick : '',
       reader.getKeys(question),
-      { markdown: textOf(item['refDescription'] || item.description || definition?.description) },
-      { markdown: textOf(item['comments'] || definition?.['comments']) },
+      { markdown: showValue(item['refDescription'] || item.description || definition?.description) },
+      { markdown: showValue(item['comments'] || definition?.['comments']) },
     ];
     const hasDetails = options.properties === 'NOT_EMPTY' || (options.properties === 'ALL' && !hasSection);
     rows.push({
@@ -116,7 +116,7 @@ const getType = ({ target, model, source, nameOf }: Scope, { item, definition, p
   const typed = (definition ?? item) as Field;
   const types = typed.type === 'multiple' && typed.multipleTypes?.length ? typed.multipleTypes : [typed];
   const write = (field: Field): string => {
-    const name = textOf(getFieldMode(field)) || typeOf(field);
+    const name = showValue(getFieldMode(field)) || typeOf(field);
     return fieldTypeDecorator({ target, model, path, field, enableAbbreviationMode }, name);
   };
   return types.map(write).join(' | ');

@@ -95,7 +95,7 @@ export const readValue = (holder: Holder, descriptor: PropertyDescriptor): Value
   if (fieldType === 'detailshashed' && Array.isArray(value)) return getEndNames(scope, value);
   if (propertySource) {
     const names = getPropertySource(scope.model, path, { ...propertySource, item: values });
-    return textOf(ownValue(names, textOf(value)) ?? value);
+    return showValue(ownValue(names, showValue(value)) ?? value);
   }
   if (fieldType === 'details' && typeof value === 'string') {
     return template === 'textarea' && descriptor.markdown !== false ? { markdown: value } : { code: value };
@@ -110,7 +110,7 @@ export const readValue = (holder: Holder, descriptor: PropertyDescriptor): Value
 const readStored = ({ scope, values }: Holder, descriptor: PropertyDescriptor): unknown => {
   const { fieldKeyword = '', parentObject = '', fallbackValueKeyword, entityPropertyId = '' } = descriptor;
   if (descriptor.referencedInput) {
-    const relationship = findInLists([scope.model.relationships], textOf(values[entityPropertyId]));
+    const relationship = findInLists([scope.model.relationships], showValue(values[entityPropertyId]));
     return relationship?.[descriptor.entityProperty ?? ''];
   }
   const read = (record: unknown) => (isRecord(record) ? ownValue(record, fieldKeyword) : undefined);
@@ -133,7 +133,7 @@ const choices: ReadonlySet<string> = new Set([
 ]);
 
 const nameValue = ({ scope, path }: Holder, { fieldType, options }: PropertyDescriptor, value: unknown) => {
-  const text = textOf(value);
+  const text = showValue(value);
   // A plugin's edges keep ids in properties of any kind.
   const isOfEdge =
     indexById(scope.model.graphConnections).has(path[0] ?? '') && path.length === 1 && fieldType === 'text';
@@ -145,7 +145,7 @@ const nameValue = ({ scope, path }: Holder, { fieldType, options }: PropertyDesc
   const item = findInLists<TreeItem>([model.collections, model.views, model.buckets, model.relationships], text);
   if (item) return { text: scope.nameOf(item), linkTo: item.id };
   const source = findInLists([model.sources as readonly TreeItem[] | undefined], text);
-  return textOf(source?.['sourceName']) || getFieldName(scope, [path[0] ?? '', text]) || text;
+  return showValue(source?.['sourceName']) || getFieldName(scope, [path[0] ?? '', text]) || text;
 };
 
 type End = RelationshipRecord['parentField'];
@@ -164,17 +164,17 @@ const getPartName = (
   descriptor: PropertyDescriptor,
   values: unknown,
 ): string => {
-  if (!isRecord(values)) return textOf(values);
+  if (!isRecord(values)) return showValue(values);
 
   const { target, model, nameOf } = scope;
   const [ownerId = ''] = path;
   const viewOn = descriptor.dataToLoad === 'viewOn' ? findInLists([model.views], ownerId)?.viewOn : undefined;
   const part = { id: getFieldId(values), values };
   const name = getKeyPartName({ target, model, entityIds: [viewOn || ownerId], part, descriptor, nameOf });
-  return name && descriptor.types && values['type'] ? `${name} (${textOf(values['type'])})` : name;
+  return name && descriptor.types && values['type'] ? `${name} (${showValue(values['type'])})` : name;
 };
 
-export const textOf = (value: unknown): string => {
+export const showValue = (value: unknown): string => {
   if (value === undefined || value === null) return '';
   return typeof value === 'object' ? JSON.stringify(value).replace(/^(\{\}|\[\])$/, '') : String(value);
 };

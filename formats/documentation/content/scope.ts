@@ -1,4 +1,3 @@
-import { checkFeature } from '../../../config/features/features.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import { findText, type TextKey } from '../../../config/texts/getText.ts';
 import { findRootBranch, type Branch } from '../../../diagrams/tree/branches.ts';
@@ -9,6 +8,7 @@ import type { Model } from '../../../model/model.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import type { View } from '../../../model/view.ts';
 import { getObjectName } from '../../../modelling/labels/objectName.ts';
+import { checkHasTwoTypesOfRelationships } from '../../../modelling/relationships/rules.ts';
 import type { DocumentationRequest } from '../request.ts';
 
 /** What is documented of a model. */
@@ -58,7 +58,7 @@ export const getChosen = ({ source, selection }: Pick<DocumentationRequest, 'sou
   const lines = (model.relationships ?? []).filter(
     ({ childCollection: child }) => entities.length === 0 || !child || objects.has(child),
   );
-  const isEdge = ({ level }: RelationshipRecord) => hasTwoKinds(target) && level === 'entity';
+  const isEdge = ({ level }: RelationshipRecord) => checkHasTwoTypesOfRelationships(target) && level === 'entity';
 
   return {
     entities,
@@ -67,10 +67,6 @@ export const getChosen = ({ source, selection }: Pick<DocumentationRequest, 'sou
     edges: selection.graphRelationships ? lines.filter(isEdge) : [],
   };
 };
-
-export const hasTwoKinds = (target: TargetConfigs): boolean =>
-  checkFeature(target, 'relationships.connectOnEntityLevel') &&
-  checkFeature(target, 'relationships.connectOnFieldLevel');
 
 /** All or none: a document in which the pictures stop half way would look broken. */
 const decideOnFieldTrees = (

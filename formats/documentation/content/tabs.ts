@@ -3,7 +3,7 @@ import type { PropertyDescriptor } from '../../../config/descriptors/propertyDes
 import type { TreeItem } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import type { Block, PropertyRow, Section } from '../outline.ts';
-import { getHolder, getPropertyRows, getRecords, readValue, textOf, type Holder } from './propertyRows.ts';
+import { getHolder, getPropertyRows, getRecords, readValue, showValue, type Holder } from './propertyRows.ts';
 import type { Scope } from './scope.ts';
 
 interface TabbedItem {
@@ -60,7 +60,7 @@ const describeList = (holder: Holder, title: string, list: PropertyDescriptor): 
   }
   const sections = holders.map((row, index): Section => {
     const naming = structure.find((each) => each.fieldType === 'text' && /name$/i.test(each.fieldKeyword ?? ''));
-    const name = textOf(row.values['name'] || row.values[naming?.fieldKeyword ?? '']) || String(index + 1);
+    const name = showValue(row.values['name'] || row.values[naming?.fieldKeyword ?? '']) || String(index + 1);
     return {
       rank: 'part',
       label: fieldName,
@@ -79,7 +79,7 @@ export const toTable = (
   rows.length > 0 ? [{ kind: 'properties', columns: [say('DOCUMENTATION___PROPERTY'), name], rows }] : [];
 
 export const getDescription = (item: Readonly<Record<string, unknown>>): readonly Block[] => {
-  const markdown = textOf(item['description']).trim();
+  const markdown = showValue(item['description']).trim();
   return markdown ? [{ kind: 'prose', markdown }] : [];
 };
 

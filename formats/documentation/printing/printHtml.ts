@@ -1,5 +1,6 @@
 import { assertNever } from '../../../common/assertNever.ts';
 import { partBreak } from '../../../common/channels/pages.ts';
+import { escapeHtml as escape } from '../../../common/escape.ts';
 import {
   tick,
   type Block,
@@ -11,7 +12,7 @@ import {
   type Table,
   type Value,
 } from '../outline.ts';
-import { escapeHtml as escape, escapeText, proseToHtml } from './prose.ts';
+import { escapeText, proseToHtml } from './prose.ts';
 import { commonStyle, getPaperStyle, screenStyle } from './styles.ts';
 import { printViewer } from './viewer.ts';
 

@@ -1,12 +1,11 @@
 import { Marked, type MarkedToken, type Token } from 'marked';
+import { escapeHtml } from '../../../common/escape.ts';
 
 // What people write into a model is Markdown, and a model may be a stranger's. Its emphasis, lists, tables and links
 // to the web are kept. Its HTML is shown as the text that it is, and its images become links: nothing is fetched.
 
 /** For the text of an element, where quotes are harmless: scripts and schemas are full of them. */
 export const escapeText = (text: string): string => (/[&<>]/.test(text) ? escapeHtml(text) : text);
-
-export const escapeHtml = (text: string): string => text.replace(/[&<>"]/g, (letter) => `&#${letter.charCodeAt(0)};`);
 
 /** One line that means nothing but its letters, in a cell too. An underscore inside of a word is harmless. */
 export const escapeMarkdown = (text: string): string =>

@@ -1,5 +1,5 @@
+import { escapeHtml } from '../../../common/escape.ts';
 import type { Outline } from '../outline.ts';
-import { escapeHtml } from './prose.ts';
 
 /** Shows a picture at its full size, over the page. Without scripts, the page lacks only that. */
 export const printViewer = ({ close, openInNewTab }: Outline['words']): string => `<dialog id="temporary-container">

@@ -5,7 +5,7 @@ import { indexById } from '../../../model/indexById.ts';
 import { without } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import { withChanges } from '../../../model/objects.ts';
-import { getContainerRectangle, groupByContainer } from '../../../diagrams/layout/containers.ts';
+import { getContainerRectangle, groupBoxesByContainer } from '../../../diagrams/layout/containers.ts';
 import { getGraphConnectionRelativePosition } from '../../../diagrams/layout/putPosition.ts';
 import type { ContainerBox, ErdBox, ErdLayout } from '../../../model/layout.ts';
 import { findDiagramView } from '../../../model/layoutLists.ts';
@@ -113,7 +113,7 @@ const addMissingContainers = (layout: ErdLayout, model: Model): readonly Contain
   const missing = (model.buckets ?? []).filter(({ id }) => !known.has(id));
   if (missing.length === 0) return layout.buckets;
 
-  const members = groupByContainer([...layout.erd, ...layout.decorativeSymbols], model);
+  const members = groupBoxesByContainer([...layout.erd, ...layout.decorativeSymbols], model);
   const { padding, container: size } = erdConfig;
   const added: ContainerBox[] = [];
   const taken: readonly ContainerBox[] = [...layout.erd, ...layout.buckets];

@@ -3,7 +3,7 @@ import type { Entity } from '../../../model/entity.ts';
 import type { Field } from '../../../model/field.ts';
 import { getNewGuid } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
-import { isRecord, listRows, omit, ownValue, pick, textOf } from '../../../model/objects.ts';
+import { isRecord, listRows, omit, ownValue, pick, recordOrEmpty, textOf } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
 import { getField } from '../../../modelling/items/newFields.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
@@ -63,11 +63,9 @@ interface Scope extends PipelineOfView {
   readonly variables?: ReadonlyMap<string, Field>;
 }
 
-const recordOf = (value: unknown): Stage => (isRecord(value) ? value : {});
-
 const stageReaders: Readonly<Record<string, (scope: Scope, content: unknown) => Shape>> = {
   $project: (scope, content) => {
-    const entries = nest(recordOf(content));
+    const entries = nest(recordOrEmpty(content));
     if (isExclusion(entries)) return exclude(scope, scope.shape, entries);
     return project(
       scope,
@@ -75,29 +73,29 @@ const stageReaders: Readonly<Record<string, (scope: Scope, content: unknown) => 
       '_id' in entries || !findMember(scope.shape, '_id') ? entries : { _id: 1, ...entries },
     );
   },
-  $addFields: (scope, content) => add(scope, scope.shape, nest(recordOf(content))),
-  $set: (scope, content) => add(scope, scope.shape, nest(recordOf(content))),
+  $addFields: (scope, content) => add(scope, scope.shape, nest(recordOrEmpty(content))),
+  $set: (scope, content) => add(scope, scope.shape, nest(recordOrEmpty(content))),
   $unset: (scope, content) =>
     exclude(scope, scope.shape, nest(Object.fromEntries([content].flat().map((path) => [path, 0])))),
-  $setWindowFields: (scope, content) => add(scope, scope.shape, nest(recordOf(recordOf(content)['output']))),
-  $lookup: (scope, content) => putAtPath(scope, scope.shape, readLookup(scope, recordOf(content))),
-  $graphLookup: (scope, content) => putAtPath(scope, scope.shape, readLookup(scope, recordOf(content), false)),
+  $setWindowFields: (scope, content) => add(scope, scope.shape, nest(recordOrEmpty(recordOrEmpty(content)['output']))),
+  $lookup: (scope, content) => putAtPath(scope, scope.shape, readLookup(scope, recordOrEmpty(content))),
+  $graphLookup: (scope, content) => putAtPath(scope, scope.shape, readLookup(scope, recordOrEmpty(content), false)),
   $unwind: (scope, content) => {
-    const { path = content, includeArrayIndex: index } = recordOf(content);
+    const { path = content, includeArrayIndex: index } = recordOrEmpty(content);
     const unwound = unwind(scope, scope.shape, String(path).slice(1).split('.'));
     return typeof index === 'string' ? add(scope, unwound, nest({ [index]: { $literal: 0 } })) : unwound;
   },
-  $group: (scope, content) => readMembers(scope, recordOf(content)),
+  $group: (scope, content) => readMembers(scope, recordOrEmpty(content)),
   $count: (scope, content) => readMembers(scope, { [String(content)]: { $count: {} } }),
   $sortByCount: (scope, content) => readMembers(scope, { _id: content, count: { $count: {} } }),
-  $bucket: (scope, content) => readBuckets(scope, recordOf(content)),
-  $bucketAuto: (scope, content) => readBuckets(scope, recordOf(content)),
+  $bucket: (scope, content) => readBuckets(scope, recordOrEmpty(content)),
+  $bucketAuto: (scope, content) => readBuckets(scope, recordOrEmpty(content)),
   $facet: (scope, content) =>
-    Object.entries(recordOf(content)).map(([name, stages]) => {
+    Object.entries(recordOrEmpty(content)).map(([name, stages]) => {
       const members = applyStages(scope, scope.shape, listRows(stages)).map(asInput);
       return createArray(scope, name, [createDocument(scope, '', members)]);
     }),
-  $replaceRoot: (scope, content) => readRoot(scope, recordOf(content)['newRoot']),
+  $replaceRoot: (scope, content) => readRoot(scope, recordOrEmpty(content)['newRoot']),
   $replaceWith: (scope, content) => readRoot(scope, content),
 };
 
@@ -165,7 +163,7 @@ const putAtPath = (scope: Scope, shape: Shape, field: Field): Shape => {
 };
 
 const readRoot = (scope: Scope, root: unknown): Shape =>
-  [recordOf(root)['$mergeObjects'] ?? root]
+  [recordOrEmpty(root)['$mergeObjects'] ?? root]
     .flat()
     .flatMap((document) => getMembers(scope.model, readExpression(scope, '', document)))
     .reduce(put, []);
@@ -213,7 +211,7 @@ export const createLookup = (request: PipelineOfView, lookup: Stage): Field =>
   readLookup({ ...request, shape: [] }, lookup);
 
 const readBuckets = (scope: Scope, { groupBy, output = { count: { $sum: 1 } } }: Stage): Shape =>
-  readMembers(scope, { _id: groupBy, ...recordOf(output) });
+  readMembers(scope, { _id: groupBy, ...recordOrEmpty(output) });
 
 const readMembers = (scope: Scope, entries: Stage): Shape =>
   Object.entries(entries).map(([name, value]) => readExpression(scope, name, value));
@@ -235,7 +233,7 @@ const readExpression = (scope: Scope, name: string, value: unknown): Field => {
     );
   if (isNested(value)) return createDocument(scope, name, readMembers(scope, value));
 
-  const mapped = readMap(scope, name, recordOf(recordOf(value)['$map']));
+  const mapped = readMap(scope, name, recordOrEmpty(recordOrEmpty(value)['$map']));
   if (mapped) return mapped;
 
   const expression = isRecord(value) ? value : { $literal: value };

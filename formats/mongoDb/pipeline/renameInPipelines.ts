@@ -1,3 +1,4 @@
+import { parseJsonText } from '../../../common/parseJson.ts';
 import { mapValues } from '../../../common/records.ts';
 import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
@@ -7,7 +8,6 @@ import type { Model } from '../../../model/model.ts';
 import { isRecord, withChanges } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
 import { getDocumentPath } from '../../../modelling/keys/documentPaths.ts';
-import { parseJsonText } from '../../jsonSchema/jsonSchema.ts';
 import { isSelecting } from './selectingStages.ts';
 import { parseStages, type Stage } from './shape.ts';
 

@@ -1,3 +1,4 @@
+import { parseJsonText } from '../../../common/parseJson.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
@@ -6,7 +7,6 @@ import { isRecord } from '../../../model/objects.ts';
 import { isMember } from '../../../modelling/keys/documentPaths.ts';
 import { getDefinitionByReference, getItemByPath, isReference } from '../../../modelling/navigation.ts';
 import { showField } from '../../../modelling/views/shownFields.ts';
-import { parseJsonText } from '../../jsonSchema/jsonSchema.ts';
 import { getSchemaName } from '../../jsonSchema/writing.ts';
 
 /** The documents at one point of a pipeline, as the fields that a view would have there. */

@@ -1,10 +1,10 @@
+import { parseJsonText } from '../../../common/parseJson.ts';
 import { pickBy } from '../../../common/records.ts';
 import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { isRecord, textOf } from '../../../model/objects.ts';
 import { getDocumentPath } from '../../../modelling/keys/documentPaths.ts';
-import { parseJsonText } from '../../jsonSchema/jsonSchema.ts';
 import { getSchemaName } from '../../jsonSchema/writing.ts';
 import { isOff, offWhen, print } from '../../writing/javaScript.ts';
 import { type PipelineOfView, readPipeline } from './readPipeline.ts';

@@ -1,3 +1,4 @@
+import { orderLike } from '../../../modelling/names/orderLike.ts';
 import type { DdlProperties, ParsedView } from '../parsedDdl.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { Field } from '../../../model/field.ts';
@@ -117,12 +118,6 @@ const mergeFields = (columns: readonly Field[], described: readonly Field[]): re
   ),
   ...described.filter((field) => !columns.some(({ name }) => isSameName(name, field.name))),
 ];
-
-const orderLike = (template: DdlProperties = {}, fields: readonly Field[]): readonly Field[] => {
-  const places = new Map(Object.keys(template).map((name, place) => [name, place]));
-  const placeOf = ({ name = '' }: Field): number => places.get(name) ?? places.size;
-  return fields.toSorted((one, other) => placeOf(one) - placeOf(other));
-};
 
 const withLastingIds = (fields: readonly Field[], viewId: Id): readonly Field[] => {
   let count = 0;

@@ -6,15 +6,15 @@ export interface CaseStyle {
 
 const lower = (word: string): string => word.toLowerCase();
 const upper = (word: string): string => word.toUpperCase();
-const capitalize = (word: string): string => lower(word).replace(/^./u, upper);
+const toTitleWord = (word: string): string => lower(word).replace(/^./u, upper);
 
 export const technicalCases = {
-  camelCase: { separator: '', spell: (word, place) => (place === 0 ? lower(word) : capitalize(word)) },
-  pascalCase: { separator: '', spell: capitalize },
+  camelCase: { separator: '', spell: (word, place) => (place === 0 ? lower(word) : toTitleWord(word)) },
+  pascalCase: { separator: '', spell: toTitleWord },
   lowerCase: { separator: '', spell: lower },
   upperCase: { separator: '', spell: upper },
   upperSnake: { separator: '_', spell: upper },
-  snakeTitle: { separator: '_', spell: capitalize },
+  snakeTitle: { separator: '_', spell: toTitleWord },
   snakeCase: { separator: '_', spell: lower },
   dotCase: { separator: '.', spell: lower },
   kebabCase: { separator: '-', spell: lower },
@@ -26,12 +26,12 @@ const minorWords = new Set('a an and as at but by for from in nor of on or per t
 export const businessCases = {
   lowerCase: { separator: ' ', spell: lower },
   upperCase: { separator: ' ', spell: upper },
-  properCase: { separator: ' ', spell: capitalize },
+  properCase: { separator: ' ', spell: toTitleWord },
   titleCase: {
     separator: ' ',
-    spell: (word, place) => (place > 0 && minorWords.has(lower(word)) ? lower(word) : capitalize(word)),
+    spell: (word, place) => (place > 0 && minorWords.has(lower(word)) ? lower(word) : toTitleWord(word)),
   },
-  sentenceCase: { separator: ' ', spell: (word, place) => (place === 0 ? capitalize(word) : lower(word)) },
+  sentenceCase: { separator: ' ', spell: (word, place) => (place === 0 ? toTitleWord(word) : lower(word)) },
 } as const satisfies Record<string, CaseStyle>;
 
 export type TechnicalCase = 'none' | keyof typeof technicalCases;

@@ -1,4 +1,4 @@
-import { isRecord, textOf } from '../../../model/objects.ts';
+import { recordOrEmpty, textOf } from '../../../model/objects.ts';
 import type { NameKind } from '../../labels/objectName.ts';
 import { businessCases, technicalCases, type BusinessCase, type TechnicalCase } from './cases.ts';
 import type { Vocabulary } from './vocabulary.ts';
@@ -33,10 +33,10 @@ export interface NamingConvention extends NamingOptions {
 
 /** Out of a file that anybody may have edited: what is missing or unknown is as usual. */
 export const readNamingOptions = (stored: unknown): NamingOptions => {
-  const all = recordOf(stored);
-  const source = recordOf(all['conversionSource']);
-  const technical = recordOf(all['businessToTechnicalConversion']);
-  const business = recordOf(all['technicalToBusinessConversion']);
+  const all = recordOrEmpty(stored);
+  const source = recordOrEmpty(all['conversionSource']);
+  const technical = recordOrEmpty(all['businessToTechnicalConversion']);
+  const business = recordOrEmpty(all['technicalToBusinessConversion']);
 
   return {
     displayName: oneOf(all['displayName'], ['business', 'technical']),
@@ -55,8 +55,6 @@ export const readNamingOptions = (stored: unknown): NamingOptions => {
     technicalToBusinessConversion: { caseType: oneOf(business['caseType'], ['none', ...keysOf(businessCases)]) },
   };
 };
-
-const recordOf = (value: unknown): Readonly<Record<string, unknown>> => (isRecord(value) ? value : {});
 
 const keysOf = <Key extends string>(table: Readonly<Record<Key, unknown>>): readonly Key[] =>
   Object.keys(table) as Key[];

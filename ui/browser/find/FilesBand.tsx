@@ -1,5 +1,5 @@
+import { getFileName } from '../../../common/fileName.ts';
 import { getText } from '../../../config/texts/getText.ts';
-import { getFileName } from '../../frame/dialogs/files/paths.ts';
 import { useWindowDispatch, useWindowState, useWording } from '../../frame/hooks.tsx';
 import { ToolButton } from '../../look/ToolButton.tsx';
 import { filesChosen } from '../navigationPane.ts';

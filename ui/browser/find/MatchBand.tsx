@@ -1,8 +1,6 @@
 import { getText } from '../../../config/texts/getText.ts';
-import type { IconName } from '../../look/Icon.tsx';
-import { ToolButton } from '../../look/ToolButton.tsx';
-import { useWindowDispatch, useWindowState, useWording } from '../../frame/hooks.tsx';
-import type { Thunk } from '../../store/store.ts';
+import { ActionButton } from '../../frame/ActionButton.tsx';
+import { useWindowState, useWording } from '../../frame/hooks.tsx';
 import { getFindings } from '../shownRows.ts';
 import { clearSearch, findNext, findPrevious } from './findActions.ts';
 
@@ -20,31 +18,24 @@ export const MatchBand = () => {
           : getText(wording, 'FIND_AND_REPLACE___NO_MATCHES')}
       </output>
       <span className="push" />
-      <Step
+      <ActionButton
         icon="chevronUp"
         text={getText(wording, 'FIND_AND_REPLACE___FIND_PREVIOUS_TOOLTIP')}
         isDisabled={index < 1}
         run={findPrevious}
       />
-      <Step
+      <ActionButton
         icon="chevronDown"
         text={getText(wording, 'FIND_AND_REPLACE___FIND_NEXT_TOOLTIP')}
         isDisabled={index + 1 >= count}
         run={findNext}
       />
-      <Step icon="x" text={getText(wording, 'FIND_AND_REPLACE___CLEAR_SEARCH')} isDisabled={false} run={clearSearch} />
+      <ActionButton
+        icon="x"
+        text={getText(wording, 'FIND_AND_REPLACE___CLEAR_SEARCH')}
+        isDisabled={false}
+        run={clearSearch}
+      />
     </div>
   );
-};
-
-interface StepProps {
-  readonly icon: IconName;
-  readonly text: string;
-  readonly isDisabled: boolean;
-  readonly run: Thunk;
-}
-
-const Step = ({ run, ...button }: StepProps) => {
-  const dispatch = useWindowDispatch();
-  return <ToolButton {...button} onPress={() => dispatch(run)} />;
 };

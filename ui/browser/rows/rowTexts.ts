@@ -1,7 +1,7 @@
 import type { TargetConfigs } from '../../../config/target.ts';
 import { getText, type TextKey } from '../../../config/texts/getText.ts';
 import type { Entity } from '../../../model/entity.ts';
-import type { Field, TreeItem } from '../../../model/field.ts';
+import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
@@ -9,10 +9,10 @@ import { isRecord } from '../../../model/objects.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { getFieldName } from '../../../modelling/labels/fieldName.ts';
 import { getFieldKey } from '../../../modelling/keys/keyMarks.ts';
-import { getItemByPath, isReference } from '../../../modelling/navigation.ts';
+import { isReference } from '../../../modelling/navigation.ts';
 import { isCrossTargetReference } from '../../../modelling/references/referenceKinds.ts';
 import { isValid } from '../../../modelling/relationships/rules.ts';
-import { getObjectName, type NameKind } from '../../../modelling/labels/objectName.ts';
+import { getNameOfShownField, getObjectName, type NameKind } from '../../../modelling/labels/objectName.ts';
 import type { TreeRow } from './treeRow.ts';
 import { getTypeAbbreviation } from '../../../modelling/labels/typeText.ts';
 
@@ -67,13 +67,6 @@ export const getRowName = ({ model, displayName }: Pick<RowReader, 'model' | 'di
 
   const { item: field, place = 0 } = row;
   return getFieldName({ field: field as Field, place, displayName }) || getNameOfShownField(model, field, displayName);
-};
-
-/** A field of a view that has no name of its own is called like the field that it shows. */
-const getNameOfShownField = (model: Model, { refIdPath }: TreeItem, displayName: NameKind): string => {
-  const shown = refIdPath && getItemByPath(model, refIdPath);
-
-  return shown ? getObjectName(shown, displayName) : '';
 };
 
 const getFieldPath = ({ selection, category }: TreeRow): IdPath => {

@@ -2,7 +2,7 @@ import type { Id } from '../../../model/ids.ts';
 import { changeRelationshipPosition } from '../../../diagrams/geometry/dragLine.ts';
 import { applyOffset, type UIRelationship } from '../../../diagrams/geometry/line.ts';
 import { contains, intersects } from '../../../diagrams/geometry/rectangles.ts';
-import { createContainerFinder, groupByContainer } from '../../../diagrams/layout/containers.ts';
+import { createContainerFinder, groupBoxesByContainer } from '../../../diagrams/layout/containers.ts';
 import type { Point, Rectangle, Side } from '../../../model/layout.ts';
 import { getRowsHeight, getScrollRange, rowsTop } from '../../../diagrams/scene/boxGeometry.ts';
 import { findAffectedItems, moveItems, type MovedItems } from '../../../diagrams/scene/moveItems.ts';
@@ -87,7 +87,7 @@ export const takeAlong = (stage: GestureStage, item: MovedItem): Company => {
   const { model, erdConfig } = stage.getContent();
   const selected = new Set(stage.getSelection().itemIds);
   const ids = selected.has(item.id) ? selected : new Set([item.id]);
-  const members = groupByContainer([...scene.boxes, ...scene.annotations], model);
+  const members = groupBoxesByContainer([...scene.boxes, ...scene.annotations], model);
   const containers = scene.containers.filter(({ id }) => ids.has(id));
   const carried = new Set([...ids, ...containers.flatMap(({ id }) => members.get(id)?.map((each) => each.id) ?? [])]);
   const affected = findAffectedItems(scene, carried);

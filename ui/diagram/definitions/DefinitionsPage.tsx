@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useMemo, useState } from 'react';
 import { checkFeature } from '../../../config/features/features.ts';
 import { findText, getText } from '../../../config/texts/getText.ts';
-import { removeRootPath, showDefinitionsAsEntities } from '../../../diagrams/definitions/asEntities.ts';
+import { toItemOfDiagram, showDefinitionsAsEntities } from '../../../diagrams/definitions/asEntities.ts';
 import { hasUnplacedDefinitions } from '../../../diagrams/definitions/placeDefinitions.ts';
 import { isSwitchedOn } from '../../../diagrams/layout/displayOptions.ts';
 import { createContentReader } from '../../../diagrams/scene/diagramContent.ts';
@@ -65,7 +65,7 @@ const DefinitionsDiagram = () => {
         editNameAt: (path) => {
           const state = getState();
           return ready.editNameAt(
-            removeRootPath(state.mainModel, { category: 'field', path }, getDefinitionsRoot(state)).path,
+            toItemOfDiagram(state.mainModel, { category: 'field', path }, getDefinitionsRoot(state)).path,
           );
         },
       }),

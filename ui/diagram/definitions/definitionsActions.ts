@@ -1,6 +1,6 @@
 import { checkFeature } from '../../../config/features/features.ts';
 import type { DiagramActions, DiagramTarget, FieldPlace } from '../../../diagrams/actions.ts';
-import { setRootPath } from '../../../diagrams/definitions/asEntities.ts';
+import { toItemOfModel } from '../../../diagrams/definitions/asEntities.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { toggleRow } from '../../editing/diagramViews/collapseRows.ts';
 import { resizeToContent } from '../../editing/diagramViews/fitBoxes.ts';
@@ -27,7 +27,7 @@ export const createDefinitionsActions = (page: Page): DiagramActions => {
     targetPath: toPath(place.targetPath),
   });
   const toTarget = (target: DiagramTarget): DiagramTarget =>
-    setRootPath(getState().mainModel, target, getDefinitionsRoot(getState())) as DiagramTarget;
+    toItemOfModel(getState().mainModel, target, getDefinitionsRoot(getState())) as DiagramTarget;
 
   return {
     ...usual,

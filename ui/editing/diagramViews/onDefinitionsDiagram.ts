@@ -1,8 +1,8 @@
 import { rememberLast } from '../../../common/memoize.ts';
 import {
   keepDefinitionsLayout,
-  removeRootPath,
-  setRootPath,
+  toItemOfDiagram,
+  toItemOfModel,
   showDefinitionsAsEntities,
 } from '../../../diagrams/definitions/asEntities.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
@@ -37,7 +37,7 @@ export const getSelectionAmongDefinitions = (state: WindowState): SelectionState
   toDiagram(state.selection, state.mainModel, getDefinitionsRoot(state));
 
 const toDiagram = rememberLast((selection: SelectionState, model: Model, rootPath: IdPath) =>
-  mapSelection(selection, (item) => removeRootPath(model, item, rootPath)),
+  mapSelection(selection, (item) => toItemOfDiagram(model, item, rootPath)),
 );
 
 const mapSelection = (selection: SelectionState, change: (item: SelectedItem) => SelectedItem): SelectionState => ({
@@ -72,7 +72,7 @@ export const onDefinitionsDiagram = (operation: Thunk<unknown>): Thunk =>
     const after = getState();
     const changes = after.mainModel !== shown.model && pick(after.mainModel, ['relationships', 'decorativeSymbols']);
     const model = changes ? { ...before.mainModel, ...changes } : before.mainModel;
-    const toModel = (item: SelectedItem): SelectedItem => setRootPath(model, item, rootPath);
+    const toModel = (item: SelectedItem): SelectedItem => toItemOfModel(model, item, rootPath);
     dispatch(modelReplaced({ model }));
     dispatch(layoutChanged({ layout: keepDefinitionsLayout(before.layout, after.layout, rootPath) }));
     dispatch(

@@ -1,4 +1,4 @@
-import { parseJsonText } from '../../../formats/jsonSchema/jsonSchema.ts';
+import { parseJsonText } from '../../../common/parseJson.ts';
 import { getSchemaName } from '../../../formats/jsonSchema/writing.ts';
 import { createLookup } from '../../../formats/mongoDb/pipeline/readPipeline.ts';
 import type { Field } from '../../../model/field.ts';

@@ -1,3 +1,4 @@
+import { toSelectedItem } from '../../../diagrams/tree/selectNodes.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { isSamePath } from '../../../modelling/itemPaths.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
@@ -19,7 +20,7 @@ export const handleCtrlSelection = (state: SelectionState, clicked: SelectedItem
 
   const [first = selectedObject] = selectedObjects;
   if (areSiblings(first, clicked) && !isSamePath(first.path, clicked.path)) {
-    const before = selectedObjects.length > 0 ? selectedObjects : [pick(selectedObject)];
+    const before = selectedObjects.length > 0 ? selectedObjects : [toSelectedItem(selectedObject)];
     return { selectedObjects: [...before, clicked], lastSelectedElement: clicked };
   }
   return selectedObjects.length > 1
@@ -36,22 +37,20 @@ export const handleShiftSelection = (
   clicked: SelectedItem,
   shown: readonly SelectedItem[],
 ): SeveralObjects => {
-  const { selectedObject, selectedObjects, lastSelectedElement: anchor = pick(selectedObject) } = state;
+  const { selectedObject, selectedObjects, lastSelectedElement: anchor = toSelectedItem(selectedObject) } = state;
   const find = ({ path }: SelectedItem): number => shown.findIndex((row) => isSamePath(row.path, path));
   const [from, to] = [find(anchor), find(clicked)].toSorted((one, other) => one - other) as [number, number];
   if (from < 0 || !areSiblings(anchor, clicked)) {
     // An empty list would select nothing at all.
     return {
-      selectedObjects: selectedObjects.length > 0 ? selectedObjects : [pick(selectedObject)],
+      selectedObjects: selectedObjects.length > 0 ? selectedObjects : [toSelectedItem(selectedObject)],
       lastSelectedElement: anchor,
     };
   }
 
   const between = shown.slice(from, to + 1).filter((row) => areSiblings(row, anchor));
-  return { selectedObjects: between.map(pick), lastSelectedElement: anchor };
+  return { selectedObjects: between.map(toSelectedItem), lastSelectedElement: anchor };
 };
-
-const pick = ({ category, path }: SelectedItem): SelectedItem => ({ category, path });
 
 const areSiblings = (one: SelectedItem, other: SelectedItem): boolean =>
   one.category === other.category && isSamePath(parentOf(one.path), parentOf(other.path));

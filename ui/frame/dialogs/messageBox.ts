@@ -64,7 +64,3 @@ export const showMessageBox = <Button extends string>(
   function showMessageBoxAction(dispatch) {
     return dispatch(openDialog(messageBox, request)) as Promise<Button | undefined>;
   };
-
-/** For names from a model or a file that go into the markup of a message. */
-export const escapeHtml = (text: string): string =>
-  text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`);

@@ -1,9 +1,11 @@
 import type {} from '../../../common/channels/files.ts';
 import type {} from '../../../common/channels/instances.ts';
 import type {} from '../../../common/channels/links.ts';
+import { getFileName } from '../../../common/fileName.ts';
+import { withoutEscapes } from '../../../common/withoutEscapes.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { chooseFileToSave } from '../../frame/dialogs/files/chooseFiles.ts';
-import { getFileName, getParentFolder, resolveTyped } from '../../frame/dialogs/files/paths.ts';
+import { getParentFolder, resolveTyped } from '../../frame/dialogs/files/paths.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
 import { toFileName } from '../saving/choosePathToSave.ts';
@@ -67,9 +69,5 @@ const downloadModel = (address: string): Thunk<Promise<string | undefined>> =>
 /** "https://models.example/shop%20v2.json?raw=1" is "shop v2.json". */
 const getNameFromAddress = (address: string): string => {
   const [path = ''] = address.replace(/^https?:\/+[^/?#]*/i, '').split(/[?#]/);
-  try {
-    return toFileName(getFileName(decodeURIComponent(path)));
-  } catch {
-    return toFileName(getFileName(path));
-  }
+  return toFileName(getFileName(withoutEscapes(path)));
 };

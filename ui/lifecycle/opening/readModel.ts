@@ -1,9 +1,9 @@
 import type {} from '../../../common/channels/files.ts';
 import type { LogRecord } from '../../../common/channels/log.ts';
 import { assertNever } from '../../../common/assertNever.ts';
+import { getFileName } from '../../../common/fileName.ts';
 import { toPlainError } from '../../../common/messages/plainError.ts';
 import { getText } from '../../../config/texts/getText.ts';
-import { getFileName } from '../../frame/dialogs/files/paths.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { Document } from '../../../model/document.ts';
 import { runHook } from '../../frame/hook.ts';

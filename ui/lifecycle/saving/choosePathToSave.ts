@@ -1,7 +1,8 @@
 import type {} from '../../../common/channels/files.ts';
+import { getFileName } from '../../../common/fileName.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { chooseFileToSave } from '../../frame/dialogs/files/chooseFiles.ts';
-import { getFileName, getParentFolder } from '../../frame/dialogs/files/paths.ts';
+import { getParentFolder } from '../../frame/dialogs/files/paths.ts';
 import type { Thunk } from '../../store/store.ts';
 import { addModelExtension, getModelExtension } from './modelExtension.ts';
 

@@ -1,4 +1,4 @@
-import { getFileName } from '../../frame/dialogs/files/paths.ts';
+import { getFileName } from '../../../common/fileName.ts';
 import type { OptionsState } from '../../store/options.ts';
 
 /** What the names of new files end in, without the dot. */

@@ -1,5 +1,5 @@
 import { checkFeature } from '../../../config/features/features.ts';
-import { isRecord } from '../../../model/objects.ts';
+import { isRecord, recordOrEmpty } from '../../../model/objects.ts';
 import { viewRested, type SightState } from '../../editing/diagramViews/sight.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { listEntries } from '../../frame/hook.ts';
@@ -32,13 +32,14 @@ export const prepareSettingsContentForSave = (state: WindowState): string => {
 /** Another version may have written them, and the model may have changed since: what doesn't fit is left out. */
 export const restoreUiSettings = (settings: unknown): Thunk =>
   function restoreUiSettingsAction(dispatch, getState) {
-    const { tabs, selectedObject, sight } = toRecord(settings);
+    const { tabs, selectedObject, sight } = recordOrEmpty(settings);
 
-    for (const { name, restore } of listEntries(keptWithModel)) dispatch(restore(toRecord(toRecord(settings)[name])));
+    for (const { name, restore } of listEntries(keptWithModel))
+      dispatch(restore(recordOrEmpty(recordOrEmpty(settings)[name])));
 
     dispatch(tabsRestored(isTabs(tabs) ? tabs : undefined));
     if (!isTabs(tabs)) dispatch(modelPageShown(getFirstPage(getState())));
-    for (const [diagramId, view] of Object.entries(toRecord(sight))) {
+    for (const [diagramId, view] of Object.entries(recordOrEmpty(sight))) {
       if (isView(view)) dispatch(viewRested({ diagramId, view }));
     }
 
@@ -58,23 +59,21 @@ const getFirstPage = (state: Pick<WindowState, 'targets' | 'mainModel'>): string
   return checkFeature(target, 'graphDB') ? 'graphdiagram' : 'diagram';
 };
 
-const toRecord = (value: unknown): Readonly<Record<string, unknown>> => (isRecord(value) ? value : {});
-
 const isTexts = (value: unknown): value is readonly string[] =>
   Array.isArray(value) && value.every((element) => typeof element === 'string');
 
 const isTabs = (value: unknown): value is CentralPaneState => {
-  const { topTabs, bottomTabs } = toRecord(value);
-  const { model, objects } = toRecord(bottomTabs);
+  const { topTabs, bottomTabs } = recordOrEmpty(value);
+  const { model, objects } = recordOrEmpty(bottomTabs);
   return isTexts(topTabs) && typeof model === 'string' && isRecord(objects);
 };
 
 const isView = (value: unknown): value is SightState[string] => {
-  const { x, y, zoom } = toRecord(value);
+  const { x, y, zoom } = recordOrEmpty(value);
   return [x, y, zoom].every(Number.isFinite);
 };
 
 const isSelectedItem = (value: unknown): value is SelectedItem => {
-  const { category, path } = toRecord(value);
+  const { category, path } = recordOrEmpty(value);
   return typeof category === 'string' && isTexts(path);
 };

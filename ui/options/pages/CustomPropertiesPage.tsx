@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { useWindowDispatch } from '../../frame/hooks.tsx';
 import { Icon } from '../../look/Icon.tsx';
 import { Markup } from '../../look/Markup.tsx';
-import { Button, partsOf, Path, Row, Section, textOf, type PageProps } from '../controls.tsx';
+import { Button, partsOf, Path, Row, Section, wordsOf, type PageProps } from '../controls.tsx';
 import { hasOtherContent, reloadCustomProperties, showTemplateFiles } from '../customProperties.ts';
 
 export const CustomPropertiesPage = ({ draft }: PageProps) => {
@@ -17,11 +17,11 @@ export const CustomPropertiesPage = ({ draft }: PageProps) => {
     <>
       <Section>
         <p>
-          <Markup html={textOf('MODAL_WINDOW___OPTIONS_CUSTOM_PROPS_HINT')} />
+          <Markup html={wordsOf('MODAL_WINDOW___OPTIONS_CUSTOM_PROPS_HINT')} />
         </p>
-        <Path label={textOf('MODAL_WINDOW___OPTIONS_CUSTOM_PROPS_FILE_PICKER_LABEL')} {...folder} />
+        <Path label={wordsOf('MODAL_WINDOW___OPTIONS_CUSTOM_PROPS_FILE_PICKER_LABEL')} {...folder} />
         <Row
-          label={textOf('MODAL_WINDOW___OPTIONS_CUSTOM_PROPS_DOWNLOAD_TEMPLATE_FILES_LABEL')}
+          label={wordsOf('MODAL_WINDOW___OPTIONS_CUSTOM_PROPS_DOWNLOAD_TEMPLATE_FILES_LABEL')}
           input={() => (
             <Button
               text="MODAL_WINDOW___OPTIONS_CUSTOM_PROPS_DOWNLOAD_TEMPLATE_FILES_LINK"
@@ -32,12 +32,12 @@ export const CustomPropertiesPage = ({ draft }: PageProps) => {
         {wrongFolder === folder.value && (
           <div className="notice">
             <Icon name="triangleAlert" className="icon warning" />
-            <Markup html={textOf('MODAL_WINDOW___OPTIONS_CUSTOM_PROPS_WRONG_CONTENT_HINT')} />
+            <Markup html={wordsOf('MODAL_WINDOW___OPTIONS_CUSTOM_PROPS_WRONG_CONTENT_HINT')} />
           </div>
         )}
       </Section>
       <Section>
-        <p>{textOf('MODAL_WINDOW___OPTIONS_CUSTOM_PROPS_RELOAD_APP_HINT')}</p>
+        <p>{wordsOf('MODAL_WINDOW___OPTIONS_CUSTOM_PROPS_RELOAD_APP_HINT')}</p>
         <Button
           text="MODAL_WINDOW___OPTIONS_CUSTOM_PROPS_RELOAD_APP_BUTTON"
           onPress={() => dispatch(reloadCustomProperties(folder.value))}

@@ -6,8 +6,9 @@ import { isModelOpen } from '../../frame/activity.ts';
 import { ColorPalette } from '../../frame/colors/ColorPalette.tsx';
 import { readColor } from '../../frame/colors/pickedColor.ts';
 import { useWindowState } from '../../frame/hooks.tsx';
+import { Check } from '../../look/Check.tsx';
 import { getTarget } from '../../store/targets.ts';
-import { Check, Count, partsOf, readBetween, Row, Section, Select, textOf, type PageProps } from '../controls.tsx';
+import { Count, partsOf, readBetween, Row, Section, Select, wordsOf, type PageProps } from '../controls.tsx';
 
 const switches: readonly (readonly [DisplaySwitch, TextKey])[] = [
   ['hideFields', 'MODAL_WINDOW___OPTIONS_DISPLAY_HIDE_ALL_ATTRIBUTES'],
@@ -24,9 +25,9 @@ const switches: readonly (readonly [DisplaySwitch, TextKey])[] = [
 ];
 
 const alignments = {
-  none: textOf('OPTIONS___AMONG_THE_OTHERS'),
-  vertical: textOf('MODAL_WINDOW___EMPTY_COLLECTIONS_ALIGN_VERTICAL'),
-  horizontal: textOf('MODAL_WINDOW___EMPTY_COLLECTIONS_ALIGN_HORIZONTAL'),
+  none: wordsOf('OPTIONS___AMONG_THE_OTHERS'),
+  vertical: wordsOf('MODAL_WINDOW___EMPTY_COLLECTIONS_ALIGN_VERTICAL'),
+  horizontal: wordsOf('MODAL_WINDOW___EMPTY_COLLECTIONS_ALIGN_HORIZONTAL'),
 };
 
 // Whole numbers would go first among the keys of a record.
@@ -39,42 +40,42 @@ export const DisplayPage = (props: PageProps) => {
     <>
       <Section heading="MODAL_WINDOW___OPTIONS_DISPLAY_GENERAL">
         <div className="two-columns">
-          <Check label={textOf('MODAL_WINDOW___OPTIONS_GENERAL_AUTO_HEIGHT')} {...general('autoHeight')} />
-          <Check label={textOf('MODAL_WINDOW___OPTIONS_GENERAL_AUTO_WIDTH')} {...general('autoWidth')} />
+          <Check label={wordsOf('MODAL_WINDOW___OPTIONS_GENERAL_AUTO_HEIGHT')} {...general('autoHeight')} />
+          <Check label={wordsOf('MODAL_WINDOW___OPTIONS_GENERAL_AUTO_WIDTH')} {...general('autoWidth')} />
           <Check
-            label={textOf('MODAL_WINDOW___OPTIONS_SORT_PRIMARY_KEYS_TO_TOP')}
+            label={wordsOf('MODAL_WINDOW___OPTIONS_SORT_PRIMARY_KEYS_TO_TOP')}
             {...general('sortPrimaryKeysToTop')}
           />
-          <Check label={textOf('MODAL_WINDOW___OPTIONS_DISPLAY_DATABASE_VIEWS')} {...general('hideModelViews')} />
+          <Check label={wordsOf('MODAL_WINDOW___OPTIONS_DISPLAY_DATABASE_VIEWS')} {...general('hideModelViews')} />
         </div>
       </Section>
       <Section heading="MODAL_WINDOW___OPTIONS_DISPLAY_ERD">
-        <p>{textOf('OPTIONS___USUAL_DISPLAY')}</p>
+        <p>{wordsOf('OPTIONS___USUAL_DISPLAY')}</p>
         <div className="two-columns">
           {switches.map(([option, text]) => (
             <Check
               key={option}
-              label={textOf(text)}
+              label={wordsOf(text)}
               value={isSwitchedOn(display.value, option)}
               onChange={(isOn) => display.onChange({ ...display.value, [option]: isOn })}
             />
           ))}
-          <Check label={textOf('MODAL_WINDOW___OPTIONS_DISPLAY_ERD_DETAILS')} {...general('hideErdDetails')} />
+          <Check label={wordsOf('MODAL_WINDOW___OPTIONS_DISPLAY_ERD_DETAILS')} {...general('hideErdDetails')} />
         </div>
         <Select
-          label={textOf('MODAL_WINDOW___OPTIONS_SKETCHY_ERD_ZOOM_LEVEL')}
+          label={wordsOf('MODAL_WINDOW___OPTIONS_SKETCHY_ERD_ZOOM_LEVEL')}
           choices={zooms}
           value={zoom.value.toFixed(2)}
           onChange={(text) => zoom.onChange(Number(text))}
         />
         <Select
-          label={getText(undefined, 'MODAL_WINDOW___EMPTY_COLLECTIONS_ALIGN', { item: textOf('OPTIONS___ENTITIES') })}
+          label={getText(undefined, 'MODAL_WINDOW___EMPTY_COLLECTIONS_ALIGN', { item: wordsOf('OPTIONS___ENTITIES') })}
           choices={alignments}
           {...general('alignEmptyEntities')}
         />
       </Section>
       <Section heading="MODAL_WINDOW___OPTIONS_DISPLAY_DTD">
-        <Check label={textOf('MODAL_WINDOW___OPTIONS_DISPLAY_DETAILS')} {...general('details')} />
+        <Check label={wordsOf('MODAL_WINDOW___OPTIONS_DISPLAY_DETAILS')} {...general('details')} />
       </Section>
       <GraphSection {...props} />
     </>
@@ -87,19 +88,19 @@ const GraphSection = ({ draft }: PageProps) => {
   const forAll = (name: 'size' | 'color' | 'thickness') =>
     isGraphOpen && (
       <Check
-        label={textOf('MODAL_WINDOW___OPTIONS_GRAPH_NODE_SIZE_APPLY_TO_ALL')}
+        label={wordsOf('MODAL_WINDOW___OPTIONS_GRAPH_NODE_SIZE_APPLY_TO_ALL')}
         {...partsOf(partsOf(draft)('graphDefaultsForAll'))(name)}
       />
     );
-  const node = { item: textOf('OPTIONS___NODE') };
+  const node = { item: wordsOf('OPTIONS___NODE') };
   const color = general('graphDBNodeDefaultColor');
   const { colorPickerOptions, default: usual } = erdConfig.collectionBoxColors;
 
   return (
     <Section heading="MODAL_WINDOW___OPTIONS_DISPLAY_GRAPH_VIEW">
-      <Check label={textOf('MODAL_WINDOW___OPTIONS_DISPLAY_RELATIONSHIP_NAME')} {...general('showRelationshipName')} />
-      <Check label={textOf('MODAL_WINDOW___OPTIONS_DISPLAY_NAME_ALONG_LINE')} {...general('nameAlongTheLine')} />
-      <Check label={textOf('MODAL_WINDOW___OPTIONS_DISPLAY_PROPERTY_BOXES')} {...general('showPropertiesBoxes')} />
+      <Check label={wordsOf('MODAL_WINDOW___OPTIONS_DISPLAY_RELATIONSHIP_NAME')} {...general('showRelationshipName')} />
+      <Check label={wordsOf('MODAL_WINDOW___OPTIONS_DISPLAY_NAME_ALONG_LINE')} {...general('nameAlongTheLine')} />
+      <Check label={wordsOf('MODAL_WINDOW___OPTIONS_DISPLAY_PROPERTY_BOXES')} {...general('showPropertiesBoxes')} />
       <Count
         label={getText(undefined, 'MODAL_WINDOW___OPTIONS_GRAPH_NODE_DEFAULT_SIZE', node)}
         {...general('graphDBNodeDefaultSize')}
@@ -108,7 +109,7 @@ const GraphSection = ({ draft }: PageProps) => {
       </Count>
       <Count
         label={getText(undefined, 'MODAL_WINDOW___OPTIONS_GRAPH_NODE_DEFAULT_LINE_THICKNESS', {
-          item: textOf('OPTIONS___RELATIONSHIP'),
+          item: wordsOf('OPTIONS___RELATIONSHIP'),
         })}
         read={readBetween(1, 6)}
         {...general('defaultLineThickness')}

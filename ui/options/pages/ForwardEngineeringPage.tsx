@@ -2,7 +2,7 @@ import { fakerLocales } from '../../../config/values/fakerLocales.ts';
 import { settleGenerationChoices } from '../../../formats/scripts/generationOptions.ts';
 import { getKind, listTargetKinds } from '../../../formats/scripts/kinds.ts';
 import { GenerationTable } from '../../scripts/GenerationOptions.tsx';
-import { Count, partsOf, Section, Select, textOf, useTargetChoice, type PageProps } from '../controls.tsx';
+import { Count, partsOf, Section, Select, wordsOf, useTargetChoice, type PageProps } from '../controls.tsx';
 
 const locales = Object.fromEntries(fakerLocales.map((locale) => [locale, locale]));
 
@@ -17,14 +17,14 @@ export const ForwardEngineeringPage = ({ draft }: PageProps) => {
     <>
       <Section>
         <Select
-          label={textOf('MODAL_WINDOW___FAKER_LOCALIZATION')}
+          label={wordsOf('MODAL_WINDOW___FAKER_LOCALIZATION')}
           choices={locales}
           {...options('fakerLocalization')}
         />
       </Section>
       <Section heading="MODAL_WINDOW___APPLY_TO_INSTANCE">
         <Count
-          label={textOf('MODAL_WINDOW___QUERY_REQUEST_TIMEOUT')}
+          label={wordsOf('MODAL_WINDOW___QUERY_REQUEST_TIMEOUT')}
           {...options('applyToInstanceQueryRequestTimeout')}
         />
       </Section>
@@ -39,7 +39,7 @@ export const ForwardEngineeringPage = ({ draft }: PageProps) => {
             />
           </div>
         ) : (
-          <p>{textOf('FE_SCRIPT_GENERATION_OPTIONS_NOT_SUPPORTED')}</p>
+          <p>{wordsOf('FE_SCRIPT_GENERATION_OPTIONS_NOT_SUPPORTED')}</p>
         )}
       </Section>
     </>

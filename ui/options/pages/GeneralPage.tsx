@@ -5,11 +5,11 @@ import { isModelOpen } from '../../frame/activity.ts';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
 import { modelNameKeywords } from '../../lifecycle/newModel/modelName.ts';
 import { clearRecentFiles } from '../../lifecycle/recent/recentFiles.ts';
+import { Check } from '../../look/Check.tsx';
 import { validateOpenModel } from '../../validation/validateNow.ts';
 import { bucketPasswordKey, loadBucketPassword } from '../../editing/containers/bucketPassword.ts';
 import {
   Button,
-  Check,
   Count,
   partsOf,
   readBetween,
@@ -17,20 +17,20 @@ import {
   Section,
   Select,
   Text,
-  textOf,
+  wordsOf,
   type PageProps,
 } from '../controls.tsx';
 import { backUpUserData, restoreUserData } from '../userData.ts';
 import { SecretRow } from './SecretRow.tsx';
 
 const appearances = {
-  system: textOf('OPTIONS___APPEARANCE_SYSTEM'),
-  light: textOf('OPTIONS___APPEARANCE_LIGHT'),
-  dark: textOf('OPTIONS___APPEARANCE_DARK'),
+  system: wordsOf('OPTIONS___APPEARANCE_SYSTEM'),
+  light: wordsOf('OPTIONS___APPEARANCE_LIGHT'),
+  dark: wordsOf('OPTIONS___APPEARANCE_DARK'),
 };
 const directions = {
-  parentToChild: textOf('MODAL_WINDOW___OPTIONS_GENERAL_FK_BEHAVIOR_PARENT_TO_CHILD'),
-  childToParent: textOf('MODAL_WINDOW___OPTIONS_GENERAL_FK_BEHAVIOR_CHILD_TO_PARENT'),
+  parentToChild: wordsOf('MODAL_WINDOW___OPTIONS_GENERAL_FK_BEHAVIOR_PARENT_TO_CHILD'),
+  childToParent: wordsOf('MODAL_WINDOW___OPTIONS_GENERAL_FK_BEHAVIOR_CHILD_TO_PARENT'),
 };
 
 export const GeneralPage = ({ draft, onClose }: PageProps) => {
@@ -44,38 +44,38 @@ export const GeneralPage = ({ draft, onClose }: PageProps) => {
     <>
       <Section>
         <Select
-          label={textOf('MODAL_WINDOW___OPTIONS_COLOR_THEME')}
+          label={wordsOf('MODAL_WINDOW___OPTIONS_COLOR_THEME')}
           choices={appearances}
           {...partsOf(draft)('appearance')}
         />
         <Row
-          label={textOf('MODAL_WINDOW___OPTIONS_GENERAL_FONT_STYLE')}
-          hint={textOf('OPTIONS___FONT_STYLE_HINT')}
+          label={wordsOf('MODAL_WINDOW___OPTIONS_GENERAL_FONT_STYLE')}
+          hint={wordsOf('OPTIONS___FONT_STYLE_HINT')}
           input={(id) => <FontStyleInput inputId={id} {...general('fontStyle')} />}
         />
         <Row
-          label={textOf('MODAL_WINDOW___RECENTLY_OPENED_MODELS')}
+          label={wordsOf('MODAL_WINDOW___RECENTLY_OPENED_MODELS')}
           input={() => (
             <Button text="MODAL_WINDOW___CLEAR" isDisabled={!hasRecent} onPress={() => dispatch(clearRecentFiles)} />
           )}
         />
-        {latestRelease && <Check label={textOf('MODAL_WINDOW___CHECK_FOR_UPDATES')} {...general('checkForUpdates')} />}
-        <Check label={textOf('MODAL_WINDOW___CHECK_FOR_PLUGIN_UPDATES')} {...general('checkForPluginUpdates')} />
+        {latestRelease && <Check label={wordsOf('MODAL_WINDOW___CHECK_FOR_UPDATES')} {...general('checkForUpdates')} />}
+        <Check label={wordsOf('MODAL_WINDOW___CHECK_FOR_PLUGIN_UPDATES')} {...general('checkForPluginUpdates')} />
       </Section>
       <Section heading="MODAL_WINDOW___PATH_MODELS">
         <Text
-          label={textOf('MODAL_WINDOW___OPTIONS_MODEL_NAME_FORMAT')}
+          label={wordsOf('MODAL_WINDOW___OPTIONS_MODEL_NAME_FORMAT')}
           hint={keywords}
           {...general('modelNameFormat')}
         />
-        <Check label={textOf('MODAL_WINDOW___AUTO_SAVE')} {...general('autoSave')} />
+        <Check label={wordsOf('MODAL_WINDOW___AUTO_SAVE')} {...general('autoSave')} />
         <Check
-          label={textOf('MODAL_WINDOW___OPTIONS_SAVE_MODEL_WITH_QUORVELAN_EXTENSION')}
+          label={wordsOf('MODAL_WINDOW___OPTIONS_SAVE_MODEL_WITH_QUORVELAN_EXTENSION')}
           {...general('enableQuorvelanExtensionSuffix')}
         />
-        <Check label={textOf('MODAL_WINDOW___OPTIONS_GENERAL_IS_LINEAGE_ENABLED')} {...general('isLineageEnabled')} />
+        <Check label={wordsOf('MODAL_WINDOW___OPTIONS_GENERAL_IS_LINEAGE_ENABLED')} {...general('isLineageEnabled')} />
         <Check
-          label={textOf('MODAL_WINDOW___OPTIONS_REVALIDATE_MODEL_WHEN_OPENING')}
+          label={wordsOf('MODAL_WINDOW___OPTIONS_REVALIDATE_MODEL_WHEN_OPENING')}
           {...general('revalidateWhenOpening')}
         />
         <div className="values">
@@ -88,35 +88,35 @@ export const GeneralPage = ({ draft, onClose }: PageProps) => {
       </Section>
       <Section heading="OPTIONS___EDITING">
         <Count
-          label={textOf('MODAL_WINDOW___ADD_DEFAULT_ENTITY')}
+          label={wordsOf('MODAL_WINDOW___ADD_DEFAULT_ENTITY')}
           read={readBetween(0, 100)}
           {...general('defaultEntityCountWhenCreateContainer')}
         />
         <Count
-          label={textOf('MODAL_WINDOW___ADD_DEFAULT_ATTRIBUTE')}
+          label={wordsOf('MODAL_WINDOW___ADD_DEFAULT_ATTRIBUTE')}
           read={readBetween(0, 100)}
           {...general('defaultAttributeCountWhenCreateEntity')}
         />
         <Select
-          label={textOf('MODAL_WINDOW___OPTIONS_GENERAL_FK_BEHAVIOR_DND')}
+          label={wordsOf('MODAL_WINDOW___OPTIONS_GENERAL_FK_BEHAVIOR_DND')}
           choices={directions}
           {...general('fkBehaviorDnd')}
         />
         <Select
-          label={textOf('MODAL_WINDOW___OPTIONS_GENERAL_FK_BEHAVIOR_CTRL_DND')}
+          label={wordsOf('MODAL_WINDOW___OPTIONS_GENERAL_FK_BEHAVIOR_CTRL_DND')}
           choices={directions}
           {...general('fkBehaviorCtrlDnd')}
         />
-        <Check label={textOf('MODAL_WINDOW___SHOW_MODE_ABBREVIATION')} {...general('enableAbbreviationMode')} />
+        <Check label={wordsOf('MODAL_WINDOW___SHOW_MODE_ABBREVIATION')} {...general('enableAbbreviationMode')} />
         <SecretRow
-          label={textOf('OPTIONS___BUCKET_PASSWORD')}
-          hint={textOf('OPTIONS___BUCKET_PASSWORD_HINT')}
+          label={wordsOf('OPTIONS___BUCKET_PASSWORD')}
+          hint={wordsOf('OPTIONS___BUCKET_PASSWORD_HINT')}
           secretKey={bucketPasswordKey}
           afterChange={loadBucketPassword}
         />
       </Section>
       <Section heading="OPTIONS___BACKUP_AND_RESTORE">
-        <p>{textOf('OPTIONS___BACKUP_EXPLANATION')}</p>
+        <p>{wordsOf('OPTIONS___BACKUP_EXPLANATION')}</p>
         <div className="values">
           <Button text="MODAL_WINDOW___OPTIONS_GENERAL_BACKUP" onPress={() => dispatch(backUpUserData(draft.value))} />
           <Button

@@ -11,10 +11,10 @@ import {
 import type { Vocabulary } from '../../../modelling/names/conventions/vocabulary.ts';
 import { loadVocabulary, readVocabularyFile } from '../../editing/names/namingConvention.ts';
 import { useWindowDispatch } from '../../frame/hooks.tsx';
+import { Check } from '../../look/Check.tsx';
 import { couplingTexts, scopeTexts } from '../../naming/namingTexts.ts';
 import {
   Button,
-  Check,
   partsOf,
   Path,
   Radios,
@@ -22,7 +22,7 @@ import {
   Section,
   Select,
   Text,
-  textOf,
+  wordsOf,
   useTargetChoice,
   type Bound,
   type PageProps,
@@ -55,26 +55,29 @@ export const NamingPage = ({ draft }: PageProps) => {
       <Section>
         {select}
         <Select
-          label={textOf('MODAL_WINDOW___OPTIONS_DEFAULT_NAME_COUPLING')}
+          label={wordsOf('MODAL_WINDOW___OPTIONS_DEFAULT_NAME_COUPLING')}
           choices={couplingTexts}
           {...options('nameCoupling')}
         />
-        <Select label={textOf('OPTIONS___SHOWN_NAME')} choices={displayNames} {...options('displayName')} />
+        <Select label={wordsOf('OPTIONS___SHOWN_NAME')} choices={displayNames} {...options('displayName')} />
         <Radios choices={sources} {...source('type')} />
         {source('type').value === 'file' && (
           <div className="indented">
             <Path
-              label={textOf('OPTIONS___CONVERSION_FILE')}
+              label={wordsOf('OPTIONS___CONVERSION_FILE')}
               hint={
                 vocabulary
                   ? getText(undefined, 'OPTIONS___TERMS_READ', { count: vocabulary.length })
-                  : textOf('OPTIONS___CONVERSION_FILE_HINT')
+                  : wordsOf('OPTIONS___CONVERSION_FILE_HINT')
               }
               extensions={['csv']}
               {...source('pathToFile')}
             />
             <div className="values">
-              <Check label={textOf('MODAL_WINDOW___OPTIONS_ENABLE_AUTO_COMPLETE')} {...options('enableAutoComplete')} />
+              <Check
+                label={wordsOf('MODAL_WINDOW___OPTIONS_ENABLE_AUTO_COMPLETE')}
+                {...options('enableAutoComplete')}
+              />
               <Button text="MODAL_WINDOW___UPDATE_NAMING_CONVENTION" onPress={readAgain} />
             </div>
           </div>
@@ -112,25 +115,25 @@ const Conversions = ({
     <>
       <Section heading="MODAL_WINDOW___OPTIONS_BUSINESS_TO_TECHNICAL_CONVERSION">
         <Select
-          label={textOf('MODAL_WINDOW___OPTIONS_CASE_CONVERSION')}
+          label={wordsOf('MODAL_WINDOW___OPTIONS_CASE_CONVERSION')}
           choices={technicalCases}
           {...technical('caseType')}
         />
         <Select
-          label={textOf('MODAL_WINDOW___OPTIONS_INVALID_CHARACTERS')}
+          label={wordsOf('MODAL_WINDOW___OPTIONS_INVALID_CHARACTERS')}
           choices={invalidCharacters}
           {...technical('invalidCharacters')}
         />
         {technical('invalidCharacters').value === 'replace' && (
           <Text label={invalidCharacters.replace} {...technical('replaceBy')} />
         )}
-        <Check label={textOf('MODAL_WINDOW___OPTIONS_REMOVE_VOWELS')} {...technical('removeVowels')} />
+        <Check label={wordsOf('MODAL_WINDOW___OPTIONS_REMOVE_VOWELS')} {...technical('removeVowels')} />
         <Text label={businessName} value={name} onChange={setName} />
         <Row label={technicalName} input={(id) => <output id={id}>{getTechnicalName(name, convention)}</output>} />
       </Section>
       <Section heading="MODAL_WINDOW___OPTIONS_TECHNICAL_TO_BUSINESS_CONVERSION">
         <Select
-          label={textOf('MODAL_WINDOW___OPTIONS_CASE_CONVERSION')}
+          label={wordsOf('MODAL_WINDOW___OPTIONS_CASE_CONVERSION')}
           choices={businessCases}
           {...business('caseType')}
         />
@@ -150,7 +153,7 @@ const ScopeSection = ({
 }) => (
   <Section heading="MODAL_WINDOW___OPTIONS_APPLY_CONFIG">
     <Check
-      label={textOf('MODAL_WINDOW___OPTIONS_APPLY_NAMING_OPTIONS')}
+      label={wordsOf('MODAL_WINDOW___OPTIONS_APPLY_NAMING_OPTIONS')}
       value={value !== undefined}
       onChange={(isWanted) => onChange(isWanted ? { applyTo: 'coupled_names' } : undefined)}
     />
@@ -158,7 +161,7 @@ const ScopeSection = ({
       <div className="indented">
         <Radios choices={scopeTexts} {...partsOf({ value, onChange })('applyTo')} />
         <Check
-          label={textOf('MODAL_WINDOW___OPTIONS_CLEAR_TECHNICAL_NAMES')}
+          label={wordsOf('MODAL_WINDOW___OPTIONS_CLEAR_TECHNICAL_NAMES')}
           isDisabled={!canClear}
           value={canClear && value.clearTechnicalNames === true}
           onChange={(clearTechnicalNames) => onChange({ ...value, clearTechnicalNames })}

@@ -1,6 +1,7 @@
 import type { TextKey } from '../../../config/texts/getText.ts';
+import { Check } from '../../look/Check.tsx';
 import type { FileCategory } from '../../store/options.ts';
-import { Check, partsOf, Path, Section, textOf, type PageProps } from '../controls.tsx';
+import { partsOf, Path, Section, wordsOf, type PageProps } from '../controls.tsx';
 
 const folders: readonly (readonly [FileCategory, TextKey])[] = [
   ['models', 'MODAL_WINDOW___PATH_MODELS'],
@@ -19,14 +20,14 @@ export const PathsPage = ({ draft }: PageProps) => {
     <>
       <Section>
         {folders.map(([category, text]) => (
-          <Path key={category} label={textOf(text)} {...paths(category)} />
+          <Path key={category} label={wordsOf(text)} {...paths(category)} />
         ))}
-        <Path label={textOf('MODAL_WINDOW___API_TEMPLATE')} extensions={['json']} {...paths('apiTemplatePath')} />
-        <Path label={textOf('MODAL_WINDOW___GLOSSARY_PATH')} extensions={['csv']} {...paths('glossaryPath')} />
+        <Path label={wordsOf('MODAL_WINDOW___API_TEMPLATE')} extensions={['json']} {...paths('apiTemplatePath')} />
+        <Path label={wordsOf('MODAL_WINDOW___GLOSSARY_PATH')} extensions={['csv']} {...paths('glossaryPath')} />
       </Section>
       <Section heading="MODAL_WINDOW___SAMPLE_SCHEMA_SCRIPT">
-        <Check label={textOf('MODAL_WINDOW___STRUCTURED_PATH')} {...scripts('useStructuredPath')} />
-        <Check label={textOf('MODAL_WINDOW___SKIP_UNDEFINED_LEVEL')} {...scripts('skipUndefinedLevel')} />
+        <Check label={wordsOf('MODAL_WINDOW___STRUCTURED_PATH')} {...scripts('useStructuredPath')} />
+        <Check label={wordsOf('MODAL_WINDOW___SKIP_UNDEFINED_LEVEL')} {...scripts('skipUndefinedLevel')} />
       </Section>
     </>
   );

@@ -1,13 +1,13 @@
 import { useEffect, useState } from 'react';
 import type { ProxyForm } from '../../../common/channels/proxy.ts';
 import { useWindowDispatch } from '../../frame/hooks.tsx';
-import { Button, partsOf, Radios, Row, Section, Text, textOf, type Bound, type PageProps } from '../controls.tsx';
+import { Button, partsOf, Radios, Row, Section, Text, wordsOf, type Bound, type PageProps } from '../controls.tsx';
 
 const kinds = {
-  system: textOf('MODAL_WINDOW___NETWORK_PROXY_TYPE_BROWSER'),
-  environment: textOf('MODAL_WINDOW___NETWORK_PROXY_TYPE_HTTPS_PROXY_ENV'),
-  manual: textOf('MODAL_WINDOW___NETWORK_PROXY_TYPE_MANUAL'),
-  file: textOf('MODAL_WINDOW___NETWORK_PROXY_PROXY_CONFIGURATION_FILE'),
+  system: wordsOf('MODAL_WINDOW___NETWORK_PROXY_TYPE_BROWSER'),
+  environment: wordsOf('MODAL_WINDOW___NETWORK_PROXY_TYPE_HTTPS_PROXY_ENV'),
+  manual: wordsOf('MODAL_WINDOW___NETWORK_PROXY_TYPE_MANUAL'),
+  file: wordsOf('MODAL_WINDOW___NETWORK_PROXY_PROXY_CONFIGURATION_FILE'),
 };
 
 export const ProxyPage = ({ draft, problem }: PageProps) => {
@@ -28,17 +28,17 @@ export const ProxyPage = ({ draft, problem }: PageProps) => {
       </Section>
       {value.type === 'manual' && (
         <Section>
-          <Text label={textOf('MODAL_WINDOW___NETWORK_PROXY_ADDRESS')} problem={wrong} {...proxy('address')} />
-          <Text label={textOf('MODAL_WINDOW___NETWORK_PROXY_PORT')} {...proxy('port')} />
-          <Text label={textOf('MODAL_WINDOW___NETWORK_PROXY_USERNAME')} {...proxy('username')} />
+          <Text label={wordsOf('MODAL_WINDOW___NETWORK_PROXY_ADDRESS')} problem={wrong} {...proxy('address')} />
+          <Text label={wordsOf('MODAL_WINDOW___NETWORK_PROXY_PORT')} {...proxy('port')} />
+          <Text label={wordsOf('MODAL_WINDOW___NETWORK_PROXY_USERNAME')} {...proxy('username')} />
           <PasswordInput isKept={Boolean(kept?.username)} {...proxy('password')} />
         </Section>
       )}
       {value.type === 'file' && (
         <Section>
           <Text
-            label={textOf('MODAL_WINDOW___NETWORK_PROXY_PROXY_CONFIGURATION_URL')}
-            hint={textOf('MODAL_WINDOW___NETWORK_PROXY_PROXY_CONFIGURATION_URL_DESCRIPTION')}
+            label={wordsOf('MODAL_WINDOW___NETWORK_PROXY_PROXY_CONFIGURATION_URL')}
+            hint={wordsOf('MODAL_WINDOW___NETWORK_PROXY_PROXY_CONFIGURATION_URL_DESCRIPTION')}
             problem={wrong}
             {...proxy('pacFileUrl')}
           />
@@ -52,8 +52,8 @@ const PasswordInput = ({ value, onChange, isKept }: Bound<string | undefined> & 
   const [isShown, setShown] = useState(false);
   return (
     <Row
-      label={textOf('MODAL_WINDOW___NETWORK_PROXY_PASSWORD')}
-      hint={textOf('MODAL_WINDOW___NETWORK_PROXY_PASSWORD_DESCRIPTION')}
+      label={wordsOf('MODAL_WINDOW___NETWORK_PROXY_PASSWORD')}
+      hint={wordsOf('MODAL_WINDOW___NETWORK_PROXY_PASSWORD_DESCRIPTION')}
       input={(id) => (
         <input
           id={id}
@@ -61,7 +61,7 @@ const PasswordInput = ({ value, onChange, isKept }: Bound<string | undefined> & 
           type={isShown ? 'text' : 'password'}
           autoComplete="off"
           spellCheck={false}
-          placeholder={isKept && value === undefined ? textOf('OPTIONS___PASSWORD_UNCHANGED') : ''}
+          placeholder={isKept && value === undefined ? wordsOf('OPTIONS___PASSWORD_UNCHANGED') : ''}
           value={value ?? ''}
           onChange={({ target }) => onChange(target.value)}
         />

@@ -3,7 +3,7 @@ import type {} from '../../../common/channels/secrets.ts';
 import { askForText } from '../../frame/dialogs/textPrompt.ts';
 import { useWindowDispatch } from '../../frame/hooks.tsx';
 import type { Thunk } from '../../store/store.ts';
-import { Button, Row, textOf } from '../controls.tsx';
+import { Button, Row, wordsOf } from '../controls.tsx';
 
 interface SecretRowProps {
   readonly label: string;
@@ -29,8 +29,8 @@ export const SecretRow = ({ label, hint, secretKey: key, afterChange }: SecretRo
   const ask = async () => {
     const prompt = {
       title: label,
-      label: textOf('MODAL_WINDOW___NETWORK_PROXY_PASSWORD'),
-      action: textOf('MODAL_WINDOW___OK'),
+      label: wordsOf('MODAL_WINDOW___NETWORK_PROXY_PASSWORD'),
+      action: wordsOf('MODAL_WINDOW___OK'),
     };
     const password = await dispatch(askForText({ ...prompt, isSecret: true }));
     if (password) await change(password);

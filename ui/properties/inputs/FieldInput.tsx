@@ -1,11 +1,12 @@
 import { getText } from '../../../config/texts/getText.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
+import { textOrEmpty } from '../../../model/objects.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { openDialog } from '../../frame/dialogs/dialogs.ts';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
 import { fieldPicker } from '../../frame/fieldPicker/fieldPicker.ts';
 import { getItemName, getShownName } from '../itemNames.ts';
-import { getEntityOfKeys, textOf } from '../owner.ts';
+import { getEntityOfKeys } from '../owner.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
 import { ToolButton } from '../../look/ToolButton.tsx';
 
@@ -15,7 +16,7 @@ export const FieldInput = ({ owner, descriptor, value, inputId, isDisabled, tool
   const displayName = useWindowState(({ options }) => options.namingConvention.displayName);
   const dispatch = useWindowDispatch();
   const { fieldName = '', fieldKeyword = '', disabledItemStrategy: disabledItems } = descriptor;
-  const path: IdPath = Array.isArray(value) ? value.map(String) : [textOf(value)].filter(Boolean);
+  const path: IdPath = Array.isArray(value) ? value.map(String) : [textOrEmpty(value)].filter(Boolean);
   const entityId: Id = getEntityOfKeys(owner, fieldKeyword);
   const field = path.length > 1 ? getItemByPath(model, path) : undefined;
   const name = field ? getShownName(field, displayName) : getItemName(model, path.at(-1) ?? '', displayName);

@@ -1,8 +1,8 @@
 import { useState } from 'react';
+import { textOrEmpty } from '../../../model/objects.ts';
 import { getPropertySource } from '../../../modelling/pane/propertySources.ts';
 import { useWindowState } from '../../frame/hooks.tsx';
 import { getItemName } from '../itemNames.ts';
-import { textOf } from '../owner.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
 
 /** Chooses an item of the model. The model keeps its id; the person sees its name. */
@@ -25,7 +25,7 @@ export const ItemSelect = ({
   const { fieldKeyword, propertySource } = descriptor;
   const source =
     propertySource && getPropertySource(selection.model, selection.path, { ...propertySource, item: owner.values });
-  const chosen = textOf(value);
+  const chosen = textOrEmpty(value);
   const getAll = (): readonly string[] => {
     if (source) return Object.keys(source);
     // A field may refer to any entity. All other choices depend on the item, and come with the property.

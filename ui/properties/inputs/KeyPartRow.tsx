@@ -1,9 +1,9 @@
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
 import { getText } from '../../../config/texts/getText.ts';
+import { textOrEmpty } from '../../../model/objects.ts';
 import { useWindowDispatch } from '../../frame/hooks.tsx';
 import { getPartProperties, type KeyList } from '../keyLists.ts';
 import { isTyped, type KeyPart } from '../../../modelling/pane/keyParts.ts';
-import { textOf } from '../owner.ts';
 import { MoveButtons } from '../MoveButtons.tsx';
 import { usePane } from '../paneContext.tsx';
 import { ToolButton } from '../../look/ToolButton.tsx';
@@ -34,7 +34,7 @@ export const KeyPartRow = ({ list, part, index, name, descriptor, hasOrder, isDi
       )}
       {isTyped(part) ? (
         <TypedPartInput
-          place={`${textOf(part.values['id'])}/name`}
+          place={`${textOrEmpty(part.values['id'])}/name`}
           stored={name}
           isDisabled={isDisabled}
           onCommit={(typed) => dispatch(typed ? list.change(index, { name: typed }) : list.remove(index))}
@@ -45,7 +45,7 @@ export const KeyPartRow = ({ list, part, index, name, descriptor, hasOrder, isDi
         </span>
       )}
       {getPartProperties(descriptor).map(({ keyword, options }) => {
-        const value = textOf(part.values[keyword]);
+        const value = textOrEmpty(part.values[keyword]);
         return (
           <select
             key={keyword}

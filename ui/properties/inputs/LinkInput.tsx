@@ -1,13 +1,13 @@
 import { getText } from '../../../config/texts/getText.ts';
+import { textOrEmpty } from '../../../model/objects.ts';
 import { Icon } from '../../look/Icon.tsx';
-import { textOf } from '../owner.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
 import { TextInput } from './TextInput.tsx';
 
 /** An address that can be opened. It comes from a file: only pages of the web are. */
 export const LinkInput = (props: InputProps) => {
   const { target } = usePane().selection;
-  const address = textOf(props.value);
+  const address = textOrEmpty(props.value);
   const text = getText(target, 'PROPERTIES_PANE___OPEN_LINK');
   return (
     <span className="values">

@@ -1,11 +1,11 @@
 import { getText } from '../../../config/texts/getText.ts';
+import { textOrEmpty } from '../../../model/objects.ts';
 import { openDialog } from '../../frame/dialogs/dialogs.ts';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
 import { fieldPicker, getDisabledItems } from '../../frame/fieldPicker/fieldPicker.ts';
 import { getShownName } from '../itemNames.ts';
 import { getEntitiesOfKeys } from '../keyPartNames.ts';
 import { changeNamePaths, getNamesOnPath } from '../namePaths.ts';
-import { textOf } from '../owner.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
 import { ToolButton } from '../../look/ToolButton.tsx';
 
@@ -16,7 +16,7 @@ export const NamePathInput = ({ owner, descriptor, value, inputId, isDisabled, t
   const displayName = useWindowState(({ options }) => options.namingConvention.displayName);
   const dispatch = useWindowDispatch();
   const { fieldName = '', templateOptions } = descriptor;
-  const text = textOf(value);
+  const text = textOrEmpty(value);
   const entityIds = getEntitiesOfKeys(model, owner, descriptor);
   const change = (namePaths: readonly (readonly string[])[]) =>
     dispatch(changeNamePaths({ owner, descriptor, diagramId, previous: value, namePaths }));

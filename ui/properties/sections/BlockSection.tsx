@@ -1,11 +1,11 @@
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
 import type { Field } from '../../../model/field.ts';
 import { getNewGuid } from '../../../model/ids.ts';
-import { isRecord } from '../../../model/objects.ts';
+import { isRecord, textOrEmpty } from '../../../model/objects.ts';
 import { prepareProperties } from '../../../modelling/pane/settings.ts';
 import { useWindowDispatch } from '../../frame/hooks.tsx';
 import { addRow, removeRow } from '../editProperty.ts';
-import { getPlaceKey, ownerInside, textOf, type Values } from '../owner.ts';
+import { getPlaceKey, ownerInside, type Values } from '../owner.ts';
 import { usePane, type SectionProps } from '../paneContext.tsx';
 import { ToolButton } from '../../look/ToolButton.tsx';
 import { useControlText } from '../useControlText.tsx';
@@ -34,7 +34,7 @@ export const BlockSection = ({ owner, descriptor, value, isDisabled, tooltip }: 
           <ToolButton
             icon="trash2"
             text={textOfControl('delete')}
-            onPress={() => dispatch(removeRow({ owner, descriptor, id: textOf(block['id']) }))}
+            onPress={() => dispatch(removeRow({ owner, descriptor, id: textOrEmpty(block['id']) }))}
           />
         )}
       </SectionHeader>

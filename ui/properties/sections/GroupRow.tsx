@@ -2,6 +2,7 @@ import { useEffect, useRef } from 'react';
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { AnyItem } from '../../../model/field.ts';
+import { textOrEmpty } from '../../../model/objects.ts';
 import { isRowWrong } from '../../../modelling/checks/markItem.ts';
 import type { Selection } from '../../../modelling/pane/itemOptions.ts';
 import { getPropertySource } from '../../../modelling/pane/propertySources.ts';
@@ -10,7 +11,7 @@ import { useWindowDispatch } from '../../frame/hooks.tsx';
 import { moveRow, removeRow, type Direction } from '../editProperty.ts';
 import { FaultMark } from '../FaultMark.tsx';
 import { getRowName } from '../itemNames.ts';
-import { getPlaceKey, ownerInside, textOf, type Values } from '../owner.ts';
+import { getPlaceKey, ownerInside, type Values } from '../owner.ts';
 import { MoveButtons } from '../MoveButtons.tsx';
 import { usePane, type SectionProps } from '../paneContext.tsx';
 import { ToolButton } from '../../look/ToolButton.tsx';
@@ -54,7 +55,7 @@ export const GroupRow = ({ owner, descriptor, isDisabled, row, index, count, isN
           <ToolButton
             icon="trash2"
             text={`${getText(target, 'TOOLTIPS___DELETE')} ${name}`}
-            onPress={() => dispatch(removeRow({ owner, descriptor, id: textOf(row['id']) }))}
+            onPress={() => dispatch(removeRow({ owner, descriptor, id: textOrEmpty(row['id']) }))}
           />
         )}
       </EntryHeader>
@@ -72,6 +73,6 @@ const getChosenNames = ({ model, path }: Selection, structure: readonly Property
   Object.fromEntries(
     structure.flatMap(({ fieldKeyword = '', propertySource }) => {
       const names = propertySource && getPropertySource(model, path, { ...propertySource, item: row });
-      return names ? [[fieldKeyword, names[textOf(row[fieldKeyword])]]] : [];
+      return names ? [[fieldKeyword, names[textOrEmpty(row[fieldKeyword])]]] : [];
     }),
   );

@@ -1,10 +1,10 @@
 import { useMemo, useState, type ReactNode } from 'react';
 import { getNewGuid } from '../../../model/ids.ts';
-import { isRecord } from '../../../model/objects.ts';
+import { isRecord, textOrEmpty } from '../../../model/objects.ts';
 import { useWindowDispatch } from '../../frame/hooks.tsx';
 import { addRow } from '../editProperty.ts';
 import { LongList } from '../../look/LongList.tsx';
-import { getPlaceKey, textOf } from '../owner.ts';
+import { getPlaceKey } from '../owner.ts';
 import type { SectionProps } from '../paneContext.tsx';
 import { ToolButton } from '../../look/ToolButton.tsx';
 import { useControlText } from '../useControlText.tsx';
@@ -50,10 +50,10 @@ export const GroupSection = ({ tool, ...props }: GroupSectionProps) => {
         ) : null}
       </SectionHeader>
       {isOpen && (
-        <LongList items={shown} rowHeight={30} getKey={(row, index) => textOf(row['id']) || String(index)}>
+        <LongList items={shown} rowHeight={30} getKey={(row, index) => textOrEmpty(row['id']) || String(index)}>
           {(row, shownIndex) => {
             const index = isReversed ? rows.length - 1 - shownIndex : shownIndex;
-            const id = textOf(row['id']);
+            const id = textOrEmpty(row['id']);
             return (
               <GroupRow
                 key={id || index}

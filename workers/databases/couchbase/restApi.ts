@@ -1,6 +1,6 @@
+import { parseJsonText } from '../../../common/parseJson.ts';
 import type { CouchbaseConnection } from '../../../config/connections/builtInConnections.ts';
 import type { ServiceContext } from '../../../formats/databases/service.ts';
-import { parseJsonText } from '../../../formats/jsonSchema/jsonSchema.ts';
 import type { Values } from '../../../formats/drafts/draft.ts';
 import { isRecord, listRows } from '../../../model/objects.ts';
 import type { SendRequest } from '../serverRequests.ts';

@@ -1,4 +1,5 @@
 import type { TypeData } from '../../parsedDdl.ts';
+import { floating, integer } from '../../sqlTypes.ts';
 
 /** Types that Db2, or a script for it, calls otherwise. */
 export const aliases: ReadonlyMap<string, string> = new Map([
@@ -26,9 +27,7 @@ export const aliases: ReadonlyMap<string, string> = new Map([
   ['nchar large object', 'nclob'],
 ]);
 
-const integer = (capacity: number): TypeData => ({ type: 'numeric', descriptor: { capacity } });
-const floating = (capacity: number): TypeData => ({ type: 'numeric', descriptor: { capacity, mode: 'floating' } });
-const moment = (format: string): TypeData => ({ type: 'string', descriptor: { format } });
+const momentAsText = (format: string): TypeData => ({ type: 'string', descriptor: { format } });
 const binaryTypes = ['binary', 'varbinary', 'blob', 'xml', 'xmlschema', 'rowid', 'urowid'];
 
 /** What a type is in general: a target that doesn't know its name looks for one that is alike. */
@@ -47,9 +46,9 @@ const typeData: ReadonlyMap<string, TypeData> = new Map<string, TypeData>([
   ['real', floating(4)],
   ['double', floating(8)],
   ['decfloat', floating(16)],
-  ['date', moment('YYYY-MM-DD')],
-  ['time', moment('hh:mm:ss')],
-  ['timestamp', moment('YYYY-MM-DD hh:mm:ss')],
+  ['date', momentAsText('YYYY-MM-DD')],
+  ['time', momentAsText('hh:mm:ss')],
+  ['timestamp', momentAsText('YYYY-MM-DD hh:mm:ss')],
   ...binaryTypes.map((name): [string, TypeData] => [name, { type: 'binary' }]),
   ['json', { type: 'jsonObject' }],
 ]);

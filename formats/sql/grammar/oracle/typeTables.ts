@@ -1,4 +1,5 @@
 import type { DdlProperties, TypeData } from '../../parsedDdl.ts';
+import { floating } from '../../sqlTypes.ts';
 
 /** Types that Oracle, or a script for it, calls otherwise. */
 export const aliases: ReadonlyMap<string, { readonly type: string; readonly mode?: string }> = new Map([
@@ -49,7 +50,6 @@ const describeNumber = ({ precision, scale, mode }: DdlProperties): TypeData => 
   descriptor: { capacity: precision, mode: mode ?? (Number(scale) > 0 ? 'floating' : '') },
 });
 
-const floating = (capacity: number): TypeData => ({ type: 'numeric', descriptor: { capacity, mode: 'floating' } });
 const binaryTypes = ['blob', 'clob', 'nclob', 'bfile', 'long', 'long raw', 'raw', 'rowid', 'urowid'];
 
 const typeData: ReadonlyMap<string, TypeData> = new Map<string, TypeData>([

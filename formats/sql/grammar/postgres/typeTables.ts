@@ -1,4 +1,5 @@
 import type { TypeData } from '../../parsedDdl.ts';
+import { floating, integer, moment } from '../../sqlTypes.ts';
 
 /** Types that PostgreSQL knows under several names. */
 export const aliases: ReadonlyMap<string, string> = new Map([
@@ -55,10 +56,6 @@ const cockroachDbTypes: Readonly<Record<string, (data: TypeData) => TypeData>> =
   int: withEightBytes,
   integer: withEightBytes,
 };
-
-const integer = (capacity: number): TypeData => ({ type: 'numeric', descriptor: { capacity } });
-const floating = (capacity: number): TypeData => ({ type: 'numeric', descriptor: { capacity, mode: 'floating' } });
-const moment = (format: string): TypeData => ({ type: 'datetime', descriptor: { format } });
 
 const typeData: ReadonlyMap<string, TypeData> = new Map<string, TypeData>([
   ['char', { type: 'string', descriptor: { size: 1 } }],

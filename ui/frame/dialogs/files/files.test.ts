@@ -6,7 +6,7 @@ import { createWindowWithFiles } from '../../../../testing/windowWithFiles.ts';
 import { chooseFileToOpen, type FileDialogRequest } from './chooseFiles.ts';
 import { chooseEntry, getShownEntries } from './folderEntries.ts';
 import { followTyped, type Outcome } from './folderRequests.ts';
-import { addExtension, dropRepeatedExtension, getFolderTrail, getParentFolder, resolveTyped } from './paths.ts';
+import { withUsualExtension, dropRepeatedExtension, getFolderTrail, getParentFolder, resolveTyped } from './paths.ts';
 
 let home: string;
 let window: ReturnType<typeof createWindowWithFiles>;
@@ -112,7 +112,7 @@ test('paths of both kinds of systems', () => {
   expect(resolveTyped({ ...windows, text: 'shop.json' })).toBe('C:\\Models\\shop.json');
   expect(resolveTyped({ ...windows, text: '~\\shop.json' })).toBe('C:\\Users\\Anna\\shop.json');
   expect(getFolderTrail('C:\\Users').map(({ name }) => name)).toEqual(['C:', 'Users']);
-  expect(['shop', 'shop.qzv.json', '.shop'].map((name) => addExtension(name, 'json'))).toEqual([
+  expect(['shop', 'shop.qzv.json', '.shop'].map((name) => withUsualExtension(name, 'json'))).toEqual([
     'shop.json',
     'shop.qzv.json',
     '.shop.json',

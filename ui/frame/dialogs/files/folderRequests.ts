@@ -1,9 +1,10 @@
 import type { FileDescription, Place } from '../../../../common/channels/files.ts';
+import { getFileName } from '../../../../common/fileName.ts';
 import { getText } from '../../../../config/texts/getText.ts';
 import type { Thunk } from '../../../store/store.ts';
 import { showMessageBox } from '../messageBox.ts';
 import type { FileDialogMode, FileFilter } from './chooseFiles.ts';
-import { addExtension, getFileName, getParentFolder, joinPath, resolveTyped } from './paths.ts';
+import { withUsualExtension, getParentFolder, joinPath, resolveTyped } from './paths.ts';
 
 export interface Folder {
   readonly path: string;
@@ -70,7 +71,7 @@ export const followTyped = ({ text, folder, mode, filter }: Typed): Thunk<Promis
     const path = resolveTyped({ text: text.trim(), folder, homeFolder, separator: pathSeparator });
     const found = await host.main.request('files:describe', { path });
     if (found?.isFolder) return { kind: 'folder', path: found.path };
-    if (mode === 'save') return dispatch(followNameToSave(addExtension(path, filter?.extensions[0])));
+    if (mode === 'save') return dispatch(followNameToSave(withUsualExtension(path, filter?.extensions[0])));
 
     return found && mode !== 'folder'
       ? { kind: 'answer', paths: [found.path] }

@@ -1,7 +1,5 @@
+import { getFileName } from '../../../../common/fileName.ts';
 export type Separator = '/' | '\\';
-
-/** The last name of a path: of a file as well as of a folder. */
-export const getFileName = (path: string): string => path.split(/[/\\]/).findLast((name) => name !== '') ?? path;
 
 /** Nothing above a disk, a shared computer or the root. */
 export const getParentFolder = (path: string, separator: Separator): string | undefined => {
@@ -53,7 +51,7 @@ export const shortenHome = (path: string, homeFolder: string): string =>
     : path;
 
 /** A name without any extension gets the usual one. What starts with a dot has none. */
-export const addExtension = (path: string, extension: string | undefined): string =>
+export const withUsualExtension = (path: string, extension: string | undefined): string =>
   !extension || getFileName(path).lastIndexOf('.') > 0 ? path : `${path}.${extension}`;
 
 /** Who types "shop.json" in front of the ".json" that is there already doesn't want it twice. */

@@ -1,0 +1,1 @@
+export const capitalize = (text: string): string => text.replace(/^./u, (letter) => letter.toUpperCase());
