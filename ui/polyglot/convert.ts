@@ -1,3 +1,4 @@
+import { escapeHtml } from '../../common/escape.ts';
 import { getFileName } from '../../common/fileName.ts';
 import { createBreather, inSlices } from '../../common/breathe.ts';
 import type {} from '../../common/channels/files.ts';
@@ -17,7 +18,7 @@ import {
   listTiedToOtherFiles,
 } from '../../modelling/polyglot/toPolyglot.ts';
 import { arrangeNewObjects } from '../editing/diagramViews/arrangeNewObjects.ts';
-import { escapeHtml, showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
 import { showToast } from '../frame/toast/toast.ts';
 import { getModelFolders } from '../lifecycle/linked/linkedFiles.ts';
