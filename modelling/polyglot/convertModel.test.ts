@@ -140,7 +140,7 @@ test('a default that only SQL can compute is said in the words of the target, or
   expect([mongoDbTarget, jsonTarget, exampleTarget].map(listDefaults)).toEqual([
     [true, 'n/a (yet)'],
     [undefined, 'n/a (yet)'],
-    ['now()', 'n/a (yet)'],
+    ['CURRENT_TIMESTAMP', 'n/a (yet)'],
   ]);
 });
 

@@ -158,6 +158,10 @@ const fitDefault =
   (field, parent) => {
     const { default: value } = field;
     if (typeof value !== 'string' || !expression.test(value)) return undefined;
+    // Only some dialects know now(), and all of them the standard's word.
+    if (/^now\(\)$/i.test(value) && checkFeature(target, 'enableForwardEngineering.ddl')) {
+      return [{ ...field, default: 'CURRENT_TIMESTAMP' }];
+    }
 
     const marks = validateFieldPropertyByKeyword({ target, model, path: [], field, parent, fieldKeyword: 'default' });
     const isText = typeOf(field) === 'string';
