@@ -6,6 +6,7 @@ import type { Model } from '../../model/model.ts';
 import { getItemByPath } from '../navigation.ts';
 import { getReferenceRootPath } from '../owners.ts';
 import { changeItemAt } from './changeItemAt.ts';
+import { changeShownDefinition } from './derivedDefinitions.ts';
 import { changeField } from './fieldTree.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
 import { changeShownItem } from './shownItems.ts';
@@ -59,7 +60,9 @@ export const changeItem = (
     case 'patternField':
     case 'reference':
     case 'referenceRoot':
-      return changeField(model, path, (field) => change(field) as Field);
+      return changeField(model, path, (field) =>
+        changeShownDefinition(model, field, (shown) => change(shown) as Field),
+      );
     default:
       return assertNever(category);
   }

@@ -3,6 +3,7 @@ import type { TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { isField } from '../checks/itemErrors.ts';
+import { findFollowedDefinition } from '../edits/derivedDefinitions.ts';
 import { isAmongCopies, isInsideCopy } from '../external/copies.ts';
 import { getParentEntityData } from '../owners.ts';
 import { getEditableState, isActiveForVodaravo } from '../references/overridable.ts';
@@ -36,7 +37,10 @@ const isFixedByPolyglotModel = (
 ): boolean => {
   const field = item as TreeItem;
   const isOwnProperty = isField(category) && path.slice(-2).includes(field.id) && Boolean(descriptor.changeAction);
-  if (!isOwnProperty || isAddedInReference(field)) return false;
+  // The path is no value of the field, and has the button that updates it.
+  if (!isOwnProperty || isAddedInReference(field) || descriptor.fieldKeyword === 'refPath') return false;
+
+  if (findFollowedDefinition(model, field)) return !isActiveForVodaravo({ isEditableReference: true }, descriptor);
 
   const ownPath = path.slice(0, path.lastIndexOf(field.id) + 1);
   const { isPolyglotReference, rootPath } = getParentEntityData(model, ownPath);

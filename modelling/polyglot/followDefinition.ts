@@ -34,8 +34,7 @@ export const getUpdatedReferenceDiff = <Difference extends ReferenceDiff>(
     const field = present.get(id);
     if (!field) return isAddedInReference(entry) ? [entry] : [];
 
-    const below = { ...change, difference: entry, before: old.get(id), after: field };
-    return [getUpdatedReferenceDiff({ ...below, difference: followValues(below) })];
+    return [getUpdatedFieldDiff({ ...change, difference: entry, before: old.get(id), after: field })];
   };
   const ids = entries?.some(isAddedInReference)
     ? mergeOrder({
@@ -59,6 +58,10 @@ export const getUpdatedReferenceDiff = <Difference extends ReferenceDiff>(
       }),
   };
 };
+
+/** The same for a field, whose own values have to fit its type. */
+export const getUpdatedFieldDiff = (change: Change<ReferenceDiffEntry, Field>): ReferenceDiffEntry =>
+  getUpdatedReferenceDiff({ ...change, difference: followValues(change) });
 
 /** A field keeps a type of its own whole, and loses the values of properties that it has no more. */
 const followValues = (change: Change<ReferenceDiffEntry, Field>): ReferenceDiffEntry => {

@@ -27,6 +27,7 @@ import {
   type PolyglotLink,
 } from './links.ts';
 import { listMembers } from './listMembers.ts';
+import { describeNamesakes } from './namesakes.ts';
 import { describeOwnFields, keepExtendedEntities } from './ownFields.ts';
 import { findMissing, findReferredIds, getLineageSourceId, listOffered, type Source } from './source.ts';
 
@@ -98,14 +99,16 @@ export function* followSource(following: Following): Sliced<Followed> {
   const kept = listMembers(withoutObjects(target, linked, goneIds));
   const owners = [...around.entityIds, ...(kept.collections ?? []).map(({ id }) => id)];
   const settled = yield* settleManyOwners({ target, model: kept }, owners);
+  const checked = checkAllNames(target, settled);
   const remaining = new Set(listObjectIds(settled));
+  const addedIds = added.flatMap(({ id }) => around.objectIds.get(id) ?? []).filter((id) => remaining.has(id));
 
   return {
-    model: checkAllNames(target, settled),
-    addedIds: added.flatMap(({ id }) => around.objectIds.get(id) ?? []).filter((id) => remaining.has(id)),
+    model: checked,
+    addedIds,
     changedIds: [...changedIds].filter((id) => remaining.has(id)),
     removedIds: listObjectIds(model).filter((id) => !remaining.has(id)),
-    warnings: describeOwnFields(following.model, settled),
+    warnings: [...describeOwnFields(following.model, settled), ...describeNamesakes(checked, new Set(addedIds))],
   };
 }
 

@@ -12,7 +12,7 @@ import { filterRedundantReferenceDiff } from '../references/editDiff.ts';
 import { structuralKeys, withDifferencesOf } from '../references/generateDiff.ts';
 import { resolveVodaravoReferenceByDefinition } from '../references/polyglot.ts';
 import { definitionOnlyKeys, placeKeys } from '../references/referenceKeys.ts';
-import { getUpdatedReferenceDiff } from './followDefinition.ts';
+import { getUpdatedFieldDiff, getUpdatedReferenceDiff } from './followDefinition.ts';
 import type { ObjectDefinition } from './links.ts';
 import { mapIdPaths } from './mapIdPaths.ts';
 import { mergeThreeWay } from './mergeThreeWay.ts';
@@ -68,6 +68,7 @@ export const updateFollower = (
     theirs: pick(theirs, keys),
   });
   const { referenceDiff } = object;
+  const follow = after.definitionEntityType === 'modelDefinition' ? getUpdatedFieldDiff : getUpdatedReferenceDiff;
 
   return filterRedundantReferenceDiff({
     ...values,
@@ -75,7 +76,7 @@ export const updateFollower = (
     id: object.id,
     $ref: createRefText('vodaravo', [getName(after)]),
     ...(referenceDiff && {
-      referenceDiff: getUpdatedReferenceDiff({ ...around, difference: referenceDiff, before, after }),
+      referenceDiff: follow({ ...around, difference: { ...referenceDiff, id: after.id }, before, after }),
     }),
   });
 };

@@ -2,7 +2,13 @@ import type {} from '../../common/channels/instances.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
-import { canConvertToPolyglot, canDerive, getLinks, isPolyglotTarget } from '../../modelling/polyglot/links.ts';
+import {
+  canConvertToPolyglot,
+  canDerive,
+  getLinks,
+  getOriginId,
+  isPolyglotTarget,
+} from '../../modelling/polyglot/links.ts';
 import { isCrossTargetReference, isVodaravoReference } from '../../modelling/references/referenceKinds.ts';
 import { definitionPaths, type PathActions, type PathProperty } from '../editing/referencePaths.ts';
 import { rowRemovals } from '../editing/rowRemovals.ts';
@@ -43,7 +49,7 @@ const getPathActions = ({ model, keyword, values }: PathProperty): PathActions |
     return link && { change: changeLinkPath(link), update: updateFromLinks({ links: [link] }) };
   }
   const item = values as TreeItem;
-  if (keyword !== 'refPath' || !isVodaravoReference(item) || isCrossTargetReference(item, model)) return undefined;
+  if (keyword !== 'refPath' || !getOriginId(item) || isCrossTargetReference(item, model)) return undefined;
 
   const definitionId = item.refIdPath?.[2] ?? item.ref ?? '';
   const link = findLink(indexById(model.vodaravoDefinitions?.properties).get(definitionId)?.link);

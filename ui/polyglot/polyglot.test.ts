@@ -6,7 +6,7 @@ import { atOnce } from '../../common/breathe.ts';
 import { couchbaseTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
 import { intersects } from '../../diagrams/geometry/rectangles.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { TreeItem } from '../../model/field.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import { denormalize } from '../../modelling/denormalization/denormalize.ts';
@@ -38,6 +38,7 @@ import { createNewProjectHandle } from '../lifecycle/newModel/newModel.ts';
 import { saveProjectFromModel } from '../lifecycle/saving/saveGivenModel.ts';
 import { saveProjectAs } from '../lifecycle/saving/saveModel.ts';
 import { saveModelFile } from '../lifecycle/withoutQuestions.ts';
+import { describeShownItem } from '../properties/shownItem.ts';
 import { getDocument } from '../store/document.ts';
 import { undo } from '../store/history.ts';
 import type { Thunk } from '../store/store.ts';
@@ -207,6 +208,28 @@ test('a type that was changed here stays whole, values of a type that is gone go
   expect(shown?.[1]).not.toHaveProperty('maxLength');
 });
 
+test('a derived model definition shows its values, and they may differ for as long as its type has them', async () => {
+  const withCode = (values: Partial<Field>): Model => ({
+    ...polyglotShop,
+    definitions: { id: 'block', properties: [...polyglotShop.definitions!.properties!, text('code', values)] },
+  });
+  await writeSource(withCode({ description: 'first', pattern: 'a' }));
+  await derive();
+  const { id, definitions } = getModel();
+  const selected = { category: 'field', path: [id, definitions!.id, definitions!.properties![1]!.id] } as const;
+  const look = () =>
+    describeShownItem({ target: mongoDbTarget, model: getModel(), selected, look: {}, diagramId: undefined })?.owner
+      .values;
+  window.dispatch(changeItemProperty({ selected, fieldKeyword: 'pattern', value: 'ours' }));
+  await writeSource(withCode({ description: 'second', pattern: 'b' }));
+  await run(updateFromLinks());
+  expect(look()).toMatchObject({ type: 'string', description: 'second', pattern: 'ours', refPath: 'shop.json' });
+
+  await writeSource(withCode({ type: 'boolean', childType: undefined }));
+  await run(updateFromLinks());
+  expect(look()).not.toHaveProperty('pattern');
+});
+
 test('saved into another folder, a model still finds its source', async () => {
   await derive();
   mkdirSync(at('below'));
@@ -289,7 +312,8 @@ test('in the window a person chooses, is asked about relationships, and may keep
   expect(getModel().definitions?.properties?.map(getName)).toEqual(['address']);
 
   // The ids of its fields are taken by now.
-  await run(deriveFromPolyglot, [at('shop.json')], asOffered, 'absolute');
+  const asked = await run(deriveFromPolyglot, [at('shop.json')], asOffered, 'absolute', 'ok');
+  expect(asked.at(-1)?.message).toMatch(/twice .*: sales, address\.$/);
   expect(getModel().collections).toHaveLength(4);
 });
 

@@ -3,6 +3,7 @@ import type { ConfigTab } from '../../config/descriptors/levelConfig.ts';
 import { checkNestingFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { updateView } from '../../formats/mongoDb/pipeline/updateView.ts';
+import type { Field } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { findDiagramView } from '../../model/layoutLists.ts';
@@ -19,6 +20,7 @@ import {
 import type { Selection } from '../../modelling/pane/itemOptions.ts';
 import { getSettings } from '../../modelling/pane/settings.ts';
 import { getBoxSettings } from '../editing/diagramViews/boxSettings.ts';
+import { getShownDefinition } from '../../modelling/edits/derivedDefinitions.ts';
 import { getItem } from '../../modelling/edits/itemAccess.ts';
 import { getShownItem } from '../../modelling/edits/shownItems.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
@@ -67,7 +69,7 @@ export const describeShownItem = ({
       ? describeSubclassLine({ target, model, selected, look, diagramId })
       : undefined;
 
-  const shown = path.length === 1 ? getShownItem(model, stored) : stored;
+  const shown = path.length === 1 ? getShownItem(model, stored) : getShownDefinition(model, stored as Field);
   const refPath = getReferencePath(model, stored);
   const item = refPath === undefined ? shown : { ...shown, refPath };
   const diagramView = indexById(model.diagramViews).get(diagramId ?? '');

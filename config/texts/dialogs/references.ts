@@ -95,6 +95,7 @@ export const referencesTexts = {
   POLYGLOT___LOST_IN_DERIVING: '${target} models have no place for these:',
   POLYGLOT___LOST_KEY_DETAILS: 'Names, options and field order of primary keys',
   POLYGLOT___LOST_TYPE: 'Type ${type} (becomes ${standIn})',
+  POLYGLOT___NAMESAKES: 'These names now stand twice in the model. Rename or remove one of each before you write a script: ${names}.',
   POLYGLOT___NEW: 'new',
   POLYGLOT___NORMALIZE: 'This model has nested objects or arrays. Should they become entities of their own?',
   POLYGLOT___NOTHING_NEW: 'The model is up to date.',

@@ -54,6 +54,6 @@ export const readLinkedText = (filePath: string): Thunk<Promise<string>> =>
 export const readLinkedModel = (filePath: string): Thunk<Promise<Document>> =>
   async function readLinkedModelAction(dispatch, getState) {
     const reading = readModelFile(await dispatch(readLinkedText(filePath)), getState().targets);
-    if (reading.kind !== 'document') throw createReadFailure(reading.message);
+    if (reading.kind !== 'document') throw createReadFailure(`${reading.message}\n${filePath}`);
     return { ...reading.document, ...(reading.toArrange && { layout: reading.toArrange }) };
   };

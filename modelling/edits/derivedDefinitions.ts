@@ -1,0 +1,52 @@
+import type { Definition, Field, TreeItem } from '../../model/field.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { omit, pick } from '../../model/objects.ts';
+import { getDefinitionByReferenceWithoutReferenceDiffResolving } from '../navigation.ts';
+import { getNotDuplicatedValues } from '../references/differentValues.ts';
+import { filterRedundantReferenceDiff } from '../references/editDiff.ts';
+import { resolveVodaravoReferenceByDefinition } from '../references/polyglot.ts';
+import { referenceOnlyKeys } from '../references/referenceKeys.ts';
+import { isCrossTargetReference, isVodaravoReference } from '../references/referenceKinds.ts';
+
+// A model definition that is derived is stored as a reference. To a person it is a field of its type, with a length or a
+// default that may differ here. The differences hold wherever the definition is used.
+
+/** The polyglot definition that the model definition of this id follows. */
+export const findFollowedDefinition = (model: Model, { id }: Pick<TreeItem, 'id'>): Definition | undefined => {
+  const stored = indexById(model.definitions?.properties).get(id);
+  return stored && isVodaravoReference(stored) && !isCrossTargetReference(stored, model)
+    ? getDefinitionByReferenceWithoutReferenceDiffResolving(stored, model)
+    : undefined;
+};
+
+/** With the type and the values of its polyglot definition, and still naming that. Any other field is as it is. */
+export const getShownDefinition = (model: Model, field: Field): Field => {
+  const definition = findFollowedDefinition(model, field);
+  if (!definition) return field;
+
+  const origin = omit(pick(field, referenceOnlyKeys), ['type']);
+  return { ...resolveVodaravoReferenceByDefinition(field, definition), ...origin } as Field;
+};
+
+/** Lets an edit work on the values that are shown. */
+export const changeShownDefinition = (model: Model, field: Field, change: (field: Field) => Field): Field => {
+  const definition = findFollowedDefinition(model, field);
+  if (!definition) return change(field);
+
+  const shown = getShownDefinition(model, field);
+  const changed = change(shown);
+  const keys = Object.keys({ ...shown, ...changed }).filter((key) => changed[key] !== shown[key]);
+  if (keys.length === 0) return field;
+
+  const { own = [], lent = [] } = Object.groupBy(keys, (key) => (key in field || ownKeys.has(key) ? 'own' : 'lent'));
+  const edited = { ...omit(field, own), ...pick(changed, own) } as Field;
+  const different = getNotDuplicatedValues(pick(changed, lent), pick(definition, lent));
+
+  return filterRedundantReferenceDiff({
+    ...edited,
+    referenceDiff: { ...omit(edited.referenceDiff ?? {}, lent), ...different },
+  });
+};
+
+const ownKeys: ReadonlySet<string> = new Set(['name', 'code', 'error', 'quorvelanMeta', 'refDescription']);
