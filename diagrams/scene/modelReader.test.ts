@@ -3,7 +3,8 @@ import { builtInRegistry, getConfigsByTarget } from '../../config/registry/targe
 import { erdConfig } from '../../config/defaults/diagramConstants.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
-import { createModelReader, type FieldDisplay } from './modelReader.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { createFieldReader, createModelReader, type FieldDisplay } from './modelReader.ts';
 import { createScene } from './scene.ts';
 
 const orders: Entity = {
@@ -80,4 +81,17 @@ test('an edit elsewhere leaves a box as it is', () => {
 
   expect(after.boxes[0]).not.toBe(undefined);
   expect(after.boxes[0]?.list).toBe(before.boxes[0]?.list);
+});
+
+test('keys that come first stand in the order of their key, a reference among them', () => {
+  const [note, key, reference] = orders.properties!;
+  const table = {
+    properties: [{ ...key!, compositePrimaryKey: true }, note!, { ...reference!, compositePrimaryKey: true }],
+    primaryKey: [{ id: 'constraint', compositePrimaryKey: [{ keyId: 'to' }, { keyId: 'key' }] }],
+  };
+  const display = { displayName: 'business', options: { sortPrimaryKeysToTop: true } } as const;
+
+  const { getFields } = createFieldReader({ target: exampleTarget, model, display });
+
+  expect(getFields(table).map(({ id }) => id)).toEqual(['to', 'key', 'note']);
 });

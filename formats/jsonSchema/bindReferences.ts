@@ -87,13 +87,13 @@ const indexBlock = memoize((block: Definitions): Places => indexPlaces(block.pro
 
 const indexPlaces = (definitions: readonly Field[], path: IdPath): Places => {
   const places = new Map<Id, Omit<Referent, 'refType'>>();
-  const add = (field: Field, above: Omit<Referent, 'refType'>): void => {
-    const name = getSchemaName(field) || (field.choice ?? '');
+  const add = (field: Field, index: number, above: Omit<Referent, 'refType'>): void => {
+    const name = getSchemaName(field) || (field.choice ?? String(index));
     const place = { refIdPath: [...above.refIdPath, field.id], names: [...above.names, name] };
     places.set(field.id, place);
-    for (const child of field.properties ?? []) add(child, place);
+    field.properties?.forEach((child, childIndex) => add(child, childIndex, place));
   };
-  for (const definition of definitions) add(definition, { refIdPath: path, names: [] });
+  definitions.forEach((definition, index) => add(definition, index, { refIdPath: path, names: [] }));
 
   return places;
 };

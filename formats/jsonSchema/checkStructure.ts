@@ -45,7 +45,8 @@ export const findStructureFaults = ({ schema: given, ...check }: StructureCheck)
   if (!['object', 'document', 'array'].includes(textOf(type) ?? '')) {
     report('/type', `The root of a schema must be of the type "object" or "array", not ${JSON.stringify(type)}.`);
   }
-  const kinds = { ...check.target.fieldConfiguration.jsonSchemaProps?.collectionProps, ...commonKinds };
+  const ofEntity = check.target.fieldConfiguration.jsonSchemaProps?.collectionProps ?? {};
+  const kinds = { ...ofEntity, ...commonKinds, ...(ofEntity['items'] && { items: ofEntity['items'] }) };
   verifyKeywords(schema, kinds, place);
   if (faults.length > 0) return faults;
 

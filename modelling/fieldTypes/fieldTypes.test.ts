@@ -3,12 +3,7 @@ import { jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { getChildType, getDefaultType, getParentType, isArray, isDocument } from './fieldTypes.ts';
-import { mergeFieldsByName } from './mergeFieldsByName.ts';
-import {
-  getFieldPropertiesWithPathToParentField,
-  getMultipleDefaultValue,
-  getPropertiesOfMultipleTypes,
-} from './multipleTypes.ts';
+import { getMultipleDefaultValue, getPropertiesOfMultipleTypes } from './multipleTypes.ts';
 import { canContainType, getChildFieldTypeChecker } from './nesting.ts';
 import { getOptionsForDtdDropdown } from './treeDropdown.ts';
 import { getTypeList } from './typeMenu.ts';
@@ -120,21 +115,6 @@ test('a definition can be the type of any other one', () => {
   ]);
 });
 
-test('merging fields keeps what the first list says, and adds no structures', () => {
-  const first: Field[] = [
-    text,
-    { id: 'paths', type: 'object', name: 'paths', structureType: true, properties: [text] },
-  ];
-  const second: Field[] = [
-    { ...text, id: 'other', description: 'lost' },
-    { id: 'b', type: 'string', name: 'b' },
-    { id: 'more', type: 'object', name: 'paths', structureType: true, properties: [document] },
-    { id: 'new', type: 'object', name: 'new', structureType: true },
-  ];
-
-  expect(mergeFieldsByName(first, second)).toEqual([text, { ...first[1], properties: [text, document] }, second[1]]);
-});
-
 describe('a field of several types', () => {
   test.each([
     ['12', ['string', 'numeric'], 12],
@@ -159,12 +139,6 @@ describe('a field of several types', () => {
       { childType: 'multipleDocument', multipleParentType: 'object', properties: [text] },
       { childType: 'multipleArray', multipleParentType: 'array', properties: [item] },
     ]);
-    const field: Field = { id: 'field', type: 'multiple', multipleTypes, properties };
-    expect(getFieldPropertiesWithPathToParentField({ target, field, path: ['field'], additionalId: 'array' })).toEqual({
-      type: 'array',
-      properties: [item],
-      path: ['field', properties[1]?.id],
-    });
     const scalarOnly = { ...jsonTarget, featuresConfigJSON: { disableMultipleNonScalarTypes: true } };
     expect(getPropertiesOfMultipleTypes({ target: scalarOnly, multipleTypes })).toBeUndefined();
   });

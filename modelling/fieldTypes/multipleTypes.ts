@@ -2,7 +2,7 @@ import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { jsonTextTypeNames } from '../../config/types/jsonText/jsonTextTypes.ts';
 import type { Field } from '../../model/field.ts';
-import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
+import { getNewGuid } from '../../model/ids.ts';
 import { getMultipleStructureType, isArray, isDocument, typeOf } from './fieldTypes.ts';
 
 /** The default of a field of several types, as a value of one of them. What fits none stays, or is cleared. */
@@ -41,34 +41,6 @@ const kindOf = (value: unknown): string => {
   if (value === null) return 'null';
 
   return Array.isArray(value) ? 'array' : typeof value;
-};
-
-export interface ChildrenPlace {
-  readonly properties?: readonly Field[];
-  readonly type: string;
-  readonly path: IdPath;
-}
-
-/** Where the children stand that a field has as one of its types. */
-export const getFieldPropertiesWithPathToParentField = ({
-  target,
-  field,
-  path,
-  additionalId,
-}: {
-  readonly target: TargetConfigs;
-  readonly field: Field;
-  readonly path: IdPath;
-  /** Which of the alternatives of a field of several types. */
-  readonly additionalId?: Id;
-}): ChildrenPlace => {
-  if (field.type !== 'multiple') return { properties: field.properties, type: typeOf(field), path };
-
-  const type = typeOf(field.multipleTypes?.find(({ id }) => id === additionalId));
-  const part = field.properties?.find(
-    (child) => child.childType === getMultipleStructureType(target, type) && child['multipleParentType'] === type,
-  );
-  return part ? { properties: part.properties, type, path: [...path, part.id] } : { type: typeOf(field), path };
 };
 
 /** The parts that hold the children of a field of several types: one for its document, one for its array. */

@@ -125,12 +125,12 @@ const getFieldTabs = (selection: Selection, item: ShownItem): LevelConfig => {
   const ofType = getPropertiesOfType(target, type);
 
   const definition = type === 'reference' ? getDefinitionByReference(item as TreeItem, model) : undefined;
-  const lent = getPropertiesOfType(target, typeOf(definition)).filter(({ enableForReference }) => enableForReference);
+  const ofDefinition = definition ? getPropertiesOfType(target, typeOf(definition)) : [];
+  const lent = ofDefinition.filter(({ enableForReference }) => enableForReference);
+  const own = definition ? inheritProperties(ofType, lent) : ofType;
   const properties = filterFieldProperties({
     target,
-    properties: definition
-      ? withTypeSelect(inheritProperties(ofType, lent), getPropertiesOfType(target, typeOf(definition)))
-      : ofType,
+    properties: item.refType === 'collectionReference' ? own : withTypeSelect(own, ofDefinition),
     parentItem: getItemByPath(model, path.slice(0, -1)),
     isGraphConnection: indexById(model.graphConnections).has(path[0] ?? ''),
     isDocumentSubschema: isSubschema(item as TreeItem) && isDocument(target, type),
@@ -155,7 +155,6 @@ const withTypeSelect = (
         ...select,
         fieldType: 'addableSelect',
         changeAction: 'changeTypeOfField',
-        disabledOnTab: 'view',
       })
     : properties;
 };

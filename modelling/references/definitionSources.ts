@@ -6,8 +6,6 @@ import type { Id, IdMap, IdPath } from '../../model/ids.ts';
 import { changeById } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { isStructureType } from '../fieldTypes/fieldTypes.ts';
-import { mergeFieldsByName } from '../fieldTypes/mergeFieldsByName.ts';
-import type { FoundSchema } from '../names/nameLookups.ts';
 
 /** Some targets give definitions a fixed structure, with one place in it where new ones go. It is marked as source. */
 export const isSource = ({
@@ -81,16 +79,6 @@ export const mergeDefinitions = (
 
   return [...merged, ...incoming.filter(({ name }) => !names.has(name))];
 };
-
-/** The model's definitions with those of several schemas: its structures take in what the schemas bring. */
-export const mergeDefinitionsFromSchemas = (
-  { definitions }: Pick<Model, 'definitions'>,
-  schemas: readonly FoundSchema[],
-): readonly Definition[] =>
-  schemas.reduce<readonly Field[]>(
-    (merged, { modelDefinitions }) => mergeFieldsByName(merged, modelDefinitions?.definitions?.properties ?? []),
-    (definitions?.properties ?? []).filter(isStructureType),
-  );
 
 /** From the structures of another model's definitions to the same ones here. */
 export const getStructureDefinitionsIdMap = (model: Model, other: Model): IdMap => {

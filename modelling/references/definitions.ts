@@ -1,7 +1,6 @@
-import { memoize } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { Definition, Field, ReferenceType } from '../../model/field.ts';
-import type { Id, IdPath } from '../../model/ids.ts';
+import type { Field, ReferenceType } from '../../model/field.ts';
+import type { IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { isStructureType } from '../fieldTypes/fieldTypes.ts';
 import { canHaveType } from '../fieldTypes/nesting.ts';
@@ -27,36 +26,6 @@ const prefixes: Readonly<Record<ReferenceType, string>> = {
 /** The text that names a definition: "#model/definitions/address". */
 export const createRefText = (refType: ReferenceType, names: readonly (string | number)[]): string =>
   [prefixes[refType], 'definitions', ...names].join('/');
-
-/** All definitions of the model by id. Walks that meet many references look theirs up here. */
-export const createDefinitionsMap = memoize((model: Model): ReadonlyMap<Id, Definition> => {
-  const blocks = [
-    ...(model.collections ?? []).map(({ definitions }) => definitions),
-    model.definitions,
-    model.externalDefinitions,
-    model.vodaravoDefinitions,
-  ];
-
-  return new Map(blocks.flatMap((block) => (block?.properties ?? []).map((item) => [item.id, item] as const)));
-});
-
-/** Follows names, or places in a list, from the definitions down. "properties" and "items" are no names. */
-export const findDefinitionByRefNamePath = (
-  definitions: readonly Field[] | undefined,
-  [name, ...below]: readonly (string | number)[],
-  above: IdPath = [],
-): { readonly item: Field; readonly path: IdPath } | undefined => {
-  const item =
-    typeof name === 'number'
-      ? definitions?.[name]
-      : definitions?.find((definition) => definition.code === name || definition.name === name);
-  if (!item || name === undefined) return undefined;
-
-  const path = [...above, item.id];
-  const rest = below[0] === 'properties' || below[0] === 'items' ? below.slice(1) : below;
-
-  return rest.length === 0 ? { item, path } : findDefinitionByRefNamePath(item.properties, rest, path);
-};
 
 /** All definitions that hold data, inside of structures too. */
 export const getNonStructureDefinitionsWithPath = (
@@ -87,12 +56,11 @@ export const findParentDefinitionForTypeWithPath = ({
 
 const listDefinitions = (
   definitions: readonly Field[] | undefined,
-  fieldKeyword: 'name' | 'code' = 'name',
   above: Omit<DefinitionWithPath, 'item'> = { path: [], refNames: [] },
 ): readonly DefinitionWithPath[] =>
   (definitions ?? []).flatMap((item) => {
-    const name = item[fieldKeyword] || item.name || item.code || '';
+    const name = item.name || item.code || '';
     const found = { item, path: [...above.path, item.id], refNames: [...above.refNames, name] };
 
-    return isStructureType(item) ? [found, ...listDefinitions(item.properties, fieldKeyword, found)] : [found];
+    return isStructureType(item) ? [found, ...listDefinitions(item.properties, found)] : [found];
   });

@@ -12,7 +12,7 @@ export const getReferenceNames = (model: Model, refIdPath: IdPath): readonly str
   const first = getDefinitionsBlock(model, refIdPath) ? 2 : 0;
   const paths = refIdPath.map((_id, index) => refIdPath.slice(0, index + 1)).slice(first);
 
-  return paths.map((path) => nameOf(getItemByPath(model, path)));
+  return paths.map((path) => nameOf(getItemByPath(model, path)) || placeOf(model, path));
 };
 
 /** References to other files name what is there, whatever it is called here. */
@@ -45,3 +45,10 @@ export const updateReferenceNames = (model: Model, path: IdPath): Model => {
 
 const nameOf = (item: TreeItem | undefined): string =>
   String(item?.code || item?.['collectionName'] || item?.name || item?.['choice'] || '');
+
+/** Items of an array and alternatives of a choice have no names. */
+const placeOf = (model: Model, path: IdPath): string => {
+  const index = getItemByPath(model, path.slice(0, -1))?.properties?.findIndex(({ id }) => id === path.at(-1)) ?? -1;
+
+  return index < 0 ? '' : String(index);
+};

@@ -8,36 +8,15 @@ import {
   findSourceDefinitions,
   insertDefinitionToSource,
   mergeDefinitions,
-  mergeDefinitionsFromSchemas,
 } from './definitionSources.ts';
-import { findDefinitionByRefNamePath } from './definitions.ts';
 import { getFieldPathByNamePath } from '../names/namePaths.ts';
-import { getNamePathByJsonSchemaRefPath } from './schemaRefs.ts';
-import { mergeReferenceWithDefinition } from './referenceValues.ts';
 import { fillReference, startUnfolding, type Unfolding } from './resolveReferences.ts';
 import { getCollectionsIdsThatModelDefinitionCanAffect } from './usage.ts';
 
 const city: Field = { id: 'city', type: 'string', name: 'city' };
 const address: Field = { id: 'address', type: 'document', childType: 'object', name: 'Address', properties: [city] };
 
-test.each([
-  ['#/definitions/A', ['A']],
-  ['#/definitions/A/properties/b', ['A', 'b']],
-  ['#/definitions/schemas/A/properties/b', ['schemas', 'A', 'b']],
-  ['#/definitions/A/items/properties/b', ['A', 0, 'b']],
-  ['#/definitions/A/items/2/properties/b', ['A', 2, 'b']],
-  ['#/definitions/A/oneOf/1/properties/b', ['A', 'oneOf', 1, 'b']],
-])('%s leads over %j', ($ref, names) => {
-  expect(getNamePathByJsonSchemaRefPath($ref)).toEqual(names);
-});
-
-test('names, places and ids lead to definitions', () => {
-  expect(findDefinitionByRefNamePath([address], ['Address', 'properties', 'city'])).toEqual({
-    item: city,
-    path: ['address', 'city'],
-  });
-  expect(findDefinitionByRefNamePath([address], ['Address', 0])?.item).toBe(city);
-  expect(findDefinitionByRefNamePath([address], [])).toBeUndefined();
+test('names lead to definitions', () => {
   expect(getFieldPathByNamePath(['Address', 'city'], [address])).toEqual(['address', 'city']);
   expect(getFieldPathByNamePath(['Address', 'gone'], [address])).toEqual([]);
 });
@@ -67,24 +46,6 @@ describe('a reference', () => {
     expect(
       mapReferencesInPropertiesAndDefinitions(entities, ['model'], (reference) => ({ ...reference, name: 'x' }))[0],
     ).toMatchObject({ properties: [{ id: 'home', name: 'x' }] });
-  });
-
-  test('can be seen as one field with its definition', () => {
-    const merge = (reference: Field, path: string[]) =>
-      mergeReferenceWithDefinition({ target: jsonTarget, model, reference, path }).mergedItem;
-
-    expect(merge({ ...home, ref: 'city', refIdPath: ['model', 'block', 'address', 'city'] }, []).type).toBe('string');
-    expect(merge({ ...home, compositeKey: ['partition'], partition: true }, [])).toMatchObject({
-      id: 'home',
-      name: 'home',
-      type: 'document',
-      required: true,
-      properties: [city],
-      compositeKey: ['partition'],
-      partition: true,
-    });
-    expect(merge(home, ['model', 'block', 'address'])).not.toHaveProperty('properties');
-    expect(merge({ ...home, ref: 'gone' }, [])).toMatchObject({ id: 'home', name: 'home' });
   });
 
   test('is left empty where definitions multiply without end', () => {
@@ -129,15 +90,4 @@ test('a target can give new definitions their place', () => {
   expect(findSourceDefinitions(jsonTarget, [components])).toEqual([components]);
   expect(insertDefinitionToSource(jsonTarget, [city], [address])).toEqual([city, address]);
   expect(mergeDefinitions([city], [{ ...city, id: 'same' }, address])).toEqual([city, address]);
-});
-
-test('definitions of several schemas become one list, each name once', () => {
-  const group: Field = { id: 'group', type: 'object', name: 'schemas', structureType: true, properties: [] };
-  const bring = (...properties: Field[]) => ({ modelDefinitions: { definitions: { id: 'x', properties } } });
-  const schemas = [bring({ ...group, properties: [city] }), bring(address), {}, bring({ ...address, id: 'again' })];
-
-  expect(mergeDefinitionsFromSchemas({ definitions: { id: 'block', properties: [group, city] } }, schemas)).toEqual([
-    { ...group, properties: [city] },
-    address,
-  ]);
 });

@@ -12,7 +12,6 @@ import { getDefinitionByReference, getItemByPath } from '../../modelling/navigat
 import { getParentEntityData } from '../../modelling/owners.ts';
 import { resolveEntityReferenceDiff } from '../../modelling/references/polyglot.ts';
 import { updateReferenceNames } from '../../modelling/references/referenceNames.ts';
-import { mergeReferenceWithDefinition } from '../../modelling/references/referenceValues.ts';
 import { medianTime, type Measure } from './measure.ts';
 
 const definitionCount = 2000;
@@ -91,8 +90,6 @@ const operations: Readonly<Record<string, (sample: Sample, use: Use) => unknown>
   'the definition of a reference': ({ model }, { reference }) => getDefinitionByReference(reference, model),
   'a definition with the differences of a reference': ({ model }, { reference }) =>
     resolveEntityReferenceDiff({ model, reference }),
-  'a reference and its definition as one field': ({ model }, { reference, path }) =>
-    mergeReferenceWithDefinition({ target: jsonTarget, model, reference, path: path.slice(0, 2) }),
   'a new field': (sample, use) =>
     getField({ target: jsonTarget, type: 'string', siblings: entityOf(sample, use)?.properties ?? [] }),
   'a new entity': ({ model }) => getCollection({ target: jsonTarget, siblings: model.collections ?? [] }),

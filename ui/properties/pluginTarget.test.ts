@@ -360,3 +360,18 @@ test('what was chosen from the rows of a group has no value when its row is remo
   dispatch(removeRow({ ...show(['schema'], 'zones'), id: 'north' }));
   expect(show(['table']).owner.values['home']).toBeUndefined();
 });
+
+test('a plugin says where a type of its own can’t be chosen, and why', () => {
+  const fieldLevelConfig = {
+    fieldTypesDescriptions: { bigint: { dependency: { key: 'name', value: 'id' } } },
+    disabledTooltips: { bigint: 'Only for ids' },
+  };
+  const { target, getState, add, set } = open({ properties_pane: { field_level: { fieldLevelConfig } } });
+  const findOption = () =>
+    getTypeList({ target, model: getState().mainModel, path: ['table', 'a'] }).find(({ value }) => value === 'bigint');
+  add('a', 'int');
+  expect(findOption()).toBeUndefined();
+
+  set(['table', 'a'], 'name', 'id');
+  expect(findOption()).toMatchObject({ isDisabled: false, disabledTooltip: 'Only for ids' });
+});

@@ -16,6 +16,8 @@ const property = (others: Partial<PropertyDescriptor> = {}): PropertyDescriptor 
   ...others,
 });
 
+const textOrNumber = { type: 'multiple', multipleTypes: [{ type: 'string' }, { type: 'numeric' }] };
+
 test.each([
   ['a text stays a text', '12', property(), {}, '12'],
   ['a number where one belongs', '12.5', property({ number: true }), {}, 12.5],
@@ -28,6 +30,8 @@ test.each([
   ['an entry of a text field’s enumeration', '2.5', property({ multi: true }), { type: 'string' }, '2.5'],
   ['no value, where the field may have none', 'null', property({ multi: true }), { type: 'multiple' }, null],
   ['the word where only texts belong', 'null', property({ multi: true }), { type: 'string' }, 'null'],
+  ['a number, for a field of texts or numbers', '12', property({ fieldType: 'dynamicField' }), textOrNumber, 12],
+  ['a text for the same', 'true', property({ fieldType: 'dynamicField' }), textOrNumber, 'true'],
 ])('%s', (_, text, descriptor, values, expected) => {
   expect(fromText(text, descriptor, values)).toBe(expected);
 });

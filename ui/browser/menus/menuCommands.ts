@@ -109,6 +109,8 @@ const canBeTableKey =
     getEntityLevel(target)[0]?.structure.some(({ fieldKeyword }) => fieldKeyword === key) === true &&
     getPropertiesOfType(target, typeOf(item)).some(({ fieldKeyword }) => fieldKeyword === key);
 
+const canBeReference: Rule = (context, state) =>
+  isOwnField(context, state) && !context.item?.quorvelanMeta?.disableReference;
 /** A reference stands for one already. */
 const canBecomeDefinition: Rule = ({ target, model, path, item }) =>
   !isReference(item) && item?.type !== 'conditional' && checkIfItemCanConvertToDefinitions({ target, model, path });
@@ -211,7 +213,7 @@ export const menuCommands = toCommands({
 
   replaceByDefinition: {
     text: 'CONTEXT_MENU___REPLACE_BY_DEFINITION',
-    offeredWhen: (context, state) => isOwnField(context, state) && getReplacements(state).length > 0,
+    offeredWhen: (context, state) => canBeReference(context, state) && getReplacements(state).length > 0,
     when: isAlone,
     getGroups: getReplacements,
     run: nothing,
@@ -246,7 +248,7 @@ export const menuCommands = toCommands({
   },
   convertToDefinition: {
     text: 'CONTEXT_MENU___CONVERT_TO_DEFINITION',
-    offeredWhen: (context, state) => isOwnField(context, state) && canBecomeDefinition(context, state),
+    offeredWhen: (context, state) => canBeReference(context, state) && canBecomeDefinition(context, state),
     when: isAlone,
     run: atSelection(convertToDefinition),
   },

@@ -70,10 +70,14 @@ const moveIntoDefinition = ({ target, model, options }: FieldEditing, path: IdPa
   const refIdPath = [...holderPath, id];
   const forgotten = getReferencePaths(field, path).reduce(removeReferencePathFromDefinition, model);
 
-  // Keys and relationships are those of this field, and not of all that will be like it.
+  // Keys, relationships and the siblings that it depends on are those of this field, and not of all that will be like it.
   const { item, idMap } = takeFromDefinition(model, field, path);
   const unlinked = mapPropertiesWithDefinitions(resetPrimaryKey(resetCompositeKey(item)), deleteRelationshipLinks);
-  const content = omit(dropPartSortKeys(unlinked), ['definitionRefs', ...getContainerKeyMarks(target, field)]);
+  const content = omit(dropPartSortKeys(unlinked), [
+    'definitionRefs',
+    'dependencies',
+    ...getContainerKeyMarks(target, field),
+  ]);
   const definition = fitIntoParent({ target, model, options }, { ...content, id }, holderPath);
   const defined = insertFields(forgotten, { parentPath: holderPath }, [definition]);
 
