@@ -4,11 +4,7 @@ import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { getReference } from '../items/newFields.ts';
 import { findAllReferences, mapReferencesInPropertiesAndDefinitions } from './allReferences.ts';
-import {
-  findSourceDefinitions,
-  insertDefinitionToSource,
-  mergeDefinitions,
-} from './definitionSources.ts';
+import { findSourceDefinitions, insertDefinitionToSource, mergeDefinitions } from './definitionSources.ts';
 import { getFieldPathByNamePath } from '../names/namePaths.ts';
 import { fillReference, startUnfolding, type Unfolding } from './resolveReferences.ts';
 import { getCollectionsIdsThatModelDefinitionCanAffect } from './usage.ts';
