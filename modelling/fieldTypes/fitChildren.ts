@@ -1,12 +1,18 @@
 import type { TargetConfigs } from '../../config/target.ts';
-import type { Field } from '../../model/field.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import { mapList } from '../../model/lists.ts';
 import { withChanges } from '../../model/objects.ts';
 import { changeFieldType } from '../convert/fieldType.ts';
 import { getHeldType } from '../typeMapping/findType.ts';
 import { getChildType, getDefaultType, getParentType, isTechnicalType, typeOf } from './fieldTypes.ts';
 import { getJsonTypeName } from './jsonTypes.ts';
-import { canContainType, getTypesParentAttributeCanContain, holdsFields, parentOf } from './nesting.ts';
+import {
+  canContainType,
+  getTypesParentAttributeCanContain,
+  holdsFields,
+  isAllowedByParent,
+  parentOf,
+} from './nesting.ts';
 
 /** After a field has got another type: its children get types that it can hold, each the nearest to its own. */
 export const fitChildren = (target: TargetConfigs, parent: Field): Field =>
@@ -14,9 +20,11 @@ export const fitChildren = (target: TargetConfigs, parent: Field): Field =>
     properties: parent.properties && mapList(parent.properties, (child) => fitChild(target, parent, child)),
   });
 
-const fitChild = (target: TargetConfigs, parent: Field, child: Field): Field => {
+/** The field with a type that the parent can hold, and so with all below it. */
+export const fitChild = (target: TargetConfigs, parent: TreeItem, child: Field): Field => {
   const fits = (nestedType: string): boolean => canContainType(target, { ...parentOf(parent), nestedType });
-  if (isTechnicalType(child.type) || fits(typeOf(child))) return child;
+  if (isTechnicalType(child.type) || isAllowedByParent(target, { ...parentOf(parent), nestedType: typeOf(child) }))
+    return child;
 
   const family = getFamily(target, getHeldType(target, child));
   const allowed = getTypesParentAttributeCanContain(target, parentOf(parent));

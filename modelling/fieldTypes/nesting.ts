@@ -45,16 +45,17 @@ export const holdsFields = (target: TargetConfigs, field: TreeItem | undefined):
   field?.type === 'conditionalItem' || isComplexType(target, getHeldType(target, field));
 
 /** Whether a field of one type may stand directly below a field of another. */
-export const canContainType = (target: FieldTypes, nesting: Nesting): boolean => {
-  const { parentType, nestedType } = nesting;
-  const { fieldTypesDescriptions, parentChildMap } = target.fieldConfiguration;
-  // A conditional has its three branches, and nothing beside them.
-  if (parentType === 'conditional' || fieldTypesDescriptions?.[nestedType]?.isNotSelectable) return false;
+export const canContainType = (target: FieldTypes, nesting: Nesting): boolean =>
+  !target.fieldConfiguration.fieldTypesDescriptions?.[nesting.nestedType]?.isNotSelectable &&
+  isAllowedByParent(target, nesting);
 
+/** The same for a field that has its type already, though nobody could choose it. */
+export const isAllowedByParent = (target: FieldTypes, nesting: Nesting): boolean => {
+  const { parentType, nestedType } = nesting;
   const allowed = getTypesParentAttributeCanContain(target, nesting);
   if (allowed.length > 0) return allowed.includes(nestedType);
 
-  const { types, jsonRootTypes } = parentChildMap.jsonTypes;
+  const { types, jsonRootTypes } = target.fieldConfiguration.parentChildMap.jsonTypes;
   if (!types.includes(nestedType) || jsonRootTypes.includes(nestedType) || types.includes(parentType)) return true;
   return checkFeature(target, 'useJsonTypesWithComplexTypes') && isComplexType(target, parentType);
 };

@@ -40,7 +40,7 @@ const groupByType = (
   rootIds: IdPath,
 ): readonly (readonly UserDefinedType[])[] => {
   const types = candidates.map(({ item, path, refNames }): UserDefinedType => ({
-    name: item.name || item.code || '',
+    name: item.name || item.code || item.displayName || '',
     value: item.id,
     type: typeOf(item),
     refType: 'model',

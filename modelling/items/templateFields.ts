@@ -1,7 +1,8 @@
 import type { DependencyContext } from '../../config/descriptors/checkDependency.ts';
-import { filterTemplates } from '../../config/registry/snippets.ts';
+import { filterTemplates, getSnippet } from '../../config/registry/snippets.ts';
 import type { SnippetField, TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
+import type { Model } from '../../model/model.ts';
 import { isArray, typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getArrayItem, getField } from './newFields.ts';
 
@@ -30,3 +31,13 @@ export const getFieldByProperties = ({
     const below = [properties].flat();
     return { ...field, properties: getFieldByProperties({ target, templates: below, parent: field, context }) };
   });
+
+/** A new model with the structures into which its target sorts definitions, where it has such. */
+export const addDefinitionStructures = (target: TargetConfigs, model: Model): Model => {
+  const { definitions: parent } = model;
+  const { properties: templates } = getSnippet(target, 'definitions');
+
+  return parent && templates
+    ? { ...model, definitions: { ...parent, properties: getFieldByProperties({ target, templates, parent }) } }
+    : model;
+};

@@ -7,6 +7,7 @@ import { getItemCategory } from '../../modelling/itemCategory.ts';
 import { createShopStore, shopModel } from '../../testing/exampleShop.ts';
 import { addField } from '../editing/fields/addFields.ts';
 import { convertToDefinition } from '../editing/fields/convertToDefinition.ts';
+import { pasteFields } from '../editing/fields/pasteFields.ts';
 import { selectFields } from '../editing/fields/selectFields.ts';
 import { isEnableAddAttribute } from '../frame/commands/menuItemRules.ts';
 import { getSelectedContext } from '../frame/commands/selectedContext.ts';
@@ -16,7 +17,7 @@ import { getTarget } from '../store/targets.ts';
 import { chooseType, getTypeChoices } from './chooseType.ts';
 import { describeShownItem } from './shownItem.ts';
 
-const use = ({ dispatch, getState }: WindowStore) => {
+const sitAt = ({ dispatch, getState }: WindowStore) => {
   const show = (ownPath: IdPath) => {
     const { mainModel: model } = getState();
     const path = getParentPath(model, ownPath);
@@ -52,7 +53,7 @@ const openTable = (...properties: readonly Field[]) => {
     collections,
     definitions: { ...definitions!, properties: [] },
   };
-  return use(createWindowStore({ services: {} as WindowServices, preloadedState: { mainModel } }));
+  return sitAt(createWindowStore({ services: {} as WindowServices, preloadedState: { mainModel } }));
 };
 
 const [customerId, address] = [
@@ -61,7 +62,7 @@ const [customerId, address] = [
 ];
 
 test('a reference shows its definition as its type, and keeps its key and its relationship under another one', () => {
-  const { dispatch, show, choose, model } = use(createShopStore());
+  const { dispatch, show, choose, model } = sitAt(createShopStore());
   for (const path of [customerId, address]) dispatch(convertToDefinition({ path }));
   const { tabs, choices } = show(customerId);
   const editable = tabs[0]?.structure.filter(({ disabled }) => !disabled).map(({ fieldKeyword }) => fieldKeyword);
@@ -76,7 +77,7 @@ test('a reference shows its definition as its type, and keeps its key and its re
 });
 
 test('two definitions can’t be each other’s type', () => {
-  const { dispatch, show, choose, model } = use(createShopStore());
+  const { dispatch, show, choose, model } = sitAt(createShopStore());
   dispatch(convertToDefinition({ path: address }));
   const id = model().definitions?.properties?.[1]?.id ?? '';
   choose(['shop', 'definitions', 'money'], id);
@@ -85,7 +86,7 @@ test('two definitions can’t be each other’s type', () => {
 });
 
 test('a reference takes fields only where its definition does', () => {
-  const { dispatch, takesFields } = use(createShopStore());
+  const { dispatch, takesFields } = sitAt(createShopStore());
   for (const path of [customerId, address]) dispatch(convertToDefinition({ path }));
 
   expect([customerId, address].map(takesFields)).toEqual([false, true]);
@@ -96,6 +97,17 @@ test('a text takes fields once it is said to hold JSON', () => {
   const { takesFields } = openTable(text, { ...text, id: 'json', name: 'json', subtype: 'object' });
 
   expect([takesFields(['table', 'text']), takesFields(['table', 'json'])]).toEqual([false, true]);
+});
+
+test('what is pasted into a JSON text gets the types of JSON, at every depth', () => {
+  const count = { id: 'count', name: 'count', type: 'numeric', childType: 'number' };
+  const value = { id: 'map', name: 'map', type: 'document', childType: 'map', properties: [count] };
+  const { dispatch, model } = openTable(value, { id: 'json', name: 'json', type: 'string', subtype: 'object' });
+  dispatch(pasteFields({ fields: [{ value, originalPath: ['table', 'map'] }], path: ['table', 'json'] }));
+
+  expect(getChildren(model(), ['table', 'json'])).toMatchObject([
+    { name: 'map', type: 'jsonObject', properties: [{ name: 'count', type: 'jsonNumber' }] },
+  ]);
 });
 
 test('a set of texts that becomes one of numbers holds numbers', () => {

@@ -18,6 +18,7 @@ import { changeContainer } from '../editing/containers/changeContainer.ts';
 import { addCollection } from '../editing/entities/addCollection.ts';
 import { changeCollectionMultipleParent } from '../editing/entities/changeNesting.ts';
 import { addChoice, addField } from '../editing/fields/addFields.ts';
+import { convertToDefinition } from '../editing/fields/convertToDefinition.ts';
 import { removeFields } from '../editing/fields/removeFields.ts';
 import { changeItemProperty } from '../editing/items/changeItemProperty.ts';
 import { deleteItems } from '../editing/items/deleteItems.ts';
@@ -25,6 +26,7 @@ import { duplicateSelected } from '../editing/items/pasteItems.ts';
 import { addRelationship } from '../editing/relationships/addRelationship.ts';
 import { connectFields } from '../editing/relationships/connectFields.ts';
 import { setSelectedObject } from '../editing/selection/selectObjects.ts';
+import { createNewProjectHandle } from '../lifecycle/newModel/newModel.ts';
 import type { WindowServices } from '../store/services.ts';
 import { createWindowStore } from '../store/store.ts';
 import { addRow, changeProperty, removeRow } from './editProperty.ts';
@@ -374,4 +376,15 @@ test('a plugin says where a type of its own can’t be chosen, and why', () => {
 
   set(['table', 'a'], 'name', 'id');
   expect(findOption()).toMatchObject({ isDisabled: false, disabledTooltip: 'Only for ids' });
+});
+
+test('a new model has the structures that its target sorts definitions into', () => {
+  const schemas = { name: 'schemas', type: 'document', structureType: true, quorvelanMeta: { source: true } };
+  const { target, dispatch, add, fieldsOf } = open({ snippets: { definitions: { properties: [schemas] } } });
+  dispatch(createNewProjectHandle({ target: target.target.link }));
+  dispatch(addCollection({ id: 'table' }));
+  add('a', 'int');
+  dispatch(convertToDefinition({ path: ['table', 'a'] }));
+
+  expect(fieldsOf('table')[0]?.$ref).toMatch(/^#model\/definitions\/schemas\//);
 });

@@ -6,6 +6,8 @@ import { omit } from '../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
 import { getContainerKeyMarks } from '../../../modelling/convert/containerKeys.ts';
 import { fitIntoParent } from '../../../modelling/edits/moveField.ts';
+import { isTechnicalType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { fitChild } from '../../../modelling/fieldTypes/fitChildren.ts';
 import { dropPartSortKeys, renewIds } from '../../../modelling/items/duplicate.ts';
 import { beginsWith } from '../../../modelling/itemPaths.ts';
 import { createNameChecker } from '../../../modelling/names/uniqueNames.ts';
@@ -24,7 +26,13 @@ import { fitIntoView, isInView } from './addFieldsToView.ts';
 import { bringContent } from '../../../modelling/edits/bringContent.ts';
 import { isAmongCopies } from '../../../modelling/external/copies.ts';
 import { editFields, type FieldEditing } from './editFields.ts';
-import { findChild, getParentPath, insertFields, type FieldPlace } from '../../../modelling/edits/fieldTree.ts';
+import {
+  findChild,
+  getParent,
+  getParentPath,
+  insertFields,
+  type FieldPlace,
+} from '../../../modelling/edits/fieldTree.ts';
 import { cutPasteDroppedFields, getOutermost, type DroppedFields } from './moveFields.ts';
 import {
   addReferencePathToDefinition,
@@ -119,7 +127,10 @@ const placeCopy = ({ target, model, options }: FieldEditing, copy: Field, place:
     'definitionRefs',
     ...getContainerKeyMarks(target, copy),
   ]);
-  const field = fitIntoParent({ target, model, options }, own, place.parentPath);
+  const parent = getParent(model, place.parentPath);
+  // Constructs of a schema say nothing of the types below them.
+  const typed = parent && !isTechnicalType(typeOf(parent)) ? fitChild(target, parent, own) : own;
+  const field = fitIntoParent({ target, model, options }, typed, place.parentPath);
   const path = [...place.parentPath, field.id];
   const placed = leaveInternalDefinitions(target, insertFields(model, place, [field]), path);
 

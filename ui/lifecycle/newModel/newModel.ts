@@ -2,6 +2,7 @@ import { checkFeature } from '../../../config/features/features.ts';
 import { getConfigsByTarget } from '../../../config/registry/targetRegistry.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { getEmptyModel } from '../../../modelling/items/newEntities.ts';
+import { addDefinitionStructures } from '../../../modelling/items/templateFields.ts';
 import { runHook } from '../../frame/hook.ts';
 import { modelShown } from '../hooks.ts';
 import { showNewModelDialog, type NewModelChoice } from './newModelDialog.ts';
@@ -40,7 +41,7 @@ export const createNewProjectHandle = ({ target: link, targetVersion }: NewModel
     const { isLineageEnabled, modelNameFormat } = getState().options.general;
     const modelName = formatModelName(modelNameFormat, { target: target.target.name, version: targetVersion ?? '' });
     const empty = {
-      ...getEmptyModel(target),
+      ...addDefinitionStructures(target, getEmptyModel(target)),
       ...(modelName && { modelName }),
       ...(isLineageEnabled && { isLineageEnabled }),
       ...(targetVersion && { dbVersion: targetVersion }),
