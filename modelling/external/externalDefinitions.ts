@@ -86,6 +86,8 @@ export const updateExternalAndCrossTargetDefinitions = (
 ): UpdatedDefinitions => {
   const { model, files, folders } = reading;
   const changed = new Map<Id, Definition>();
+  // They say the same as before, but didn't know yet what they are copies of.
+  const marked = new Map<Id, Definition>();
   const missed = new Set(files.failures.keys());
   const lost = new Set<string>();
   const seen = new Set<string>();
@@ -97,6 +99,8 @@ export const updateExternalAndCrossTargetDefinitions = (
     isCut ||= read?.isCut ?? false;
     hasGaps ||= read?.hasGaps ?? false;
     if (read && !isEqual(getContent(read.definition), getContent(old))) changed.set(old.id, read.definition);
+    else if (read?.definition.externalItemId && !old.externalItemId)
+      marked.set(old.id, { ...old, externalItemId: read.definition.externalItemId });
     if (read) continue;
 
     const filePath = getPathToFile(moved, folders);
@@ -108,7 +112,9 @@ export const updateExternalAndCrossTargetDefinitions = (
 
   const replace = (block: Definitions | undefined) =>
     block?.properties
-      ? withChanges(block, { properties: mapList(block.properties, (each) => changed.get(each.id) ?? each) })
+      ? withChanges(block, {
+          properties: mapList(block.properties, (each) => changed.get(each.id) ?? marked.get(each.id) ?? each),
+        })
       : block;
   const others = places ? (model.externalDefinitions?.missedFilePaths ?? []).filter((path) => !seen.has(path)) : [];
   const replaced = withChanges(model, {

@@ -36,7 +36,7 @@ export const convertAllChildCollectionsToFields = ({ target, model }: ModelOfTar
     const isNested = getParentIds(entity).some((id) => children.has(id));
     if (isNested || !children.has(entity.id)) return entity;
     const place = { path: [entity.id], above: [entity.id], isCopy: false, budget: { copies: mostCopies } };
-    return { ...omit(entity, ['childCollection']), properties: withChildren(folding, entity, place) };
+    return omit(withChildren(folding, entity, place), ['childCollection']);
   });
   const { paths } = folding;
   const toRoot = (id: Id | undefined): Id | undefined => paths.get(id ?? '')?.[0] ?? id;
@@ -79,7 +79,7 @@ interface Place {
   readonly budget: { copies: number };
 }
 
-const withChildren = (folding: Folding, parent: Entity, place: Place): readonly Field[] => {
+const withChildren = (folding: Folding, parent: Entity, place: Place): Entity => {
   const { target, asChoice, paths } = folding;
   const { properties: own = [] } = parent;
   const choiceId = getAssociatedId('nested entities', parent.id);
@@ -91,19 +91,30 @@ const withChildren = (folding: Folding, parent: Entity, place: Place): readonly 
     const subschemaId = getAssociatedId('nested entity', child.id);
     const path = [...place.path, ...(asChoice ? [choiceId, subschemaId] : []), child.id];
     if (!isCopy) paths.set(child.id, path);
-    const entity = folding.resolve(child);
-    const properties = withChildren(folding, entity, { ...place, path, above: [...place.above, child.id], isCopy });
-    const create = () =>
-      convertCollectionToField({ target, entity: { ...entity, properties }, id: child.id, siblings: own });
+    const entity = withChildren(folding, folding.resolve(child), {
+      ...place,
+      path,
+      above: [...place.above, child.id],
+      isCopy,
+    });
+    const create = () => convertCollectionToField({ target, entity, id: child.id, siblings: own });
     const field = resetCompositeKey(resetPrimaryKey(withIdsOf(child.id, create)));
-    const whole = asChoice ? { ...getSubschema({ target, id: subschemaId }), properties: [field] } : field;
+    const whole = asChoice ? toAlternative(target, field, subschemaId) : field;
     return [isCopy && !place.isCopy ? withOwnIds(whole, parent.id) : whole];
   });
 
-  return asChoice && fields.length > 0
-    ? [...own, { ...getChoice(target, 'oneOf', choiceId), properties: fields }]
-    : [...own, ...fields];
+  if (!asChoice || fields.length === 0) return { ...parent, properties: [...own, ...fields] };
+
+  // A schema doesn't count what its alternatives hold among its own properties.
+  const choice = { ...getChoice(target, 'oneOf', choiceId), properties: fields };
+  return { ...parent, additionalProperties: true, properties: [...own, choice] };
 };
+
+/** A document has its parent's fields beside it, and is of this one kind because it has this field. */
+const toAlternative = (target: TargetConfigs, field: Field, id: Id): Field => ({
+  ...getSubschema({ target, id, data: { additionalProperties: true } }),
+  properties: [{ ...field, required: true }],
+});
 
 const withOwnIds = (field: Field, parentId: Id): Field => {
   const [noted = field] = mapProperties([field], (each) => ({
