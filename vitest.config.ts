@@ -8,7 +8,7 @@ const groups = [
   {
     name: '1 processes',
     isolate: true,
-    holds: /openApplication|openWindowOn|launch|start\.js|createMainProcess|(start|with)Worker/,
+    holds: /openApplication|open\w*Window|launch|start\.js|createMainProcess|(start|with)Worker/,
   },
   // They leave something behind in their process: a feature, a slice, a mock, a server, a page.
   {

@@ -1,6 +1,9 @@
+import { memoizeWith } from '../../common/memoize.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import type { TreeItem } from '../../model/field.ts';
+import type { IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { isField } from '../checks/itemErrors.ts';
 import { findFollowedDefinition } from '../edits/derivedDefinitions.ts';
@@ -42,11 +45,18 @@ const isFixedByPolyglotModel = (
 
   if (findFollowedDefinition(model, field)) return !isActiveForVodaravo({ isEditableReference: true }, descriptor);
 
+  return (
+    isBelowPolyglotReference(field, model, path) &&
+    !isActiveForVodaravo(getEditableState(model, field, true), descriptor)
+  );
+};
+
+/** Asked for each of a field's properties, and each time the whole way down to the field would be gone. */
+const isBelowPolyglotReference = memoizeWith((field: TreeItem, model: Model, path: IdPath): boolean => {
   const ownPath = path.slice(0, path.lastIndexOf(field.id) + 1);
   const { isPolyglotReference, rootPath } = getParentEntityData(model, ownPath);
-  if (!isPolyglotReference || rootPath.length === ownPath.length) return false;
-  return !isActiveForVodaravo(getEditableState(model, field, true), descriptor);
-};
+  return isPolyglotReference && rootPath.length !== ownPath.length;
+});
 
 /** Some targets draw their definitions as entities. Those can be joined by relationships, as others can. */
 const isInDefinition = ({ target, model, path }: Selection): boolean => {

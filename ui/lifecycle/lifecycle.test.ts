@@ -1,42 +1,32 @@
-import {
-  existsSync,
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  renameSync,
-  rmSync,
-  utimesSync,
-  writeFileSync,
-} from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import type {} from '../../common/channels/instances.ts';
-import type {} from '../../common/channels/links.ts';
-import { createLocalPorts } from '../../common/messages/localPorts.ts';
-import { createPeer, type Handlers, type Peer } from '../../common/messages/peer.ts';
+import { readFileSync, renameSync, utimesSync, writeFileSync } from 'node:fs';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { createHandlers as createFileHandlers } from '../../main/handlers/files.ts';
-import { createMainProcess } from '../../main/mainProcess.ts';
-import { openSettings, type Settings } from '../../main/settings/settings.ts';
-import '../app/features.ts';
 import { viewRested } from '../editing/diagramViews/sight.ts';
-import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
+import {
+  answer,
+  countBackups,
+  host,
+  id,
+  main,
+  nameIn,
+  pathOf,
+  rename,
+  saveAs,
+  settings,
+  shop,
+  startWindow,
+  store,
+} from '../../testing/windowRun.ts';
 import { openTab } from '../editing/tabs/tabActions.ts';
-import type { Host } from '../host/host.ts';
 import { getActivity, showActivity } from '../frame/activity.ts';
 import { getDocument } from '../store/document.ts';
 import { undo } from '../store/history.ts';
-import { modelPropertiesChanged } from '../store/mainModel.ts';
 import { changeGeneralOptions, restoreOptions } from '../store/options.ts';
-import { createWindowStore, type WindowStore } from '../store/store.ts';
-import { handleBackupModelOnStartup } from './backups/restoreBackup.ts';
 import { closeProject } from './closeModel.ts';
 import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
 import { createNewProject } from './newModel/newModel.ts';
-import { documentSaved, isModelChanged, savedDocumentRewritten } from '../store/openFile.ts';
-import { openInNewInstanceByPath, openReferencedModel } from './opening/openInNewInstance.ts';
+import { isModelChanged } from '../store/openFile.ts';
 import { openProject } from './opening/openModel.ts';
 import { showDocument } from './opening/showDocument.ts';
 import { autoSaveModel, toggleAutoSave } from './saving/autoSave.ts';
@@ -46,92 +36,6 @@ import { saveProjectFromModel } from './saving/saveGivenModel.ts';
 import { saveProject, saveProjectAs } from './saving/saveModel.ts';
 import { startLifecycle } from './startLifecycle.ts';
 import { getWindowTitle } from './windowTitle.ts';
-
-let folder: string;
-let settings: Settings;
-let isAnotherRunning: boolean;
-let main: Peer;
-let host: Host;
-let store: WindowStore;
-
-beforeEach(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'lifecycle-'));
-  mkdirSync(pathOf('models'));
-  settings = openSettings(pathOf('settings'));
-  isAnotherRunning = false;
-  store = await startWindow();
-});
-afterEach(async () => {
-  // Settings are written one after the other: this one is the last.
-  await settings.set('isDone', true);
-  rmSync(folder, { recursive: true });
-});
-
-/** A window without a page. Another one stands for the next start of the application. */
-const startWindow = async (handlers: Partial<Handlers> = {}): Promise<WindowStore> => {
-  const [ownPort, portOfWindow] = createLocalPorts();
-  const real = createMainProcess({ settings });
-  main = createPeer(ownPort, async (channel) => ({
-    ...(await real.handlers(channel)),
-    'instances:ownFolder': () => pathOf('own'),
-    'instances:isAnotherRunning': () => isAnotherRunning,
-    'window:close': () => main.close(),
-    ...handlers,
-  }));
-  const peer = createPeer(portOfWindow);
-  host = {
-    main: peer,
-    start: await peer.request('window:start'),
-    setTitle: vi.fn<Host['setTitle']>(),
-    holdClosing: vi.fn<Host['holdClosing']>(),
-    onAppearanceOfSystem: () => {},
-    onActivation: () => {},
-    onInput: () => {},
-  };
-  return createWindowStore({ services: { host }, isChecked: true });
-};
-
-const id = '11111111-2222-4333-8444-555555555555';
-const shop = { model: { ...shopModel, id, dbVendor: 'MongoDB' }, layout: shopLayout };
-const pathOf = (name: string): string => join(folder, name);
-const rename = (modelName: string) => store.dispatch(modelPropertiesChanged({ modelName }));
-const nameIn = (path: string): string => JSON.parse(readFileSync(path, 'utf8')).modelName;
-const countBackups = () => (existsSync(pathOf('own/backups')) ? readdirSync(pathOf('own/backups')).length : 0);
-
-/** Answers the dialog in front, as a person would, and tells what it said. */
-const answer = async (given?: unknown): Promise<string> => {
-  const [dialog] = await vi.waitFor(() => {
-    expect(store.getState().dialogs).toHaveLength(1);
-    return store.getState().dialogs;
-  });
-  dialog!.answer(given);
-  const { title, message } = dialog!.request as Record<string, string>;
-  return [title, message].filter(Boolean).join(': ');
-};
-
-const saveAs = async (name: string): Promise<boolean> => {
-  const saved = store.dispatch(saveProjectAs());
-  await answer([pathOf(`models/${name}`)]);
-  return saved;
-};
-
-test.each([
-  ['marks arrive', savedDocumentRewritten({ ...shop }), 1],
-  ['the model is saved', documentSaved({ saved: { ...shop } }), 0],
-])('while a backup is written, %s', async (_, action, backups) => {
-  const files = createFileHandlers();
-  store = await startWindow({
-    'files:writeText': (...request) => {
-      store.dispatch(action);
-      return files['files:writeText'](...request);
-    },
-  });
-  store.dispatch(showDocument({ document: shop }));
-  rename('Not saved');
-  await store.dispatch(autoSaveModel());
-
-  expect(countBackups()).toBe(backups);
-});
 
 test('a model is saved, closed and opened again, and is as it was', async () => {
   store.dispatch(showDocument({ document: shop }));
@@ -321,76 +225,6 @@ test('what needs the folder of a model asks to save one that has none', async ()
   expect(await store.dispatch(ensureModelSaved())).toBe(true);
 });
 
-describe('after a crash', () => {
-  beforeEach(async () => {
-    store.dispatch(showDocument({ document: shop }));
-    await saveAs('shop');
-    rename('Not saved');
-    await store.dispatch(autoSaveModel());
-    store = await startWindow();
-  });
-
-  test('the next start offers what was not saved; saving asks where to, and ends the matter', async () => {
-    const checked = store.dispatch(handleBackupModelOnStartup());
-    expect(await answer('yes')).toMatch('the app was closed unexpectedly');
-    await checked;
-    expect(getDocument(store.getState())).toEqual({ ...shop, model: { ...shop.model, modelName: 'Not saved' } });
-    expect(isModelChanged(store.getState())).toBe(true);
-
-    const saved = store.dispatch(saveProject());
-    await answer([pathOf('models/restored.json')]);
-    expect([await saved, nameIn(pathOf('models/restored.json')), countBackups()]).toEqual([true, 'Not saved', 0]);
-  });
-
-  test('what is declined is offered no more; what is not answered stays', async () => {
-    const left = store.dispatch(handleBackupModelOnStartup());
-    await answer();
-    await left;
-    expect(countBackups()).toBe(1);
-
-    const declined = store.dispatch(handleBackupModelOnStartup());
-    await answer('cancel');
-    await declined;
-    expect(countBackups()).toBe(0);
-  });
-
-  test('nothing is offered while another instance runs: the backup may be its own', async () => {
-    isAnotherRunning = true;
-    // This process has written it, and would know it again.
-    for (const name of readdirSync(pathOf('own/backups'))) utimesSync(pathOf(`own/backups/${name}`), 1000, 1000);
-    await store.dispatch(handleBackupModelOnStartup());
-    expect([store.getState().dialogs, countBackups()]).toEqual([[], 1]);
-  });
-});
-
-test('an instance makes itself known at the start, so that no other one takes its backups for those of a crash', async () => {
-  let isKnown = false;
-  await startWindow({
-    'instances:isAnotherRunning': () => {
-      isKnown = true;
-      return false;
-    },
-  }).then(({ dispatch }) => dispatch(handleBackupModelOnStartup()));
-  expect(isKnown).toBe(true);
-});
-
-test('no backup is left of a model that was saved, or given up', async () => {
-  store.dispatch(showDocument({ document: shop }));
-  rename('First');
-  const backup = store.dispatch(autoSaveModel());
-  await saveAs('shop');
-  await backup;
-  expect(countBackups()).toBe(0);
-
-  rename('Second');
-  await store.dispatch(autoSaveModel());
-  expect(countBackups()).toBe(1);
-  const closed = store.dispatch(closeProject());
-  await answer('discard');
-  await closed;
-  expect(countBackups()).toBe(0);
-});
-
 test('what a model has in a form that its target doesn’t know is named, and the model opens', async () => {
   const file = prepareModelContentForSave({ document: shop, target: mongoDbTarget, applicationVersion: '1.0.0' });
   const path = pathOf('models/shop.json');
@@ -405,7 +239,7 @@ test('options last beyond a run, whatever another version made of them', async (
   await expect.poll(() => settings.get('options')).toEqual({ ...defaults, namingConvention: undefined });
   await settings.set('options', { general: { autoSave: true, hideModelViews: 'no' }, git: { client: 'own' } });
 
-  store = await startWindow();
+  await startWindow();
   store.dispatch(restoreOptions(host.start.settings));
   expect(store.getState().options).toEqual({ ...defaults, git: { client: 'own' } });
 });
@@ -425,7 +259,7 @@ describe('an auto-save that takes long', () => {
   let goOn: (error?: Error) => void;
   beforeEach(async () => {
     isSlow = false;
-    store = await startWindow({
+    await startWindow({
       'files:writeText': async (request) => {
         if (isSlow && request.path.endsWith('shop.json')) {
           isSlow = false;
@@ -482,7 +316,7 @@ test.each([
   ['too old', { isCompatible: false }, 'Old version of plugin: Oracle plugin: You have to update the plugin'],
 ])('a model whose plugin is %s says what to do, and stays closed', async (_case, plugin, expected) => {
   const installed = plugin ? [{ name: 'Oracle', title: 'Oracle plugin', path: '', isDisabled: true, ...plugin }] : [];
-  store = await startWindow({
+  await startWindow({
     'plugins:list': () => ({ folder: '', installed, registryAddress: '', canInstall: true, canCheckForUpdates: true }),
   });
   const text = prepareModelContentForSave({ document: shop, target: mongoDbTarget, applicationVersion: '1.0.0' });
@@ -494,48 +328,6 @@ test.each([
   const opened = store.dispatch(openProject({ path: pathOf('oracle.json') }));
   expect(await answer('cancel')).toContain(expected);
   expect(await opened).toBe(false);
-});
-
-describe('another model opens in a window of its own', () => {
-  const started = vi.fn();
-  beforeEach(async () => {
-    started.mockReset();
-    store = await startWindow({
-      'instances:start': started,
-      'links:readText': ({ address }) => {
-        if (address.includes('lost')) throw new Error('Not found');
-        return '{}';
-      },
-    });
-    store.dispatch(showDocument({ document: shop, file: { path: '/models/shop.json' } }));
-  });
-
-  test.each([
-    ['people.json#/definitions/address', '/models/people.json'],
-    ['/models/C#/people.json#/definitions/address', '/models/C#/people.json'],
-    ['../shared/people.json', '/models/../shared/people.json'],
-  ])('the one that %s leads to', async (reference, modelPath) => {
-    store.dispatch(openReferencedModel(reference));
-    await vi.waitFor(() => expect(started.mock.calls[0]?.[0]).toEqual({ modelPath }));
-  });
-
-  test('one from the web, once the person has put it somewhere', async () => {
-    const opened = store.dispatch(openInNewInstanceByPath('https://models.example/a/shop%20v2.json?raw=1'));
-    await answer('yes');
-    await vi.waitFor(() => expect(store.getState().dialogs[0]?.request).toMatchObject({ fileName: 'shop v2.json' }));
-    await answer([pathOf('models/web.json')]);
-    await opened;
-    expect(readFileSync(pathOf('models/web.json'), 'utf8')).toBe('{}');
-    expect(started.mock.calls[0]?.[0]).toEqual({ modelPath: pathOf('models/web.json') });
-  });
-
-  test('nothing opens that can’t be had', async () => {
-    const opened = store.dispatch(openInNewInstanceByPath('https://models.example/lost.json'));
-    await answer('yes');
-    expect(await answer()).toBe('Open in new instance: Not found');
-    await opened;
-    expect(started).not.toHaveBeenCalled();
-  });
 });
 
 describe('somebody else changes the open file', () => {

@@ -44,7 +44,7 @@ export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) =>
   return (event) => {
     const focused = stage.getFocused();
     const box = focused && stage.getScene().boxes.find(({ id }) => id === focused.boxId);
-    if (focused && box ? pressKey(event, box, focused.row) : pressKeyOutside(event)) {
+    if (focused && box ? pressKey(event, box, focused.row) : pressKeyOutside(stage, event)) {
       event.preventDefault();
       event.stopPropagation();
       showConnection();
@@ -63,15 +63,18 @@ export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) =>
   function pressKey(event: KeyboardEvent, box: SceneBox, row: number | undefined): boolean {
     const direction = directions[event.key];
     if (direction && event.altKey)
-      return row === undefined ? changeItem(box, direction, event.shiftKey) : moveField(box, row, direction);
-    if (direction) return row === undefined ? goToBox(box, direction, event) : goToRow(box, row, direction);
+      return row === undefined
+        ? changeItem(stage, box, direction, event.shiftKey)
+        : moveField(stage, box, row, direction);
+    if (direction)
+      return row === undefined ? goToBox(stage, box, direction, event) : goToRow(stage, box, row, direction);
 
     const target = row === undefined ? getItemTarget(box) : getRowTarget(box, row);
     const actions = stage.getActions();
     switch (event.key) {
       case 'Enter':
         if (event.ctrlKey || event.metaKey) actions.onOpen(target);
-        else if (row === undefined && box.list.rows.length > 0) selectRow(box, 0);
+        else if (row === undefined && box.list.rows.length > 0) selectRow(stage, box, 0);
         return true;
       case ' ':
         actions.onSelect(target, { isAdditive: event.ctrlKey || event.metaKey });
@@ -82,7 +85,7 @@ export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) =>
         return true;
       case 'Escape':
         if (connection) endConnection();
-        else if (row === undefined) return selectNothing();
+        else if (row === undefined) return selectNothing(stage);
         else stage.focus(box.id);
         return true;
       case 'r':
@@ -100,60 +103,6 @@ export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) =>
     }
   }
 
-  /** The diagram itself has the focus: keys mean the container or annotation that is selected, or lead to the boxes. */
-  function pressKeyOutside(event: KeyboardEvent): boolean {
-    const { containers, annotations } = stage.getScene();
-    const [selectedId] = stage.getSelection().itemIds;
-    const item = [...containers, ...annotations].find(({ id }) => id === selectedId);
-    const direction = directions[event.key];
-    if (item && event.key === 'F2') stage.editName(item.id);
-    else if (event.key === 'Escape') return selectNothing();
-    else if (direction && !event.altKey) return enterBoxes(event);
-    else if (direction && item) return changeItem(item, direction, event.shiftKey);
-    else return false;
-
-    return true;
-  }
-
-  /** As a press on the empty canvas does. */
-  function selectNothing(): boolean {
-    const { itemIds, relationshipIds } = stage.getSelection();
-    if (itemIds.length + relationshipIds.length === 0) return false;
-    stage.getActions().onSelect(getTarget({ kind: 'canvas' }), { isAdditive: false });
-
-    return true;
-  }
-
-  /** One step of what the pointer would do with it, except that nothing changes its container on the way. */
-  function changeItem(
-    item: SceneBox | SceneContainer | SceneAnnotation,
-    direction: Direction,
-    isResized: boolean,
-  ): boolean {
-    const offset = steps[direction];
-    if (!isResized) takeAlong(stage, item).moveBy(offset);
-    else if (item.kind !== 'container')
-      startResize(stage, getPointer({ x: 0, y: 0 }), { item, edges: ['right', 'bottom'] }).end(getPointer(offset));
-
-    return true;
-  }
-
-  /** To what is selected, or else to the box nearest to the middle. */
-  function enterBoxes({ shiftKey: isAdditive }: KeyboardEvent): boolean {
-    const { boxes } = stage.getScene();
-    const { width, height } = stage.getSize();
-    const middle = toCanvas(stage.getView(), { x: width / 2, y: height / 2 });
-    const getDistance = (box: SceneBox): number => getPointsDistance(getCentre(box), middle);
-    const [selectedId] = stage.getSelection().itemIds;
-    const box =
-      boxes.find(({ id }) => id === selectedId) ?? boxes.toSorted((a, b) => getDistance(a) - getDistance(b))[0];
-    if (!box) return false;
-    stage.focus(box.id);
-    stage.getActions().onSelect(getItemTarget(box), { isAdditive });
-
-    return true;
-  }
-
   function connect({ path, box, row = 0, isAlternative }: ConnectionEnd): void {
     const fromPath = connection?.path;
     endConnection();
@@ -165,49 +114,103 @@ export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) =>
     connection?.line.cancel();
     connection = undefined;
   }
+};
 
-  function goToBox(box: SceneBox, direction: Direction, event: KeyboardEvent): boolean {
-    const next = findNeighbour(stage.getScene().boxes, box, direction);
-    if (!next) return true;
-    stage.focus(next.id);
-    // With Ctrl the focus goes alone, so that boxes which don't stand together can be selected together.
-    if (!event.ctrlKey && !event.metaKey)
-      stage.getActions().onSelect(getItemTarget(next), { isAdditive: event.shiftKey });
+/** The diagram itself has the focus: keys mean the container or annotation that is selected, or lead to the boxes. */
+const pressKeyOutside = (stage: KeyboardStage, event: KeyboardEvent): boolean => {
+  const { containers, annotations } = stage.getScene();
+  const [selectedId] = stage.getSelection().itemIds;
+  const item = [...containers, ...annotations].find(({ id }) => id === selectedId);
+  const direction = directions[event.key];
+  if (item && event.key === 'F2') stage.editName(item.id);
+  else if (event.key === 'Escape') return selectNothing(stage);
+  else if (direction && !event.altKey) return enterBoxes(stage, event);
+  else if (direction && item) return changeItem(stage, item, direction, event.shiftKey);
+  else return false;
 
-    return true;
+  return true;
+};
+
+/** As a press on the empty canvas does. */
+const selectNothing = (stage: KeyboardStage): boolean => {
+  const { itemIds, relationshipIds } = stage.getSelection();
+  if (itemIds.length + relationshipIds.length === 0) return false;
+  stage.getActions().onSelect(getTarget({ kind: 'canvas' }), { isAdditive: false });
+
+  return true;
+};
+
+/** One step of what the pointer would do with it, except that nothing changes its container on the way. */
+const changeItem = (
+  stage: KeyboardStage,
+  item: SceneBox | SceneContainer | SceneAnnotation,
+  direction: Direction,
+  isResized: boolean,
+): boolean => {
+  const offset = steps[direction];
+  if (!isResized) takeAlong(stage, item).moveBy(offset);
+  else if (item.kind !== 'container')
+    startResize(stage, getPointer({ x: 0, y: 0 }), { item, edges: ['right', 'bottom'] }).end(getPointer(offset));
+
+  return true;
+};
+
+/** To what is selected, or else to the box nearest to the middle. */
+const enterBoxes = (stage: KeyboardStage, { shiftKey: isAdditive }: KeyboardEvent): boolean => {
+  const { boxes } = stage.getScene();
+  const { width, height } = stage.getSize();
+  const middle = toCanvas(stage.getView(), { x: width / 2, y: height / 2 });
+  const getDistance = (box: SceneBox): number => getPointsDistance(getCentre(box), middle);
+  const [selectedId] = stage.getSelection().itemIds;
+  const box = boxes.find(({ id }) => id === selectedId) ?? boxes.toSorted((a, b) => getDistance(a) - getDistance(b))[0];
+  if (!box) return false;
+  stage.focus(box.id);
+  stage.getActions().onSelect(getItemTarget(box), { isAdditive });
+
+  return true;
+};
+
+const goToBox = (stage: KeyboardStage, box: SceneBox, direction: Direction, event: KeyboardEvent): boolean => {
+  const next = findNeighbour(stage.getScene().boxes, box, direction);
+  if (!next) return true;
+  stage.focus(next.id);
+  // With Ctrl the focus goes alone, so that boxes which don't stand together can be selected together.
+  if (!event.ctrlKey && !event.metaKey)
+    stage.getActions().onSelect(getItemTarget(next), { isAdditive: event.shiftKey });
+
+  return true;
+};
+
+const goToRow = (stage: KeyboardStage, box: SceneBox, index: number, direction: Direction): boolean => {
+  const row = box.list.rows[index];
+  if (direction === 'up' || direction === 'down') {
+    const next = direction === 'up' ? index - 1 : index + 1;
+    if (next < 0) stage.focus(box.id);
+    else if (next < box.list.rows.length) selectRow(stage, box, next);
+  } else if (row?.isExpanded === (direction === 'left')) {
+    stage.getActions().onToggleRow(getRowKey(row.path), direction === 'right');
   }
 
-  function goToRow(box: SceneBox, index: number, direction: Direction): boolean {
-    const row = box.list.rows[index];
-    if (direction === 'up' || direction === 'down') {
-      const next = direction === 'up' ? index - 1 : index + 1;
-      if (next < 0) stage.focus(box.id);
-      else if (next < box.list.rows.length) selectRow(box, next);
-    } else if (row?.isExpanded === (direction === 'left')) {
-      stage.getActions().onToggleRow(getRowKey(row.path), direction === 'right');
-    }
+  return true;
+};
 
-    return true;
+const selectRow = (stage: KeyboardStage, box: SceneBox, row: number): void => {
+  stage.focus(box.id, row);
+  stage.getActions().onSelect(getRowTarget(box, row), { isAdditive: false });
+};
+
+const moveField = (stage: KeyboardStage, box: SceneBox, index: number, direction: Direction): boolean => {
+  const { rows } = box.list;
+  const row = rows[index];
+  if (!row || direction === 'left' || direction === 'right') return true;
+  const siblings = rows.filter(({ path }) => path.length === row.path.length && path.at(-2) === row.path.at(-2));
+  const target = siblings[siblings.indexOf(row) + (direction === 'up' ? -1 : 1)];
+  if (target) {
+    const position = direction === 'up' ? 'top' : 'bottom';
+    stage.getActions().onDropField({ path: row.path, targetPath: target.path, position, isCopy: false });
   }
 
-  function selectRow(box: SceneBox, row: number): void {
-    stage.focus(box.id, row);
-    stage.getActions().onSelect(getRowTarget(box, row), { isAdditive: false });
-  }
-
-  function moveField(box: SceneBox, index: number, direction: Direction): boolean {
-    const { rows } = box.list;
-    const row = rows[index];
-    if (!row || direction === 'left' || direction === 'right') return true;
-    const siblings = rows.filter(({ path }) => path.length === row.path.length && path.at(-2) === row.path.at(-2));
-    const target = siblings[siblings.indexOf(row) + (direction === 'up' ? -1 : 1)];
-    if (target) {
-      const position = direction === 'up' ? 'top' : 'bottom';
-      stage.getActions().onDropField({ path: row.path, targetPath: target.path, position, isCopy: false });
-    }
-
-    return true;
-  }
+  return true;
 };
 
 /** The line to a nested entity is nothing that could be selected. */

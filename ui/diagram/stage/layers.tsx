@@ -7,6 +7,7 @@ import { clipTo, type Sheet } from '../../../diagrams/paint/pen.ts';
 import type { Theme } from '../../../diagrams/paint/theme.ts';
 import { fitView, getSight, type View } from '../../../diagrams/view.ts';
 import { createCanvasPen, type CanvasPen } from './canvasPen.tsx';
+import { createFrameLimit } from './frameLimit.ts';
 
 export interface MovedLook<Item> {
   readonly before: ReadonlySet<Item>;
@@ -50,14 +51,14 @@ export interface Layers<Item> {
 
 /** Slides have to end before the picture is made sharp again. */
 const restTime = 100;
-const slowFrame = 20;
-const thingsAtFirst = 5000;
 const levels = [0.1, 0.25, 0.3, 0.45, 0.6, 1];
 
 export const createLayers = <Item,>(host: HTMLElement, onView: (view: View) => void): Layers<Item> => {
   const whole = addCanvas(host, 'whole', { alpha: false });
   const still = addCanvas(host, 'still', { alpha: false });
   const above = addCanvas(host, 'moving');
+
+  const limit = createFrameLimit();
 
   let stock: Stock<Item> | undefined;
   let view: View = { x: 0, y: 0, zoom: 1 };
@@ -83,11 +84,6 @@ export const createLayers = <Item,>(host: HTMLElement, onView: (view: View) => v
   let wholeView: View | undefined;
   let stillView: View = view;
 
-  /** How many boxes and lines can be painted in one frame: each machine finds its own limit. */
-  let limit = thingsAtFirst;
-  let slowFrames = 0;
-  let lastFrame = 0;
-
   const request = (): void => {
     if (frame === 0 && size.width > 0) frame = requestAnimationFrame(draw);
   };
@@ -97,12 +93,11 @@ export const createLayers = <Item,>(host: HTMLElement, onView: (view: View) => v
     if (!stock) return;
     const sight = getSight(view, size);
     const things = stock.grid.count(sight);
-    isMovedInStill = things < limit / 5;
+    isMovedInStill = things < limit.get() / 5;
     const isEdited = stale !== 'nothing';
     const isNewPicture = stale === 'everything' || (isEdited && (isViewMoved || isSliding || moved !== undefined));
-    const mustRepaint = isNewPicture || (isMoved && isMovedInStill) || (isViewMoved && things < limit);
-    if (isViewMoved && !isEdited) noteSpeed(time, things);
-    lastFrame = time;
+    const mustRepaint = isNewPicture || (isMoved && isMovedInStill) || (isViewMoved && things < limit.get());
+    limit.noteFrame(time, isViewMoved && !isEdited ? things : undefined);
 
     if (mustRepaint) {
       paintStill(stock.grid.find(sight));
@@ -120,15 +115,6 @@ export const createLayers = <Item,>(host: HTMLElement, onView: (view: View) => v
     isMoved = false;
     isViewMoved = false;
     isOverlayChanged = false;
-  };
-
-  const noteSpeed = (time: number, things: number): void => {
-    const isSlow = time - lastFrame > slowFrame && time - lastFrame < 500;
-    slowFrames = isSlow ? slowFrames + 1 : 0;
-    if (slowFrames >= 3 && things < limit) {
-      limit = 0.8 * things;
-      slowFrames = 0;
-    }
   };
 
   const sharpen = (): void => {
@@ -205,7 +191,7 @@ export const createLayers = <Item,>(host: HTMLElement, onView: (view: View) => v
     idle = requestIdleCallback(
       () => {
         if (!stock || size.width === 0) return;
-        const isSmall = stock.items.length < limit / 2;
+        const isSmall = stock.items.length < limit.get() / 2;
         if (isSmall) return;
         const fitted = fitView(stock.boundaries, size);
         if (typeof staleInWhole === 'object' && wholeView && isSameView(fitted, wholeView)) {
@@ -238,7 +224,7 @@ export const createLayers = <Item,>(host: HTMLElement, onView: (view: View) => v
     if (width === size.width && height === size.height && pixelRatio === devicePixelRatio) return;
     size = { width, height };
     pixelRatio = devicePixelRatio;
-    limit = thingsAtFirst / pixelRatio ** 2;
+    limit.reset(pixelRatio);
     for (const { element } of [whole, still, above]) {
       element.width = Math.round(width * pixelRatio);
       element.height = Math.round(height * pixelRatio);

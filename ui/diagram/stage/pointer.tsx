@@ -25,25 +25,13 @@ export const listenToPointer = <Item,>(stage: StageTools<Item>, pointing: Pointi
   /** As in every drawing program, the space bar takes hold of the paper. */
   let isSpaceHeld = false;
 
-  const getPointer = (event: MouseEvent): Pointer => {
-    const { left, top } = host.getBoundingClientRect();
-    const place = { x: event.clientX - left, y: event.clientY - top };
-
-    return {
-      place,
-      point: toCanvas(stage.getView(), place),
-      isAdditive: event.ctrlKey || event.metaKey,
-      isShiftHeld: event.shiftKey,
-    };
-  };
-
   const startPress = (event: PointerEvent): void => {
     if (event.button > 1 || near.contains(event.target as Node)) return;
     event.preventDefault();
     host.setPointerCapture(event.pointerId);
     clearTimeout(renameTimer);
 
-    const start = getPointer(event);
+    const start = getPointer(stage, event);
     if (event.button === 1 || isSpaceHeld) {
       press = { start, gesture: startPan(stage, start) };
       return;
@@ -57,7 +45,7 @@ export const listenToPointer = <Item,>(stage: StageTools<Item>, pointing: Pointi
 
   const move = (event: PointerEvent): void => {
     lastEvent = event;
-    const pointer = getPointer(event);
+    const pointer = getPointer(stage, event);
     if (!press) {
       if (!isSpaceHeld) pointing.hover(pointer);
       return;
@@ -77,11 +65,11 @@ export const listenToPointer = <Item,>(stage: StageTools<Item>, pointing: Pointi
   const panAtEdge = (): void => {
     edgeFrame = 0;
     if (!press?.gesture || press.gesture.isPan || !lastEvent) return;
-    const pan = getPanAtEdge(getPointer(lastEvent).place, stage.getSize());
+    const pan = getPanAtEdge(getPointer(stage, lastEvent).place, stage.getSize());
     if (pan.x === 0 && pan.y === 0) return;
     const view = stage.getView();
     stage.setView({ ...view, x: view.x + pan.x, y: view.y + pan.y });
-    press.gesture.move(getPointer(lastEvent));
+    press.gesture.move(getPointer(stage, lastEvent));
     edgeFrame = requestAnimationFrame(panAtEdge);
   };
 
@@ -90,7 +78,7 @@ export const listenToPointer = <Item,>(stage: StageTools<Item>, pointing: Pointi
     press = undefined;
     if (!ended) return;
     host.style.cursor = '';
-    const pointer = getPointer(event);
+    const pointer = getPointer(stage, event);
     if (ended.gesture) ended.gesture.end(pointer);
     else if (event.button === 0 && !pointer.isAdditive) click(ended, event);
     pointing.hover(pointer);
@@ -111,27 +99,13 @@ export const listenToPointer = <Item,>(stage: StageTools<Item>, pointing: Pointi
   const turnWheel = (event: WheelEvent): void => {
     event.preventDefault();
     const view = stage.getView();
-    const pointer = getPointer(event);
+    const pointer = getPointer(stage, event);
     const unit = event.deltaMode === WheelEvent.DOM_DELTA_LINE ? 16 : 1;
     const isSideways = event.shiftKey && event.deltaX === 0;
     const [x, y] = isSideways ? [event.deltaY * unit, 0] : [event.deltaX * unit, event.deltaY * unit];
     if (pointer.isAdditive) stage.setView(zoomAt(view, pointer.place, view.zoom * getWheelZoom(y)));
     else if (press || !pointing.turnWheel?.(pointer, y)) stage.setView({ ...view, x: view.x + x, y: view.y + y });
-    press?.gesture?.move(getPointer(event));
-  };
-
-  const openMenu = (event: MouseEvent): void => {
-    if (near.contains(event.target as Node)) return;
-    event.preventDefault();
-    const place = { x: event.clientX, y: event.clientY };
-    pointing.openMenu({ point: getPointer(event).point, place, isByKey: event.button !== 2 });
-  };
-
-  const dragFromOutside = (event: DragEvent): void => {
-    const effect = pointing.dragFromOutside?.({ ...getPointer(event), kind: event.type === 'drop' ? 'drop' : 'over' });
-    if (!effect) return;
-    event.preventDefault();
-    if (event.dataTransfer) event.dataTransfer.dropEffect = effect;
+    press?.gesture?.move(getPointer(stage, event));
   };
 
   const listen = { signal };
@@ -141,15 +115,8 @@ export const listenToPointer = <Item,>(stage: StageTools<Item>, pointing: Pointi
   host.addEventListener('pointercancel', cancel, listen);
   host.addEventListener('pointerleave', () => press ?? pointing.hover(undefined), listen);
   host.addEventListener('wheel', turnWheel, { ...listen, passive: false });
-  host.addEventListener('contextmenu', openMenu, listen);
-  // Whoever lets go in the moment of entering gets no "dragover", and only what was accepted before is dropped.
-  host.addEventListener('dragenter', dragFromOutside, listen);
-  host.addEventListener('dragover', dragFromOutside, listen);
-  // Not from one of its canvases to the other: the mark of the drop would flicker.
-  const dragAway = ({ relatedTarget }: DragEvent) =>
-    host.contains(relatedTarget as Node | null) || pointing.dragAway?.();
-  host.addEventListener('dragleave', dragAway, listen);
-  host.addEventListener('drop', dragFromOutside, listen);
+  listenToMenu(stage, pointing);
+  listenToDrags(stage, pointing);
   // On the window: a press doesn't always move the focus into the diagram.
   window.addEventListener(
     'keydown',
@@ -178,4 +145,52 @@ export const listenToPointer = <Item,>(stage: StageTools<Item>, pointing: Pointi
     clearTimeout(renameTimer);
     cancelAnimationFrame(edgeFrame);
   });
+};
+
+const listenToMenu = <Item,>(stage: StageTools<Item>, pointing: Pointing): void => {
+  const { host, near, signal } = stage;
+  const openMenu = (event: MouseEvent): void => {
+    if (near.contains(event.target as Node)) return;
+    event.preventDefault();
+    const place = { x: event.clientX, y: event.clientY };
+    pointing.openMenu({ point: getPointer(stage, event).point, place, isByKey: event.button !== 2 });
+  };
+
+  host.addEventListener('contextmenu', openMenu, { signal });
+};
+
+/** What is dragged in from elsewhere in the window is no press of the diagram's. */
+const listenToDrags = <Item,>(stage: StageTools<Item>, pointing: Pointing): void => {
+  const { host, signal } = stage;
+  const listen = { signal };
+  const dragFromOutside = (event: DragEvent): void => {
+    const effect = pointing.dragFromOutside?.({
+      ...getPointer(stage, event),
+      kind: event.type === 'drop' ? 'drop' : 'over',
+    });
+    if (!effect) return;
+    event.preventDefault();
+    if (event.dataTransfer) event.dataTransfer.dropEffect = effect;
+  };
+
+  // Whoever lets go in the moment of entering gets no "dragover", and only what was accepted before is dropped.
+  host.addEventListener('dragenter', dragFromOutside, listen);
+  host.addEventListener('dragover', dragFromOutside, listen);
+  // Not from one of its canvases to the other: the mark of the drop would flicker.
+  const dragAway = ({ relatedTarget }: DragEvent) =>
+    host.contains(relatedTarget as Node | null) || pointing.dragAway?.();
+  host.addEventListener('dragleave', dragAway, listen);
+  host.addEventListener('drop', dragFromOutside, listen);
+};
+
+const getPointer = <Item,>(stage: StageTools<Item>, event: MouseEvent): Pointer => {
+  const { left, top } = stage.host.getBoundingClientRect();
+  const place = { x: event.clientX - left, y: event.clientY - top };
+
+  return {
+    place,
+    point: toCanvas(stage.getView(), place),
+    isAdditive: event.ctrlKey || event.metaKey,
+    isShiftHeld: event.shiftKey,
+  };
 };

@@ -1,19 +1,15 @@
-import { useEffect, useEffectEvent, useRef, useState, type KeyboardEvent } from 'react';
-import type { FileDescription } from '../../../../common/channels/files.ts';
 import { getText, type TextKey } from '../../../../config/texts/getText.ts';
 import { Icon } from '../../../look/Icon.tsx';
-import { useWindowDispatch, useWording } from '../../hooks.tsx';
+import { useWording } from '../../hooks.tsx';
 import type { DialogProps } from '../dialogViews.tsx';
 import { Modal } from '../Modal.tsx';
 import { ModalButtons } from '../ModalButtons.tsx';
 import type { FileDialogMode, FileDialogRequest } from './chooseFiles.ts';
-import { FileList, type EntryPress } from './FileList.tsx';
-import { chooseEntry, getShownEntries } from './folderEntries.ts';
-import { followTyped, readFolder, type Folder, type Outcome } from './folderRequests.ts';
+import { FileList } from './FileList.tsx';
 import { FolderTools } from './FolderTools.tsx';
-import { dropRepeatedExtension } from './paths.ts';
 import { Places } from './Places.tsx';
 import './files.css';
+import { useFileChoice } from './useFileChoice.tsx';
 
 const titles: Readonly<Record<FileDialogMode, TextKey>> = {
   file: 'FILE_DIALOG___OPEN_FILE',
@@ -34,85 +30,10 @@ const actions: Readonly<Record<FileDialogMode, TextKey>> = {
  * when saving, it holds the file's name. Everything works from that line: arrows walk through the list, Enter goes on.
  */
 export const FileDialog = ({ request, onAnswer }: DialogProps<FileDialogRequest, readonly string[]>) => {
-  const { mode, filters = [], startFolder, fileName = '' } = request;
+  const { mode, filters = [] } = request;
   const wording = useWording();
-  const dispatch = useWindowDispatch();
-  const [folder, setFolder] = useState<Folder>();
-  const [text, setText] = useState(fileName);
-  const [filter, setFilter] = useState(filters[0]);
-  const [active, setActive] = useState(-1);
-  const [chosen, setChosen] = useState<readonly string[]>([]);
-  const [problem, setProblem] = useState<string>();
-  const wanted = useRef('');
-  /** Where a range began. Without one, it begins at the active entry. */
-  const anchor = useRef<number>(undefined);
+  const { line, list, place, filter, setFilter, problem, isReady, submit } = useFileChoice({ request, onAnswer });
 
-  const isPath = /[/\\]|^~/.test(text);
-  const search = mode === 'save' || isPath ? '' : text;
-  const shown = folder ? getShownEntries(folder.entries, { mode, filter, search }) : [];
-  const activeEntry = shown[active];
-
-  const showFolder = async (path: string) => {
-    wanted.current = path;
-    const next = await dispatch(readFolder(path));
-    // A slow folder must not take the place of one that was opened after it.
-    if (wanted.current !== path) return;
-    setFolder(next);
-    setActive(-1);
-    setChosen([]);
-    setProblem(undefined);
-    // What was typed while the folder was being read is meant for it.
-    if (mode !== 'save') setText((present) => (present === text ? '' : present));
-  };
-  const start = useEffectEvent(() => void showFolder(startFolder));
-  useEffect(() => start(), []);
-
-  const follow = (outcome: Outcome) => {
-    if (outcome.kind === 'answer') onAnswer(outcome.paths);
-    if (outcome.kind === 'folder') void showFolder(outcome.path);
-    if (outcome.kind === 'problem') setProblem(outcome.message);
-  };
-
-  const openEntry = ({ path, name, isFolder }: FileDescription) => {
-    if (isFolder) return void showFolder(path);
-    if (mode === 'save') return void followText(name);
-    onAnswer([path]);
-  };
-  const followText = async (typed: string) =>
-    follow(await dispatch(followTyped({ text: typed, folder: folder?.path ?? startFolder, mode, filter })));
-
-  const submit = () => {
-    if (isPath || (mode === 'save' && text.trim() !== '')) return void followText(text);
-    if (chosen.length > 0) return onAnswer(chosen);
-    if (activeEntry) return openEntry(activeEntry);
-    if (mode === 'folder' && folder && !folder.problem) onAnswer([folder.path]);
-  };
-
-  const press = ({ index, how }: EntryPress) => {
-    const entry = shown[index];
-    const from = (chosen.length > 0 ? anchor.current : undefined) ?? Math.max(0, active);
-    anchor.current = how === 'range' ? from : index;
-    setActive(index);
-    setChosen(chooseEntry({ chosen, shown, from, to: index, how: mode === 'files' ? how : 'only' }));
-    if (mode === 'save' && entry && !entry.isFolder) setText(entry.name);
-  };
-
-  const pressKey = (event: KeyboardEvent<HTMLInputElement>) => {
-    const step = steps[event.key];
-    if (step && shown.length > 0) {
-      const index = Math.max(0, Math.min(shown.length - 1, active + step));
-      press({ index, how: event.shiftKey ? 'range' : 'only' });
-      event.preventDefault();
-    }
-    // With a text in the line, the key selects that first.
-    const { selectionStart, selectionEnd } = event.currentTarget;
-    const isTextSelected = selectionStart === 0 && selectionEnd === text.length;
-    if (mode === 'files' && event.key === 'a' && (event.ctrlKey || event.metaKey) && isTextSelected)
-      setChosen(chooseEntry({ chosen, shown, from: 0, to: shown.length - 1, how: 'range' }));
-  };
-
-  const isReady =
-    mode === 'folder' || isPath || chosen.length > 0 || Boolean(activeEntry) || (mode === 'save' && text.trim() !== '');
   return (
     <Modal
       title={request.title ?? getText(wording, titles[mode])}
@@ -121,18 +42,18 @@ export const FileDialog = ({ request, onAnswer }: DialogProps<FileDialogRequest,
       onSubmit={submit}
       footer={
         <ModalButtons action={request.action ?? getText(wording, actions[mode])} isReady={isReady} onCancel={onAnswer}>
-          {chosen.length > 1 && (
+          {list.chosen.length > 1 && (
             <span className="secondary">
-              {getText(wording, 'FILE_DIALOG___FILES_CHOSEN', { count: chosen.length })}
+              {getText(wording, 'FILE_DIALOG___FILES_CHOSEN', { count: list.chosen.length })}
             </span>
           )}
         </ModalButtons>
       }
     >
       <div className="modal-body file-dialog">
-        <Places folder={folder?.path} onOpen={(path) => void showFolder(path)} />
+        <Places {...place} />
         <section className="modal-main">
-          <FolderTools folder={folder?.path} onOpen={(path) => void showFolder(path)} />
+          <FolderTools {...place} />
           <div className="modal-tools">
             <label className="input">
               <Icon name={mode === 'save' ? 'file' : 'search'} />
@@ -141,18 +62,13 @@ export const FileDialog = ({ request, onAnswer }: DialogProps<FileDialogRequest,
                 role="combobox"
                 aria-expanded
                 aria-controls="file-list"
-                aria-activedescendant={activeEntry && `file-${active}`}
+                aria-activedescendant={line.activeId}
                 aria-label={getText(wording, mode === 'save' ? 'FILE_DIALOG___FILE_NAME' : 'FILE_DIALOG___FIND')}
                 placeholder={getText(wording, mode === 'save' ? 'FILE_DIALOG___FILE_NAME' : 'FILE_DIALOG___FIND')}
-                value={text}
-                onKeyDown={pressKey}
+                value={line.text}
+                onKeyDown={line.pressKey}
                 onFocus={({ target }) => target.setSelectionRange(0, lengthWithoutExtension(target.value))}
-                onChange={({ target }) => {
-                  setText(dropRepeatedExtension(target.value, target.selectionStart));
-                  setProblem(undefined);
-                  setChosen([]);
-                  setActive(mode !== 'save' && target.value !== '' ? 0 : -1);
-                }}
+                onChange={({ target }) => line.type(target)}
               />
             </label>
             {filters.length > 0 && (
@@ -177,14 +93,12 @@ export const FileDialog = ({ request, onAnswer }: DialogProps<FileDialogRequest,
               {problem}
             </p>
           )}
-          <FileList folder={folder} shown={shown} active={active} chosen={chosen} onPress={press} onOpen={openEntry} />
+          <FileList {...list} />
         </section>
       </div>
     </Modal>
   );
 };
-
-const steps: Readonly<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1, PageDown: 12, PageUp: -12 };
 
 /** So that typing replaces the name and leaves the extension. */
 const lengthWithoutExtension = (name: string): number => (name.includes('.') ? name.lastIndexOf('.') : name.length);

@@ -1,0 +1,83 @@
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, vi } from 'vitest';
+import type {} from '../common/channels/instances.ts';
+import type {} from '../common/channels/links.ts';
+import { createLocalPorts } from '../common/messages/localPorts.ts';
+import { createPeer, type Handlers, type Peer } from '../common/messages/peer.ts';
+import { createMainProcess } from '../main/mainProcess.ts';
+import { openSettings, type Settings } from '../main/settings/settings.ts';
+import '../ui/app/features.ts';
+import { shopLayout, shopModel } from './exampleShop.ts';
+import type { Host } from '../ui/host/host.ts';
+import { modelPropertiesChanged } from '../ui/store/mainModel.ts';
+import { createWindowStore, type WindowStore } from '../ui/store/store.ts';
+import { saveProjectAs } from '../ui/lifecycle/saving/saveModel.ts';
+
+// Each test of a file that imports this has a window of its own, with real files and settings in a folder of its own.
+let folder: string;
+export let settings: Settings;
+export let main: Peer;
+export let host: Host;
+export let store: WindowStore;
+
+beforeEach(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'lifecycle-'));
+  mkdirSync(pathOf('models'));
+  settings = openSettings(pathOf('settings'));
+  await startWindow();
+});
+afterEach(async () => {
+  // Settings are written one after the other: this one is the last.
+  await settings.set('isDone', true);
+  rmSync(folder, { recursive: true });
+});
+
+/** A window without a page. Another one stands for the next start of the application. */
+export const startWindow = async (handlers: Partial<Handlers> = {}): Promise<void> => {
+  const [ownPort, portOfWindow] = createLocalPorts();
+  const real = createMainProcess({ settings });
+  main = createPeer(ownPort, async (channel) => ({
+    ...(await real.handlers(channel)),
+    'instances:ownFolder': () => pathOf('own'),
+    'instances:isAnotherRunning': () => false,
+    'window:close': () => main.close(),
+    ...handlers,
+  }));
+  const peer = createPeer(portOfWindow);
+  host = {
+    main: peer,
+    start: await peer.request('window:start'),
+    setTitle: vi.fn<Host['setTitle']>(),
+    holdClosing: vi.fn<Host['holdClosing']>(),
+    onAppearanceOfSystem: () => {},
+    onActivation: () => {},
+    onInput: () => {},
+  };
+  store = createWindowStore({ services: { host }, isChecked: true });
+};
+
+export const id = '11111111-2222-4333-8444-555555555555';
+export const shop = { model: { ...shopModel, id, dbVendor: 'MongoDB' }, layout: shopLayout };
+export const pathOf = (name: string): string => join(folder, name);
+export const rename = (modelName: string) => store.dispatch(modelPropertiesChanged({ modelName }));
+export const nameIn = (path: string): string => JSON.parse(readFileSync(path, 'utf8')).modelName;
+export const countBackups = () => (existsSync(pathOf('own/backups')) ? readdirSync(pathOf('own/backups')).length : 0);
+
+/** Answers the dialog in front, as a person would, and tells what it said. */
+export const answer = async (given?: unknown): Promise<string> => {
+  const [dialog] = await vi.waitFor(() => {
+    expect(store.getState().dialogs).toHaveLength(1);
+    return store.getState().dialogs;
+  });
+  dialog!.answer(given);
+  const { title, message } = dialog!.request as Record<string, string>;
+  return [title, message].filter(Boolean).join(': ');
+};
+
+export const saveAs = async (name: string): Promise<boolean> => {
+  const saved = store.dispatch(saveProjectAs());
+  await answer([pathOf(`models/${name}`)]);
+  return saved;
+};

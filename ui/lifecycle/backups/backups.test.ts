@@ -1,0 +1,110 @@
+import { readdirSync, utimesSync } from 'node:fs';
+import { beforeEach, describe, expect, test } from 'vitest';
+import { createHandlers as createFileHandlers } from '../../../main/handlers/files.ts';
+import {
+  answer,
+  countBackups,
+  nameIn,
+  pathOf,
+  rename,
+  saveAs,
+  shop,
+  startWindow,
+  store,
+} from '../../../testing/windowRun.ts';
+import { getDocument } from '../../store/document.ts';
+import { handleBackupModelOnStartup } from './restoreBackup.ts';
+import { closeProject } from '../closeModel.ts';
+import { documentSaved, isModelChanged, savedDocumentRewritten } from '../../store/openFile.ts';
+import { showDocument } from '../opening/showDocument.ts';
+import { autoSaveModel } from '../saving/autoSave.ts';
+import { saveProject } from '../saving/saveModel.ts';
+
+test.each([
+  ['marks arrive', savedDocumentRewritten({ ...shop }), 1],
+  ['the model is saved', documentSaved({ saved: { ...shop } }), 0],
+])('while a backup is written, %s', async (_, action, backups) => {
+  const files = createFileHandlers();
+  await startWindow({
+    'files:writeText': (...request) => {
+      store.dispatch(action);
+      return files['files:writeText'](...request);
+    },
+  });
+  store.dispatch(showDocument({ document: shop }));
+  rename('Not saved');
+  await store.dispatch(autoSaveModel());
+
+  expect(countBackups()).toBe(backups);
+});
+
+describe('after a crash', () => {
+  beforeEach(async () => {
+    store.dispatch(showDocument({ document: shop }));
+    await saveAs('shop');
+    rename('Not saved');
+    await store.dispatch(autoSaveModel());
+    await startWindow();
+  });
+
+  test('the next start offers what was not saved; saving asks where to, and ends the matter', async () => {
+    const checked = store.dispatch(handleBackupModelOnStartup());
+    expect(await answer('yes')).toMatch('the app was closed unexpectedly');
+    await checked;
+    expect(getDocument(store.getState())).toEqual({ ...shop, model: { ...shop.model, modelName: 'Not saved' } });
+    expect(isModelChanged(store.getState())).toBe(true);
+
+    const saved = store.dispatch(saveProject());
+    await answer([pathOf('models/restored.json')]);
+    expect([await saved, nameIn(pathOf('models/restored.json')), countBackups()]).toEqual([true, 'Not saved', 0]);
+  });
+
+  test('what is declined is offered no more; what is not answered stays', async () => {
+    const left = store.dispatch(handleBackupModelOnStartup());
+    await answer();
+    await left;
+    expect(countBackups()).toBe(1);
+
+    const declined = store.dispatch(handleBackupModelOnStartup());
+    await answer('cancel');
+    await declined;
+    expect(countBackups()).toBe(0);
+  });
+
+  test('nothing is offered while another instance runs: the backup may be its own', async () => {
+    await startWindow({ 'instances:isAnotherRunning': () => true });
+    // This process has written it, and would know it again.
+    for (const name of readdirSync(pathOf('own/backups'))) utimesSync(pathOf(`own/backups/${name}`), 1000, 1000);
+    await store.dispatch(handleBackupModelOnStartup());
+    expect([store.getState().dialogs, countBackups()]).toEqual([[], 1]);
+  });
+});
+
+test('an instance makes itself known at the start, so that no other one takes its backups for those of a crash', async () => {
+  let isKnown = false;
+  await startWindow({
+    'instances:isAnotherRunning': () => {
+      isKnown = true;
+      return false;
+    },
+  });
+  await store.dispatch(handleBackupModelOnStartup());
+  expect(isKnown).toBe(true);
+});
+
+test('no backup is left of a model that was saved, or given up', async () => {
+  store.dispatch(showDocument({ document: shop }));
+  rename('First');
+  const backup = store.dispatch(autoSaveModel());
+  await saveAs('shop');
+  await backup;
+  expect(countBackups()).toBe(0);
+
+  rename('Second');
+  await store.dispatch(autoSaveModel());
+  expect(countBackups()).toBe(1);
+  const closed = store.dispatch(closeProject());
+  await answer('discard');
+  await closed;
+  expect(countBackups()).toBe(0);
+});
