@@ -5,7 +5,7 @@ import type { IdPath } from '../../../model/ids.ts';
 import { isAddedInReference } from '../../../model/referenceDiff.ts';
 import { findChangedReference } from '../../../modelling/edits/referenceDifferences.ts';
 import { isAmongCopies, isInsideCopy } from '../../../modelling/external/copies.ts';
-import { isStructureType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { isMultipleStructureField, isStructureType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getName } from '../../../modelling/items/idToNames.ts';
 import { getItemByPath, isReference } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
@@ -94,7 +94,7 @@ const hasOwnOrder: Rule = ({ model, path }) => {
 const isNamedField: Rule = (context, state) => {
   const { target, model, path, item } = context;
   const isInStructure = isStructureType(getItemByPath(model, path.slice(0, -1)));
-  const isConstruct = ['choice', 'conditional'].includes(item?.type ?? '');
+  const isConstruct = ['choice', 'conditional'].includes(item?.type ?? '') || isMultipleStructureField(item);
   const hasName = !item?.['arrayItem'] && !item?.['subschema'] && !isConstruct && !isInStructure;
   return isOwnField(context, state) && hasName && !checkFeature(target, 'disablePatternField');
 };
