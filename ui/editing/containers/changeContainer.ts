@@ -1,5 +1,6 @@
 import { checkFeature } from '../../../config/features/features.ts';
 import type { Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import { checkChangedNames } from '../../../modelling/checks/checkChangedNames.ts';
@@ -26,8 +27,9 @@ interface ContainerMove {
 }
 
 /** Moves objects into another container, with their boxes. */
-export const changeContainer = ({ ids, bucketId, placedOn }: ContainerMove): Thunk =>
+export const changeContainer = ({ ids: given, bucketId, placedOn }: ContainerMove): Thunk =>
   function changeContainerAction(dispatch, getState) {
+    const ids = given.filter((id) => mayLieIn(getState().mainModel, { id, bucketId }));
     const moved = withNested(getState().mainModel, ids);
     dispatch(fitContainers());
 
@@ -55,6 +57,12 @@ export const changeContainer = ({ ids, bucketId, placedOn }: ContainerMove): Thu
     dispatch(updateGraphConnectionsInDiagramViews);
     dispatch(bringBoxes([...new Set([...moved, ...edges])], placedOn));
   };
+
+/** A nested entity lies where its parent does, and leaves only with that. */
+const mayLieIn = ({ collections }: Model, { id, bucketId = '' }: { id: Id; bucketId: Id | undefined }): boolean => {
+  const parent = indexById(collections).get(indexById(collections).get(id)?.parentCollection ?? '');
+  return !parent || (parent.bucketId ?? '') === bucketId;
+};
 
 /** On every diagram that shows what has moved, it stands in its new container. */
 const bringBoxes = (ids: readonly Id[], placedOn: ContainerMove['placedOn']): Thunk =>
