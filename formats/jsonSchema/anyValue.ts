@@ -23,6 +23,12 @@ export const asAnyValue = (target: TargetConfigs, field: Field): Field | undefin
   return hasAll ? { ...omit(field, ['multipleTypes', 'properties']), type: 'any' } : undefined;
 };
 
+export const takesEveryValue = (target: TargetConfigs, field: Field): boolean => {
+  const anyValue = asAnyValue(target, field);
+
+  return anyValue !== undefined && !isNarrowed(target, anyValue);
+};
+
 /** That the entries of a set differ is its type's doing, and no limit of the field. */
 const isNarrowed = ({ fieldConfiguration }: TargetConfigs, alternative: Field): boolean => {
   const ofType = fieldConfiguration.defaultsValue[typeOf(alternative)];

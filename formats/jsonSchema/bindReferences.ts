@@ -1,4 +1,4 @@
-import type { Definition, Definitions, Field, ReferenceType } from '../../model/field.ts';
+import type { Definition, Definitions, Field, ReferenceType, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { isRecord, omit, textOf } from '../../model/objects.ts';
@@ -63,7 +63,8 @@ export const readDefinitions = ({ document, reading, path }: Source): DocumentDe
 /** What a reference leads to outside of its schema: a definition of the model, or one that it has from a file. */
 export const findInModel = (model: Model, $ref: string): Referent | undefined => {
   const [, scope] = /^#(model|external)\//.exec($ref) ?? [];
-  if (scope) return findByNames(model, scope === 'model' ? 'model' : 'external', getPointerSteps($ref).slice(1));
+  if (scope === 'model') return findByNames($ref, { refType: scope, owner: model, block: model.definitions });
+  if (scope) return findByNames($ref, { refType: 'external', owner: model, block: model.externalDefinitions });
 
   const block = model.externalDefinitions;
   const linked = block?.properties?.find((definition) => getExternalLink(definition) === $ref);
@@ -73,12 +74,24 @@ export const findInModel = (model: Model, $ref: string): Referent | undefined =>
   );
 };
 
-const findByNames = (model: Model, refType: 'model' | 'external', steps: readonly string[]): Referent | undefined => {
-  const block = refType === 'model' ? model.definitions : model.externalDefinitions;
+/** What a reference leads to among the definitions that an entity has already. */
+export const findInEntity = (entity: TreeItem, $ref: string): Referent | undefined =>
+  $ref.startsWith('#/')
+    ? findByNames($ref, { refType: 'internal', owner: entity, block: entity.definitions })
+    : undefined;
+
+interface Scope {
+  readonly refType: ReferenceType;
+  readonly owner: { readonly id: Id };
+  readonly block: Definitions | undefined;
+}
+
+const findByNames = ($ref: string, { refType, owner, block }: Scope): Referent | undefined => {
+  const steps = getPointerSteps($ref).slice(1);
   const item = steps.length > 0 ? findItemByNames(block, steps) : undefined;
   const place = block && item && indexBlock(block).get(item.id);
 
-  return place && { refType, names: place.names, refIdPath: [model.id, ...place.refIdPath] };
+  return place && { refType, names: place.names, refIdPath: [owner.id, ...place.refIdPath] };
 };
 
 type Places = ReadonlyMap<Id, Omit<Referent, 'refType'>>;

@@ -1,8 +1,10 @@
+import { parseJsonText } from '../../common/parseJson.ts';
 import { generateIdForStructureInputs } from '../../config/descriptors/childDefaults.ts';
 import { getJsonSchemaDraft, hasOwnDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
@@ -13,12 +15,19 @@ import { isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getEntityModelConfig } from '../../modelling/items/defaults.ts';
 import { getEmptyDefinitions } from '../../modelling/items/newEntities.ts';
 import { type KeyRow, mapKeyRows } from '../../modelling/keys/keyLinks.ts';
-import { bindReferences, findInModel, findSubschema, readDefinitions, withUsers } from './bindReferences.ts';
+import {
+  bindReferences,
+  findInEntity,
+  findInModel,
+  findSubschema,
+  readDefinitions,
+  withUsers,
+} from './bindReferences.ts';
 import { getDraftOfSchema, type JsonSchema } from './jsonSchema.ts';
 import { isOfLaterDraft } from './keywords.ts';
 import { getNeededDefaults, type Reading, takeId } from './reading.ts';
 import { readKeywords } from './readKeywords.ts';
-import { readChildren, readMoreItems, withReferenceAsChoice } from './readNode.ts';
+import { readChildren, readMoreItems, readNamed, withReferenceAsChoice } from './readNode.ts';
 import { getSchemaName } from './writing.ts';
 
 export interface SchemaSource {
@@ -78,6 +87,27 @@ export const convertJsonSchemaToCollection = (source: EntitySource): Entity => {
   };
   const structure = getConfigStructureByItemAndCategory({ target, item: {}, category: 'collection' });
   return setKeysToIds(target, generateIdForStructureInputs({ item: entity, structure }));
+};
+
+/**
+ * A subschema that an entity holds as text, such as `contains`, as a field that is in no model. None when the text is no
+ * schema. Its ids depend on nothing else, so that samples of it are the same each time.
+ */
+export const readSchemaText = (
+  text: unknown,
+  { target, model, root }: { readonly target: TargetConfigs; readonly model: Model; readonly root: TreeItem },
+): readonly Field[] => {
+  const schema = parseJsonText(text);
+  if (!isRecord(schema)) return [];
+
+  const reading = startReading({ target, model, schema });
+  const fields = readNamed([['', omit(schema, ['title'])]], { reading, path: [] });
+  const find = ($ref: string) => findInEntity(root, $ref) ?? findInModel(model, $ref);
+  let count = 0;
+  return mapProperties(bindReferences(fields, [], { reading, find, users: new Map() }), (field) => ({
+    ...field,
+    id: String((count += 1)),
+  }));
 };
 
 const startReading = ({ target, model, schema, warn, keepsNesting }: SchemaSource): Reading => {

@@ -133,7 +133,7 @@ const toValueOfType = (value: unknown, item: TreeItem, { target, schemaType }: W
   }
 };
 
-const writePropertyNames = (rules: Readonly<Keywords>): Keywords => {
+export const writePropertyNames = (rules: Readonly<Keywords>): Keywords => {
   const rows = Array.isArray(rules['enum']) ? rules['enum'] : [];
   const written = {
     minLength: toCount(rules['minLength']),

@@ -1,178 +1,150 @@
 import type { Field, TreeItem } from '../../model/field.ts';
-import { isBlank, omit, pick } from '../../model/objects.ts';
+import { isBlank, omit, pick, recordOrEmpty } from '../../model/objects.ts';
+import { parseJsonText } from '../../common/parseJson.ts';
 import { isReference } from '../../modelling/navigation.ts';
+import { takesEveryValue } from '../jsonSchema/anyValue.ts';
 import { groupChildren } from '../jsonSchema/children.ts';
 import { findDefinition } from '../jsonSchema/findDefinition.ts';
+import { countKeywords, numberKeywords } from '../jsonSchema/keywords.ts';
 import { isNoneOfOthers } from '../jsonSchema/noneOfOthers.ts';
+import { readSchemaText } from '../jsonSchema/readSchema.ts';
 import { getKindOfValue } from '../jsonSchema/readType.ts';
-import { getStandardType } from '../jsonSchema/standardTypes.ts';
 import { deleteWrongValues } from '../jsonSchema/validValues.ts';
 import { getSchemaName } from '../jsonSchema/writing.ts';
-import type { Sampling } from './sampling.ts';
+import { avoid, pickAlternative } from './alternatives.ts';
+import { getOnlyValues, mergeFields } from './mergeFields.ts';
+import { type Condition, type EffectiveField, isExhausted, type Sampling } from './sampling.ts';
 
-/** A field as one document has it: of one type, without references, choices and conditions. */
-export interface EffectiveField {
-  readonly field: TreeItem;
-  /** The definitions that the way to its children leads through. */
-  readonly entered: readonly TreeItem[];
-  /** It stands inside of its own definition, or of too many, and so has no children. */
-  readonly isCut?: boolean;
-  /** The alternatives that the document must not be of. */
-  readonly avoided?: readonly TreeItem[];
-}
+/** Conditions come last: one that stands in an alternative asks about the fields of the whole. */
+export const getEffectiveField = (item: TreeItem, entered: readonly TreeItem[], around: Sampling): EffectiveField => {
+  let whole = resolve(item, entered, around);
+  // Branches add conditions of their own.
+  for (let place = 0; !isExhausted(around); place += 1) {
+    const condition = whole.conditions[place];
+    if (!condition) break;
+    const branches = pickBranches(condition, whole, around);
+    whole = branches.map((branch) => resolve(branch, condition.entered, around)).reduce(join, whole);
+  }
 
-/** Whether the document has grown so large that no more definitions are entered, and no more arrays filled. */
-export const isExhausted = ({ spent }: Sampling): boolean => spent.fields > 20_000 || spent.letters > 1_000_000;
+  return { ...whole, field: whole.avoided.reduce(avoid, whole.field) };
+};
 
-/** Of definitions inside of each other. */
-const deepest = 40;
-
-export const getEffectiveField = (marked: TreeItem, entered: readonly TreeItem[], around: Sampling): EffectiveField => {
+/** The item with its definition in place of a reference, and with one alternative of each of its choices. */
+const resolve = (marked: TreeItem, entered: readonly TreeItem[], around: Sampling): EffectiveField => {
   around.spent.fields += 1;
   const item = deleteWrongValues(marked);
   if (isReference(item)) return enterDefinition(item, entered, around);
 
   const { named, items, choices, conditionals } = groupChildren(around.target, item);
-  const isPlain = choices.length === 0 && conditionals.length === 0;
-  if (isPlain) return { field: item, entered };
+  const dependent = Object.entries(recordOrEmpty(parseJsonText(item['dependentSchemas'])));
+  const conditions = [
+    ...conditionals.map((conditional) => ({ conditional, entered })),
+    ...dependent.map(([name, schema]) => ({ name, schema, entered })),
+  ];
+  const field = item.properties ? { ...item, properties: [...named, ...items] } : item;
+  const own: EffectiveField = { ...plain(field, entered), conditions };
 
-  const resolve = (branch: Field): EffectiveField => getEffectiveField(branch, entered, around);
-  const own: TreeItem = { ...item, properties: [...named, ...items] };
-  const alternatives = choices.map(({ choice: kind, properties = [] }) => ({
-    kind,
-    all: properties.filter((alternative) => !isNoneOfOthers(alternative)).map(resolve),
-  }));
-  const chosen = alternatives.flatMap(({ kind, all }) => {
-    if (kind === 'not' || kind === 'allOf') return kind === 'not' ? [] : all;
-    const fitting = all.filter(({ field, isCut }) => !isCut && canBeOfBoth(field, item, around));
-    const distinct = kind === 'oneOf' ? withoutSwallowed(fitting, around) : fitting;
-    return pickAlternative(distinct.length > 0 ? distinct : fitting) ?? all[0] ?? [];
-  });
-  const branches = [...chosen, ...conditionals.flatMap((conditional) => pickBranches(conditional, own).map(resolve))];
-  const merged = branches.reduce((field, branch) => merge(field, branch.field), own);
-  const others = alternatives.flatMap(({ kind, all }) =>
-    kind === 'not' || kind === 'oneOf' ? all.filter((each) => !chosen.includes(each)) : [],
-  );
-  const avoided = [...others.map(({ field }) => field), ...branches.flatMap((branch) => branch.avoided ?? [])].slice(
-    0,
-    100,
-  );
-
-  return {
-    field: avoided.reduce(avoid, merged),
-    avoided,
-    entered: [...new Set([...entered, ...branches.flatMap((branch) => branch.entered)])],
-    isCut: branches.some(({ isCut }) => isCut),
-  };
+  return choices.reduce((whole, choice) => choose(whole, choice, { entered, around }), own);
 };
+
+const plain = (field: TreeItem, entered: readonly TreeItem[]): EffectiveField => ({
+  field,
+  entered,
+  isCut: false,
+  avoided: [],
+  conditions: [],
+});
+
+const choose = (
+  whole: EffectiveField,
+  { choice: kind, properties = [] }: Field,
+  { entered, around }: { readonly entered: readonly TreeItem[]; readonly around: Sampling },
+): EffectiveField => {
+  const alternatives = properties.filter((each) => !isNoneOfOthers(each)).map((each) => resolve(each, entered, around));
+  const avoiding = (some: EffectiveField, others: readonly EffectiveField[]): EffectiveField => ({
+    ...some,
+    avoided: [...some.avoided, ...others.map(({ field }) => field)].slice(0, mostAvoided),
+  });
+  if (kind === 'not') {
+    const isForbidden = properties.some((each) => takesEveryValue(around.target, each));
+    return { ...avoiding(whole, alternatives), isCut: whole.isCut || isForbidden };
+  }
+  if (alternatives.length === 0) return whole;
+  if (kind === 'allOf') return append(whole, alternatives.reduce(join));
+
+  const isExclusive = kind === 'oneOf';
+  const chosen = pickAlternative({ owner: whole.field, alternatives, isExclusive }, around);
+  const others = isExclusive ? alternatives.filter((each) => each !== chosen) : [];
+  return avoiding(chosen ? append(whole, chosen) : whole, others);
+};
+
+const mostAvoided = 100;
+const mostConditions = 500;
+
+const join = (one: EffectiveField, other: EffectiveField): EffectiveField => ({
+  field: mergeFields(one.field, other.field),
+  entered: [...new Set([...one.entered, ...other.entered])],
+  isCut: one.isCut || other.isCut,
+  avoided: [...one.avoided, ...other.avoided].slice(0, mostAvoided),
+  conditions: [...one.conditions, ...other.conditions].slice(0, mostConditions),
+});
+
+/** The items of an array's alternative come behind those that the array has. */
+const append = (whole: EffectiveField, alternative: EffectiveField): EffectiveField => {
+  const { items = [], named = [] } = Object.groupBy(whole.field.properties ?? [], ({ arrayItem }) =>
+    arrayItem ? 'items' : 'named',
+  );
+  const joined = join({ ...whole, field: { ...whole.field, properties: named } }, alternative);
+
+  return { ...joined, field: { ...joined.field, properties: [...items, ...(joined.field.properties ?? [])] } };
+};
+
+/** Of definitions inside of each other. */
+const deepest = 40;
 
 const enterDefinition = (reference: TreeItem, entered: readonly TreeItem[], around: Sampling): EffectiveField => {
   const definition = findDefinition(reference, around);
   const own = pick(reference, ['id', 'name', 'code', 'required', 'arrayItem', 'encrypt']);
-  if (!definition) return { field: { ...reference, type: 'any' }, entered };
+  if (!definition) return plain({ ...reference, type: 'any' }, entered);
   const isTooMuch = entered.length > (isExhausted(around) ? 0 : deepest);
   if (isTooMuch || entered.some(({ id }) => id === definition.id)) {
     const isEmptyValid = !definition.properties?.some(({ required, choice }) => required || choice);
     return {
-      field: { ...definition, ...own, properties: [] },
-      entered,
+      ...plain({ ...definition, ...own, properties: [] }, entered),
       isCut: !isEmptyValid || isReference(definition),
     };
   }
 
-  const content = getEffectiveField(definition, [...entered, definition], around);
-  return { ...content, field: { ...content.field, ...own } };
+  const content = resolve(definition, [...entered, definition], around);
+  const limits = { ...pick(reference, limitKeywords), id: reference.id, type: 'any' };
+  return { ...content, field: { ...content.field, ...mergeFields(content.field, limits), ...own } };
 };
 
-/** The first alternative that has something to show. */
-const pickAlternative = (alternatives: readonly EffectiveField[]): EffectiveField | undefined =>
-  alternatives.find(({ field }) => field.properties?.length) ??
-  alternatives.find(({ field }) => field.type !== 'any') ??
-  alternatives[0];
+/** What a reference may ask for beyond its definition. */
+const limitKeywords = ['const', 'enum', 'pattern', 'format', ...countKeywords, ...numberKeywords];
 
-/** An object that asks for nothing takes the documents of other objects too, and those are then of two alternatives. */
-const withoutSwallowed = (alternatives: readonly EffectiveField[], { target }: Sampling): readonly EffectiveField[] => {
-  const isObject = (field: TreeItem) => getStandardType(target, field).type === 'object';
-  const takesAll = alternatives.find(
-    ({ field, avoided = [] }) =>
-      isObject(field) &&
-      field.additionalProperties !== false &&
-      isBlank(field['minProperties']) &&
-      avoided.length === 0 &&
-      !field.properties?.some(({ required }) => required),
-  );
-  if (!takesAll) return alternatives;
+/** The document meets an "if" when its own fields allow the values that it asks for. */
+const pickBranches = (condition: Condition, whole: EffectiveField, around: Sampling): readonly Field[] => {
+  const findOwn = (name: string) => whole.field.properties?.find((field) => getSchemaName(field) === name);
+  if ('schema' in condition) return (findOwn(condition.name) && readHeldSchema(condition.schema, around)) ?? [];
 
-  const known = new Set(takesAll.field.properties?.map(getSchemaName));
-  const canDiffer = (field: TreeItem) =>
-    !isObject(field) || field.properties?.some((child) => known.has(getSchemaName(child)));
-  return alternatives.filter((each) => each === takesAll || canDiffer(each.field));
-};
-
-const canBeOfBoth = (one: TreeItem, other: TreeItem, { target }: Sampling): boolean => {
-  const kinds = [one, other].map((item) =>
-    item.type === 'multiple' ? undefined : getStandardType(target, item).type?.replace('integer', 'number'),
-  );
-
-  return kinds.includes(undefined) || kinds[0] === kinds[1];
-};
-
-/** The document meets the condition if its own fields allow the values that the condition asks for. */
-const pickBranches = ({ properties = [] }: Field, owner: TreeItem): readonly Field[] => {
-  const branch = (keyword: string) => properties.filter(({ conditional }) => conditional === keyword);
+  const branch = (keyword: string) =>
+    condition.conditional.properties?.filter((each) => each.conditional === keyword) ?? [];
+  const listValues = (field: Field | undefined) =>
+    field ? getOnlyValues(resolve(field, whole.entered, around).field) : [];
   const canBeMet = (branch('if')[0]?.properties ?? []).every((asked) => {
-    const own = owner.properties?.find((field) => getSchemaName(field) === getSchemaName(asked));
-    const [wanted, allowed] = [getOnlyValues(asked), own ? getOnlyValues(own) : []];
+    const [wanted, allowed] = [listValues(asked), listValues(findOwn(getSchemaName(asked)))];
     return wanted.length === 0 || allowed.length === 0 || wanted.some((value) => allowed.includes(value));
   });
 
   return canBeMet ? [...branch('if'), ...branch('then')] : branch('else');
 };
 
-const getOnlyValues = ({ const: constant, enum: entries }: TreeItem): readonly unknown[] =>
-  isBlank(constant) ? (Array.isArray(entries) ? entries : []) : [constant];
+/** Each item of an array reads its texts anew, and that counts towards what a document may cost. */
+export const readHeldSchema = (text: unknown, around: Sampling): readonly Field[] => {
+  around.spent.letters += JSON.stringify(text).length;
 
-/** A field that meets what both say: it takes from the branch what it doesn't say itself. */
-const merge = <Item extends TreeItem>(field: Item, branch: TreeItem): Item => {
-  const isUntyped = (item: TreeItem) => ['any', 'conditionalItem', 'multiple'].includes(item.type ?? '');
-  const takesType = isUntyped(field) && (!isUntyped(branch) || (field.type === 'any' && branch.type === 'multiple'));
-  const filled = Object.entries(field).filter(([, value]) => !isBlank(value));
-  const [own, asked] = [getOnlyValues(field), getOnlyValues(branch)];
-  const common = own.filter((value) => asked.includes(value));
-
-  const children = [...(field.properties ?? [])];
-  const places = new Map(children.map((child, place) => [getSchemaName(child), place]));
-  for (const child of branch.properties ?? []) {
-    const place = child.arrayItem ? -1 : (places.get(getSchemaName(child)) ?? -1);
-    const namesake = children[place];
-    if (!namesake) children.push(child);
-    else if (namesake.type === 'any' && isReference(child))
-      children[place] = { ...child, ...pick(namesake, ['required']) };
-    else
-      children[place] =
-        isReference(namesake) || isReference(child) ? keepRequired(namesake, child) : merge(namesake, child);
-  }
-
-  return {
-    ...omit(branch, ['name', 'code', 'childType', 'mode', 'subschema', 'multipleTypes']),
-    ...(Object.fromEntries(filled) as Item),
-    ...(takesType && pick(branch, ['type', 'childType', 'mode', 'multipleTypes'])),
-    ...(common.length > 0 && { enum: common }),
-    ...(branch['required'] === true && { required: true }),
-    ...(children.length > 0 && { properties: children }),
-  };
-};
-
-const keepRequired = (field: Field, other: Field): Field => (other.required ? { ...field, required: true } : field);
-
-/** Leaves out one optional field that the other alternative can't be without, so that the document isn't of both. */
-const avoid = (field: TreeItem, other: TreeItem): TreeItem => {
-  const children = field.properties ?? [];
-  const needed = (other.properties ?? []).filter(({ required }) => required).map(getSchemaName);
-  const present = children.filter((child) => needed.includes(getSchemaName(child)));
-  const spare = present.length === needed.length ? present.findLast(({ required }) => !required) : undefined;
-
-  return spare ? { ...field, properties: children.filter((child) => child !== spare) } : field;
+  return readSchemaText(text, around);
 };
 
 /** A field of any type as one of the type that its values, its limits or its children suggest. */

@@ -1,14 +1,16 @@
 import { parseJsonText } from '../../common/parseJson.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
-import { isBlank, isRecord, omit, pick, textOf } from '../../model/objects.ts';
+import { isBlank, isRecord, omit, pick, recordOrEmpty, textOf } from '../../model/objects.ts';
 import { groupChildren } from '../jsonSchema/children.ts';
-import { countKeywords, numberKeywords } from '../jsonSchema/keywords.ts';
 import { getStandardType } from '../jsonSchema/standardTypes.ts';
 import { toCount } from '../jsonSchema/validValues.ts';
+import { writePropertyNames } from '../jsonSchema/writeKeywords.ts';
 import { getSchemaName } from '../jsonSchema/writing.ts';
-import { getEffectiveField, guessType, isExhausted } from './effectiveField.ts';
+import { getEffectiveField, guessType, readHeldSchema } from './effectiveField.ts';
+import { asBoth } from './mergeFields.ts';
 import { generateByPattern } from './patterns.ts';
-import type { Sampling } from './sampling.ts';
+import { getSeed } from './random.ts';
+import { isExhausted, type Sampling } from './sampling.ts';
 import { getGivenValue, getSampleSettings, getScalar } from './scalars.ts';
 
 interface Walk {
@@ -56,7 +58,12 @@ const pickType = (field: TreeItem): TreeItem => {
     ...Object.fromEntries(Object.entries(alternative).filter(([, value]) => !isBlank(value))),
     ...pick(field, ['id', 'properties']),
   }));
-  const [first = { id: field.id, type: 'null' }, ...others] = alternatives;
+  // An enumeration holds for all types, so one without entries in it has no value.
+  const isListed = (each: TreeItem) => !isBlank(each['enum']);
+  const usable = alternatives.some(isListed)
+    ? alternatives.filter((each) => isListed(each) || each.type === 'null')
+    : alternatives;
+  const [first = { id: field.id, type: 'null' }, ...others] = usable;
   if (first.type !== 'null') return first;
 
   const isGiven = (each: TreeItem) => ['fakerFunction', 'sample', 'examples'].some((key) => !isBlank(each[key]));
@@ -89,33 +96,54 @@ const generateRecord = (field: TreeItem, walk: Walk): unknown => {
   const names = new Set(named.map(getSchemaName));
 
   const entries = kept.flatMap((child) => {
-    const name = child.isPatternField ? getPatternKey(child, walk.sampling) : getSchemaName(child);
+    const name = child.isPatternField ? textOf(child.sampleName) || getPatternKey(child, walk) : getSchemaName(child);
     const value =
       child.isPatternField && names.has(name) && name !== getSchemaName(child) ? undefined : generate(child, walk);
     return value === undefined ? [] : [[name, value] as const];
   });
-  // Only an object that takes undeclared names can have more than its fields.
-  const missing = field.additionalProperties === false ? 0 : (toCount(field['minProperties']) ?? 0) - entries.length;
-  const fillers = Array.from({ length: Math.min(missing, 1000) }, (_, place) => [`property${place + 1}`, 'Lorem']);
 
-  return Object.fromEntries([...entries, ...fillers]);
+  return Object.fromEntries(
+    fillUp(new Map(entries), { field, pattern: all.findLast((child) => child.isPatternField) }, walk),
+  );
 };
 
-const getPatternKey = (field: Field, { spent }: Sampling): string => {
-  const pattern = getSchemaName(field);
+/** An object with too few fields gets more of its pattern field, else undeclared ones, if it takes those. */
+const fillUp = (
+  entries: Map<string, unknown>,
+  { field, pattern }: { readonly field: TreeItem; readonly pattern: Field | undefined },
+  walk: Walk,
+): Map<string, unknown> => {
+  const isClosed = !pattern && field.additionalProperties === false;
+  const least = isClosed ? 0 : Math.min(toCount(field['minProperties']) ?? 0, 1000);
+  for (let variant = 1; entries.size < least && variant < least + 20 && !isExhausted(walk.sampling); variant += 1) {
+    const name = (pattern ? getPatternKey : getFreeName)(pattern ?? field, { ...walk, variant });
+    const value = entries.has(name) ? undefined : generate(pattern ?? { id: field.id, type: 'string' }, walk);
+    if (value !== undefined) entries.set(name, value);
+  }
 
-  return (
-    textOf(field.sampleName) ||
-    generateByPattern({ spent, pattern, seed: field.id, minLength: 1, maxLength: 12 }) ||
-    pattern
-  );
+  return entries;
+};
+
+const getPatternKey = (field: TreeItem, { sampling: { spent }, variant }: Walk): string => {
+  const pattern = getSchemaName(field);
+  // A pattern such as "^x-" has other names only among longer ones.
+  const minLength = variant === 0 ? 1 : 6;
+
+  return generateByPattern({ spent, pattern, seed: getSeed(field, variant), minLength, maxLength: 12 }) || pattern;
+};
+
+const getFreeName = ({ id, propertyNames }: TreeItem, { sampling, variant }: Walk): string => {
+  const rules = writePropertyNames(recordOrEmpty(propertyNames));
+
+  return isBlank(rules) ? `property${variant}` : String(getScalar({ ...rules, id, type: 'string' }, sampling, variant));
 };
 
 /** Nothing for an array that can be left out, and can't be filled: its items are of a definition around it. */
 const generateList = (field: TreeItem, walk: Walk): readonly unknown[] | undefined => {
-  const items = withContained(field, groupChildren(walk.sampling.target, field).items);
-  const least = Math.min(Math.max(toCount(field['minItems']) ?? 0, toCount(field['minContains']) ?? 0), 1000);
-  const last = items.at(-1) ?? { id: field.id, type: 'string' };
+  const { items } = groupChildren(walk.sampling.target, field);
+  const least = Math.min(toCount(field['minItems']) ?? 0, 1000);
+  const last = items.at(-1) ?? { id: field.id, type: 'any' };
+  const contained = listContained(field, last, walk.sampling);
   const values: unknown[] = [];
   const seen = new Set<string>();
   let next = walk.variant;
@@ -126,25 +154,29 @@ const generateList = (field: TreeItem, walk: Walk): readonly unknown[] | undefin
       const value = generate(item, { ...walk, variant });
       if (value === undefined || (variant > first && isExhausted(walk.sampling))) return false;
       if (field['uniqueItems'] && seen.size === seen.add(JSON.stringify(value)).size) continue;
-      next = item === last ? variant + 1 : walk.variant;
+      next = item.id === last.id ? variant + 1 : walk.variant;
       return values.push(value) > 0;
     }
     return false;
   };
 
-  items.forEach(add);
+  (contained.length > 0 ? items.slice(0, -1) : items).forEach(add);
+  for (const item of contained) if (!isExhausted(walk.sampling)) add(item);
   while (values.length < least && !isExhausted(walk.sampling) && add(last));
   if (values.length === 0 && least > 0 && !field['required'] && field !== walk.sampling.root) return undefined;
 
   return values.slice(0, toCount(field['maxItems']));
 };
 
-/** An array may have to contain a certain value. Its last item takes on the limits of that, which a field calls the same. */
-const withContained = ({ id, contains }: TreeItem, items: readonly Field[]): readonly Field[] => {
-  const schema = parseJsonText(contains);
-  if (!isRecord(schema)) return items;
+/** The entries that an array must contain. Each is of its last item, too. */
+const listContained = (array: TreeItem, last: Field, sampling: Sampling): readonly Field[] => {
+  if (!array['contains'] || isExhausted(sampling)) return [];
 
-  const last = items.at(-1) ?? { id, type: textOf(schema['type']) ?? 'any' };
-  const limits = pick(schema, ['const', 'enum', 'pattern', 'format', ...countKeywords, ...numberKeywords]);
-  return [...items.slice(0, -1), { ...omit(last, ['sample', 'examples', 'default']), ...limits }];
+  const count = Math.min(toCount(array['minContains']) ?? 1, 1000);
+  const item = omit(last, ['sample', 'examples', 'default', 'fakerFunction']);
+
+  return [array['contains']]
+    .flat()
+    .flatMap((text) => readHeldSchema(text, sampling))
+    .flatMap((wanted) => Array.from({ length: count }, () => asBoth(item, wanted)));
 };

@@ -7,12 +7,14 @@ interface NumberRequest {
   readonly field: TreeItem;
   readonly seed: string;
   readonly isWhole: boolean;
+  /** Numbers are rounded down, so the maximum itself never comes. Items that must differ may need it. */
+  readonly reachesMaximum: boolean;
   /** The field's mode or type, as most targets call it. */
   readonly kind?: string;
 }
 
 /** A number within the field's limits, and a multiple of its steps. */
-export const generateNumber = ({ field, seed, isWhole, kind = '' }: NumberRequest): number => {
+export const generateNumber = ({ field, seed, isWhole, reachesMaximum, kind = '' }: NumberRequest): number => {
   const [lower, upper] = [
     getLimit(field, 'minimum', 'exclusiveMinimum'),
     getLimit(field, 'maximum', 'exclusiveMaximum'),
@@ -24,14 +26,16 @@ export const generateNumber = ({ field, seed, isWhole, kind = '' }: NumberReques
   if (gap > 0 && lower) max = min + gap;
 
   const step = isWhole ? toWholeStep(getStep(field)) : getStep(field);
-  const count = Math.floor((createRandom(seed)() * (max - min) + min) / step);
+  const count = Math.floor((createRandom(seed)() * (max - min + (reachesMaximum ? step : 0)) + min) / step);
   const fits = (value: number): boolean =>
     (!lower || value > lower.value || (value === lower.value && !lower.isExclusive)) &&
     (!upper || value < upper.value || (value === upper.value && !upper.isExclusive)) &&
     (!isWhole || Number.isInteger(value));
   // Rounding down may have passed the minimum.
-  const near = offsets.map((offset) => multiply(count + offset, step)).find(fits);
-  if (near !== undefined) return near;
+  const near = offsets.map((offset) => multiply(count + offset, step)).filter(fits);
+  // Most validators divide in binary, where 0.07 is no multiple of 0.01.
+  const best = near.find((value) => Number.isInteger(value / step)) ?? near[0];
+  if (best !== undefined) return best;
 
   const hasStep = isWhole || !isBlank(field['multipleOf']) || !isBlank(field['divisibleBy']);
   return hasStep ? multiply(count, step) : (min + max) / 2;

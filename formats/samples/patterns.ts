@@ -2,7 +2,7 @@ import { type AST, RegExpParser } from '@eslint-community/regexpp';
 import { assertNever } from '../../common/assertNever.ts';
 import { boundedMatch } from '../../common/boundedMatch.ts';
 import { memoize } from '../../common/memoize.ts';
-import { createRandom } from './random.ts';
+import { createRandom, getRandomString } from './random.ts';
 import type { Spent } from './sampling.ts';
 import type { Lengths } from './strings.ts';
 
@@ -10,31 +10,46 @@ interface PatternRequest extends Lengths {
   readonly pattern: string;
   readonly seed: string;
   readonly spent: Spent;
+  /** A text that is taken if it matches. */
+  readonly wanted?: string | undefined;
 }
 
 /** A text that matches the pattern and has a fitting length, if a few tries find one. Nothing for a broken pattern. */
 export const generateByPattern = (request: PatternRequest): string | undefined => {
-  const { pattern, seed, spent, minLength = 0, maxLength } = request;
+  const { pattern, seed, spent, wanted, minLength = 0, maxLength } = request;
   const tree = parse(pattern);
   if (!tree) return undefined;
+  if (wanted && isMatch(pattern, wanted, spent)) return wanted;
 
   const random = createRandom(seed);
   // The generator passes over what looks ahead or behind, and over boundaries of words.
   const needsCheck = /\(\?<?[=!]|\\[bB]/.test(pattern);
-  let repetitions = maxLength === undefined ? Math.max(30, minLength) : Math.max(maxLength - 1, 0);
+  const longest = maxLength ?? Math.max(200, minLength * 2);
+  let repetitions = Math.min(maxLength === undefined ? 30 : Math.max(maxLength - 1, 0), 1000);
+  let extra = 0;
   let text: string | undefined;
 
   for (let attempt = 0; attempt < 30 && spent.steps < mostStepsOfDocument; attempt += 1) {
-    repetitions = Math.min(repetitions, 1000);
     // Words of letters and digits read best. Some patterns want more.
-    const made = tryToMake(tree, { random, repetitions, isPlain: attempt < 15, captures: new Map(), steps: 0 }, spent);
+    const making = { random, repetitions, extra, isPlain: attempt < 15, captures: new Map(), steps: 0 };
+    const made = tryToMake(tree, making, spent);
     text = made ?? text;
-    if (made === undefined || made.length > (maxLength ?? Math.max(200, minLength * 2))) {
-      repetitions = Math.floor(repetitions / 2);
-    } else if (made.length < minLength) repetitions += 1;
-    else if (!needsCheck || isMatch(pattern, made, spent)) break;
+    const length = made?.length ?? Infinity;
+    const missing = length < minLength ? minLength - length : Math.min(longest - length, 0);
+    if (made !== undefined && missing === 0 && (!needsCheck || isMatch(pattern, made, spent))) return made;
+    if (missing === 0) continue;
+    // The less is left to chance, the better the next try meets the length.
+    repetitions = Math.floor(repetitions / 2);
+    extra = Math.max(extra + missing, 0);
   }
-  return text;
+  return text === undefined ? undefined : pad(text, request);
+};
+
+/** A pattern may tell only how a text begins or ends. */
+const pad = (text: string, { pattern, seed, spent, minLength = 0 }: PatternRequest): string => {
+  const more = getRandomString(seed, Math.min(minLength - text.length, 1000));
+
+  return [text + more, more + text].find((longer) => more && isMatch(pattern, longer, spent)) ?? text;
 };
 
 const mostSteps = 20_000;
@@ -64,6 +79,8 @@ interface Making {
   readonly random: () => number;
   /** How often beyond its least an unbounded repetition comes at most. */
   readonly repetitions: number;
+  /** The letters that repetitions are still to add, where they have room, for a text that would be too short. */
+  extra: number;
   readonly isPlain: boolean;
   readonly captures: Map<AST.CapturingGroup, string>;
   steps: number;
@@ -85,7 +102,7 @@ const makeOneOf = ({ alternatives }: { readonly alternatives: readonly AST.Alter
   (pickOne(alternatives, making)?.elements ?? []).map((element) => make(element, making)).join('');
 
 const make = (element: AST.Element, making: Making): string => {
-  const { random, repetitions, captures, isPlain } = making;
+  const { captures, isPlain } = making;
   if ((making.steps += 1) > mostSteps) throw new RangeError('The text grows too long');
 
   switch (element.type) {
@@ -102,11 +119,8 @@ const make = (element: AST.Element, making: Making): string => {
       making.steps += text.length;
       return text;
     }
-    case 'Quantifier': {
-      const { min, max } = element;
-      const count = min + Math.floor(random() * (Math.min(max - min, max === Infinity ? repetitions : mostRange) + 1));
-      return Array.from({ length: Math.min(count, mostSteps) }, () => make(element.element, making)).join('');
-    }
+    case 'Quantifier':
+      return repeat(element, making);
     case 'CharacterClass':
     case 'CharacterSet':
     case 'ExpressionCharacterClass': {
@@ -116,6 +130,19 @@ const make = (element: AST.Element, making: Making): string => {
     default:
       return assertNever(element);
   }
+};
+
+const repeat = ({ element, min, max }: AST.Quantifier, making: Making): string => {
+  const range = Math.min(max - min, max === Infinity ? making.repetitions : mostRange);
+  const count = min + Math.floor(making.random() * (range + 1));
+  let text = '';
+  for (let done = 0; done < count || (done < max && making.extra > 0); done += 1) {
+    const piece = make(element, making);
+    if (done >= count) making.extra -= piece.length || 1;
+    text += piece;
+  }
+
+  return text;
 };
 
 /** `{1,65535}` only says that a text may be long. */

@@ -11,6 +11,9 @@ export const createRandom = (seed: string): (() => number) => {
   };
 };
 
+export const getSeed = ({ id }: { readonly id: string }, variant: number): string =>
+  variant === 0 ? id : `${id} ${variant}`;
+
 export const getRandomString = (seed: string, length: number): string => {
   const random = createRandom(seed);
 

@@ -84,6 +84,64 @@ describe.each([jsonTarget, mongoDbTarget])('in $target.link a sample fits', (tar
   });
 });
 
+const [whole, role] = [{ type: 'integer' }, { type: 'string', enum: ['user', 'admin'] }];
+const ref = (name: string) => ({ $ref: `#/$defs/${name}` });
+const $defs = {
+  text,
+  admin: { type: 'object', properties: { role: { const: 'admin' } }, required: ['role'] },
+  user: { type: 'object', properties: { role, name: ref('text') } },
+  filter: {
+    oneOf: [{ properties: { and: { items: ref('filter'), minItems: 2 } }, required: ['and'] }, requiring('is')],
+  },
+};
+const zipOf = (country: string, pattern: string) =>
+  Object.fromEntries([
+    ['if', { properties: { country: { const: country } } }],
+    ['then', { properties: { zip: { pattern } } }],
+  ]);
+const unique = (items: object) => ({ items, uniqueItems: true, minItems: 3 });
+
+test.each<[string, object]>([
+  ['an object that an array contains', { items: ref('user'), contains: ref('admin'), minItems: 3, maxContains: 1 }],
+  ['two values that it contains', { type: 'array', allOf: [{ contains: { const: 1 } }, { contains: text }] }],
+  ['a definition’s field that is narrowed', { allOf: [ref('user'), { properties: { name: { maxLength: 2 } } }] }],
+  ['the tighter of two limits', { allOf: [{ ...whole, minimum: 0 }, { minimum: 500 }] }],
+  ['items that are described twice', { allOf: [{ items: ref('user') }, { items: requiring('id') }] }],
+  ['a limit beside a reference', { ...ref('text'), maxLength: 2 }],
+  ['a dependent schema', { properties: { card: text }, dependentSchemas: { card: requiring('address') } }],
+  [
+    'one of several conditions',
+    { properties: { country: { enum: ['NL'] }, zip: ref('text') }, allOf: [zipOf('US', '^1$'), zipOf('NL', '^2$')] },
+  ],
+  ['a forbidden field', { properties: { a: false } }],
+  ['a refused value', { ...role, not: { const: 'user' } }],
+  ['an alternative that never ends', ref('filter')],
+  ['an enumeration of the second type', { type: ['integer', 'string'], enum: ['auto'] }],
+  ['a pattern with an exact length', { ...text, pattern: '^[a-f][0-9a-f]+$', minLength: 64, maxLength: 64 }],
+  ['a pattern that tells only the end', { ...text, pattern: '\\.json$', minLength: 9 }],
+  ['a pattern with a format', { ...text, pattern: '^\\d{4}-\\d\\d-\\d\\d$', format: 'date' }],
+  ['encoded bytes with a length', { ...text, contentEncoding: 'base64', minLength: 22 }],
+  ['addresses that differ', unique({ ...text, format: 'email' })],
+  ['days that differ', unique({ ...text, format: 'date' })],
+  ['all numbers of a range', unique({ ...whole, minimum: 1, maximum: 3 })],
+  ['objects that differ, but not in a constant', unique({ properties: { kind: { const: 'a' }, n: whole } })],
+  ['more of a pattern field', { patternProperties: { '^x-': whole }, additionalProperties: false, minProperties: 3 }],
+  ['names with rules', { type: 'object', propertyNames: { pattern: '^[a-z]{2}$' }, minProperties: 2 }],
+])('a sample meets %s', async (_name, value) => {
+  const schema = { $schema: orderSchema['$schema'], properties: { value }, required: ['value'], $defs };
+  const request = modelOfSchema(schema, { draft: '2020-12' });
+  const data = await getSampleDocument(request);
+
+  expect(findViolations({ schema, data })).toEqual([]);
+  expect(await getSampleDocument(request)).toEqual(data);
+});
+
+test('a price is a multiple of a cent, also to a validator that divides in binary', async () => {
+  const values = await valuesOf(withFields(Array(200).fill({ type: 'numeric', multipleOf: 0.01 })));
+
+  expect(values.filter((value) => !Number.isInteger(value / 0.01))).toEqual([]);
+});
+
 test.each<[Partial<Field>, number, number, number?]>([
   [{}, -100, 99],
   [{ maximum: 5 }, -100, 4],
@@ -160,6 +218,8 @@ test('definitions that all use each other come to an end', async () => {
 test.each<[string, (below: () => object) => object]>([
   ['required fields', (below) => ({ required: ['a', 'b'], properties: { a: below(), b: below() } })],
   ['choices', (below) => ({ type: 'object', allOf: [below(), below()] })],
+  ['what arrays contain', (below) => ({ type: 'array', minContains: 1000, contains: below() })],
+  ['dependent schemas', (below) => ({ properties: { a: text, b: text }, dependencies: { a: below(), b: below() } })],
   ['arrays', (below) => ({ minItems: 1000, items: below() })],
 ])('definitions that multiply through %s give a document of a size to look at', async (_name, define) => {
   const entries = Array.from({ length: 30 }, (_, level) => [

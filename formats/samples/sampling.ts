@@ -1,5 +1,5 @@
 import type { TargetConfigs } from '../../config/target.ts';
-import type { TreeItem } from '../../model/field.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 
 /** One document while it is made. */
@@ -22,3 +22,24 @@ export interface Spent {
   /** Through its patterns. */
   steps: number;
 }
+
+/** Whether the document has grown so large that no more definitions are entered, and no more arrays filled. */
+export const isExhausted = ({ spent }: Sampling): boolean => spent.fields > 20_000 || spent.letters > 1_000_000;
+
+/** A field as one document has it: without references and choices. */
+export interface EffectiveField {
+  readonly field: TreeItem;
+  /** The definitions that the way to its children leads through. */
+  readonly entered: readonly TreeItem[];
+  /** It can have no value: it is forbidden, or stands inside of its own definition, or of too many. */
+  readonly isCut: boolean;
+  /** The alternatives that the document must not be of. */
+  readonly avoided: readonly TreeItem[];
+  readonly conditions: readonly Condition[];
+}
+
+/** An "if" with its branches, or a schema that holds when a name is there. */
+export type Condition = ({ readonly conditional: Field } | { readonly name: string; readonly schema: unknown }) & {
+  /** The definitions that it stands in. */
+  readonly entered: readonly TreeItem[];
+};

@@ -13,11 +13,12 @@ import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { getStandardType } from '../jsonSchema/standardTypes.ts';
 import { toCount, toNumber } from '../jsonSchema/validValues.ts';
+import { getOnlyValues } from './mergeFields.ts';
 import { generateNumber } from './numbers.ts';
 import { generateByPattern } from './patterns.ts';
-import { getRandomString } from './random.ts';
+import { getRandomString, getSeed } from './random.ts';
 import type { Sampling } from './sampling.ts';
-import { fitText, type Lengths } from './strings.ts';
+import { fitText, getBase64, type Lengths, varyText } from './strings.ts';
 
 /**
  * The value of a field without children: what the field says itself, else what its limits allow.
@@ -57,9 +58,9 @@ export const getSampleSettings = (field: TreeItem, sampling: Sampling): SampleSe
 
 const generateValue = (field: TreeItem, sampling: Sampling, variant: number): unknown => {
   const { target, getFake } = sampling;
-  const { type } = getStandardType(target, field);
-  const seed = variant === 0 ? field.id : `${field.id} ${variant}`;
-  const entries = listOrEmpty(field['enum']);
+  const { type, format } = getStandardType(target, field);
+  const seed = getSeed(field, variant);
+  const entries = getOnlyValues(field);
   const isNumber = type === 'number' || type === 'integer';
   if (entries.length > 0) return entries.at(isNumber ? -1 - (variant % entries.length) : variant % entries.length);
 
@@ -75,28 +76,32 @@ const generateValue = (field: TreeItem, sampling: Sampling, variant: number): un
   const ofType = isPlain
     ? undefined
     : ((settings?.fakerFunction && getFake(settings.fakerFunction)) ?? settings?.sample);
+  if (format && typeof ofType === 'string' && ofType) return varyText(ofType, variant);
   if (!isBlank(ofType) && (variant === 0 || field.type !== 'binary')) return ofType;
   if (!isNumber) return getStringValue(field, sampling, { seed, variant });
 
   const mode = textOf(field['mode']) ?? '';
   const kind = target.fieldConfiguration.parentChildMap.modeMap[typeOf(field)]?.[mode] ?? (mode || typeOf(field));
-  return generateNumber({ field, seed, kind, isWhole: type === 'integer' });
+  return generateNumber({ field, seed, kind, isWhole: type === 'integer', reachesMaximum: variant > 0 });
 };
 
 const getStringValue = (field: TreeItem, sampling: Sampling, { seed, variant }: { seed: string; variant: number }) => {
   const standard = getStandardType(sampling.target, field);
   const lengths = getLengths(field, sampling);
-  const pattern = textOf(field['pattern']) || standard.pattern;
-  const matching = pattern && generateByPattern({ spent: sampling.spent, pattern, seed, ...lengths });
-  if (pattern && matching !== undefined) return matching;
-
   const settings = getSampleSettings(field, sampling);
   const format = textOf(field['format']) || standard.format || '';
-  const formatted = ownValue(settings?.format ?? {}, format) ?? ownValue(jsonSamples.string.format, format);
+  const ofFormat = textOf(ownValue(settings?.format ?? {}, format) ?? ownValue(jsonSamples.string.format, format));
+  const formatted = ofFormat && varyText(ofFormat, variant);
+
+  const pattern = textOf(field['pattern']) || standard.pattern;
+  // A pattern seldom says all that the format beside it asks for.
+  const matching =
+    pattern && generateByPattern({ spent: sampling.spent, pattern, seed, wanted: formatted, ...lengths });
+  if (pattern && matching !== undefined) return matching;
   if (formatted !== undefined) return formatted;
 
   const text = textOf(settings?.sample) || String(jsonSamples.string.sample);
-  if ((field['contentEncoding'] ?? standard.contentEncoding) === 'base64') return btoa(getRandomString(seed, 6));
+  if ((field['contentEncoding'] ?? standard.contentEncoding) === 'base64') return getBase64(seed, lengths);
   return variant === 0 ? fitText(text, lengths) : fitText(getRandomString(seed, 8), lengths);
 };
 

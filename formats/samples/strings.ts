@@ -1,3 +1,5 @@
+import { getRandomString } from './random.ts';
+
 export interface Lengths {
   readonly minLength: number | undefined;
   readonly maxLength: number | undefined;
@@ -15,3 +17,20 @@ export const fitText = (text: string, { minLength = 0, maxLength }: Lengths): st
 };
 
 const longestText = 100_000;
+
+/** Three bytes take four letters. */
+export const getBase64 = (seed: string, { minLength = 0, maxLength = longestText }: Lengths): string => {
+  const groups = Math.min(Math.max(2, Math.ceil(minLength / 4)), Math.floor(Math.min(maxLength, longestText) / 4));
+
+  return btoa(getRandomString(seed, groups * 3));
+};
+
+/** Another text of the same format: its last number goes up, or its first word gets one. A month has twenty such days. */
+export const varyText = (text: string, variant: number): string => {
+  const step = variant % 20;
+  if (step === 0) return text;
+
+  return /\d/.test(text)
+    ? text.replace(/\d+(?=\D*$)/, (digits) => String(Number(digits) + step).padStart(digits.length, '0'))
+    : text.replace(/\p{L}+/u, (word) => word + step);
+};

@@ -1,0 +1,92 @@
+import type { TreeItem } from '../../model/field.ts';
+import { isBlank } from '../../model/objects.ts';
+import { isChoice } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { isReference } from '../../modelling/navigation.ts';
+import { findDefinition } from '../jsonSchema/findDefinition.ts';
+import { getStandardType } from '../jsonSchema/standardTypes.ts';
+import { toCount } from '../jsonSchema/validValues.ts';
+import { getSchemaName } from '../jsonSchema/writing.ts';
+import { getOnlyValues } from './mergeFields.ts';
+import type { EffectiveField, Sampling } from './sampling.ts';
+
+interface Choice {
+  /** The field that has the choice. */
+  readonly owner: TreeItem;
+  readonly alternatives: readonly EffectiveField[];
+  /** A document must be of no second alternative. */
+  readonly isExclusive: boolean;
+}
+
+/** Of the alternatives that a document can be of, the first that has something to show. */
+export const pickAlternative = (choice: Choice, around: Sampling): EffectiveField | undefined => {
+  const { owner, alternatives, isExclusive } = choice;
+  const fitting = alternatives.filter(({ field, isCut }) => !isCut && canBeOfBoth(field, owner, around));
+  const ending = orAll(
+    fitting.filter((each) => !isEndless(each, around)),
+    fitting,
+  );
+  const distinct = isExclusive ? orAll(withoutSwallowed(ending, around), ending) : ending;
+
+  return (
+    distinct.find(({ field }) => field.properties?.length) ??
+    distinct.find(({ field }) => field.type !== 'any') ??
+    distinct[0] ??
+    alternatives[0]
+  );
+};
+
+const orAll = <Item>(some: readonly Item[], all: readonly Item[]): readonly Item[] => (some.length > 0 ? some : all);
+
+/** Whether it can't be without a definition that it stands in, as a sum can't be without its terms. */
+const isEndless = ({ field, entered }: EffectiveField, around: Sampling): boolean => {
+  const leadsBack = (item: TreeItem): boolean => {
+    const definition = isReference(item) ? findDefinition(item, around) : undefined;
+    if (definition) return entered.some(({ id }) => id === definition.id);
+
+    const needed = item.properties?.filter((child) => (child.arrayItem ? toCount(item['minItems']) : child.required));
+    return needed?.some((child) => !isChoice(child) && leadsBack(child)) ?? false;
+  };
+
+  return leadsBack(field);
+};
+
+/** An object that asks for nothing takes the documents of other objects too, and those are then of two alternatives. */
+const withoutSwallowed = (alternatives: readonly EffectiveField[], { target }: Sampling): readonly EffectiveField[] => {
+  const isObject = (field: TreeItem) => getStandardType(target, field).type === 'object';
+  const takesAll = alternatives.find(
+    ({ field, avoided = [] }) =>
+      isObject(field) &&
+      field.additionalProperties !== false &&
+      isBlank(field['minProperties']) &&
+      avoided.length === 0 &&
+      !field.properties?.some(({ required }) => required),
+  );
+  if (!takesAll) return alternatives;
+
+  const known = new Set(takesAll.field.properties?.map(getSchemaName));
+  const canDiffer = (field: TreeItem) =>
+    !isObject(field) || field.properties?.some((child) => known.has(getSchemaName(child)));
+  return alternatives.filter((each) => each === takesAll || canDiffer(each.field));
+};
+
+const canBeOfBoth = (one: TreeItem, other: TreeItem, { target }: Sampling): boolean => {
+  const kinds = [one, other].map((item) =>
+    item.type === 'multiple' ? undefined : getStandardType(target, item).type?.replace('integer', 'number'),
+  );
+
+  return kinds.includes(undefined) || kinds[0] === kinds[1];
+};
+
+/** The field without one value or one optional child that would make its documents those of the other, too. */
+export const avoid = (field: TreeItem, other: TreeItem): TreeItem => {
+  const refused = getOnlyValues(other);
+  const left = refused.length > 0 ? getOnlyValues(field).filter((value) => !refused.includes(value)) : [];
+  if (left.length > 0) return { ...field, enum: left };
+
+  const children = field.properties ?? [];
+  const needed = (other.properties ?? []).filter(({ required }) => required).map(getSchemaName);
+  const present = children.filter((child) => needed.includes(getSchemaName(child)));
+  const spare = present.length === needed.length ? present.findLast(({ required }) => !required) : undefined;
+
+  return spare ? { ...field, properties: children.filter((child) => child !== spare) } : field;
+};
