@@ -94,11 +94,11 @@ const $defs = {
     oneOf: [{ properties: { and: { items: ref('filter'), minItems: 2 } }, required: ['and'] }, requiring('is')],
   },
 };
-const zipOf = (country: string, pattern: string) =>
-  Object.fromEntries([
-    ['if', { properties: { country: { const: country } } }],
-    ['then', { properties: { zip: { pattern } } }],
-  ]);
+const zipOf = (country: string, pattern: string) => ({
+  if: { properties: { country: { const: country } } },
+  // oxlint-disable-next-line unicorn/no-thenable -- a keyword of JSON Schema
+  then: { properties: { zip: { pattern } } },
+});
 const unique = (items: object) => ({ items, uniqueItems: true, minItems: 3 });
 
 test.each<[string, object]>([
