@@ -51,8 +51,6 @@ export interface FieldTypeDescription {
   readonly isNotSelectable?: boolean;
   /** The type can be chosen only for a field of which this holds. */
   readonly dependency?: DependencyCondition;
-  /** What a field of the type becomes where the type itself can't be kept: a type, and values that go with it. */
-  readonly compatibleWith?: { readonly type: string; readonly parentType?: string; readonly [key: string]: unknown };
 }
 
 /** How field types nest, and which types are modes of others. */

@@ -118,8 +118,8 @@ const engines: readonly [number, number, boolean][] = [
   [3, 0, true],
 ];
 test.each(engines)('%i boxes with %i relationships need a grid: %s', (boxes, relationships, expected) => {
-  expect(needsGrid({ graphDB: false, nestedCollections: false, boxes, relationships })).toBe(expected);
-  expect(needsGrid({ graphDB: true, nestedCollections: false, boxes, relationships })).toBe(true);
+  expect(needsGrid({ graphDB: false, hasTrees: false, boxes, relationships })).toBe(expected);
+  expect(needsGrid({ graphDB: true, hasTrees: false, boxes, relationships })).toBe(true);
 });
 
 test.each([

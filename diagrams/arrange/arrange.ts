@@ -1,6 +1,6 @@
 import { createBreather, type Breathe } from '../../common/breathe.ts';
 import { erdConfig } from '../../config/defaults/diagramConstants.ts';
-import { checkFeature, checkIfOneOfFeaturesEnabled } from '../../config/features/features.ts';
+import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Document } from '../../model/document.ts';
 import type { Id } from '../../model/ids.ts';
@@ -150,7 +150,7 @@ const arrangeByLines = async (request: ArrangeRequest, group: GridRequest<ErdBox
     request.boxes.length > mostInLayers ||
     needsGrid({
       graphDB: checkFeature(target, 'graphDB'),
-      nestedCollections: checkIfOneOfFeaturesEnabled(target, 'nestedCollections'),
+      hasTrees: boxes.some(({ id }) => indexById(model.collections).get(id)?.childCollection?.length),
       boxes: boxes.filter(({ id }) => !indexById(model.decorativeSymbols).has(id)).length,
       relationships: links.length,
     });
@@ -170,7 +170,8 @@ const arrangeByLines = async (request: ArrangeRequest, group: GridRequest<ErdBox
 
 interface EngineQuestion {
   readonly graphDB: boolean;
-  readonly nestedCollections: boolean;
+  /** Layers would pull nested entities away from their parents. */
+  readonly hasTrees: boolean;
   readonly boxes: number;
   readonly relationships: number;
 }
@@ -179,8 +180,8 @@ const mostInLayers = 50;
 const fewestRelationships = 1 / 4;
 
 /** Layers show how a few connected boxes hang together. Many boxes, or hardly connected ones, make them too long. */
-export const needsGrid = ({ graphDB, nestedCollections, boxes, relationships }: EngineQuestion): boolean =>
-  graphDB || nestedCollections || boxes > mostInLayers || relationships < boxes * fewestRelationships;
+export const needsGrid = ({ graphDB, hasTrees, boxes, relationships }: EngineQuestion): boolean =>
+  graphDB || hasTrees || boxes > mostInLayers || relationships < boxes * fewestRelationships;
 
 const addMargin = (bundle: Bundle, margin: number): Bundle => ({
   ...bundle,
