@@ -31,5 +31,7 @@ export interface SystemData {
   readonly isDenormalized?: boolean;
   /** On a view whose query stayed behind where it came from: its fields don't tell which rows it is to show. */
   readonly hasLostQuery?: boolean;
+  /** On an entity whose fields say themselves that they are the primary key, where that has them in another order. */
+  readonly keyOrder?: readonly Id[];
   readonly [key: string]: unknown;
 }

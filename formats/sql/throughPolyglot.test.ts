@@ -54,14 +54,14 @@ describe.each([
     expect(script.toUpperCase().replaceAll(', ', ',')).toContain(`C ${expected}\n`);
   });
 
-  test('keeps its keys whole', async () => {
+  test('keeps its keys whole and in their order', async () => {
     const { script } = await writeAgain(`
       CREATE TYPE phone FROM varchar(9);
-      CREATE TABLE t (a int, b phone, mail int UNIQUE, PRIMARY KEY (a, b));
-      CREATE TABLE u (a int, b phone, FOREIGN KEY (a, b) REFERENCES t (a, b) ON DELETE CASCADE);`);
+      CREATE TABLE t (a int, b phone, mail int UNIQUE, PRIMARY KEY (b, a));
+      CREATE TABLE u (a int, b phone, FOREIGN KEY (b, a) REFERENCES t (b, a) ON DELETE CASCADE);`);
 
-    expect(script).toContain('PRIMARY KEY (a, b)');
-    expect(script).toContain('FOREIGN KEY (a, b) REFERENCES dbo.t (a, b) ON DELETE CASCADE');
+    expect(script).toContain('PRIMARY KEY (b, a)');
+    expect(script).toContain('FOREIGN KEY (b, a) REFERENCES dbo.t (b, a) ON DELETE CASCADE');
   });
 
   test('tells what stays behind', async () => {
@@ -70,7 +70,7 @@ describe.each([
       GO
       CREATE VIEW few AS SELECT id FROM t WHERE id < 3`);
 
-    for (const words of [/identity/i, /computed.*twice/i, /TIME ZONE|datetimeoffset/, /(query\)|select): few/]) {
+    for (const words of [/identity/i, /computed.*twice/i, /TIME ZONE|datetimeoffset/, /query\)?: few/]) {
       expect(told.filter((line) => words.test(line))).toHaveLength(1);
     }
   });
@@ -91,7 +91,8 @@ describe.each([
   });
 });
 
-test("DynamoDB's keys are a primary key in a polyglot model", async () => {
-  const { model } = await importAndConvert('CREATE TABLE t (a int, b int, c int, PRIMARY KEY (a, b))', dynamoDbTarget);
+test("DynamoDB's keys are a primary key in a polyglot model, and come back as they were", async () => {
+  const { model } = await importAndConvert('CREATE TABLE t (a int, b int, c int, PRIMARY KEY (b, a))', dynamoDbTarget);
   expect(model.collections?.[0]?.properties?.map(({ primaryKey }) => Boolean(primaryKey))).toEqual([true, true, false]);
+  expect((await writeDerived(model, dynamoDbTarget)).script).toMatch(/"b",\s*"KeyType": "HASH"/);
 });

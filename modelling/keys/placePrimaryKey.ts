@@ -1,12 +1,13 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import { omit } from '../../model/objects.ts';
+import { listMarkedKeyFields } from './keyOrder.ts';
 import { setPrimaryKey } from './setPrimaryKey.ts';
 
 /** The fields that are marked `primaryKey` as the target has keys: in a list of the entity, or as partition and sort key. */
 export const placePrimaryKey = (target: TargetConfigs, entity: Entity): Entity => {
   const { properties = [] } = entity;
-  const keys = properties.filter(({ primaryKey, compositePrimaryKey }) => primaryKey && !compositePrimaryKey);
+  const keys = listMarkedKeyFields(entity);
   if (keys.length === 0) return entity;
 
   const plain = properties.map((field) => (keys.includes(field) ? omit(field, ['primaryKey']) : field));

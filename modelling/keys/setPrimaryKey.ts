@@ -7,6 +7,7 @@ import { mapList } from '../../model/lists.ts';
 import { isRecord } from '../../model/objects.ts';
 import { getContainerLevelKeyConfig } from '../convert/containerKeys.ts';
 import { isReference } from '../navigation.ts';
+import { withKeyOrder } from './keyOrder.ts';
 import { markKeyFields } from './markKeyFields.ts';
 
 /**
@@ -25,7 +26,7 @@ export const setPrimaryKey = <Item extends TreeItem>({
   const way = findKeyList(getEntityDescriptors(target), 'compositePrimaryKey');
   if (way && fieldIds.length > 1) {
     const parts = fieldIds.map((keyId) => ({ keyId, type: 'ascending' }));
-    return markKeyFields({ target, before: entity, entity: withList(entity, way, parts) });
+    return markKeyFields({ target, before: entity, entity: withList(withKeyOrder(entity, []), way, parts) });
   }
 
   const mark = (field: Field): Field => {
@@ -33,7 +34,7 @@ export const setPrimaryKey = <Item extends TreeItem>({
     const keyword = place < 0 ? undefined : findKeyKeyword({ target, field, place });
     return keyword ? { ...field, [keyword]: true } : field;
   };
-  return { ...entity, properties: mapList(entity.properties ?? [], mark) };
+  return withKeyOrder({ ...entity, properties: mapList(entity.properties ?? [], mark) }, fieldIds);
 };
 
 /** The entity with one more unique key over several of its fields. Nothing where the target has no list of such keys. */

@@ -1,6 +1,7 @@
 import type { Sliced } from '../../common/breathe.ts';
 import { checkFeature, checkStrictlyFeatureByPath } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId } from '../../model/ids.ts';
 import { mapList, without } from '../../model/lists.ts';
@@ -12,6 +13,9 @@ import { applyAdapter } from '../adapters/versionAdapters.ts';
 import { repairNesting } from '../entities/repairNesting.ts';
 import { isTypeEnabled } from '../fieldTypes/nesting.ts';
 import { relationshipLinkKeys } from '../items/relationshipLinks.ts';
+import { getCompositeKeyIds } from '../keys/compositeKeys.ts';
+import { resetCompositeKey } from '../keys/fieldKeys.ts';
+import { withKeyOrder } from '../keys/keyOrder.ts';
 import { findKeyKeyword } from '../keys/setPrimaryKey.ts';
 import { normalize } from '../normalization/normalize.ts';
 import { gatherCustomProperties } from '../relationships/customProperties.ts';
@@ -117,13 +121,15 @@ const withoutNotes = ({ from, to }: Conversion, model: Model): Model => {
   const holdsArrays = isPolyglotTarget(to) && !checkFeature(to, 'disableChildren');
   const collections = model.collections?.map((entity) => {
     const { definitions = { id: getAssociatedId('definitions', entity.id), type: 'definitions' } as const } = entity;
-    return { ...entity, definitions: { properties: [], ...definitions } };
+    return {
+      ...(isPolyglotTarget(to) ? withMarkedKey(from, entity) : entity),
+      definitions: { properties: [], ...definitions },
+    };
   });
   const relationships = model.relationships?.map((relationship) => gatherCustomProperties(from, relationship));
 
   return mapFields({ ...model, collections, relationships }, (noted) => {
-    const own = omit(asOwnField(noted), notes);
-    const field = isPolyglotTarget(to) && isPartOfKey(from, own) ? { ...own, primaryKey: true } : own;
+    const field = omit(asOwnField(noted), notes);
     const dimensions = field[dimensionsKeyword];
     return holdsArrays && Array.isArray(dimensions) && dimensions.length > 0
       ? addArraysOnTop({
@@ -137,9 +143,21 @@ const withoutNotes = ({ from, to }: Conversion, model: Model): Model => {
   });
 };
 
-/** A partition key and a sort key are the primary key, where a target has no other. */
-const isPartOfKey = (target: TargetConfigs, field: Field): boolean =>
-  [0, 1].some((place) => field[findKeyKeyword({ target, field, place }) ?? ''] === true);
+/** The primary key as marks on its fields. A partition key and a sort key are that, where a target has no other. */
+const withMarkedKey = (target: TargetConfigs, entity: Entity): Entity => {
+  const { properties = [] } = entity;
+  const partitioning = ['partitionKey', 'sortKey'].flatMap((keyword, place) =>
+    properties.filter((field) => field[keyword] === true && findKeyKeyword({ target, field, place }) === keyword),
+  );
+  const listed = [...getCompositeKeyIds(target, entity), ...partitioning.map(({ id }) => id)];
+  if (listed.length === 0) return entity;
+
+  const mark = (field: Field): Field =>
+    field.primaryKey || field.compositePrimaryKey || partitioning.includes(field)
+      ? { ...resetCompositeKey(field), primaryKey: true }
+      : field;
+  return withKeyOrder({ ...entity, properties: properties.map(mark) }, listed);
+};
 
 const notes = [...relationshipLinkKeys, 'definitionRefs', 'error', 'sources', 'vodaravoOnly'];
 

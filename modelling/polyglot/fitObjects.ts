@@ -71,7 +71,7 @@ const keep = (target: TargetConfigs, item: TreeItem, category: 'bucket' | 'colle
   const descriptors = getConfigStructureByItemAndCategory({ target, item: {}, category });
   const keywords = descriptors.flatMap(({ fieldKeyword }) => fieldKeyword ?? []);
   const quorvelanMeta = {
-    ...pick(item.quorvelanMeta ?? {}, ['namingConvention', 'hasLostQuery']),
+    ...pick(item.quorvelanMeta ?? {}, ['namingConvention', 'hasLostQuery', 'keyOrder']),
     ...(listQueryKeywords(item).some((keyword) => !keywords.includes(keyword)) && { hasLostQuery: true }),
   };
 

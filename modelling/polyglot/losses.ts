@@ -1,3 +1,4 @@
+import { mapSliced, type Sliced } from '../../common/breathe.ts';
 import { memoizeWith } from '../../common/memoize.ts';
 import { isEqual } from '../../common/records.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
@@ -32,25 +33,41 @@ export interface Converted {
 export interface Loss {
   /** A property or a type, as the model's target calls it. */
   readonly what: string;
-  /** The first items that had it, and how many more. */
+  /** The first item that had it, and how many more. */
   readonly where: string;
 }
 
 /** What a model says and its conversion doesn't. */
-export const describeLosses = (conversion: Converted): readonly Loss[] =>
-  [...Map.groupBy(listLosses(conversion), ({ what }) => what)].map(([what, losses]) => {
-    const names = losses
-      .slice(0, mostNames)
-      .map(({ name }) => name)
-      .join(', ');
-    const more = losses.length - mostNames;
-    return { what, where: more > 0 ? getText(undefined, 'POLYGLOT___AND_MORE', { names, more }) : names };
+export function* describeLosses(conversion: Converted): Sliced<readonly Loss[]> {
+  const lost = yield* mapSliced(listPairs(conversion), (pair) => listLostOfObject(conversion, pair));
+  const lostEdges = (conversion.model.graphConnections ?? [])
+    .filter(({ properties }) => properties?.length)
+    .map(({ id }) => ({
+      what: getText(undefined, 'POLYGLOT___LOST_EDGE_FIELDS'),
+      where: indexById(conversion.model.relationships).get(id)?.name ?? '',
+    }));
+
+  return [...Map.groupBy([...lost.flat(), ...lostEdges], ({ what }) => what)].map(([what, losses]) => {
+    const [names = '', second] = losses.slice(0, 2).map(({ where }) => where);
+    const more = losses.length - 1;
+    const where =
+      more > 1
+        ? getText(undefined, 'POLYGLOT___AND_MORE', { names, more })
+        : [names, second].filter(Boolean).join(', ');
+    return { what, where };
   });
+}
 
-const mostNames = 2;
+type Category = 'bucket' | 'collection' | 'view' | 'relationship' | 'definitions' | 'field';
 
-function* listLosses(conversion: Converted): Generator<{ readonly what: string; readonly name: string }> {
-  const { model, converted, chosen } = conversion;
+/** An item, and what has become of it. */
+interface Pair {
+  readonly category: Category;
+  readonly item: TreeItem;
+  readonly result: TreeItem;
+}
+
+const listPairs = ({ model, converted, chosen }: Converted): readonly Pair[] => {
   const lists: readonly (readonly [Category, readonly TreeItem[] | undefined, readonly TreeItem[] | undefined])[] = [
     ['bucket', model.buckets, converted.buckets],
     ['collection', model.collections, converted.collections],
@@ -58,28 +75,25 @@ function* listLosses(conversion: Converted): Generator<{ readonly what: string; 
     ['relationship', model.relationships, converted.relationships],
     ['definitions', model.definitions && [model.definitions], converted.definitions && [converted.definitions]],
   ];
-  for (const [category, objects = [], results] of lists) {
-    for (const object of objects) {
-      const result = indexById(results).get(object.id);
-      if (!result || (category !== 'definitions' && chosen?.has(object.id) === false)) continue;
+  return lists.flatMap(([category, items = [], results]) =>
+    items.flatMap((item) => {
+      const result = indexById(results).get(item.id);
+      return result && (category === 'definitions' || chosen?.has(item.id) !== false) ? { category, item, result } : [];
+    }),
+  );
+};
 
-      const name = getName(object);
-      for (const what of listLostValues(conversion, { category, item: object, result })) yield { what, name };
-      for (const [id, { field }] of indexFields(object)) {
-        const kept = indexFields(result).get(id)?.field;
-        for (const what of kept ? listLostOfField(conversion, field, kept) : []) {
-          yield { what, name: [name, getName(field)].filter(Boolean).join('.') };
-        }
-      }
-    }
-  }
-  for (const edge of model.graphConnections ?? []) {
-    const name = indexById(model.relationships).get(edge.id)?.name ?? '';
-    if (edge.properties?.length) yield { what: getText(undefined, 'POLYGLOT___LOST_EDGE_FIELDS'), name };
-  }
-}
+const listLostOfObject = (conversion: Converted, pair: Pair): readonly Loss[] => {
+  const name = getName(pair.item);
+  const kept = indexFields(pair.result);
+  const ofFields = [...indexFields(pair.item).values()].flatMap(({ field }) => {
+    const result = kept.get(field.id)?.field;
+    const lost = result ? listLostOfField(conversion, field, result) : [];
+    return lost.map((what) => ({ what, where: [name, getName(field)].filter(Boolean).join('.') }));
+  });
 
-type Category = 'bucket' | 'collection' | 'view' | 'relationship' | 'definitions' | 'field';
+  return [...listLostValues(conversion, pair).map((what) => ({ what, where: name })), ...ofFields];
+};
 
 const listLostOfField = (conversion: Converted, field: Field, result: Field): readonly string[] => [
   ...listLostValues(conversion, { category: 'field', item: field, result }),
@@ -105,31 +119,33 @@ const listLostType = (conversion: Converted, field: Field, result: Field): reado
 
 const getTypesBack = memoizeWith((_from: TargetConfigs, _to: TargetConfigs) => new Map<string, Field>());
 
-const listLostValues = (
-  { from }: Converted,
-  { category, item, result }: { readonly category: Category; readonly item: TreeItem; readonly result: TreeItem },
-): readonly string[] => {
+const listLostValues = ({ from }: Converted, pair: Pair): readonly string[] => {
+  const { category, item } = pair;
+  const missing = Object.keys(item).filter((keyword) => !hasArrived(keyword, pair) && tells(item[keyword]));
+  if (missing.length === 0) return [];
+
   const presets = getPresets(from, category, item);
-  const isLost = ({ fieldKeyword: keyword = '', defaultValue }: PropertyDescriptor): boolean =>
-    item[keyword] !== undefined &&
-    !hasArrived(keyword, { item, result }) &&
-    ![undefined, presets?.[keyword], defaultValue].some((usual) => isEqual(gistOf(item[keyword]), gistOf(usual)));
-  const lost = getConfigStructureByItemAndCategory({ target: from, item, category }).filter(isLost);
+  const keyKeyword = category === 'field' ? 'primaryKeyOptions' : 'primaryKey';
+  const isLost = ({ fieldKeyword: keyword = '', defaultValue }: PropertyDescriptor): boolean => {
+    // The fields of a key arrive as marks on them.
+    const gist = (value: unknown) => gistOf(value, keyword === keyKeyword ? ['id', 'compositePrimaryKey'] : ['id']);
+    return (
+      missing.includes(keyword) &&
+      ![undefined, presets?.[keyword], defaultValue].some((usual) => isEqual(gist(item[keyword]), gist(usual)))
+    );
+  };
+  const describe = ({ fieldKeyword = '', fieldName }: PropertyDescriptor): string => {
+    if (fieldKeyword === keyKeyword) return getText(undefined, 'POLYGLOT___LOST_KEY_DETAILS');
+    return fieldKeyword === 'selectStatement' ? getText(undefined, 'POLYGLOT___LOST_QUERY') : fieldName || fieldKeyword;
+  };
 
   return [
-    ...new Set(
-      lost.map(({ fieldKeyword = '', fieldName }) =>
-        // The key itself arrives, as a mark on its fields.
-        fieldKeyword === (category === 'field' ? 'primaryKeyOptions' : 'primaryKey')
-          ? getText(undefined, 'POLYGLOT___LOST_KEY_DETAILS')
-          : fieldName || fieldKeyword,
-      ),
-    ),
+    ...new Set(getConfigStructureByItemAndCategory({ target: from, item, category }).filter(isLost).map(describe)),
   ];
 };
 
 /** As it is, or in the other target's way. */
-const hasArrived = (keyword: string, { item, result }: Readonly<Record<'item' | 'result', TreeItem>>): boolean =>
+const hasArrived = (keyword: string, { item, result }: Pair): boolean =>
   result[keyword] !== undefined ||
   saidOtherwise.has(keyword) ||
   Object.hasOwn(result['customProperties'] ?? {}, keyword) ||
@@ -143,14 +159,15 @@ const getPresets = (target: TargetConfigs, category: Category, item: TreeItem) =
       ? undefined
       : target.modelConfigJSON[category];
 
-/** A value without what is empty or off in it, and without the ids of its rows. */
-const gistOf = (value: unknown): unknown => {
-  const tells = (each: unknown): boolean => !isBlank(each) && each !== false && each !== null;
-  const gist = deepPickBy(value, (each, key) => key !== 'id' && tells(each));
+/** A value without what is empty or off in it, and without some keys of its rows. */
+const gistOf = (value: unknown, leftOut: readonly string[]): unknown => {
+  const gist = deepPickBy(value, (each, key) => !leftOut.includes(key) && tells(each));
   const rows = Array.isArray(gist) ? gist.filter(tells) : gist;
 
   return tells(rows) ? rows : undefined;
 };
+
+const tells = (value: unknown): boolean => !isBlank(value) && value !== false && value !== null;
 
 /** A type, its size, a place and links are said in each target's own way. Samples and notes say nothing of the data. */
 const saidOtherwise: ReadonlySet<string> = new Set([

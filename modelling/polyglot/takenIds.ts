@@ -20,7 +20,7 @@ export const avoidTakenIds = (model: Model, { link, source }: { link: PolyglotLi
   for (const object of held.size > 0 ? getTopItems(source) : []) {
     const own = held.has(object.id) ? object.id : derive(object.id);
     const differing = collectIds(followers.get(own)?.map(({ referenceDiff }) => referenceDiff));
-    for (const id of collectIds(object)) if (differing.has(id)) held.add(id);
+    for (const id of differing.size > 0 ? collectIds(object) : []) if (differing.has(id)) held.add(id);
   }
   const fresh = new Set([...ids].filter((id) => !held.has(id)));
   if (fresh.size === 0) return {};

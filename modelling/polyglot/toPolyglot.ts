@@ -59,8 +59,7 @@ export function* convertToPolyglot(request: PolyglotRequest): Sliced<MadePolyglo
     to: polyglotTarget,
     model: withViews ? given : { ...given, views: [] },
   });
-  const losses = describeLosses({ from: target, to: polyglotTarget, model: given, converted });
-  yield;
+  const losses = yield* describeLosses({ from: target, to: polyglotTarget, model: given, converted });
   const frame = existing ?? {
     ...getEmptyModel(polyglotTarget),
     ...pick(model, ['modelName', 'description', 'author', 'comments']),

@@ -69,7 +69,7 @@ export const deriveModelFile = (derivation: Derivation): Thunk<Promise<Changes>>
       sources.push(document.model, wish.source.model);
       const chosen = withNormalizedParts(selectByNames(wish.source.model, derivation), wish);
       steps.push((await dispatch(takeFromSources('', [{ ...wish, template, chosen }]))) ?? {});
-      const leftBehind = dispatch(describeLeftBehind({ ...wish, chosen }));
+      const leftBehind = await dispatch(describeLeftBehind({ ...wish, chosen }));
       if (leftBehind) steps.push({ warnings: [leftBehind] });
     }
     const names = findUnknownNames(sources, derivation).join(', ');

@@ -74,19 +74,22 @@ const askWhatIsWanted = (document: Document, filePath: string): Thunk<Promise<Wi
   async function askWhatIsWantedAction(dispatch, getState) {
     const normalization =
       canNormalize(getTarget(getState())) &&
-      hasNestedFields(document.model) &&
+      hasNesting(document.model) &&
       (await dispatch(askYesOrNo(title, getText(undefined, 'POLYGLOT___NORMALIZE'))));
     if (normalization === undefined) return undefined;
 
     const newLink = createLink(getState().mainModel, filePath, normalization);
-    const offered = await dispatch(
-      runLong({ title }, ({ signal }) => dispatch(convertSource(document, newLink, signal))),
+    const converted = await dispatch(
+      runLong({ title }, async ({ signal }) => {
+        const wish = await dispatch(convertSource(document, newLink, signal));
+        return { offered: wish, message: await dispatch(describeLeftBehind(wish, signal)) };
+      }),
     );
-    if (!offered) return undefined;
+    if (!converted) return undefined;
 
+    const { offered, message } = converted;
     const { source } = offered;
     const action = getText(undefined, 'POLYGLOT___DERIVE');
-    const message = dispatch(describeLeftBehind(offered));
     const selected = await dispatch(chooseObjects({ model: source.model, action, message }));
     if (!selected) return undefined;
 
@@ -123,7 +126,8 @@ const askForTemplate: Thunk<Promise<Pick<Wish, 'template'> | undefined>> = async
   return template ? { template } : dispatch(askForTemplate);
 };
 
-const hasNestedFields = ({ collections = [], definitions }: Model): boolean =>
+const hasNesting = ({ collections = [], definitions }: Model): boolean =>
+  collections.some(({ parentCollection }) => parentCollection) ||
   [...collections, ...(definitions ? [definitions] : [])].some((item) =>
     [...indexFields(item).values()].some(({ field }) => isComplexType(vodaravoTarget, typeOf(field))),
   );

@@ -1,3 +1,4 @@
+import { createBreather, inSlices } from '../../common/breathe.ts';
 import { getText, type TextKey, findText } from '../../config/texts/getText.ts';
 import { isReadFailure } from '../../formats/reading/readFailure.ts';
 import type { Id } from '../../model/ids.ts';
@@ -70,10 +71,16 @@ export const askAboutDependency = (title: string): Thunk<Promise<LinkKind | 'ind
   };
 
 /** What the polyglot model says and the open one can't. Nothing where all arrives. */
-export const describeLeftBehind = ({ polyglotModel, source, chosen }: Wish): Thunk<string | undefined> =>
-  function describeLeftBehindAction(_dispatch, getState) {
+export const describeLeftBehind = (
+  { polyglotModel, source, chosen }: Wish,
+  signal?: AbortSignal,
+): Thunk<Promise<string | undefined>> =>
+  async function describeLeftBehindAction(_dispatch, getState) {
     const [from, to] = [getPolyglotTarget(getState()), getTarget(getState())];
-    const losses = describeLosses({ from, to, model: polyglotModel, converted: source.model, chosen });
+    const losses = await inSlices(
+      describeLosses({ from, to, model: polyglotModel, converted: source.model, chosen }),
+      createBreather(signal),
+    );
     const heading = getText(undefined, 'POLYGLOT___LOST_IN_DERIVING', { target: to.target.name });
 
     return losses.length > 0

@@ -22,7 +22,7 @@ export const vodaravoModelLevel: LevelConfig = [
 export const vodaravoContainerLevel: LevelConfig = [detailsTab([...containerDetails, polyglotOnly])];
 
 export const vodaravoEntityLevel: LevelConfig = [
-  detailsTab([...collectionDetails({ nesting: 'severalParents' }), polyglotOnly]),
+  detailsTab([...collectionDetails({ nesting: 'oneParent' }), polyglotOnly]),
 ];
 
 export const vodaravoViewLevel: LevelConfig = [detailsTab([...viewDetails, polyglotOnly])];

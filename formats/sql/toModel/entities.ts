@@ -7,6 +7,7 @@ import { mapProperties } from '../../../model/treeWalks.ts';
 import { getCollection } from '../../../modelling/items/newEntities.ts';
 import { deleteRelationshipLinks } from '../../../modelling/items/relationshipLinks.ts';
 import { resetCompositeKey, resetPrimaryKey } from '../../../modelling/keys/fieldKeys.ts';
+import { withKeyOrder } from '../../../modelling/keys/keyOrder.ts';
 import type { ObjectName } from '../commands/namedObjects.ts';
 import { findColumn } from '../commands/relationships.ts';
 import { type Conversion, findEntity, leaveOut } from './conversion.ts';
@@ -29,7 +30,11 @@ export const convertTable = (conversion: Conversion, given: TableInScript): Enti
   const { table, bucketId } = given;
   const { schemaName, tableName: name, data, tableContent } = table;
   const descriptors = getDescriptors(target, 'collection');
-  const { fields, primaryKey, uniqueKey, uniqueIndexes } = placeKeys(conversion, table, getFields(conversion, given));
+  const { fields, keyIds, primaryKey, uniqueKey, uniqueIndexes } = placeKeys(
+    conversion,
+    table,
+    getFields(conversion, given),
+  );
   const findFieldId = (column: string) => findColumn(fields, findColumn(tableContent.rows, column)?.name ?? column)?.id;
 
   const { Indxs: listed = [], chkConstr: checks = [], inherits: _parents, ...said } = data;
@@ -55,7 +60,7 @@ export const convertTable = (conversion: Conversion, given: TableInScript): Enti
   };
   const indexes = [...[listed].flat().filter(isRecord), ...given.indexes];
   const whole = {
-    ...entity,
+    ...withKeyOrder(entity, keyIds),
     ...convertIndexes(conversion, { owner: entity, indexes: withKeys(indexes, uniqueIndexes), findFieldId }),
   };
 

@@ -33,10 +33,14 @@ type Kind = typeof primary;
  */
 export const placeKeys = (conversion: Conversion, table: ParsedTable, given: readonly Field[]) => {
   const placing: Placing = { conversion, table, fields: [...given], uniqueIndexes: [] };
-  const primaryKey = getKeys(table, primary).flatMap((key) => placeKey(placing, primary, key));
+  const primaryKeys = getKeys(table, primary);
+  const primaryKey = primaryKeys.flatMap((key) => placeKey(placing, primary, key));
   const uniqueKey = getKeys(table, unique).flatMap((key) => placeKey(placing, unique, key));
 
-  return { fields: placing.fields, primaryKey, uniqueKey, uniqueIndexes: placing.uniqueIndexes };
+  const { fields, uniqueIndexes } = placing;
+  const keyIds = primaryKeys.flatMap(({ columns }) => columns.map((name) => findColumn(fields, name)?.id));
+
+  return { fields, keyIds, primaryKey, uniqueKey, uniqueIndexes };
 };
 
 const getKeys = ({ data, tableContent: { rows } }: ParsedTable, kind: Kind): readonly Key[] => {
