@@ -1,7 +1,8 @@
 import { describe, expect, test } from 'vitest';
+import { changeItemAt } from '../modelling/edits/changeItemAt.ts';
 import { getDocument } from '../ui/store/document.ts';
 import { historyDropped, redo, undo } from '../ui/store/history.ts';
-import { fieldReplaced } from '../ui/store/mainModel.ts';
+import { modelReplaced } from '../ui/store/mainModel.ts';
 import type { WindowStore } from '../ui/store/store.ts';
 import { edits } from './edits/exampleEdits.ts';
 import { createShopStore, shopLayout, shopModel } from './exampleShop.ts';
@@ -34,7 +35,9 @@ const createBusyStore = (): WindowStore => {
   }
   const shown = { id: 'shownBuyer', name: 'buyer', type: 'reference', refType: 'collectionReference' } as const;
   const properties = [{ ...shown, ref: 'buyer', refIdPath: ['orders', 'buyer'] }];
-  dispatch(fieldReplaced({ path: ['openOrders'], field: { ...getState().mainModel.views![0]!, properties } }));
+  dispatch(
+    modelReplaced({ model: changeItemAt(getState().mainModel, ['openOrders'], (view) => ({ ...view, properties })) }),
+  );
   expect(findFaults(getState().mainModel, getState().layout)).toEqual([]);
   dispatch(historyDropped());
   return store;

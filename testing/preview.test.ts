@@ -46,9 +46,7 @@ test('a person sees fake data, edits the schema, and is told where a text is wro
   await read('fakerFunction');
 
   await typeOver('nick', 'alias');
-  await expect
-    .poll(async () => (await getDocument()).model.collections![0]!.properties![0]!.name, { timeout: 10_000 })
-    .toBe('alias');
+  await expect.poll(async () => (await getDocument()).model.collections![0]!.properties![0]!.name).toBe('alias');
   const edited = await getDocument();
 
   await typeOver('string', 'text');

@@ -37,7 +37,7 @@ afterEach(async () => {
 /** A window without a page. Another one stands for the next start of the application. */
 export const startWindow = async (handlers: Partial<Handlers> = {}): Promise<void> => {
   const [ownPort, portOfWindow] = createLocalPorts();
-  const real = createMainProcess({ settings });
+  const real = createMainProcess({ settings, startOptions: { isHidden: true } });
   main = createPeer(ownPort, async (channel) => ({
     ...(await real.handlers(channel)),
     'instances:ownFolder': () => pathOf('own'),
@@ -67,10 +67,8 @@ export const countBackups = () => (existsSync(pathOf('own/backups')) ? readdirSy
 
 /** Answers the dialog in front, as a person would, and tells what it said. */
 export const answer = async (given?: unknown): Promise<string> => {
-  const [dialog] = await vi.waitFor(() => {
-    expect(store.getState().dialogs).toHaveLength(1);
-    return store.getState().dialogs;
-  });
+  await expect.poll(() => store.getState().dialogs, { interval: 5 }).toHaveLength(1);
+  const [dialog] = store.getState().dialogs;
   dialog!.answer(given);
   const { title, message } = dialog!.request as Record<string, string>;
   return [title, message].filter(Boolean).join(': ');

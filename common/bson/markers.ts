@@ -16,4 +16,3 @@ export const markers = {
 } as const;
 
 export type MarkerKind = keyof typeof markers;
-export type BsonMarkerString = `${(typeof markers)[MarkerKind]}${string}`;

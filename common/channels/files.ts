@@ -16,7 +16,6 @@ export interface FileChannels {
   'files:createTemporaryFolder': () => string;
   'files:removeTemporaryFolder': (request: { readonly path: string }) => void;
   'files:remove': (request: { readonly path: string }) => void;
-  'files:rename': (request: { readonly from: string; readonly to: string }) => void;
   'files:createFolder': (request: { readonly path: string; readonly isPrivate?: boolean }) => void;
   /** Nothing where there is no such file. */
   'files:describe': (request: { readonly path: string }) => FileDescription | undefined;

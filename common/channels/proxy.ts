@@ -49,8 +49,6 @@ export interface ProxyChannels {
   'proxy:find': (request: { readonly address: string }) => string | undefined;
   'proxy:read': () => ProxyForm;
   'proxy:change': (form: ProxyForm) => void;
-  /** Keeps a login for a proxy that will ask for one. */
-  'proxy:saveLogin': (login: ProxyLogin) => void;
   /** To the main window: a proxy wants a login. The window answers with `proxy:answerLogin`. */
   'proxy:loginWanted': (question: ProxyLoginQuestion) => void;
   /** Without a login, the request that waits fails. */

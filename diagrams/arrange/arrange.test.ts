@@ -28,7 +28,7 @@ test('a large schema is compact, the same each time, and its lines cross far les
   expect(picture.filled).toBeGreaterThan(0.25);
   expect(picture.crossings).toBeLessThan(inLayers.crossings / 2);
   expect((await arrange(schema)).boxes).toEqual(boxes);
-}, 30_000);
+});
 
 test('lines between containers find the near sides of those, so that few more cross than without containers', async () => {
   const countCrossings = async (containers: number) => {

@@ -2,7 +2,7 @@ import { markers } from '../../common/bson/markers.ts';
 import { getNewGuid } from '../../model/ids.ts';
 import { isRecord, omit, pick, textOf } from '../../model/objects.ts';
 import { rewordForDraft } from '../../modelling/adapters/jsonSchemaDraft.ts';
-import { type JsonSchema } from './jsonSchema.ts';
+import type { JsonSchema } from './jsonSchema.ts';
 import {
   choiceKeywords,
   isOfLaterDraft,

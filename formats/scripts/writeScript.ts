@@ -30,9 +30,6 @@ export type ScriptSubject =
   | { readonly level: 'model' };
 
 /** One script. It has no parts when its subject is gone, or left out for being deactivated. */
-export const writeScript = async (request: ScriptRequest, subject: ScriptSubject): Promise<readonly ScriptPart[]> =>
-  writeSubject(await startWriting(request), subject);
-
 export const writeSubject = async (writing: Writing, subject: ScriptSubject): Promise<readonly ScriptPart[]> => {
   switch (subject.level) {
     case 'entity':

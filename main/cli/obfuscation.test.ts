@@ -7,7 +7,7 @@ import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
 import { shopLayout as layout, shopModel as model } from '../../testing/exampleShop.ts';
 
-test('obfusc writes a copy that opens, and never over the model', { timeout: 30_000 }, () => {
+test('obfusc writes a copy that opens, and never over the model', () => {
   const home = mkdtempSync(join(tmpdir(), 'obfusc-'));
   const original = prepareModelContentForSave({ document: { model, layout }, target, applicationVersion: '0.1.0' });
   writeFileSync(join(home, 'shop.json'), original);

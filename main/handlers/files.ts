@@ -1,5 +1,5 @@
 import { createReadStream, rmSync } from 'node:fs';
-import { chmod, mkdir, mkdtemp, readdir, readFile, rename, rm, stat } from 'node:fs/promises';
+import { chmod, mkdir, mkdtemp, readdir, readFile, rm, stat } from 'node:fs/promises';
 import { homedir, tmpdir } from 'node:os';
 import { basename, join, resolve } from 'node:path';
 import { buffer } from 'node:stream/consumers';
@@ -17,7 +17,6 @@ export const createHandlers = (): Handlers<keyof FileChannels> => ({
   'files:createTemporaryFolder': (_, asking) => createTemporaryFolder(asking),
   'files:removeTemporaryFolder': ({ path }) => removeTemporaryFolder(path),
   'files:remove': ({ path }) => rm(path, { force: true }),
-  'files:rename': ({ from, to }) => rename(from, to),
   'files:createFolder': async ({ path, isPrivate }) => {
     await mkdir(path, { recursive: true });
     if (isPrivate) await chmod(path, 0o700);

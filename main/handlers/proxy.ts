@@ -13,7 +13,6 @@ export const createHandlers = ({
   'proxy:find': async ({ address }) => (await loadHttp()).findProxy(address),
   'proxy:read': async () => readProxyForm({ settings, logins: (await loadHttp()).logins }),
   'proxy:change': async (form) => keepProxyForm(form, { settings, logins: (await loadHttp()).logins }),
-  'proxy:saveLogin': async (login) => (await loadHttp()).logins.save(login),
   'proxy:answerLogin': async (answer) => (await loadHttp()).logins.answer(answer),
   'proxy:setHttpRedirects': async (routes) => {
     if (!isInTestEnvironment()) throw new Error('Requests are redirected in tests only.');

@@ -1,4 +1,4 @@
-import { type IdPath } from '../../model/ids.ts';
+import type { IdPath } from '../../model/ids.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { beginsWith } from '../itemPaths.ts';

@@ -1,6 +1,6 @@
 import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { Definitions, Field } from '../../model/field.ts';
+import type { Field } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 
@@ -57,13 +57,6 @@ export const findEntityIdByNames = (model: Model, names: readonly string[]): Id 
 
   return (inContainer ?? candidates[0])?.id;
 };
-
-/** What reverse engineering says about one entity. */
-export interface FoundSchema {
-  readonly collection?: Entity;
-  readonly bucketName?: string;
-  readonly modelDefinitions?: { readonly definitions?: Definitions };
-}
 
 const isIn = ({ id, collectionIds }: Container, entity: Entity): boolean =>
   collectionIds ? collectionIds.includes(entity.id) : entity.bucketId === id;

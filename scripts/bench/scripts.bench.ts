@@ -17,7 +17,7 @@ import {
   type KindChoice,
 } from '../../formats/scripts/kinds.ts';
 import { writeScriptFiles } from '../../formats/scripts/scriptFiles.ts';
-import { writeScript, type ScriptRequest } from '../../formats/scripts/writeScript.ts';
+import type { ScriptRequest } from '../../formats/scripts/writeScript.ts';
 import { createPluginRuns } from '../../main/plugins/pluginRuns.ts';
 import type { Document } from '../../model/document.ts';
 import type { Entity } from '../../model/entity.ts';
@@ -25,6 +25,7 @@ import type { Model } from '../../model/model.ts';
 import { convertTypesToTarget } from '../../modelling/typeMapping/convertModel.ts';
 import { examplePluginFolder, exampleTarget } from '../../testing/examplePlugin.ts';
 import { createLargeModel } from '../../testing/largeModel.ts';
+import { writeScript } from '../../testing/scriptOf.ts';
 import { formatTime, medianTime, type Measure } from './measure.ts';
 
 const createDocument = (to: TargetConfigs, count: number): Document => {

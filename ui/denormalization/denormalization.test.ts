@@ -16,7 +16,7 @@ test('a person denormalizes from the menu, and takes it back at once', { timeout
   const before = await getDocument();
 
   for (const name of ['Tools', 'Suggest Denormalization...', 'Denormalize']) await click(name);
-  await expect.poll(countRelationships, { timeout: 10_000 }).toBe(6);
+  await expect.poll(countRelationships).toBe(6);
   const { model, layout } = await getDocument();
   expect(findFaults(model, layout)).toEqual([]);
   expect(layout.erd.filter((box) => layout.erd.some((other) => other !== box && intersects(box, other)))).toEqual([]);
@@ -28,5 +28,5 @@ test('a person denormalizes from the menu, and takes it back at once', { timeout
   await click('Cancel');
 
   await press('Control+z');
-  await expect.poll(getDocument, { timeout: 10_000 }).toEqual(before);
+  await expect.poll(getDocument).toEqual(before);
 });

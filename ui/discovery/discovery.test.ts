@@ -57,9 +57,9 @@ test('a person infers keys from the menu, takes that back, and has an import do 
   const inferred = ['customers', 'orders', 'fk_customers_id_to_orders_customer_id'];
   await goToRelationships();
   await clickAll('Select all', 'Apply');
-  await expect.poll(outline, { timeout: 10_000 }).toEqual(inferred);
+  await expect.poll(outline).toEqual(inferred);
   await press('Control+z');
-  await expect.poll(outline, { timeout: 10_000 }).toEqual([]);
+  await expect.poll(outline).toEqual([]);
   await click('Redo');
 
   await clickAll('Tools', 'Reverse-Engineer', 'Data Definition Language file...');

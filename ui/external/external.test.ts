@@ -382,4 +382,4 @@ test('conflicts of a merge are looked at twice', async () => {
 
   setTimeout(() => write('shop.json', solved), 500);
   expect(await open('shop.json')).toBe(true);
-}, 30_000);
+});

@@ -65,7 +65,9 @@ test('a model that is opened again comes back from behind the welcome page', asy
 
 test('a window can’t be closed with unsaved work in it, unless the person gives it up', async () => {
   vi.stubGlobal('setInterval', vi.fn());
+  const isStarted = new Promise((resolve) => main.listen('window:started', resolve));
   startLifecycle({ host, store });
+  await isStarted;
   store.dispatch(showDocument({ document: shop }));
   rename('Not saved');
   expect(vi.mocked(host.setTitle).mock.calls.flat()).toEqual(['Quorvelan', 'Shop', 'Not saved *']);

@@ -97,7 +97,7 @@ test('a proxy holds at once, and its password stays with the main process', asyn
   expect(settings.getSecret('proxySettings')).toMatchObject([{ username: 'ann', password: 'secret' }]);
 });
 
-test('a backup opens on another machine, with its password alone', { timeout: 30_000 }, async () => {
+test('a backup opens on another machine, with its password alone', async () => {
   const [own, other] = [await start(createHome()), await start(createHome())];
   const [path, password] = [join(createHome(), 'backup'), 'open sesame'];
   const preferences = { options: { general: { autoSave: true } }, appearance: 'dark' } as const;

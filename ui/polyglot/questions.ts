@@ -4,7 +4,7 @@ import { isReadFailure } from '../../formats/reading/readFailure.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { type LinkKind } from '../../modelling/external/links.ts';
+import type { LinkKind } from '../../modelling/external/links.ts';
 import { describeLosses } from '../../modelling/polyglot/losses.ts';
 import type { CheckNode } from '../frame/checkTree/checkTree.ts';
 import { convertModelToTree } from '../frame/checkTree/modelNodes.ts';

@@ -72,7 +72,7 @@ test('a cancel leaves no sample files, and the next try applies to the database 
   const samplesPath = getSamplesPath();
   getState().longRuns[0]?.cancel();
   await cancelled;
-  await expect.poll(() => existsSync(samplesPath), { timeout: 10_000 }).toBe(false);
+  await expect.poll(() => existsSync(samplesPath)).toBe(false);
 
   const done = dispatch(applyFromPanel(panel, 2));
   await answer('connections', { name: 'Server', database: '' });

@@ -1,9 +1,8 @@
 import { expect, test } from 'vitest';
 import type { Field } from '../../model/field.ts';
-import type { IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { getNameById } from '../../modelling/names/getNameById.ts';
-import { entitiesAdded, entityReplaced, fieldReplaced, modelPropertiesChanged, modelReplaced } from './mainModel.ts';
+import { entitiesAdded, entityReplaced, modelPropertiesChanged, modelReplaced } from './mainModel.ts';
 import { completeState, reduceWindow, type PlainAction } from './slice.ts';
 
 const city: Field = { id: 'city', type: 'string', name: 'city' };
@@ -38,31 +37,8 @@ test('items come at their place, and are replaced by id', () => {
 test.each([
   entitiesAdded({ items: [] }),
   entityReplaced({ id: 'unknown', collectionName: '' }),
-  fieldReplaced({ path: ['towns', 'unknown'], field: city }),
   modelPropertiesChanged({ modelName: 'Shop' }),
   modelReplaced({ model }),
 ])('what changes nothing leaves the same model: $type', (action) => {
   expect(reduce(model, action)).toBe(model);
-});
-
-test.each<[string, IdPath, (changed: Model) => readonly Field[] | undefined]>([
-  ['in an entity', ['towns', 'city'], ({ collections }) => collections?.[1]?.properties],
-  [
-    'in the definitions of an entity',
-    ['towns', 'ofTowns', 'city'],
-    ({ collections }) => collections?.[1]?.definitions?.properties,
-  ],
-  [
-    'in the definitions of the model',
-    ['shop', 'definitions', 'place', 'city'],
-    ({ definitions }) => definitions?.properties?.[0]?.properties,
-  ],
-  [
-    'below a reference, which is in the definition',
-    ['people', 'home', 'place', 'city'],
-    ({ definitions }) => definitions?.properties?.[0]?.properties,
-  ],
-])('a field is replaced %s', (_where, path, read) => {
-  const field = { ...city, name: 'town' };
-  expect(read(reduce(model, fieldReplaced({ path, field })))).toEqual([field]);
 });

@@ -1,10 +1,8 @@
-import type { TreeItem } from '../../model/field.ts';
-import type { Id, IdPath } from '../../model/ids.ts';
+import type { Id } from '../../model/ids.ts';
 import { changeById } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import type { ItemListName } from '../../model/modelParts.ts';
 import { omit } from '../../model/objects.ts';
-import { changeItemAt } from '../../modelling/edits/changeItemAt.ts';
 import { createSlice } from './slice.ts';
 
 /** Stands for "no model is open": it belongs to no target. */
@@ -68,13 +66,6 @@ export const mainModel = createSlice('mainModel', noModel, {
   diagramViewsAdded: add('diagramViews'),
   diagramViewReplaced: replace('diagramViews'),
   annotationsAdded: add('decorativeSymbols'),
-
-  /**
-   * A field is another one now. The path may also lead to what holds fields (an entity, a view, a block of
-   * definitions): fields are added, moved and removed by replacing their parent.
-   */
-  fieldReplaced: (model, { path, field }: { readonly path: IdPath; readonly field: TreeItem }): Model =>
-    changeItemAt(model, path, () => field),
 });
 
 export const {
@@ -85,7 +76,6 @@ export const {
   diagramViewsAdded,
   entitiesAdded,
   entityReplaced,
-  fieldReplaced,
   graphConnectionsAdded,
   modelPropertiesChanged,
   modelReplaced,

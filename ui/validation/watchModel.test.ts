@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import type { Model } from '../../model/model.ts';
 import { createShopStore } from '../../testing/exampleShop.ts';
 import { renameItem } from '../editing/names/renameItem.ts';
@@ -33,7 +33,7 @@ test('the marks of an opened model are no edit, and outlast the undo of one that
   );
   const getMarks = () => getState().mainModel.collections![0]!.properties![0]!.error;
 
-  await vi.waitFor(() => expect(getMarks()).toEqual({ minLength: true, maxLength: true }), 10_000);
+  await expect.poll(() => getMarks()).toEqual({ minLength: true, maxLength: true });
   dispatch(documentSaved({ saved: beingSaved }));
   dispatch(undo);
   expect([getMarks(), isModelChanged(getState()), getState().history.undoable]).toEqual([

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import { shopModel } from '../../../testing/exampleShop.ts';
-import { writeScript, type ScriptSubject } from '../writeScript.ts';
+import { writeScript } from '../../../testing/scriptOf.ts';
+import type { ScriptSubject } from '../writeScript.ts';
 import { cleanUpStructuresReferences } from './structureReferences.ts';
 
 /** What the plugin is asked, as it arrives in its process. */

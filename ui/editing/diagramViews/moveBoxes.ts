@@ -1,5 +1,5 @@
 import { findSymbol } from '../../../diagrams/scene/referredSymbols.ts';
-import { type Id } from '../../../model/ids.ts';
+import type { Id } from '../../../model/ids.ts';
 import type { BoxMove, LineShape } from '../../../diagrams/actions.ts';
 import { changeBoxes, moveBoxesOn, moveContainersOn } from '../../../diagrams/layout/boxes.ts';
 import { setBoxOptions } from '../../../diagrams/layout/boxOptions.ts';

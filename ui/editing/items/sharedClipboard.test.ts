@@ -1,7 +1,7 @@
 import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import type { ChannelName, RequestOf } from '../../../common/messages/channels.ts';
 import type { Handler, Peer } from '../../../common/messages/peer.ts';
 import { createHandlers } from '../../../main/handlers/clipboard.ts';
@@ -43,7 +43,7 @@ test('what is copied in one instance is pasted in another, and nothing else of t
   const copy = async (...ids: readonly string[]) => {
     first.dispatch(setSelectedObjects({ selectedObjects: ids.map((id) => ({ category: 'collection', path: [id] })) }));
     first.dispatch(copyToClipboard);
-    await vi.waitFor(() => expect(second.getState().clipboard.items).toHaveLength(ids.length), 5000);
+    await expect.poll(() => second.getState().clipboard.items).toHaveLength(ids.length);
   };
 
   await copy('orders');
@@ -65,7 +65,7 @@ test('a copy of another target leaves what can be pasted here', async () => {
   const copy = async (store: typeof here, id: string) => {
     store.dispatch(setSelectedObjects({ selectedObjects: [{ category: 'collection', path: [id] }] }));
     store.dispatch(copyToClipboard);
-    await vi.waitFor(() => expect(fresh.getState().clipboard.items[0]?.path).toEqual([id]), 5000);
+    await expect.poll(() => fresh.getState().clipboard.items[0]?.path).toEqual([id]);
   };
   for (const { dispatch, getState } of [other, fresh])
     dispatch(modelReplaced({ model: { ...getState().mainModel, appTarget: 'JSON' } }));

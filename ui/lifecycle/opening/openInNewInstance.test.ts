@@ -24,13 +24,13 @@ describe('another model opens in a window of its own', () => {
     ['../shared/people.json', '/models/../shared/people.json'],
   ])('the one that %s leads to', async (reference, modelPath) => {
     store.dispatch(openReferencedModel(reference));
-    await vi.waitFor(() => expect(started.mock.calls[0]?.[0]).toEqual({ modelPath }));
+    await expect.poll(() => started.mock.calls[0]?.[0]).toEqual({ modelPath });
   });
 
   test('one from the web, once the person has put it somewhere', async () => {
     const opened = store.dispatch(openInNewInstanceByPath('https://models.example/a/shop%20v2.json?raw=1'));
     await answer('yes');
-    await vi.waitFor(() => expect(store.getState().dialogs[0]?.request).toMatchObject({ fileName: 'shop v2.json' }));
+    await expect.poll(() => store.getState().dialogs[0]?.request).toMatchObject({ fileName: 'shop v2.json' });
     await answer([pathOf('models/web.json')]);
     await opened;
     expect(readFileSync(pathOf('models/web.json'), 'utf8')).toBe('{}');

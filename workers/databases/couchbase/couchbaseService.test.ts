@@ -144,7 +144,7 @@ test('a wrong password and a closed port are told', async () => {
 
   await expect(open(server, {}, { couchbase_password: 'wrong' })).rejects.toThrow('authentication failure');
   await expect(open(server, { queryRequestTimeout: 1000 }, { kv_port: 1 })).rejects.toThrow('no answer for 1 seconds');
-}, 30_000);
+});
 
 testAlways.each([
   ['db', 'http://db:8091', 'couchbase://db:11210'],

@@ -67,7 +67,7 @@ test('a table that was applied is read as it was modelled, and can be applied ag
   await expect(
     database.apply!({ script: await write({ ...orders, properties: orders.properties!.slice(0, 1) }) }),
   ).rejects.toThrow('other keys');
-}, 30_000);
+});
 
 test('of the indexes that a script lacks, only those go that the model lacks too', () => {
   const index = (IndexName: string, AttributeName = 'a') => ({
@@ -131,7 +131,7 @@ test('groups and their tables are read from all pages, with tags and auto scalin
   });
   await database.apply!({ script: await write(orders), containers: model.buckets! });
   expect(updates).toEqual([[{ Key: 'env', Values: ['prod'] }]]);
-}, 30_000);
+});
 
 test('stream, encryption, class and replicas are read; unchanged they are left alone, changed they are sent one by one', async () => {
   const Table = {
@@ -184,7 +184,7 @@ test('stream, encryption, class and replicas are read; unchanged they are left a
     { SSESpecification: { Enabled: false } },
     { TableClass: 'STANDARD' },
   ]);
-}, 30_000);
+});
 
 test('requests go through the proxy, and a login that it refuses is asked for again', async () => {
   await using server = await startDynamoDb();

@@ -58,7 +58,7 @@ test('a server behind a tunnel is known by its own name, and nothing stays open'
   );
   await expect(open({ host: 'db.inside.example', sshPrivateKeyPassphrase: 'wrong' })).rejects.toThrow('can’t be used');
   await expect.poll(() => [ssh.countConnections(), server.countConnections()]).toEqual([0, 0]);
-}, 30_000);
+});
 
 const otherKey = ssh2.utils.generateKeyPairSync('ecdsa', { bits: 256 }).public;
 

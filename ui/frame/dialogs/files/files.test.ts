@@ -1,7 +1,7 @@
 import { mkdtempSync, mkdirSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { createWindowWithFiles } from '../../../../testing/windowWithFiles.ts';
 import { chooseFileToOpen, type FileDialogRequest } from './chooseFiles.ts';
 import { chooseEntry, getShownEntries } from './folderEntries.ts';
@@ -40,7 +40,7 @@ test('a file is only replaced by who agrees to it', async () => {
     ['replace', { kind: 'answer', paths: [join(home, 'models/shop.json')] }],
   ] as const) {
     const saved = save('shop');
-    await vi.waitFor(() => expect(window.getState().dialogs).toHaveLength(1));
+    await expect.poll(() => window.getState().dialogs).toHaveLength(1);
     window.getState().dialogs[0]!.answer(button);
     expect(await saved).toEqual(outcome);
   }
