@@ -37,7 +37,7 @@ export const customizeFields = (target: TargetConfigs, tree: Partial<PluginConfi
     structure,
     tabs: [...ownTabs, ...(level.tabs ?? [])],
     options: { ...level.options, ...added },
-    abbreviations: { ...level.abbreviations, ...abbreviate(newTypes) },
+    abbreviations: { ...level.abbreviations, ...abbreviate(newTypes, tree) },
     defaultsValue: {
       ...mapValues(level.defaultsValue, (values, type) => ({
         ...values,

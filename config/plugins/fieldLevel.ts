@@ -22,6 +22,8 @@ import { adaptDescriptors, mergeDescriptors, overlayDescriptor } from './pluginD
 import { getPluginTabs } from './pluginTabs.ts';
 import type { PluginConfigTree, PluginFieldLevel, PluginFieldType, Values } from './pluginTree.ts';
 import { buildSchemaKeywords } from './schemaKeywords.ts';
+import { findTypeName } from '../texts/getText.ts';
+import { buildTexts } from './texts.ts';
 import { getTypePropertiesDefaultValues, propertiesOfType, settleTypeDefaults } from './typeDefaults.ts';
 
 /** The fields of a plugin's target: its types, what each of them has, and how they nest. */
@@ -45,7 +47,7 @@ export const buildFieldLevel = (tree: PluginConfigTree, entityLevel: LevelConfig
       ...baseNewFields,
       ...Object.fromEntries(types.map((type) => [type.name, newField(type, [firstTab, ...otherTabs])])),
     },
-    abbreviations: { ...baseAbbreviations, ...abbreviate(types) },
+    abbreviations: { ...baseAbbreviations, ...abbreviate(types, tree) },
     fieldTypesDescriptions: { ...baseFieldTypesDescriptions, ...firstTab.fieldTypesDescriptions },
     disabledTooltips: { ...firstTab.disabledTooltips },
     parentChildMap,
@@ -66,8 +68,14 @@ export const listTypes = ({ types = {} }: Pick<PluginConfigTree, 'types'>): read
     return { ...(holdsJson && { parentType: 'document' }), ...type, name, defaultValues };
   });
 
-export const abbreviate = (types: readonly PluginFieldType[]): FieldLevelConfig['abbreviations'] =>
-  Object.fromEntries(types.map(({ name }) => [name, { abbr: `<${name}>` }]));
+/** In trees and diagrams, a plugin's types go by the names that its menus have for them. */
+export const abbreviate = (
+  types: readonly PluginFieldType[],
+  tree: Pick<PluginConfigTree, 'localization'>,
+): FieldLevelConfig['abbreviations'] => {
+  const wording = { enDbJson: buildTexts(tree) };
+  return Object.fromEntries(types.map(({ name }) => [name, { abbr: `<${findTypeName(wording, name) ?? name}>` }]));
+};
 
 const { choice, subschema, reference, definitions, conditional, conditionalItem, multipleDocument, multipleArray } =
   fieldTypes;

@@ -200,7 +200,7 @@ test('a model says which plugin it needs', () => {
   };
   expect(readWith({ appTarget: 'ORACLE', dbVendor: 'Oracle' })).toEqual([
     'missingPlugin',
-    'The plugin "Oracle" is not installed!',
+    'The plugin "Oracle" is not installed, or is disabled. Install or enable it in the plugin manager.',
   ]);
   expect(readWith({ pluginInformation: { pluginVersion: '1.10.0' } })).toEqual([
     'oldPlugin',

@@ -24,7 +24,7 @@ export type ModelReading =
   | { readonly kind: 'document'; readonly document: Document; readonly toArrange?: ErdLayout | undefined }
   | Exclude<ModelParsing, { readonly kind: 'document' }>
   /** Another plugin, or a newer one, would help. */
-  | { readonly kind: 'missingPlugin'; readonly message: string; readonly target: string }
+  | { readonly kind: 'missingPlugin'; readonly message: string; readonly target: string; readonly targetName: string }
   | { readonly kind: 'oldPlugin'; readonly message: string; readonly pluginName: string };
 
 interface Listeners {
@@ -68,11 +68,11 @@ export const readModelFile = (
   }
 };
 
-const describeMissingPlugin = ({ appTarget, dbVendor }: Model): ModelReading => ({
-  kind: 'missingPlugin',
-  message: getText(undefined, 'MODAL_WINDOW___ERROR_PLUGIN_IS_NOT_INSTALLED', { targetName: dbVendor || appTarget }),
-  target: appTarget,
-});
+const describeMissingPlugin = ({ appTarget, dbVendor }: Model): ModelReading => {
+  const targetName = dbVendor || appTarget;
+  const message = getText(undefined, 'MODAL_WINDOW___ERROR_PLUGIN_IS_MISSING', { targetName });
+  return { kind: 'missingPlugin', message, target: appTarget, targetName };
+};
 
 const describeOldPlugin = ({ target: { name: pluginName } }: TargetConfigs): ModelReading => ({
   kind: 'oldPlugin',

@@ -3,6 +3,7 @@ import { getText } from '../../config/texts/getText.ts';
 import type { CommandMenu } from '../frame/commands/commandId.ts';
 import { getShownMenu } from '../frame/commands/commands.ts';
 import { boxMenu, contextMenus, menuOfSeveral, treeDiagramMenu, treeMenu } from '../frame/commands/contextMenus.ts';
+import { contextMenuTexts } from '../frame/commands/placeTexts.ts';
 import { useWindowDispatch, useWindowState, useWording } from '../frame/hooks.tsx';
 import { contextMenuClosed, type OpenContextMenu } from '../frame/menus/contextMenu.ts';
 import { Menu } from '../frame/menus/Menu.tsx';
@@ -25,7 +26,7 @@ const ShownContextMenu = ({ open }: { readonly open: OpenContextMenu }) => {
   const own: CommandMenu = state.selection.selectedObjects.length > 1 ? menuOfSeveral : contextMenus[open.category];
   const ofDiagram = open.isOnTree ? treeDiagramMenu : boxMenu;
   const menu = [...own, ...(open.editedRow === undefined ? ofDiagram : treeMenu)];
-  const groups = getShownMenu(state, menu);
+  const groups = getShownMenu(state, menu, contextMenuTexts);
 
   const close = () => dispatch(contextMenuClosed());
   useDismissal(true, close);

@@ -88,7 +88,7 @@ const commands = {
   addContainer: { text: 'MAIN_MENU___ADD_BUCKET', run: createContainer() },
   addEntity: { text: 'MAIN_MENU___ADD_COLLECTION', run: addCollectionFromUi() },
   addView: {
-    text: 'TOOLBAR___ADD_VIEW',
+    text: 'MAIN_MENU___ADD_VIEW',
     offeredWhen: ({ target }) => checkFeature(target, 'views.enabled'),
     run: addViewFromUi(),
   },

@@ -314,7 +314,7 @@ test('a model opens as it was left: tabs, selection, what is in sight', async ()
 
 test.each([
   ['missing', undefined, 'Error opening file: The plugin "Oracle" is not installed!'],
-  ['switched off', { isCompatible: true }, 'Error opening file: The plugin "Oracle" is not installed!'],
+  ['switched off', { isCompatible: true, isDisabled: true }, 'Error opening file: The plugin "Oracle" is disabled!'],
   ['too old', { isCompatible: false }, 'Old version of plugin: Oracle plugin: You have to update the plugin'],
 ])('a model whose plugin is %s says what to do, and stays closed', async (_case, plugin, expected) => {
   const installed = plugin ? [{ name: 'Oracle', title: 'Oracle plugin', path: '', isDisabled: true, ...plugin }] : [];

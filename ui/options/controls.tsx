@@ -1,7 +1,8 @@
 import { useId, useState, type ReactNode } from 'react';
+import { jsonTarget } from '../../config/builtInTargets.ts';
 import { findText, getText, type TextKey } from '../../config/texts/getText.ts';
 import { PathInput } from '../frame/dialogs/files/PathInput.tsx';
-import { useWindowState } from '../frame/hooks.tsx';
+import { useWindowState, useWording } from '../frame/hooks.tsx';
 import { Icon } from '../look/Icon.tsx';
 import { isModelOpen } from '../frame/activity.ts';
 import type { OptionsDraft, OptionsProblem } from './draft.ts';
@@ -25,15 +26,24 @@ export interface PageProps {
   readonly onClose: () => void;
 }
 
-/** Options are the same for all targets, and so are their words. */
+/** For the words that all targets share. */
 export const wordsOf = (key: TextKey): string => findText(undefined, key) ?? key;
 
-export const Section = ({ heading, children }: { readonly heading?: TextKey; readonly children: ReactNode }) => (
-  <section>
-    {heading && <h3>{wordsOf(heading)}</h3>}
-    {children}
-  </section>
-);
+/** For what the open model's target calls its own way. Without a model, the words are those of plain documents. */
+export const useTargetWords = (): typeof wordsOf => {
+  const wording = useWording() ?? jsonTarget;
+  return (key) => findText(wording, key) ?? key;
+};
+
+export const Section = ({ heading, children }: { readonly heading?: TextKey; readonly children: ReactNode }) => {
+  const targetWordsOf = useTargetWords();
+  return (
+    <section>
+      {heading && <h3>{targetWordsOf(heading)}</h3>}
+      {children}
+    </section>
+  );
+};
 
 interface Labelled {
   readonly label: string;

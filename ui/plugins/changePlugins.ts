@@ -9,6 +9,7 @@ import { runLong } from '../frame/longRun/longRun.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { reloadPlugin } from './loadPackages.ts';
+import type { ModelOutcome } from './takeTargets.ts';
 
 // Each of these takes effect in this window at once. Whatever goes wrong, the installed plugins are as they were.
 
@@ -50,20 +51,16 @@ export const removePlugin = (plugin: InstalledPlugin): Thunk<Promise<void>> =>
   };
 
 export const togglePlugin = (plugin: InstalledPlugin): Thunk<Promise<void>> =>
-  async function togglePluginAction(dispatch, getState, { host }) {
+  async function togglePluginAction(dispatch, _getState, { host }) {
     const { name, isDisabled } = plugin;
     const action = isDisabled ? 'enable' : 'disable';
-    // A model can't do without its target: this window keeps it until the next start.
-    const hasToWait = !isDisabled && isInUse(getState(), plugin);
     try {
       await host.main.request('plugins:switch', { name, isDisabled: !isDisabled });
-      if (!hasToWait) await dispatch(reloadPlugin(name));
+      await dispatch(tell(asSuccess(`${action}d`, await dispatch(reloadPlugin(name)))));
     } catch (error) {
       const reason = toPlainError(error).message;
-      return dispatch(tell(asError(getText(undefined, 'PLUGIN_MANAGER___NOT_SWITCHED', { action, reason }))));
+      await dispatch(tell(asError(getText(undefined, 'PLUGIN_MANAGER___NOT_SWITCHED', { action, reason }))));
     }
-    const done = getText(undefined, 'PLUGIN_MANAGER___DONE', { result: `${action}d` });
-    await dispatch(tell(asSuccess(hasToWait ? `${done} ${getText(undefined, 'PLUGIN_MANAGER___RESTART')}` : done)));
   };
 
 const isInUse = ({ mainModel }: WindowState, { name }: InstalledPlugin): boolean =>
@@ -76,7 +73,7 @@ const install = (title: string, source: Source): Thunk<Promise<void>> =>
     const waiting = getText(undefined, 'MODAL_WINDOW___PLUGINS_INSTALLATION');
     const plugin = 'plugin' in source ? source.plugin : undefined;
     try {
-      const installed = await dispatch(
+      const outcome = await dispatch(
         runLong({ title, message: waiting }, async ({ signal, report }) => {
           signal.addEventListener('abort', () => void main.request('plugins:cancel'));
           const stopListening = main.listen('plugins:downloading', ({ received, total }) => {
@@ -86,12 +83,10 @@ const install = (title: string, source: Source): Thunk<Promise<void>> =>
           });
           const arrived = await main.request('plugins:install', source).finally(stopListening);
           // Also when a cancel came too late.
-          await dispatch(reloadPlugin(arrived.name));
-          return arrived;
+          return dispatch(reloadPlugin(arrived.name));
         }),
       );
-      const result = plugin?.isUpdate ? 'updated' : 'installed';
-      if (installed) await dispatch(tell(asSuccess(getText(undefined, 'PLUGIN_MANAGER___DONE', { result }))));
+      if (outcome) await dispatch(tell(asSuccess(plugin?.isUpdate ? 'updated' : 'installed', outcome)));
     } catch (failure) {
       const error = toPlainError(failure);
       main.push('log:write', { kind: 'error', title: 'Plugin installation error', data: error });
@@ -137,11 +132,17 @@ const asError = (message: string): Notice => ({
   message,
 });
 
-const asSuccess = (message: string): Notice => ({
+const asSuccess = (result: string, outcome: ModelOutcome): Notice => ({
   type: 'success',
   title: getText(undefined, 'MODAL_WINDOW___SUCCESS'),
-  message,
+  message: [getText(undefined, 'PLUGIN_MANAGER___DONE', { result }), ...outcomeTexts[outcome]].join(' '),
 });
+
+const outcomeTexts: Readonly<Record<ModelOutcome, readonly string[]>> = {
+  untouched: [],
+  updated: [getText(undefined, 'PLUGIN_MANAGER___MODEL_UPDATED')],
+  keepsItsTarget: [getText(undefined, 'PLUGIN_MANAGER___RESTART')],
+};
 
 const tell = (notice: Notice): Thunk<Promise<void>> =>
   async function tellAction(dispatch) {

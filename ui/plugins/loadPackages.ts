@@ -6,9 +6,9 @@ import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { showToast } from '../frame/toast/toast.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
-import { targetsChanged } from '../store/targets.ts';
-import { buildRegistry, type PluginProblem } from './buildRegistry.ts';
 import { optionFilesRead } from '../store/targetOptions.ts';
+import { buildRegistry, type PluginProblem } from './buildRegistry.ts';
+import { takeTargets, type ModelOutcome } from './takeTargets.ts';
 
 /**
  * Loads all targets. A model can be opened when this has settled; it never rejects, and the built-in targets are there
@@ -20,7 +20,7 @@ export const loadPackages = (reading: PluginReading = {}): Thunk<Promise<void>> 
       const request = { ...getCustomizationPlace(getState()), ...reading };
       const content = await host.main.request('plugins:read', request);
       const { registry, problems } = buildRegistry(content);
-      dispatch(targetsChanged(registry));
+      dispatch(takeTargets(registry));
       dispatch(optionFilesRead(content.optionFiles ?? {}));
       dispatch(reportFaults(content, problems));
     } catch (error) {
@@ -29,10 +29,10 @@ export const loadPackages = (reading: PluginReading = {}): Thunk<Promise<void>> 
   };
 
 /** Takes over what became of one plugin. The other targets stay the same objects: nothing is worked out again. */
-export const reloadPlugin = (name: string): Thunk<Promise<void>> =>
+export const reloadPlugin = (name: string): Thunk<Promise<ModelOutcome>> =>
   async function reloadPluginAction(dispatch, getState, { host }) {
     const link = name.toUpperCase();
-    if (builtInRegistry.has(link)) return;
+    if (builtInRegistry.has(link)) return 'untouched';
     const request = { ...getCustomizationPlace(getState()), target: link };
     const content = await host.main.request('plugins:read', request);
     const { registry, problems } = buildRegistry(content);
@@ -40,13 +40,9 @@ export const reloadPlugin = (name: string): Thunk<Promise<void>> =>
     const target = registry.get(link);
     if (target) targets.set(link, target);
     else targets.delete(link);
-    dispatch(targetsChanged(targets));
-    dispatch(
-      reportFaults(
-        content,
-        problems.filter((problem) => problem.target === link),
-      ),
-    );
+    const ownProblems = problems.filter((problem) => problem.target === link);
+    dispatch(reportFaults(content, ownProblems));
+    return dispatch(takeTargets(targets));
   };
 
 /** Where the person's own properties of targets lie, if it isn't the application's own place. */

@@ -36,8 +36,11 @@ const findPluginProblem = (reading: PluginNeed): Thunk<Promise<PluginProblem>> =
 
     const { installed } = await dispatch(getPluginsOverview);
     const plugin = installed.find(({ name }) => name.toUpperCase() === reading.target);
-    if (!plugin) return { message: reading.message, tab: 'available' };
-    if (plugin.isCompatible) return { message: reading.message, tab: 'installed' };
+    const { targetName } = reading;
+    const missing = getText(undefined, 'MODAL_WINDOW___ERROR_PLUGIN_IS_NOT_INSTALLED', { targetName });
+    const disabled = getText(undefined, 'MODAL_WINDOW___ERROR_PLUGIN_IS_DISABLED', { targetName });
+    if (!plugin) return { message: missing, tab: 'available' };
+    if (plugin.isCompatible) return { message: plugin.isDisabled ? disabled : missing, tab: 'installed' };
     const message = getText(undefined, 'MODAL_WINDOW___DIFFERENT_VERSION_PLUGIN_ENGINE');
     return { message, tab: 'installed', pluginName: plugin.title };
   };

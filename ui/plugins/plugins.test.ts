@@ -97,8 +97,8 @@ test('a plugin is installed, edited with, updated, switched off and removed', { 
   expect(await openNewModel()).toContain('Plain SQL');
   await page.click('::-p-xpath(//label[normalize-space()="Plain SQL"])');
   await press('Create');
-  await page.waitForSelector('[aria-label="Add Table"]');
-  await page.click('[aria-label="Add Table"]');
+  await page.waitForSelector('[aria-label="Add table"]');
+  await page.click('[aria-label="Add table"]');
   await expect.poll(getLabels).toEqual(expect.arrayContaining(['Name of the table', 'Memory optimized']));
 
   const entityLevel = 'properties_pane/entity_level/entityLevelConfig.json';

@@ -11,6 +11,7 @@ import type { IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import { omit } from '../../../model/objects.ts';
 import { getFieldMode, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { getTypeName } from '../../../modelling/fieldTypes/typeMenu.ts';
 import { fieldTypeDecorator } from '../../../modelling/labels/typeText.ts';
 import { getDefinitionByReference, getItemByPath, isReference } from '../../../modelling/navigation.ts';
 import { inheritProperties } from '../../../modelling/pane/combineProperties.ts';
@@ -116,7 +117,7 @@ const getType = ({ target, model, source, nameOf }: Scope, { item, definition, p
   const typed = (definition ?? item) as Field;
   const types = typed.type === 'multiple' && typed.multipleTypes?.length ? typed.multipleTypes : [typed];
   const write = (field: Field): string => {
-    const name = showValue(getFieldMode(field)) || typeOf(field);
+    const name = showValue(getFieldMode(field)) || getTypeName(target, typeOf(field));
     return fieldTypeDecorator({ target, model, path, field, enableAbbreviationMode }, name);
   };
   return types.map(write).join(' | ');

@@ -14,6 +14,7 @@ import {
   isMenuVisible,
   listCommands,
 } from '../../frame/commands/commands.ts';
+import { graphToolbarTexts, toolbarTexts } from '../../frame/commands/placeTexts.ts';
 import { showShortcut } from '../../frame/commands/shortcuts.ts';
 import { useCommandText } from '../../frame/commands/useCommandText.tsx';
 import { useRunCommand } from '../../frame/commands/useRunCommand.tsx';
@@ -86,12 +87,13 @@ interface ItemProps<Item> {
 
 const CommandButton = ({ item, className, isCurrent }: ItemProps<Extract<ToolbarItem, { command: unknown }>>) => {
   const { command } = item;
-  const icon = useWindowState((state) => (checkFeature(getTarget(state), 'graphDB') && item.graphIcon) || item.icon);
+  const isGraph = useWindowState((state) => checkFeature(getTarget(state), 'graphDB'));
+  const icon = (isGraph && item.graphIcon) || item.icon;
   const run = useRunCommand();
   const dispatch = useWindowDispatch();
   const isEnabled = useWindowState((state) => isCommandEnabled(state, command));
   const isTicked = useWindowState((state) => findCommand(command)?.isTicked?.(state));
-  const text = useCommandText(command);
+  const text = useCommandText(command, isGraph ? graphToolbarTexts : toolbarTexts);
   const { shortcut } = findCommand(command) ?? {};
   return (
     <button
@@ -122,7 +124,7 @@ const DropDown = ({ item, className, isCurrent }: ItemProps<Extract<ToolbarItem,
       title={item.icon && label}
       aria-disabled={!isEnabled}
       tabIndex={isCurrent ? 0 : -1}
-      getMenu={(state) => getShownMenu(state, item.menu)}
+      getMenu={(state) => getShownMenu(state, item.menu, toolbarTexts)}
     >
       {!item.icon && label}
       <Icon name={item.icon ?? 'chevronDown'} />

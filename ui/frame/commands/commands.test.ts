@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest';
+import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import { createShopStore } from '../../../testing/exampleShop.ts';
-import { getShownMenu, registerCommands, runCommand } from './commands.ts';
+import { targetsChanged } from '../../store/targets.ts';
+import { getCommandText, getShownMenu, registerCommands, runCommand } from './commands.ts';
 import { matchesShortcut, showShortcut, type KeyPress } from './shortcuts.ts';
 
 test('a menu shows what works, and leaves out lines and submenus around nothing', () => {
@@ -27,6 +29,17 @@ test('a menu shows what works, and leaves out lines and submenus around nothing'
   expect(run).not.toHaveBeenCalled();
   runCommand(store, 'addContainer');
   expect(run).toHaveBeenCalledTimes(1);
+});
+
+test.each([
+  ['both', mongoDbTarget.enDbJson, 'Add database'],
+  ['its main menu only', { MAIN_MENU___ADD_BUCKET: 'Add Keyspace' }, 'Add Keyspace'],
+  ['neither', {}, 'Add container'],
+])('a context menu of a target that words %s', (_, enDbJson, text) => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(targetsChanged(new Map([['MONGODB', { ...mongoDbTarget, enDbJson }]])));
+  const command = { text: 'MAIN_MENU___ADD_BUCKET', run: vi.fn() } as const;
+  expect(getCommandText(getState(), command, 'CONTEXT_MENU___ADD_BUCKET')).toBe(text);
 });
 
 const press = (key: string, held = '', code = ''): KeyPress => ({

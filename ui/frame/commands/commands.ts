@@ -1,10 +1,11 @@
-import { findText, type TextKey } from '../../../config/texts/getText.ts';
+import { chooseKey, findText, type TextKey } from '../../../config/texts/getText.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk, WindowStore } from '../../store/store.ts';
 import { findTarget } from '../../store/targets.ts';
 import { isLockedFor, type ReadOnlyMode } from '../readOnlyMode.ts';
 import type { CommandId, CommandMenu, MenuSlot } from './commandId.ts';
 import type { MenuEntry } from './menu.ts';
+import type { PlaceTexts } from './placeTexts.ts';
 
 /** One thing that a person can ask of the window, wherever they ask: in a menu, on the toolbar, with a key. */
 export interface Command {
@@ -95,9 +96,9 @@ export const runCommand = ({ dispatch, getState }: Pick<WindowStore, 'dispatch' 
 };
 
 /** The menu with what can be seen now: no empty groups, no menus without entries. */
-export const getShownMenu = (state: WindowState, menu: CommandMenu): ShownMenu =>
+export const getShownMenu = (state: WindowState, menu: CommandMenu, texts: PlaceTexts = {}): ShownMenu =>
   menu
-    .map((group) => fillSlots(group).flatMap((entry) => showEntry(state, entry) ?? []))
+    .map((group) => fillSlots(group).flatMap((entry) => showEntry(state, entry, texts) ?? []))
     .filter(({ length }) => length > 0);
 
 /** The same question without the answer in full: bars ask it at every change of the window. */
@@ -108,10 +109,10 @@ export const isMenuVisible = (state: WindowState, menu: CommandMenu): boolean =>
     ),
   );
 
-const showEntry = (state: WindowState, entry: MenuEntry<CommandId>): ShownItem | undefined => {
+const showEntry = (state: WindowState, entry: MenuEntry<CommandId>, texts: PlaceTexts): ShownItem | undefined => {
   const wording = findTarget(state);
   if (typeof entry !== 'string') {
-    const groups = getShownMenu(state, entry.groups);
+    const groups = getShownMenu(state, entry.groups, texts);
     return groups.length > 0
       ? {
           id: entry.text,
@@ -128,7 +129,7 @@ const showEntry = (state: WindowState, entry: MenuEntry<CommandId>): ShownItem |
   const groups = items ? [items] : command.getGroups?.(state);
   return {
     id: entry,
-    text: getCommandText(state, command),
+    text: getCommandText(state, command, texts[entry]),
     shortcut: command.shortcut,
     isEnabled: isCommandEnabled(state, entry) && groups?.flat().length !== 0,
     isTicked: command.isTicked?.(state),
@@ -136,5 +137,9 @@ const showEntry = (state: WindowState, entry: MenuEntry<CommandId>): ShownItem |
   };
 };
 
-export const getCommandText = (state: WindowState, { text }: Command): string =>
-  typeof text === 'function' ? text(state) : (findText(findTarget(state), text) ?? '');
+/** `placeText` is what the place where it stands calls it. A plugin that only words its main menu is heard everywhere. */
+export const getCommandText = (state: WindowState, { text }: Command, placeText?: TextKey): string => {
+  if (typeof text === 'function') return text(state);
+  const target = findTarget(state);
+  return findText(target, (placeText && chooseKey(target, [placeText, text])) ?? text) ?? '';
+};

@@ -8,7 +8,17 @@ import { readColor } from '../../frame/colors/pickedColor.ts';
 import { useWindowState } from '../../frame/hooks.tsx';
 import { Check } from '../../look/Check.tsx';
 import { getTarget } from '../../store/targets.ts';
-import { Count, partsOf, readBetween, Row, Section, Select, wordsOf, type PageProps } from '../controls.tsx';
+import {
+  Count,
+  partsOf,
+  readBetween,
+  Row,
+  Section,
+  Select,
+  useTargetWords,
+  wordsOf,
+  type PageProps,
+} from '../controls.tsx';
 
 const switches: readonly (readonly [DisplaySwitch, TextKey])[] = [
   ['hideFields', 'MODAL_WINDOW___OPTIONS_DISPLAY_HIDE_ALL_ATTRIBUTES'],
@@ -36,6 +46,7 @@ const zooms = Object.fromEntries(sketchyZooms.map((zoom) => [zoom.toFixed(2), `$
 export const DisplayPage = (props: PageProps) => {
   const general = partsOf(partsOf(props.draft)('general'));
   const [display, zoom] = [general('diagramDisplay'), general('sketchyErdZoomLevel')];
+  const entities = useTargetWords()('OBJECT___BROWSER_COLLECTION').toLowerCase();
   return (
     <>
       <Section heading="MODAL_WINDOW___OPTIONS_DISPLAY_GENERAL">
@@ -69,7 +80,7 @@ export const DisplayPage = (props: PageProps) => {
           onChange={(text) => zoom.onChange(Number(text))}
         />
         <Select
-          label={getText(undefined, 'MODAL_WINDOW___EMPTY_COLLECTIONS_ALIGN', { item: wordsOf('OPTIONS___ENTITIES') })}
+          label={getText(undefined, 'MODAL_WINDOW___EMPTY_COLLECTIONS_ALIGN', { item: entities })}
           choices={alignments}
           {...general('alignEmptyEntities')}
         />

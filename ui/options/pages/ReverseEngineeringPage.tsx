@@ -1,18 +1,20 @@
+import { capitalize } from '../../../common/capitalize.ts';
 import { Check } from '../../look/Check.tsx';
-import { Count, partsOf, Radios, readBetween, Section, wordsOf, type PageProps } from '../controls.tsx';
+import { Count, partsOf, Radios, readBetween, Section, useTargetWords, wordsOf, type PageProps } from '../controls.tsx';
 import { SecretRow } from './SecretRow.tsx';
 import { readPercent } from '../draft.ts';
 
 const samplings = { absolute: wordsOf('MODAL_WINDOW___ABSOLUTE'), relative: wordsOf('MODAL_WINDOW___RELATIVE') };
-const orders = {
-  field: wordsOf('OPTIONS___KEEP_FIELD_ORDER'),
-  alphabetical: wordsOf('MODAL_WINDOW___ALPHABETICAL_ORDER'),
-};
 
 export const ReverseEngineeringPage = ({ draft, problem }: PageProps) => {
   const options = partsOf(partsOf(draft)('reverseEngineering'));
   const sampling = partsOf(options('recordSampling'));
   const pagination = partsOf(options('pagination'));
+  const targetWordsOf = useTargetWords();
+  const orders = {
+    field: targetWordsOf('MODAL_WINDOW___KEEP_FIELD_ORDER'),
+    alphabetical: wordsOf('MODAL_WINDOW___ALPHABETICAL_ORDER'),
+  };
   return (
     <>
       <Section heading="MODAL_WINDOW___RECORD_SAMPLING">
@@ -34,11 +36,17 @@ export const ReverseEngineeringPage = ({ draft, problem }: PageProps) => {
             {...partsOf(sampling('relative'))('value')}
           />
         )}
-        <Count label={wordsOf('OPTIONS___MOST_RECORDS')} {...sampling('maxValue')} />
+        <Count label={capitalize(targetWordsOf('MODAL_WINDOW___RECORDS_MAX'))} {...sampling('maxValue')} />
       </Section>
       <Section heading="OPTIONS___DATABASES">
-        <Check label={wordsOf('MODAL_WINDOW___INCLUDE_SYSTEM_COLLECTION')} {...options('includeSystemCollection')} />
-        <Check label={wordsOf('OPTIONS___INCLUDE_EMPTY_COLLECTIONS')} {...options('includeEmptyCollection')} />
+        <Check
+          label={targetWordsOf('MODAL_WINDOW___INCLUDE_SYSTEM_COLLECTION')}
+          {...options('includeSystemCollection')}
+        />
+        <Check
+          label={targetWordsOf('MODAL_WINDOW___INCLUDE_EMPTY_COLLECTION')}
+          {...options('includeEmptyCollection')}
+        />
         <Check label={wordsOf('MODAL_WINDOW___ENABLE_PAGINATION')} {...pagination('enabled')} />
         <Count
           label={wordsOf('MODAL_WINDOW___PAGINATION_NUMBER')}
@@ -64,7 +72,7 @@ export const ReverseEngineeringPage = ({ draft, problem }: PageProps) => {
           {...options('combineSimilarPatterns')}
         />
       </Section>
-      <Section heading="OPTIONS___FIELD_INFERENCE">
+      <Section heading="MODAL_WINDOW___FIELD_INFERENCE">
         <Radios choices={orders} {...partsOf(options('fieldInference'))('active')} />
       </Section>
     </>

@@ -1,0 +1,50 @@
+import type { TargetRegistry } from '../../config/registry/targetRegistry.ts';
+import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
+import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
+import type { Document } from '../../model/document.ts';
+import { getDocument } from '../store/document.ts';
+import { historyDropped } from '../store/history.ts';
+import { layoutChanged } from '../store/layout.ts';
+import { modelReplaced } from '../store/mainModel.ts';
+import { isModelChanged, savedDocumentRewritten } from '../store/openFile.ts';
+import type { Thunk } from '../store/store.ts';
+import { findTarget, targetsChanged } from '../store/targets.ts';
+
+/** What became of the open model. One that can't do with the new targets keeps its own until the next start. */
+export type ModelOutcome = 'untouched' | 'updated' | 'keepsItsTarget';
+
+/**
+ * Puts other targets in the place of the window's. Under another version of its plugin, the open model is read anew, as
+ * after a restart: a save names that version, so the plugin's rules for older models would never run afterwards.
+ */
+export const takeTargets = (targets: TargetRegistry): Thunk<ModelOutcome> =>
+  function takeTargetsAction(dispatch, getState, { host }) {
+    const document = getDocument(getState());
+    const { id, appTarget } = document.model;
+    const former = id === '' ? undefined : findTarget(getState());
+    const next = targets.get(appTarget);
+    if (!former || (next && next.plugin?.version === former.plugin?.version)) {
+      dispatch(targetsChanged(targets));
+      return 'untouched';
+    }
+
+    const text = prepareModelContentForSave({ document, target: former, applicationVersion: host.start.version });
+    const reading = readModelFile(text, targets, { log: (record) => host.main.push('log:write', record) });
+    if (reading.kind !== 'document') {
+      dispatch(targetsChanged(new Map(targets).set(appTarget, former)));
+      return 'keepsItsTarget';
+    }
+    dispatch(targetsChanged(targets));
+    dispatch(replaceDocument(reading.document));
+    return 'updated';
+  };
+
+/** It is no edit, and no undo may lead back to the old form. */
+const replaceDocument = ({ model, layout }: Document): Thunk =>
+  function replaceDocumentAction(dispatch, getState) {
+    const wasSaved = !isModelChanged(getState());
+    dispatch(modelReplaced({ model }));
+    dispatch(layoutChanged({ layout }));
+    dispatch(historyDropped());
+    if (wasSaved) dispatch(savedDocumentRewritten(getDocument(getState())));
+  };
