@@ -24,5 +24,5 @@ export const createWindowWithFiles = (
   return { asked, ...createWindowStore({ services: { host: { main, start } as unknown as Host }, isChecked: true }) };
 };
 
-const readWithoutWeb = ({ path }: { readonly path: string }): Promise<string> =>
+const readWithoutWeb = ({ path }: { readonly path: string }) =>
   readLinkedFile(path, () => Promise.reject(new Error('The web was called')));

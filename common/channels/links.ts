@@ -5,11 +5,12 @@ export interface LinkChannels {
   'links:openPath': (request: { readonly path: string }) => void;
   /** Shows where the file of a "file:" address lies, and never opens it: a stranger's model may name a program. */
   'links:showInFolder': (request: { readonly address: string }) => void;
-  /** What stands at a web address. */
-  'links:readText': (request: { readonly address: string }) => string;
   /** A file or an address that a model names. Whatever is no plain file, or has no end, is refused with a sentence. */
-  'links:readLinkedFile': (request: { readonly path: string }) => string;
+  'links:readLinkedFile': (request: { readonly path: string }) => LinkedContent;
 }
+
+/** A text, or the address that a server names in its place. Whether that may be called is for the window to say. */
+export type LinkedContent = string | { readonly movedTo: string };
 
 declare module '../messages/channels.ts' {
   interface Channels extends LinkChannels {}

@@ -7,6 +7,7 @@ import {
   saveModelFile,
   type WantedModel,
 } from '../../ui/lifecycle/withoutQuestions.ts';
+import { agreeToRead } from '../../ui/lifecycle/linked/linkedFiles.ts';
 import { loadPackages, reloadPlugin } from '../../ui/plugins/loadPackages.ts';
 import type { Thunk, WindowStore } from '../../ui/store/store.ts';
 import { createMainProcess, type MainProcessOptions } from '../mainProcess.ts';
@@ -31,12 +32,15 @@ interface CommandWindowOptions extends Pick<MainProcessOptions, 'settings'> {
   readonly output: Pick<Output, 'report' | 'warn' | 'showProgress'>;
   /** Its key or its name. The plugins of all others stay unread, until a model of theirs is opened. */
   readonly target?: string | undefined;
+  /** What the person has typed. Shared folders are read only of the computers among these. */
+  readonly namedPaths?: readonly string[];
 }
 
 /** A window inside this process, with the person's options and plugins. */
 export const openCommandWindow = async ({
   output,
   target,
+  namedPaths = [],
   ...options
 }: CommandWindowOptions): Promise<CommandWindow> => {
   const main = createMainProcess(options);
@@ -52,6 +56,7 @@ export const openCommandWindow = async ({
       throw errorFromPlain({ ...toPlainError(error), title: 'An error has occurred: ' });
     }
   };
+  dispatch(agreeToRead(namedPaths));
   await perform(loadPackages(target ? { target } : {}));
   const open = <Result>(opening: Thunk<Promise<Result>>) => perform(target ? withItsPlugin(opening) : opening);
 

@@ -27,7 +27,7 @@ export const findCommand = (typed: readonly string[]): TypedCommand | undefined 
 /** Runs one command and answers with the exit status: 0 after success only. */
 export const runCommand = async ({ word, typed }: TypedCommand): Promise<number> => {
   const output = createOutput(findLogLevel(typed) || 4);
-  const windows = createCommandWindows(output);
+  const windows = createCommandWindows(output, typed);
   let parsed: ReturnType<typeof parseArguments> | undefined;
   try {
     const command = await loadCommand(word);
@@ -46,7 +46,7 @@ export const runCommand = async ({ word, typed }: TypedCommand): Promise<number>
   }
 };
 
-const createCommandWindows = (output: Output) => {
+const createCommandWindows = (output: Output, typed: readonly string[]) => {
   const opened: CommandWindow[] = [];
   const stray = Promise.withResolvers<never>();
   return {
@@ -62,7 +62,8 @@ const createCommandWindows = (output: Output) => {
       output.showProgress('');
       // Loaded only here: commands that need no window answer at once.
       const { openCommandWindow } = await import('./commandWindow.ts');
-      const window = await openCommandWindow({ output, target });
+      const namedPaths = [process.cwd(), ...typed.flatMap((word) => word.split(/^--\w+=|,/))];
+      const window = await openCommandWindow({ output, target, namedPaths });
       opened.push(window);
       return window;
     },

@@ -1,10 +1,12 @@
 import { createReadStream } from 'node:fs';
 import { stat } from 'node:fs/promises';
+import type { LinkedContent } from '../../common/channels/links.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { createDecoder } from '../../formats/importing/decodeText.ts';
 import { createReadFailure } from '../../formats/reading/readFailure.ts';
 import { isAddress } from '../../modelling/external/links.ts';
 import type { HttpClient } from '../http/httpClient.ts';
+import { isResponseError } from '../http/responses.ts';
 
 /** In bytes. No longer text fits into a string. */
 const sizeLimit = 500 << 20;
@@ -13,12 +15,9 @@ const webSizeLimit = 128 << 20;
 const timeout = 60_000;
 
 /** The text of a file or an address that a model names. That may be a stranger's, so it has to end. */
-export const readLinkedFile = async (path: string, loadHttp: () => Promise<HttpClient>): Promise<string> => {
+export const readLinkedFile = async (path: string, loadHttp: () => Promise<HttpClient>): Promise<LinkedContent> => {
   try {
-    if (isAddress(path)) {
-      const { body } = await (await loadHttp()).open(path, { timeout });
-      return await readAll(body ?? [], webSizeLimit);
-    }
+    if (isAddress(path)) return await readAddress(path, await loadHttp());
 
     // Devices and pipes never end, and what the kernel passes off as a file has no size.
     const facts = await stat(path);
@@ -30,6 +29,19 @@ export const readLinkedFile = async (path: string, loadHttp: () => Promise<HttpC
     throw createReadFailure(
       isMissing ? getText(undefined, 'MODAL_WINDOW___THERE_IS_NO_FILE') : message.replace(/\n.*/s, ''),
     );
+  }
+};
+
+const readAddress = async (address: string, http: HttpClient): Promise<LinkedContent> => {
+  try {
+    const { body } = await http.open(address, { timeout, redirect: 'manual' });
+    return await readAll(body ?? [], webSizeLimit);
+  } catch (error) {
+    const location = isResponseError(error) && error.status < 400 && error.headers['location'];
+    const movedTo = (location && URL.parse(location, address)?.href) || '';
+    // Anything else would be taken for a path of this computer.
+    if (isAddress(movedTo)) return { movedTo };
+    throw error;
   }
 };
 

@@ -8,6 +8,5 @@ export const createHandlers = ({ loadHttp }: HandlerContext): Handlers<keyof Lin
   'links:open': ({ address }) => openExternally(address),
   'links:openPath': ({ path }) => openPath(path),
   'links:showInFolder': ({ address }) => showInFolder(address),
-  'links:readText': async ({ address }) => (await (await loadHttp()).open(address)).text(),
   'links:readLinkedFile': ({ path }) => readLinkedFile(path, loadHttp),
 });

@@ -33,6 +33,8 @@ export interface HttpOptions {
   /** Milliseconds until the answer has to be there. */
   readonly timeout?: number;
   readonly signal?: AbortSignal;
+  /** A redirect then fails like any other status that is no success, and isn't followed. */
+  readonly redirect?: 'manual';
   /** In PEM form: the certificate authority of a server inside a company. */
   readonly certificateAuthority?: string;
 }
@@ -78,6 +80,7 @@ export const createHttpClient = ({ settings, windows }: ClientSources): HttpClie
     const { content, headers } = toContent(body);
     const request: RequestInit = {
       method,
+      redirect: options.redirect ?? 'follow',
       headers: { ...headers, ...options.headers },
       ...(content !== undefined && { body: content }),
     };

@@ -26,12 +26,18 @@ test.each([
   expect(toLink(path, 'relative', from(model))).toEqual({ link, kind });
 });
 
-test('a shared folder is another computer, however it is written', () => {
-  const paths = ['//far/a.json', '\\\\far\\a.json', 'file://far/a.json', 'http://far/a', '/near/a.json'];
-  expect(paths.map((link) => findHost(getPathToFile({ link }, from(''))))).toEqual([
-    ...Array.from({ length: 4 }, () => 'far'),
-    undefined,
-  ]);
+test.each([
+  ['//far/a.json', '\\\\far'],
+  ['\\\\FAR\\a.json', '\\\\far'],
+  ['file://far/a.json', '\\\\far'],
+  ['file:////far/a.json', '\\\\far'],
+  ['//near/../far/a.json', '\\\\far'],
+  ['\\\\?\\C:\\..\\UNC\\far\\a.json', '\\\\?\\UNC\\far\\a.json'],
+  ['http://near@far/a', 'far'],
+  ['\\\\?\\C:\\a.json', undefined],
+  ['/near/a.json', undefined],
+])('reading %s calls %s', (link, host) => {
+  expect(findHost(getPathToFile({ link }, from('')))).toBe(host);
 });
 
 test('a reference is a file and a place in it', () => {

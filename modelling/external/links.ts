@@ -45,9 +45,18 @@ export const getLinkKind = (link: string): LinkKind =>
 
 export const isAddress = (path: string): boolean => /^https?:\/\//i.test(path);
 
-/** The other computer that reading a path would call: a web server, or one that shares its folders. */
-export const findHost = (filePath: string): string | undefined =>
-  isAddress(filePath) ? (URL.parse(filePath)?.host ?? filePath) : /^[/\\]{2}([^/\\]+)/.exec(filePath)?.[1];
+/**
+ * The other computer that reading a path would call. A web server is "far"; one that shares its folders is "\\far":
+ * Windows hands that the person's login, so leave to call the one is none to call the other.
+ */
+export const findHost = (filePath: string): string | undefined => {
+  if (isAddress(filePath)) return URL.parse(filePath)?.host ?? filePath;
+
+  const name = /^[/\\]{2,}([^/\\]+)/.exec(filePath)?.[1];
+  if (name === undefined || /^\\\\\?\\[a-z]:\\/i.test(filePath)) return undefined;
+  // Behind these two, the name of a computer may stand anywhere.
+  return name === '?' || name === '.' ? filePath : `\\\\${name.toLowerCase()}`;
+};
 
 /** "../people.json#/definitions/address". Folders may have such a sign in their names, too. */
 export const splitReference = (reference: string): { readonly link: string; readonly fragment: string } => {

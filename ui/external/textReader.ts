@@ -21,6 +21,7 @@ export const createTextReader = (
   function createTextReaderAction(dispatch, _getState, { host: { unattended } }) {
     const given = new Set(filePaths);
     const texts = new Map<string, Promise<string>>();
+    const declined = new Set<string>();
     const spent = { furtherFiles: 0, characters: 0, time: 0 };
     let hasRefused = false;
 
@@ -34,7 +35,7 @@ export const createTextReader = (
       if (!given.has(path)) spent.furtherFiles += 1;
       const start = Date.now();
       try {
-        const text = await dispatch(readLinkedText(path));
+        const text = await dispatch(readLinkedText(path, declined));
         if (findHost(path)) spent.characters += text.length;
         unattended?.report(getText(undefined, 'LINKED_FILE___READ', { path: shown }));
         return text;

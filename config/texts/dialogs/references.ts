@@ -25,6 +25,8 @@ export const referencesTexts = {
   LINKED_FILE___NOT_FOUND: 'Not found: ${path}',
   LINKED_FILE___NOT_READ: 'Not read: ${path} (${reason})',
   LINKED_FILE___TOO_MUCH: 'The references lead to too many files, or to too large or too slow ones. No more were read.',
+  LINKED_FILE___TOO_MANY_REDIRECTS: 'The server redirects too often.',
+  LINKED_FILE___SHARE_NOT_NAMED: 'A command opens shared folders only of computers that its arguments name, since they get your login. To read from ${computer}, do this in the window.',
   LINKED_FILE___NOT_CALLED: 'You chose not to read from ${computer}.',
 
   MODAL_WINDOW___ADD_REFERENCE_TO_DEFINITION: 'Add reference to definition',

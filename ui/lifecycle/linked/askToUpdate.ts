@@ -1,6 +1,6 @@
 import { getText } from '../../../config/texts/getText.ts';
 import type { Model } from '../../../model/model.ts';
-import { findHost, getPathToFile } from '../../../modelling/external/links.ts';
+import { findHost, getPathToFile, isAddress } from '../../../modelling/external/links.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { listEntries } from '../../frame/hook.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -27,7 +27,8 @@ export const askToUpdateDefinitions = (opening: Opening): Thunk<Promise<readonly
       const answer = updateReferences ? 'ok' : await dispatch(ask(entry, paths));
       if (answer === 'no') continue;
       if (answer !== 'ok') return undefined;
-      dispatch(agreeToRead(paths));
+      // Who answers beforehand hasn't seen which shared folders would get their login.
+      dispatch(agreeToRead(updateReferences ? paths.filter(isAddress) : paths));
       wanted.push(entry);
     }
     return wanted;

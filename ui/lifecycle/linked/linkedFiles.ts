@@ -3,7 +3,7 @@ import { getText } from '../../../config/texts/getText.ts';
 import { readModelFile } from '../../../formats/modelFile/readModelFile.ts';
 import { createReadFailure } from '../../../formats/reading/readFailure.ts';
 import type { Document } from '../../../model/document.ts';
-import { findHost, type ModelFolders } from '../../../modelling/external/links.ts';
+import { findHost, isAddress, type ModelFolders } from '../../../modelling/external/links.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { createSlice } from '../../store/slice.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -31,23 +31,43 @@ export const agreeToRead = (filePaths: readonly string[]): Thunk =>
     dispatch(hostsAgreed(filePaths.flatMap((path) => findHost(path) ?? [])));
   };
 
-/** Fails with a read failure that says why. No other computer is called only because a file says so. */
-export const readLinkedText = (filePath: string): Thunk<Promise<string>> =>
-  async function readLinkedTextAction(dispatch, getState, { host }) {
-    const computer = findHost(filePath);
-    if (computer !== undefined && !host.unattended && !getState().agreedHosts.includes(computer)) {
-      const answer = await dispatch(
-        showMessageBox({
-          type: 'warning',
-          title: getText(undefined, 'LINKED_FILE___ASK_TO_CALL', { computer }),
-          message: filePath,
-          buttons: { yes: getText(undefined, 'MODAL_WINDOW___YES'), no: getText(undefined, 'MODAL_WINDOW___NO') },
-        }),
-      );
-      if (answer !== 'yes') throw createReadFailure(getText(undefined, 'LINKED_FILE___NOT_CALLED', { computer }));
-      dispatch(agreeToRead([filePath]));
+const mostRedirects = 10;
+
+/**
+ * Fails with a read failure that says why. No other computer is called only because a file or a server says so.
+ * @param declined gathers those that the person has said no to, so that a run of many files asks once for each
+ */
+export const readLinkedText = (filePath: string, declined = new Set<string>()): Thunk<Promise<string>> =>
+  async function readLinkedTextAction(dispatch, _getState, { host }) {
+    let path = filePath;
+    for (let count = 0; count <= mostRedirects; count += 1) {
+      await dispatch(ensureMayCall(path, declined));
+      const content = await host.main.request('links:readLinkedFile', { path });
+      if (typeof content === 'string') return content;
+      path = content.movedTo;
     }
-    return host.main.request('links:readLinkedFile', { path: filePath });
+    throw createReadFailure(getText(undefined, 'LINKED_FILE___TOO_MANY_REDIRECTS'));
+  };
+
+const ensureMayCall = (path: string, declined: Set<string>): Thunk<Promise<void>> =>
+  async function ensureMayCallAction(dispatch, getState, { host }) {
+    const computer = findHost(path);
+    if (computer === undefined || getState().agreedHosts.includes(computer)) return;
+    if (host.unattended) {
+      // A web server learns nothing of the person. A shared folder gets their login.
+      if (isAddress(path)) return;
+      throw createReadFailure(getText(undefined, 'LINKED_FILE___SHARE_NOT_NAMED', { computer }));
+    }
+
+    const question = showMessageBox({
+      type: 'warning',
+      title: getText(undefined, 'LINKED_FILE___ASK_TO_CALL', { computer }),
+      message: path,
+      buttons: { yes: getText(undefined, 'MODAL_WINDOW___YES'), no: getText(undefined, 'MODAL_WINDOW___NO') },
+    });
+    if (!declined.has(computer) && (await dispatch(question)) === 'yes') return dispatch(agreeToRead([path]));
+    declined.add(computer);
+    throw createReadFailure(getText(undefined, 'LINKED_FILE___NOT_CALLED', { computer }));
   };
 
 /** Another model, with only the boxes that its file has. Fails with a read failure that says why. */

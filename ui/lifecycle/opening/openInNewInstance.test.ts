@@ -10,8 +10,8 @@ describe('another model opens in a window of its own', () => {
     started.mockReset();
     await startWindow({
       'instances:start': started,
-      'links:readText': ({ address }) => {
-        if (address.includes('lost')) throw new Error('Not found');
+      'links:readLinkedFile': ({ path }) => {
+        if (path.includes('lost')) throw new Error('Not found');
         return '{}';
       },
     });

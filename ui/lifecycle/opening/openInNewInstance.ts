@@ -1,13 +1,14 @@
 import type {} from '../../../common/channels/files.ts';
 import type {} from '../../../common/channels/instances.ts';
-import type {} from '../../../common/channels/links.ts';
 import { getFileName } from '../../../common/fileName.ts';
 import { withoutEscapes } from '../../../common/withoutEscapes.ts';
 import { getText } from '../../../config/texts/getText.ts';
+import { isAddress } from '../../../modelling/external/links.ts';
 import { chooseFileToSave } from '../../frame/dialogs/files/chooseFiles.ts';
 import { getParentFolder, resolveTyped } from '../../frame/dialogs/files/paths.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
+import { agreeToRead, readLinkedText } from '../linked/linkedFiles.ts';
 import { toFileName } from '../saving/choosePathToSave.ts';
 
 /** Opens a model beside this one, in a window of its own. One from the web becomes a file of this machine first. */
@@ -29,8 +30,6 @@ export const openReferencedModel = (reference: string): Thunk =>
     void dispatch(openInNewInstanceByPath(path));
   };
 
-const isAddress = (path: string): boolean => /^https?:/i.test(path);
-
 const title = getText(undefined, 'MODAL_WINDOW___OPEN_IN_NEW_INSTANCE__TITLE');
 
 /** Where the person has put it; nothing where they didn't want to, or where it couldn't be had. */
@@ -45,8 +44,9 @@ const downloadModel = (address: string): Thunk<Promise<string | undefined>> =>
     );
     if (answer !== 'yes') return undefined;
 
+    dispatch(agreeToRead([address]));
     try {
-      const text = await host.main.request('links:readText', { address });
+      const text = await dispatch(readLinkedText(address));
       const path = await dispatch(
         chooseFileToSave({
           title,
