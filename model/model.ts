@@ -72,5 +72,13 @@ export interface VodaravoModelPath {
   readonly normalization?: boolean;
   /** Its objects that this model does without: an update doesn't bring them unasked. */
   readonly leftOutIds?: readonly Id[];
+  /** Its containers whose content stands in one that this model had already. */
+  readonly joinedContainers?: readonly JoinedContainer[];
   readonly [property: string]: unknown;
+}
+
+export interface JoinedContainer {
+  /** Of the polyglot definition. */
+  readonly id: Id;
+  readonly bucketId: Id;
 }

@@ -25,6 +25,7 @@ import {
   getLinks,
   getOriginId,
   type ObjectDefinition,
+  originKeys,
   type PolyglotLink,
 } from './links.ts';
 import { mapIdPaths } from './mapIdPaths.ts';
@@ -78,8 +79,6 @@ export const takeOverRelationships = (model: Model, entityId: Id): Model => {
 
   return withChanges(model, { relationships });
 };
-
-const originKeys = ['ref', 'refType', 'refIdPath'];
 
 export const breakAllLinks = ({ target, model }: ModelOfTarget): Model =>
   getLinks(model).reduce((changed, link) => breakLink({ target, model: changed }, link), model);

@@ -29,6 +29,7 @@ import {
 import { listMembers } from './listMembers.ts';
 import { describeNamesakes } from './namesakes.ts';
 import { describeOwnFields, keepExtendedEntities } from './ownFields.ts';
+import { joinContainers, keepInhabitedContainers } from './sharedContainers.ts';
 import { findMissing, findReferredIds, getLineageSourceId, listOffered, type Source } from './source.ts';
 
 export interface Following {
@@ -60,23 +61,22 @@ export interface Followed {
  * the source follow their definitions there. What is its own stays. The same model comes back when nothing is new.
  */
 export function* followSource(following: Following): Sliced<Followed> {
-  const { target, source, keepsShown } = following;
+  const { target, keepsShown } = following;
   const model = withBlocks(yield* keepExtendedEntities(following));
   const plan = makePlan({ ...following, model });
-  const { old, definitions, around, added } = plan;
+  const { old, definitions, around, added, link } = plan;
   yield;
-  const link = { ...source.link, leftOutIds: plan.leftOutIds };
   const isChanged = (after: ObjectDefinition): boolean => !isSame(indexById(old).get(after.id), after);
   const changed = new Set(definitions.filter(isChanged).map(({ id }) => id));
-  if (changed.size + added.length === 0 && isNoted(model, { link, plan })) {
+  if (changed.size + added.length === 0 && isNoted(model, plan)) {
     return { model: following.model, addedIds: [], changedIds: [], removedIds: [] };
   }
 
-  const [changedIds, goneIds] = [new Set<Id>(), new Set<Id>()];
+  const [changedIds, lostIds] = [new Set<Id>(), new Set<Id>()];
   const follow = (object: TreeItem): TreeItem => {
     const id = getOriginId(object) ?? '';
     const [before, after] = [indexById(old).get(id), indexById(definitions).get(id)];
-    if (before && !after) goneIds.add(object.id);
+    if (before && !after) lostIds.add(object.id);
     if (!before || !after || !changed.has(id)) return object;
 
     changedIds.add(object.id);
@@ -89,13 +89,10 @@ export function* followSource(following: Following): Sliced<Followed> {
       added.filter(({ definitionEntityType }) => definitionEntityType === kind),
       (each) => createFollower(each, around.objectIds.get(each.id) ?? '', around),
     );
-    objects.set(kind, [...known.filter(({ id }) => kind !== 'modelDefinition' || !goneIds.has(id)), ...created]);
+    objects.set(kind, [...known.filter(({ id }) => kind !== 'modelDefinition' || !lostIds.has(id)), ...created]);
   }
-  const linked = withLink(
-    changeObjects(model, (_, kind) => objects.get(kind) ?? []),
-    link,
-    definitions,
-  );
+  const followed = changeObjects(model, (_, kind) => objects.get(kind) ?? []);
+  const { model: linked, goneIds } = keepInhabitedContainers(withLink(followed, link, definitions), lostIds);
   const kept = listMembers(withoutObjects(target, linked, goneIds));
   const owners = [...around.entityIds, ...(kept.collections ?? []).map(({ id }) => id)];
   const settled = yield* settleManyOwners({ target, model: kept }, owners);
@@ -113,15 +110,16 @@ export function* followSource(following: Following): Sliced<Followed> {
 }
 
 /** Whether the model knows the plan's decisions. A definition whose object was deleted tells as well that it is left out. */
-const isNoted = (model: Model, { link, plan }: { readonly link: PolyglotLink; readonly plan: Plan }): boolean => {
+const isNoted = (model: Model, { link, old, definitions }: Plan): boolean => {
   const row = getLinks(model).find(({ vodaravoModelPath }) => vodaravoModelPath === link.vodaravoModelPath);
-  const known = new Set([...(row?.leftOutIds ?? []), ...plan.old.map(({ id }) => id)]);
+  const known = new Set([...(row?.leftOutIds ?? []), ...old.map(({ id }) => id)]);
   const followers = findFollowers(model);
 
   return (
     row !== undefined &&
-    plan.leftOutIds.every((id) => known.has(id)) &&
-    plan.old.every(({ id }) => indexById(plan.definitions).has(id) || !followers.has(id))
+    (link.leftOutIds ?? []).every((id) => known.has(id)) &&
+    (link.joinedContainers ?? []).every(({ id }) => followers.has(id)) &&
+    old.every(({ id }) => indexById(definitions).has(id) || !followers.has(id))
   );
 };
 
@@ -153,7 +151,8 @@ interface Plan {
   readonly definitions: readonly ObjectDefinition[];
   /** Those of them that get an object. */
   readonly added: readonly ObjectDefinition[];
-  readonly leftOutIds: readonly Id[];
+  /** With what is left out and joined from now on. */
+  readonly link: PolyglotLink;
   readonly around: Surroundings;
 }
 
@@ -164,10 +163,13 @@ const makePlan = (following: Following): Plan => {
   const { available, taken } = sortOut(following, old);
   const own = objectKinds.flatMap((kind) => getObjects(model, kind).map((object) => omit(object, ['refIdPath'])));
   const needed = findReferredIds([...taken, ...own], available);
-  const added = available.filter(
+  const lacking = available.filter(
     ({ id }) => !followers.has(id) && (indexById(taken).has(id) || (needed.has(id) && !indexById(old).has(id))),
   );
-  const objectIds = new Map(added.map(({ id }) => [id, createId(id)]));
+  const joinedContainers = joinContainers(model, { link: source.link, taken, added: lacking });
+  const objectIds = new Map(joinedContainers.map(({ id, bucketId }) => [id, bucketId]));
+  const added = lacking.filter(({ id }) => !objectIds.has(id));
+  for (const { id } of added) objectIds.set(id, createId(id));
   for (const { id } of available) {
     const [first] = followers.get(id) ?? [];
     if (first) objectIds.set(id, first.id);
@@ -181,7 +183,11 @@ const makePlan = (following: Following): Plan => {
     old,
     definitions: available.filter(({ id }) => indexById(taken).has(id) || needed.has(id)),
     added,
-    leftOutIds: listObjectIds(source.model).filter(isLeftOut),
+    link: {
+      ...omit(source.link, ['joinedContainers']),
+      leftOutIds: listObjectIds(source.model).filter(isLeftOut),
+      ...(joinedContainers.length > 0 && { joinedContainers }),
+    },
     around: { target, model, objectIds, entityIds: new Set(entities.map(({ id }) => id)) },
   };
 };

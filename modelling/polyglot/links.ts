@@ -3,6 +3,7 @@ import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Definition, DefinitionEntityType, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model, VodaravoModelPath } from '../../model/model.ts';
 import { getLinkKind } from '../external/links.ts';
@@ -81,12 +82,20 @@ export const changeObjects = (
 /** The polyglot definition that an object follows. */
 export const getOriginId = ({ refType, ref }: TreeItem): Id | undefined => (refType === 'vodaravo' ? ref : undefined);
 
-/** The objects that follow each definition. One that was duplicated stands before its copies. */
-export const findFollowers = (model: Model): ReadonlyMap<Id | undefined, readonly TreeItem[]> =>
-  Map.groupBy(
+export const originKeys = ['ref', 'refType', 'refIdPath'];
+
+/** The objects that stand for each definition, joined containers too. One that was duplicated is before its copies. */
+export const findFollowers = (model: Model): ReadonlyMap<Id | undefined, readonly TreeItem[]> => {
+  const followers = Map.groupBy(
     objectKinds.flatMap((kind) => getObjects(model, kind).filter(getOriginId)),
     getOriginId,
   );
+  for (const { id, bucketId } of getLinks(model).flatMap(({ joinedContainers = [] }) => joinedContainers)) {
+    const container = indexById(model.buckets).get(bucketId);
+    if (container) followers.set(id, [container]);
+  }
+  return followers;
+};
 
 /** The polyglot model is in another file now. */
 export const moveLink = (model: Model, link: PolyglotLink, path: string): Model => {

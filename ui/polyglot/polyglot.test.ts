@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
-import { couchbaseTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
+import { couchbaseTarget, mongoDbTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
 import { intersects } from '../../diagrams/geometry/rectangles.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
@@ -313,7 +313,7 @@ test('in the window a person chooses, is asked about relationships, and may keep
 
   // The ids of its fields are taken by now.
   const asked = await run(deriveFromPolyglot, [at('shop.json')], asOffered, 'absolute', 'ok');
-  expect(asked.at(-1)?.message).toMatch(/twice .*: sales, address\.$/);
+  expect(asked.at(-1)?.message).toMatch(/twice .*: customers, orders, address\.$/);
   expect(getModel().collections).toHaveLength(4);
 });
 
@@ -332,6 +332,32 @@ test('a copy of a source, and a copy of a derived entity, share no id with the o
   expect(['shop.json', 'copy.json'].map((path) => take(twice, path) === twice)).toEqual([true, true]);
   expect(own.collections?.filter((each) => each['primaryKey'])).toHaveLength(4);
   expect([twice, own].flatMap(findRepeatedIds)).toEqual([]);
+});
+
+test('sources fill one container of their name, which stays for as long as something is in it', async () => {
+  const depot = (...names: readonly string[]): Model => ({
+    ...getEmptyModel(vodaravoTarget),
+    buckets: [{ id: 'other', name: 'sales', collectionIds: names }],
+    collections: names.map((name) => ({ ...table(name, [text(`${name}Id`)]), bucketId: 'other' })),
+  });
+  const listContainers = () => getModel().buckets?.map(({ name, collectionIds }) => [name, collectionIds?.length]);
+  await writeSource(depot('stock'), 'depot.json');
+  expect(await derive({ polyglotPaths: [at('shop.json'), at('depot.json')] })).toMatchObject({ warnings: [] });
+  expect(listContainers()).toEqual([['sales', 3]]);
+
+  window.dispatch(
+    renameItem({ category: 'bucket', id: getModel().buckets![0]!.id, fieldKeyword: 'name', value: 'all' }),
+  );
+  await writeSource(depot('stock', 'shelves'), 'depot.json');
+  await run(updateFromLinks(), asOffered);
+  expect(listContainers()).toEqual([['all', 4]]);
+
+  await writeSource(getEmptyModel(vodaravoTarget));
+  await run(updateFromLinks());
+  expect(listContainers()).toEqual([['all', 2]]);
+  const updated = getModel();
+  await run(updateFromLinks());
+  expect(getModel()).toBe(updated);
 });
 
 test('a copy of a derived entity names the constraints anew that it has from its definition', () => {
