@@ -1,14 +1,23 @@
 import { expect, test } from 'vitest';
-import { jsonTarget } from '../../config/builtInTargets.ts';
+import { jsonTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
+import type { TargetConfigs } from '../../config/target.ts';
 import { emptyLayout, type ErdBox } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import { arrangeInPlainLayers, createSchemaLikeRealOnes, judgePicture } from '../../testing/arrangements.ts';
 import { countOverlaps } from '../geometry/rectangles.ts';
 import { arrangeBoxes, needsGrid } from './arrange.ts';
 
-const arrange = ({ model, boxes }: { readonly model: Partial<Model>; readonly boxes: readonly ErdBox[] }) =>
+const arrange = ({
+  model,
+  boxes,
+  target = jsonTarget,
+}: {
+  readonly model: Partial<Model>;
+  readonly boxes: readonly ErdBox[];
+  readonly target?: TargetConfigs;
+}) =>
   arrangeBoxes({
-    target: jsonTarget,
+    target,
     model: { id: 'model', appTarget: 'JSON', modelName: '', ...model },
     layout: emptyLayout,
     boxes,
@@ -108,6 +117,11 @@ test('nested entities stand in a tree below their parent, also where a file nest
 
   expect(getOffsets(boxes, 'root')).toMatchObject({ left: [-135, 130], right: [135, 130] });
   expect([boxes.length, countOverlaps(boxes)]).toEqual([5, 0]);
+});
+
+test('a target that can nest entities has its layers too, as long as none is nested', async () => {
+  const { model, boxes } = createSchemaLikeRealOnes({ tables: 12 });
+  expect(await arrange({ model, boxes, target: vodaravoTarget })).toEqual(await arrange({ model, boxes }));
 });
 
 const engines: readonly [number, number, boolean][] = [

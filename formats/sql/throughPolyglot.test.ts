@@ -96,3 +96,11 @@ test("DynamoDB's keys are a primary key in a polyglot model, and come back as th
   expect(model.collections?.[0]?.properties?.map(({ primaryKey }) => Boolean(primaryKey))).toEqual([true, true, false]);
   expect((await writeDerived(model, dynamoDbTarget)).script).toMatch(/"b",\s*"KeyType": "HASH"/);
 });
+
+test.each([
+  ['Plain SQL', exampleTarget],
+  ['DynamoDB', dynamoDbTarget],
+])('keys of %s without names or options lose nothing', async (_name, target) => {
+  const text = 'CREATE TABLE t (a int, b int, PRIMARY KEY (b, a)); CREATE TABLE u (a int PRIMARY KEY)';
+  expect((await importAndConvert(text, target)).told).toEqual([]);
+});

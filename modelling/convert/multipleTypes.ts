@@ -88,7 +88,7 @@ export const getMultipleShredProperties = (target: TargetConfigs, field: Field):
 
   return [
     ...new Set([...sharedKeys, ...keywords, ...getCompositeKeywords(field), ...getContainerKeyMarks(target, field)]),
-  ].filter((keyword) => keyword !== 'type' && keyword !== 'multipleTypes');
+  ].filter((keyword) => !['type', 'childType', 'multipleTypes'].includes(keyword));
 };
 
 const createAlternative = ({

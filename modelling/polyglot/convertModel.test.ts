@@ -9,6 +9,7 @@ import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { polyglotShop, table, text } from '../../testing/polyglotShop.ts';
 import { typeOf } from '../fieldTypes/fieldTypes.ts';
 import { convertModelToTarget } from './convertModel.ts';
+import { describeLosses } from './losses.ts';
 import { getTypeMaps } from './typeMaps.ts';
 
 const convert = (to: TargetConfigs, changes: Partial<Model> = {}, normalization = false): Model =>
@@ -190,6 +191,38 @@ test('a list takes the subtype that admits its first item, unless that is the us
 
   const { collections } = convert(to, { collections: [table('one', lists)] });
   expect(collections?.[0]?.properties?.map(({ subtype }) => subtype)).toEqual([undefined, 'numbers']);
+});
+
+test("a plugin's type that may be null keeps its name, and default values don't make a wider type fit better", () => {
+  const whole = (name: string, descriptor: Record<string, unknown>) => ({
+    name,
+    parentType: 'numeric',
+    defaultValues: {},
+    descriptor,
+  });
+  const to = buildTarget({
+    package: { name: 'Records', contributes: { features: { reverseMissedJsonPropertyAsNull: true } } },
+    types: {
+      wide: whole('wide', { capacity: 8, defaultValues: { sample: 1 } }),
+      narrow: whole('narrow', { capacity: 4 }),
+      null: { name: 'null', defaultValues: {} },
+    },
+  });
+
+  const { collections } = convert(to, { collections: [table('one', [text('a', { ...integer, mode: 'int' })])] });
+  expect(outline(collections?.[0])).toBe('a:null|narrow');
+});
+
+test.each<[FeaturesConfig, Field, readonly string[]]>([
+  [{ disableMultipleTypes: true }, several(integer, varchar), ['Further types of a field: one.a']],
+  [{ disableMultipleNonScalarTypes: true }, several(varchar, object), []],
+  [{ disableChoices: true }, choice, ['Further alternatives of a choice: one']],
+  [{ disableChoices: true }, { ...choice, choice: 'allOf' }, []],
+])('a target with %j tells what it leaves out, and no more', (features, field, expected) => {
+  const [to, model] = [withFeatures(features), { ...polyglotShop, collections: [table('one', [field])] }];
+  const losses = atOnce(describeLosses({ from: vodaravoTarget, to, model, converted: convert(to, model) }));
+
+  expect(losses.map(({ what, where }) => `${what}: ${where}`)).toEqual(expected);
 });
 
 test("on the way through a polyglot model, no text or bytes are cut, and keys become the target's", () => {

@@ -4,14 +4,14 @@ import { isEqual } from '../../common/records.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getText, type TextKey } from '../../config/texts/getText.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { deepPickBy, isBlank, omit, ownValue } from '../../model/objects.ts';
 import { indexFields } from '../fieldIndex.ts';
-import { isTechnicalType, typeOf } from '../fieldTypes/fieldTypes.ts';
+import { isChoice, isTechnicalType, typeOf } from '../fieldTypes/fieldTypes.ts';
 import { isJsonType } from '../fieldTypes/jsonTypes.ts';
 import { getName } from '../items/idToNames.ts';
 import { relationshipLinkKeys } from '../items/relationshipLinks.ts';
@@ -28,6 +28,8 @@ export interface Converted {
   readonly converted: Model;
   /** The objects that are taken from it, where those aren't all. */
   readonly chosen?: ReadonlySet<Id> | undefined;
+  /** Then a field that an entity lacks may have become an entity itself. */
+  readonly normalization?: boolean | undefined;
 }
 
 export interface Loss {
@@ -88,11 +90,25 @@ const listLostOfObject = (conversion: Converted, pair: Pair): readonly Loss[] =>
   const kept = indexFields(pair.result);
   const ofFields = [...indexFields(pair.item).values()].flatMap(({ field }) => {
     const result = kept.get(field.id)?.field;
-    const lost = result ? listLostOfField(conversion, field, result) : [];
+    const lost = result ? listLostOfField(conversion, field, result) : listLostAlternatives(conversion, field, kept);
     return lost.map((what) => ({ what, where: [name, getName(field)].filter(Boolean).join('.') }));
   });
 
   return [...listLostValues(conversion, pair).map((what) => ({ what, where: name })), ...ofFields];
+};
+
+/** A choice that is gone may have left only one of its alternatives. */
+const listLostAlternatives = (
+  { normalization }: Converted,
+  field: Field,
+  kept: ReadonlyMap<Id, unknown>,
+): readonly string[] => {
+  if (!isChoice(field) || normalization) return [];
+
+  const [arrived, missing] = [true, false].map((isKept) =>
+    field.properties?.some(({ properties }) => properties?.some(({ id }) => kept.has(id) === isKept)),
+  );
+  return arrived && missing ? [getText(undefined, 'POLYGLOT___LOST_ALTERNATIVES')] : [];
 };
 
 const listLostOfField = (conversion: Converted, field: Field, result: Field): readonly string[] => [
@@ -125,24 +141,25 @@ const listLostValues = ({ from }: Converted, pair: Pair): readonly string[] => {
   if (missing.length === 0) return [];
 
   const presets = getPresets(from, category, item);
-  const keyKeyword = category === 'field' ? 'primaryKeyOptions' : 'primaryKey';
-  const isLost = ({ fieldKeyword: keyword = '', defaultValue }: PropertyDescriptor): boolean => {
-    // The fields of a key arrive as marks on them.
-    const gist = (value: unknown) => gistOf(value, keyword === keyKeyword ? ['id', 'compositePrimaryKey'] : ['id']);
-    return (
-      missing.includes(keyword) &&
-      ![undefined, presets?.[keyword], defaultValue].some((usual) => isEqual(gist(item[keyword]), gist(usual)))
-    );
+  const isLost = (descriptor: PropertyDescriptor): boolean => {
+    const { fieldKeyword: keyword = '', defaultValue } = descriptor;
+    const isLike = (usual: unknown): boolean => isEqual(gistOf(item[keyword], descriptor), gistOf(usual, descriptor));
+    return missing.includes(keyword) && ![undefined, presets?.[keyword], defaultValue].some(isLike);
   };
-  const describe = ({ fieldKeyword = '', fieldName }: PropertyDescriptor): string => {
-    if (fieldKeyword === keyKeyword) return getText(undefined, 'POLYGLOT___LOST_KEY_DETAILS');
-    return fieldKeyword === 'selectStatement' ? getText(undefined, 'POLYGLOT___LOST_QUERY') : fieldName || fieldKeyword;
+  const describe = ({ fieldKeyword = '', fieldName, structure }: PropertyDescriptor): string => {
+    const key =
+      structure && keyKeywords.includes(fieldKeyword)
+        ? 'POLYGLOT___LOST_KEY_DETAILS'
+        : ownValue(plainerNames, fieldKeyword);
+    return key ? getText(undefined, key) : fieldName || fieldKeyword;
   };
 
   return [
     ...new Set(getConfigStructureByItemAndCategory({ target: from, item, category }).filter(isLost).map(describe)),
   ];
 };
+
+const keyKeywords = ['primaryKey', 'primaryKeyOptions'];
 
 /** As it is, or in the other target's way. */
 const hasArrived = (keyword: string, { item, result }: Pair): boolean =>
@@ -159,9 +176,14 @@ const getPresets = (target: TargetConfigs, category: Category, item: TreeItem) =
       ? undefined
       : target.modelConfigJSON[category];
 
-/** A value without what is empty or off in it, and without some keys of its rows. */
-const gistOf = (value: unknown, leftOut: readonly string[]): unknown => {
-  const gist = deepPickBy(value, (each, key) => !leftOut.includes(key) && tells(each));
+/** A value without what is empty, off or preset in it. Of its rows, ids say nothing, and a key's fields arrive as marks. */
+const gistOf = (value: unknown, { structure = [] }: PropertyDescriptor): unknown => {
+  const isPreset = (each: unknown, key: string): boolean =>
+    structure.some(({ fieldKeyword, defaultValue }) => fieldKeyword === key && defaultValue === each);
+  const gist = deepPickBy(
+    value,
+    (each, key) => !['id', 'compositePrimaryKey'].includes(key) && tells(each) && !isPreset(each, key),
+  );
   const rows = Array.isArray(gist) ? gist.filter(tells) : gist;
 
   return tells(rows) ? rows : undefined;
@@ -174,13 +196,22 @@ const saidOtherwise: ReadonlySet<string> = new Set([
   ...placeKeys,
   ...relationshipLinkKeys,
   ...'type childType mode subtype synonym physicalType length maxLength hasMaxLength precision scale'.split(' '),
-  ...'compositePrimaryKey sample sources vodaravoOnly refPath quorvelanStyles'.split(' '),
+  ...'compositePrimaryKey sample sources vodaravoOnly quorvelanStyles'.split(' '),
+  ...'refPath $ref refType'.split(' '),
 ]);
 
 const standIns: Readonly<Record<string, readonly string[]>> = {
   default: ['now'],
   primaryKey: ['partitionKey', 'sortKey'],
   partitionKey: ['primaryKey'],
+  sortKey: ['primaryKey'],
+  multipleTypes: ['choice'],
+};
+
+/** What a property is called in its pane may say little away from there. */
+const plainerNames: Readonly<Record<string, TextKey>> = {
+  selectStatement: 'POLYGLOT___LOST_QUERY',
+  multipleTypes: 'POLYGLOT___LOST_FURTHER_TYPES',
 };
 
 const formatsOfTypes = ['date', 'time', 'date-time', 'uuid'];

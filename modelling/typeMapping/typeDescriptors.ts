@@ -87,9 +87,11 @@ const listTranslations = memoizeWith((to: FieldLevelConfig, from: FieldLevelConf
       const schema = { ...match.defaultValues, ...match.schema };
       // A format or a size narrows a type down: any text may stand for one character, but isn't one.
       const narrowness = Number('format' in schema) + Number('size' in descriptor);
-      return [{ signs: Object.entries(asItem(from, descriptor.schema)), schema, narrowness }];
+      return [
+        { signs: Object.entries(asItem(from, descriptor.schema)), schema, narrowness, size: sizeOf(match.schema) },
+      ];
     })
-    .toSorted((left, right) => left.narrowness - right.narrowness || sizeOf(right.schema) - sizeOf(left.schema));
+    .toSorted((left, right) => left.narrowness - right.narrowness || right.size - left.size);
 });
 
 const asItem = ({ parentChildMap }: FieldLevelConfig, schema: Values): Values => {

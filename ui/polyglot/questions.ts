@@ -78,7 +78,14 @@ export const describeLeftBehind = (
   async function describeLeftBehindAction(_dispatch, getState) {
     const [from, to] = [getPolyglotTarget(getState()), getTarget(getState())];
     const losses = await inSlices(
-      describeLosses({ from, to, model: polyglotModel, converted: source.model, chosen }),
+      describeLosses({
+        from,
+        to,
+        model: polyglotModel,
+        converted: source.model,
+        chosen,
+        normalization: source.link.normalization,
+      }),
       createBreather(signal),
     );
     const heading = getText(undefined, 'POLYGLOT___LOST_IN_DERIVING', { target: to.target.name });
