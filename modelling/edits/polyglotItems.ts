@@ -10,26 +10,39 @@ import { omit } from '../../model/objects.ts';
 import { convertReferenceToCollection } from '../convert/references.ts';
 import { keyListKinds } from '../keys/keyLinks.ts';
 import { getDefinitionByReference, isReference } from '../navigation.ts';
-import { followMoves } from './followMoves.ts';
 import { asOwnField } from '../polyglot/breakLink.ts';
 import { findAllReferences } from '../references/allReferences.ts';
-import { addReferencePathToDefinition, followInKeys, removeReferencePathFromDefinition } from './referenceUse.ts';
+import type { ModelOfTarget } from './modelOfTarget.ts';
+import {
+  addReferencePathToDefinition,
+  followReplacements,
+  removeReferencePathFromDefinition,
+  type Replaced,
+} from './referenceUse.ts';
 
 /** Gives an entity the content of its definition for its own. From then on it is edited like any other. */
 export const replaceCollectionByAttributes = (target: TargetConfigs, model: Model, id: Id): Model => {
+  const replaced = putContentInEntity({ target, model: removeReferencePathFromDefinition(model, [id]) }, id);
+  if (!replaced) return model;
+
+  return findAllReferences(replaced.content).reduce(
+    (changed, { path }) => addReferencePathToDefinition(changed, path),
+    followReplacements({ target, model: replaced.model }, [replaced.replacement]),
+  );
+};
+
+export const putContentInEntity = ({ target, model }: ModelOfTarget, id: Id): Replaced | undefined => {
   const entity = indexById(model.collections).get(id);
   const definition = entity && isReference(entity) ? getDefinitionByReference(entity, model) : undefined;
-  if (!entity || !definition) return model;
+  if (!entity || !definition) return undefined;
 
   const { collection, idMap } = convertReferenceToCollection(entity, definition);
-  const own = mapFieldsBelow(withoutKeyMarks(target, collection), asOwnField);
-  const unused = removeReferencePathFromDefinition(model, [id]);
-  const replaced = { ...unused, collections: changeById(model.collections ?? [], id, () => own) };
-  const keyed = followInKeys({ target, model: replaced }, [id], idMap);
-  return findAllReferences(collection).reduce(
-    (changed, { path }) => addReferencePathToDefinition(changed, path),
-    followMoves(target, keyed, [{ oldPath: [id, definition.id], newPath: [id], idMap }]),
-  );
+  const content = mapFieldsBelow(withoutKeyMarks(target, collection), asOwnField);
+  return {
+    model: { ...model, collections: changeById(model.collections ?? [], id, () => content) },
+    content,
+    replacement: { oldPath: [id, definition.id], newPath: [id], idMap },
+  };
 };
 
 /** Under the keyword where an entity lists the parts of a key, a field says whether it is one. The definition was a field. */

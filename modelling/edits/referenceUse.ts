@@ -3,9 +3,9 @@ import type { Entity } from '../../model/entity.ts';
 import type { Definition, Definitions, Field, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id, type IdMap, type IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import { changeById } from '../../model/lists.ts';
+import { changeById, mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { omit, pick } from '../../model/objects.ts';
+import { omit, pick, withChanges } from '../../model/objects.ts';
 import { convertReferenceToAttribute } from '../convert/references.ts';
 import { isSamePath } from '../itemPaths.ts';
 import { renewIds } from '../items/duplicate.ts';
@@ -14,9 +14,12 @@ import { hasCompositeKey, leaveCompositeKeys } from '../keys/fieldKeys.ts';
 import { type KeyRow, mapKeyRows } from '../keys/keyLinks.ts';
 import { markKeyFieldsInModel } from '../keys/markKeyFields.ts';
 import { getDefinitionByReferenceWithoutReferenceDiffResolving, getItemByPath, isReference } from '../navigation.ts';
+import type { PathChange } from '../paths/rewritePaths.ts';
 import { findAllReferences } from '../references/allReferences.ts';
 import { referenceOnlyKeys } from '../references/referenceKeys.ts';
 import { isExternalReference } from '../references/referenceKinds.ts';
+import { getCollectionsIdsThatModelDefinitionCanAffect } from '../references/usage.ts';
+import { getDefinitionsBlock } from '../structure.ts';
 import { getStoredPath } from './changeItemAt.ts';
 import { changeField, findChild, getParent } from './fieldTree.ts';
 import { followMoves } from './followMoves.ts';
@@ -63,29 +66,71 @@ export const getReferencePaths = (field: TreeItem, path: IdPath): readonly IdPat
   ...findAllReferences(field, path.slice(0, -1)).map((found) => found.path),
 ];
 
-/**
- * Puts the content of the definition in place of a reference. Its fields get ids of their own: other references show
- * the same definition.
- */
+/** Puts the content of the definition in place of a reference. */
 export const replaceReferenceByAttributes = (target: TargetConfigs, model: Model, path: IdPath): Model => {
-  const reference = findChild(model, path);
-  if (!reference || !isReference(reference)) return model;
+  const replaced = putContentInField({ target, model: removeReferencePathFromDefinition(model, path) }, path);
+  if (!replaced) return model;
 
-  // A definition that contains itself has this very reference among its fields: that one needs another id.
-  const content = { ...convertReferenceToAttribute(target, reference, model), id: reference.ref ?? '' };
-  const { item, idMap } = renewIds(content, { id: reference.id });
-  // The reference has carried the marks of keys for all that it showed.
-  const isInKey = hasCompositeKey(reference);
-  const field = { ...(isInKey ? leaveCompositeKeys(item) : item), ...getRelationshipLinks(reference) };
-  const replaced = changeField(removeReferencePathFromDefinition(model, path), path, () => field);
-  // What led to the definition's fields through this reference leads to the copies.
-  const followed = followMoves(target, replaced, [{ oldPath: [...path, reference.ref ?? ''], newPath: path, idMap }]);
-  const keyed = followInKeys({ target, model: followed }, path, idMap);
-  const marked = isInKey ? markAgain({ target, model: keyed }, path) : keyed;
-  return getReferencePaths(field, path).reduce(addReferencePathToDefinition, marked);
+  const followed = followReplacements({ target, model: replaced.model }, [replaced.replacement]);
+  return getReferencePaths(replaced.content, path).reduce(addReferencePathToDefinition, followed);
 };
 
-const markAgain = ({ target, model }: ModelOfTarget, [entityId = '']: IdPath): Model => {
+/** A model in which a reference has become its content, and nothing else knows of that yet. */
+export interface Replaced {
+  readonly model: Model;
+  readonly content: TreeItem;
+  readonly replacement: Replacement;
+}
+
+/** What led to the definition's fields through the reference is to lead to the copies. */
+export interface Replacement extends PathChange {
+  readonly idMap: IdMap;
+  /** The reference has carried the marks of keys for all that it showed. */
+  readonly isInKey?: boolean;
+}
+
+/** The fields get ids of their own: other references show the same definition. */
+export const putContentInField = ({ target, model }: ModelOfTarget, path: IdPath): Replaced | undefined => {
+  const reference = findChild(model, path);
+  if (!reference || !isReference(reference)) return undefined;
+
+  // A definition that contains itself has this very reference among its fields: that one needs another id.
+  const shown = { ...convertReferenceToAttribute(target, reference, model), id: reference.ref ?? '' };
+  const { item, idMap } = renewIds(shown, { id: reference.id });
+  const isInKey = hasCompositeKey(reference);
+  const content = { ...(isInKey ? leaveCompositeKeys(item) : item), ...getRelationshipLinks(reference) };
+  const newPath = getStoredPath(model, path);
+  const isShared = getDefinitionsBlock(model, newPath) !== undefined;
+  return {
+    model: changeField(model, path, () => content),
+    content,
+    replacement: { oldPath: [...newPath, shown.id], newPath, idMap, isShared, isInKey },
+  };
+};
+
+/** Lets paths, keys and their marks follow, in one walk for all. No replaced reference may stand inside of another. */
+export const followReplacements = ({ target, model }: ModelOfTarget, replacements: readonly Replacement[]): Model => {
+  const followed = followMoves(target, model, replacements);
+  const findEntityIds = ({ newPath }: Replacement): readonly Id[] =>
+    newPath[0] === model.id
+      ? getCollectionsIdsThatModelDefinitionCanAffect(target, model, newPath)
+      : newPath.slice(0, 1);
+  const byEntity = Map.groupBy(
+    replacements.flatMap((replacement) => findEntityIds(replacement).map((id) => ({ id, ...replacement }))),
+    ({ id }) => id,
+  );
+  const follow = (entity: Entity): Entity =>
+    (byEntity.get(entity.id) ?? []).reduce(
+      (changed, { idMap }) => withKeyIds({ target, model: followed }, changed, idMap),
+      entity,
+    );
+  const keyed = withChanges(followed, { collections: followed.collections && mapList(followed.collections, follow) });
+
+  const marked = new Set(replacements.flatMap(({ isInKey, newPath }) => (isInKey ? newPath.slice(0, 1) : [])));
+  return [...marked].reduce((changed, id) => markAgain({ target, model: changed }, id), keyed);
+};
+
+const markAgain = ({ target, model }: ModelOfTarget, entityId: Id): Model => {
   const entity = indexById(model.collections).get(entityId);
   const owners = [
     ['collection', entity],
@@ -100,23 +145,18 @@ const markAgain = ({ target, model }: ModelOfTarget, [entityId = '']: IdPath): M
 };
 
 /** The keys of the entity that a path begins with name fields by their new ids. */
-export const followInKeys = ({ target, model }: ModelOfTarget, [entityId = '']: IdPath, idMap: IdMap): Model => {
-  const change = (row: KeyRow): KeyRow => (row.keyId && idMap[row.keyId] ? { ...row, keyId: idMap[row.keyId] } : row);
-  const { collections } = model;
+export const followInKeys = ({ target, model }: ModelOfTarget, [entityId = '']: IdPath, idMap: IdMap): Model =>
+  withChanges(model, {
+    collections:
+      model.collections &&
+      changeById(model.collections, entityId, (each) => withKeyIds({ target, model }, each, idMap)),
+  });
 
-  return collections
-    ? {
-        ...model,
-        collections: changeById(
-          collections,
-          entityId,
-          (entity) =>
-            changeShownItem(model, entity, (item) =>
-              mapKeyRows({ target, item, category: 'collection', change }),
-            ) as Entity,
-        ),
-      }
-    : model;
+const withKeyIds = ({ target, model }: ModelOfTarget, entity: Entity, idMap: IdMap): Entity => {
+  const change = (row: KeyRow): KeyRow => (row.keyId && idMap[row.keyId] ? { ...row, keyId: idMap[row.keyId] } : row);
+  return changeShownItem(model, entity, (item) =>
+    mapKeyRows({ target, item, category: 'collection', change }),
+  ) as Entity;
 };
 
 /** The definitions of one entity are unknown to all others: a field that came from there takes their content along. */

@@ -1,10 +1,15 @@
 import type { Sliced } from '../../common/breathe.ts';
-import type { Definition } from '../../model/field.ts';
+import type { Definition, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
+import { treeLists } from '../../model/modelParts.ts';
+import { withChanges } from '../../model/objects.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
-import { replaceCollectionByAttributes } from '../edits/polyglotItems.ts';
-import { replaceReferenceByAttributes } from '../edits/referenceUse.ts';
+import { putContentInEntity } from '../edits/polyglotItems.ts';
+import { followReplacements, putContentInField, type Replacement } from '../edits/referenceUse.ts';
+import { getItemByPathWithoutResolvedReferenceDiff } from '../navigation.ts';
 
 interface Replacing extends ModelOfTarget {
   /** Of external definitions. All when left out. */
@@ -13,21 +18,53 @@ interface Replacing extends ModelOfTarget {
   readonly tell?: (fraction: number) => void;
 }
 
-/** Every field and entity that refers to these definitions gets their content for its own. */
+/**
+ * Every field and entity that refers to these definitions gets their content for its own. Definitions learn who is left
+ * when the edit is settled.
+ */
 export function* replaceByAttributesAllExternalReferences({ target, model, ids, tell }: Replacing): Sliced<Model> {
-  const paths = listUsers(model, ids);
-  let replaced = model;
-  // A reference that was added inside of another has a new path once that is replaced, so it comes first.
-  for (const [index, path] of paths.toSorted((one, other) => other.length - one.length).entries()) {
-    tell?.(index / paths.length);
-    replaced =
-      path.length === 1
-        ? replaceCollectionByAttributes(target, replaced, path[0] ?? '')
-        : replaceReferenceByAttributes(target, replaced, path);
-    yield;
+  const paths = listUsers(model, ids).toSorted((one, other) => other.length - one.length);
+  let [replaced, count] = [model, 0];
+  const tick = () => tell?.((count += 1) / paths.length);
+  // A reference that was added inside of another has a new path once that is replaced, so the deepest come first.
+  for (const equallyDeep of Map.groupBy(paths, ({ length }) => length).values()) {
+    replaced = yield* replaceAll({ target, model: replaced }, equallyDeep, tick);
   }
   return replaced;
 }
+
+/** Each tree is changed in a model that has no other in its list: a change costs the length of that list. */
+function* replaceAll({ target, model }: ModelOfTarget, paths: readonly IdPath[], tick: () => void): Sliced<Model> {
+  const trees = new Map<Id, TreeItem | undefined>();
+  const replacements: Replacement[] = [];
+  for (const path of paths) {
+    const treePath = path.slice(0, path[0] === model.id ? 3 : 1);
+    const id = treePath.at(-1) ?? '';
+    const alone = changeTreeLists(model, (list) => {
+      const tree = indexById(list).get(id);
+      return tree ? [trees.get(id) ?? tree] : list;
+    });
+    const editing = { target, model: alone };
+    const replaced = path.length === 1 ? putContentInEntity(editing, id) : putContentInField(editing, path);
+    if (replaced) {
+      trees.set(id, getItemByPathWithoutResolvedReferenceDiff(replaced.model, treePath));
+      replacements.push(replaced.replacement);
+    }
+    tick();
+    yield;
+  }
+  const joined = changeTreeLists(model, (list) => mapList(list, (tree) => trees.get(tree.id) ?? tree));
+  return followReplacements({ target, model: joined }, replacements);
+}
+
+const changeTreeLists = (model: Model, change: (list: readonly TreeItem[]) => readonly TreeItem[]): Model => {
+  const { definitions } = model;
+  const properties = definitions?.properties && (change(definitions.properties) as readonly Definition[]);
+  return withChanges(model, {
+    ...Object.fromEntries(treeLists.map((name) => [name, model[name] && change(model[name])])),
+    definitions: definitions && withChanges(definitions, { properties }),
+  });
+};
 
 export const listUsers = ({ externalDefinitions }: Model, ids?: ReadonlySet<Id>): readonly IdPath[] =>
   (externalDefinitions?.properties ?? []).filter(({ id }) => ids?.has(id) ?? true).flatMap(getUsers);

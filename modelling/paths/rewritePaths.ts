@@ -17,6 +17,11 @@ export interface PathChange {
   readonly newPath: IdPath;
   /** New ids of the items below. */
   readonly idMap?: IdMap;
+  /**
+   * A reference in a definition has become what it showed. It is shown wherever that definition is, so paths pass it
+   * whatever they begin with.
+   */
+  readonly isShared?: boolean;
 }
 
 /** The path with each id replaced that has a new one. */
@@ -67,6 +72,12 @@ const endKeys: readonly (keyof RelationshipRecord & string)[] = ['parentField', 
 const createRewriter = (changes: readonly PathChange[]): Rewrite => {
   const changesByPath = new Map(changes.map((change) => [change.oldPath.join(), change]));
   const lengths = [...new Set(changes.map(({ oldPath }) => oldPath.length))].toSorted((left, right) => right - left);
+  const shared = new Map(changes.filter(({ isShared }) => isShared).map((change) => [change.oldPath.at(-2), change]));
+  const rewriteShared: Rewrite = (path) => {
+    const at = path.findIndex((id, index) => shared.has(id) && shared.get(id)?.oldPath.at(-1) === path[index + 1]);
+    const change = shared.get(path[at]);
+    return change ? [...path.slice(0, at + 1), ...rewriteIds(path.slice(at + 2), change.idMap ?? {})] : path;
+  };
 
   return (path) => {
     for (const length of lengths) {
@@ -75,7 +86,7 @@ const createRewriter = (changes: readonly PathChange[]): Rewrite => {
         return [...change.newPath, ...rewriteIds(path.slice(length), change.idMap ?? {})];
       }
     }
-    return path;
+    return shared.size > 0 ? rewriteShared(path) : path;
   };
 };
 

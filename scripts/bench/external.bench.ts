@@ -1,3 +1,4 @@
+import { atOnce } from '../../common/breathe.ts';
 import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
@@ -5,6 +6,7 @@ import { createApiModel } from '../../modelling/api/apiModel.ts';
 import { settleLinks } from '../../modelling/edits/settleLinks.ts';
 import { updateExternalAndCrossTargetDefinitions } from '../../modelling/external/externalDefinitions.ts';
 import type { ExternalModel } from '../../modelling/external/externalModel.ts';
+import { replaceByAttributesAllExternalReferences } from '../../modelling/external/replaceByAttributes.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { createLargeModel } from '../../testing/largeModel.ts';
 import { formatTime, type Measure } from './measure.ts';
@@ -66,4 +68,17 @@ const templates: readonly Measure[] = [1250, 5000].map((count) => ({
   },
 }));
 
-export const measures = [...updates, ...templates];
+const replacements: readonly Measure[] = [1250, 5000].map((count) => ({
+  name: `${count} references to external definitions, replaced by attributes`,
+  run: async () => {
+    const file = toFile(createLargeModel(count).model);
+    const { collections: entities = [], relationships } = file.jsonData;
+    const source = { file, entities, relationships, link: { link: filePath } };
+    const model = createApiModel({ target, model: template }, source);
+    const start = performance.now();
+    settleLinks({ target, model: atOnce(replaceByAttributesAllExternalReferences({ target, model })) }, model);
+    return formatTime(performance.now() - start);
+  },
+}));
+
+export const measures = [...updates, ...templates, ...replacements];

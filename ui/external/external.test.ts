@@ -5,12 +5,15 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { readFiles } from '../../formats/importing/readFiles.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
+import { getFieldPaths } from '../../model/relationship.ts';
 import { getItemByPath } from '../../modelling/navigation.ts';
 import { getForeign, type FieldNode } from '../../modelling/picking/fieldNodes.ts';
 import { resolveEntityReferenceDiff } from '../../modelling/references/polyglot.ts';
 import { findFaults } from '../../testing/invariants.ts';
 import { createWindowWithFiles } from '../../testing/windowWithFiles.ts';
 import { openSourceFile } from '../../workers/openSourceFile.ts';
+import { replaceByAttributes } from '../editing/fields/addReferences.ts';
+import { convertToDefinition } from '../editing/fields/convertToDefinition.ts';
 import { removeFields } from '../editing/fields/removeFields.ts';
 import { connectFields } from '../editing/relationships/connectFields.ts';
 import type { MessageBoxRequest } from '../frame/dialogs/messageBox.ts';
@@ -240,6 +243,24 @@ test('a model gives up its external definitions in one step, and keeps what it s
   expectSound();
   window.dispatch(undo);
   expect(getModel()).toBe(linked);
+});
+
+test.each(['one', 'all'])('what passes a reference in a model definition holds when %s is replaced', async (which) => {
+  writeModel('people.json', { person: ['name'] });
+  writeModel('shop.json', { orders: ['bill:bill:document'], towns: ['town'] });
+  await open('shop.json');
+  await refer({ as: 'add', path: ['orders', 'bill'] }, 'people.json', 'person');
+  window.dispatch(convertToDefinition({ path: ['orders', 'bill'] }));
+  const { id, properties, definitionRefs } = getModel().externalDefinitions!.properties![0]!;
+  const [path = []] = definitionRefs!;
+  const toPath = ['orders', 'bill', ...path.slice(2), id, properties![0]!.id];
+  window.dispatch(connectFields({ fromPath: ['towns', 'town'], toPath, isAlternative: false }));
+
+  await window.dispatch(which === 'one' ? replaceByAttributes({ path }) : replaceExternalReferences());
+  const ends = getModel().relationships?.map(({ childField }) => getFieldPaths(childField)[0] ?? []);
+  expect(ends?.map((end) => getItemByPath(getModel(), end)?.name)).toEqual(['name']);
+  expect(getModel().externalDefinitions?.properties).toEqual([]);
+  expectSound();
 });
 
 test('a model that is saved into another folder still names the same files', async () => {

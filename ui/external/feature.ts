@@ -1,5 +1,6 @@
 import { checkFeature } from '../../config/features/features.ts';
 import type { TreeItem } from '../../model/field.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
 import { isAmongCopies } from '../../modelling/external/copies.ts';
 import { listUsedDefinitions } from '../../modelling/external/readModels.ts';
 import { listUsers } from '../../modelling/external/replaceByAttributes.ts';
@@ -19,7 +20,8 @@ import { showUpdateExternalDefinitionModal, updateAndTell } from './updateDefini
 
 const isAllowed: Rule = ({ target }) => !checkFeature(target, 'disableDefinitions.external');
 
-const canReplace: Rule = ({ target }) => !checkFeature(target, 'disableReplaceByAttributes');
+/** Their block stands for all of them. */
+const getDefinitionIds = (path: IdPath): ReadonlySet<Id> | undefined => (path.length > 2 ? new Set(path) : undefined);
 
 const isEntity: Rule = ({ category, item, selectedPaths }) =>
   (category === 'collection' || category === 'nestedCollection') &&
@@ -56,19 +58,13 @@ export const externalFeature: Feature = {
       run: updateAndTell(),
     },
     replaceExternalReferences: {
-      text: 'EXTERNAL_DEFINITIONS___REPLACE_ALL',
-      offeredWhen: (context, state) =>
-        canReplace(context, state) &&
-        Boolean(context.model.externalDefinitions?.properties?.some(({ definitionRefs }) => definitionRefs?.length)),
-      run: replaceExternalReferences(),
-    },
-    replaceReferencesOfDefinition: {
       text: 'EXTERNAL_DEFINITIONS___REPLACE_USERS',
-      offeredWhen: (context, state) =>
-        canReplace(context, state) && context.path.length === 3 && isAmongCopies(context.model, context.path),
-      when: ({ model, path }) => listUsers(model, new Set(path)).length > 0,
-      run: function replaceReferencesOfDefinitionAction(dispatch, getState) {
-        return dispatch(replaceExternalReferences(new Set(getState().selection.selectedObject.path)));
+      offeredWhen: ({ target, model, path }) =>
+        !checkFeature(target, 'disableReplaceByAttributes') && path.length <= 3 && isAmongCopies(model, path),
+      when: ({ model, path, selectedPaths }) =>
+        selectedPaths.length < 2 && listUsers(model, getDefinitionIds(path)).length > 0,
+      run: function replaceSelectedReferencesAction(dispatch, getState) {
+        return dispatch(replaceExternalReferences(getDefinitionIds(getState().selection.selectedObject.path)));
       },
     },
     replaceEntityByDefinition: {
@@ -83,9 +79,9 @@ export const externalFeature: Feature = {
     },
   }),
   menus: {
-    '+actions': ['addExternalDefinition', 'updateExternalDefinitions', 'replaceExternalReferences'],
+    '+actions': ['addExternalDefinition', 'updateExternalDefinitions'],
     '+definitions': ['addExternalDefinition', 'updateExternalDefinitions', 'replaceExternalReferences'],
-    '+field': ['replaceReferencesOfDefinition'],
+    '+field': ['replaceExternalReferences'],
     '+entity': ['replaceEntityByDefinition', 'replaceEntityByAttributes'],
   },
   hooks: [

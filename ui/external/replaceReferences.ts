@@ -15,7 +15,7 @@ export const replaceExternalReferences = (ids?: ReadonlySet<Id>): Thunk<Promise<
   async function replaceExternalReferencesAction(dispatch, getState) {
     const replacing = { target: getTarget(getState()), model: getState().mainModel, ids };
     const replaced = await dispatch(
-      runLong({ title: getText(undefined, 'EXTERNAL_DEFINITIONS___REPLACE_ALL') }, ({ signal, report }) => {
+      runLong({ title: getText(undefined, 'EXTERNAL_DEFINITIONS___REPLACE_USERS') }, ({ signal, report }) => {
         const tell = (fraction: number) => report({ fraction });
         return inSlices(replaceByAttributesAllExternalReferences({ ...replacing, tell }), createBreather(signal));
       }),
@@ -26,12 +26,8 @@ export const replaceExternalReferences = (ids?: ReadonlySet<Id>): Thunk<Promise<
 export const showReplaced = (model: Model, ids?: ReadonlySet<Id>): Thunk =>
   function replaceReferencesByAttributesAction(dispatch, getState) {
     const paths = listUsers(getState().mainModel, ids);
-    dispatch(
-      editFields(
-        paths.map((path) => (path.length === 1 ? path : path.slice(0, -1))),
-        () => model,
-      ),
-    );
+    const parentPaths = paths.map((path) => (path.length === 1 ? path : path.slice(0, -1)));
+    dispatch(editFields([...new Map(parentPaths.map((path) => [path.join(), path])).values()], () => model));
     dispatch(selectWhatIsLeft);
     dispatch(showToast(getText(undefined, 'EXTERNAL_DEFINITIONS___REPLACED', { count: paths.length })));
   };

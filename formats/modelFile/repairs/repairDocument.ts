@@ -3,6 +3,9 @@ import type { TargetConfigs } from '../../../config/target.ts';
 import { completeGraphs } from '../../../diagrams/graph/graphLayout.ts';
 import { checkAllNames } from '../../../modelling/checks/checkAllNames.ts';
 import type { Document } from '../../../model/document.ts';
+import { getAssociatedId } from '../../../model/ids.ts';
+import type { Model } from '../../../model/model.ts';
+import { getEmptyDefinitions } from '../../../modelling/items/newEntities.ts';
 import { noteAllUsers } from '../../../modelling/references/noteAllUsers.ts';
 import { forgetLostEntities } from './forgetLostEntities.ts';
 import { repairContainers } from './repairContainers.ts';
@@ -18,7 +21,7 @@ import { repairNesting } from '../../../modelling/entities/repairNesting.ts';
  * Each step counts on those before it.
  */
 export const repairDocument = ({ model, layout }: Document, target: TargetConfigs): Document => {
-  const whole = forgetLostEntities(repairItems(model, target), target);
+  const whole = forgetLostEntities(withDefinitions(repairItems(model, target)), target);
   const linked = noteAllUsers(repairFieldLinks(repairContainers(repairNesting(whole))), [
     'definitions',
     'externalDefinitions',
@@ -28,3 +31,7 @@ export const repairDocument = ({ model, layout }: Document, target: TargetConfig
 
   return hasGraphDiagram(target) ? { ...document, layout: completeGraphs(document) } : document;
 };
+
+/** Without the block, a field that is made a definition would have nowhere to go. */
+const withDefinitions = (model: Model): Model =>
+  model.definitions ? model : { ...model, definitions: getEmptyDefinitions(getAssociatedId('definitions', model.id)) };
