@@ -19,10 +19,10 @@ export const findText = (target: Wording | undefined, key: string, values: TextV
   return text?.includes('${') ? fill(text, (name) => valueOf(values, name) ?? findWritten(target, name)) : text;
 };
 
-/** Of several keys for one thing, the first that the target words itself; else the first that has a text at all. */
+/** Of several keys for one thing, the first that has a text. The polyglot words, which only fill gaps, come last. */
 export const chooseKey = (target: Wording | undefined, keys: readonly TextKey[]): TextKey | undefined =>
-  keys.find((key) => ownValue(target?.enDbJson ?? {}, key) !== undefined) ??
-  keys.find((key) => findWritten(target, key) !== undefined);
+  keys.find((key) => Object.hasOwn(target?.enDbJson ?? {}, key) || Object.hasOwn(sharedTexts, key)) ??
+  keys.find((key) => Object.hasOwn(vodaravoTexts, key));
 
 /** The name under which a target shows a type of JSON values, such as "jsonString". */
 export const findTypeName = (target: Wording | undefined, type: string): string | undefined =>

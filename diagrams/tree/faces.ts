@@ -7,7 +7,6 @@ import { ownValue } from '../../model/objects.ts';
 import { getDependencyContext } from '../../modelling/dependencyContext.ts';
 import { isMultipleStructureField, isSubschema, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
-import { getAbbreviationText, cutGuillemets } from '../../modelling/labels/typeText.ts';
 import { getItemByPath } from '../../modelling/navigation.ts';
 import { fontRuler as ruler } from '../scene/fonts.ts';
 import { createFieldReader } from '../scene/modelReader.ts';
@@ -172,12 +171,9 @@ const getRootName = ({ target, model, display, root: { item, category, ownPath }
 };
 
 const getRootType = ({ target, root: { item, category } }: FaceSource): string => {
-  const ofEntities = findText(target, 'COLLECTION_SCHEMA_ROOT_TYPE');
+  const ofEntities = findText(target, 'COLLECTION_SCHEMA_ROOT_TYPE') ?? 'document';
   if (category === 'definitions') return getText(target, 'COLLECTION_SCHEMA_DEFINITION_TYPE');
-  if (category === 'graphConnection')
-    return findText(target, 'GRAPH_RELATIONSHIP_ROOT_TYPE') ?? ofEntities ?? 'document';
+  if (category === 'graphConnection') return findText(target, 'GRAPH_RELATIONSHIP_ROOT_TYPE') ?? ofEntities;
   if (!item.type || (category !== 'collection' && category !== 'nestedCollection')) return '';
-  return (
-    ofEntities ?? cutGuillemets(getAbbreviationText({ target, field: item as Field, enableAbbreviationMode: false }))
-  );
+  return item.type === 'array' ? 'array' : ofEntities;
 };

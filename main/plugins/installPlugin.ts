@@ -43,8 +43,7 @@ export const installPlugin = async ({
   folder = getPluginsFolder(),
   policy = getDeploymentPolicy(),
 }: Installation): Promise<PluginPlace> => {
-  if (!policy.canInstallPlugin)
-    throw refuse('PLUGIN_FORBIDDEN', 'Your organization doesn’t allow plugins to be installed.');
+  if (!policy.canInstallPlugin) throw refuse('PLUGIN_FORBIDDEN', getText(undefined, 'PLUGIN_MANAGER___FORBIDDEN'));
   if (isUpdate) {
     logStep('Updating', 'Start plugin update');
     logStep('Updating', 'Start installing the latest version of plugin');

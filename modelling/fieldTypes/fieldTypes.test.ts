@@ -1,7 +1,9 @@
 import { describe, expect, test } from 'vitest';
 import { jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
+import { buildTarget } from '../../config/plugins/buildTarget.ts';
 import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
+import { examplePluginTree } from '../../testing/examplePlugin.ts';
 import { getChildType, getDefaultType, getParentType, isArray, isDocument } from './fieldTypes.ts';
 import { getMultipleDefaultValue, getPropertiesOfMultipleTypes } from './multipleTypes.ts';
 import { canContainType, getChildFieldTypeChecker } from './nesting.ts';
@@ -49,6 +51,16 @@ describe('what may stand below what', () => {
     ['jsonString', 'object', false],
   ])('%s below %s: %s', (nestedType, parentType, isAllowed) => {
     expect(canContainType(target, { nestedType, parentType })).toBe(isAllowed);
+  });
+
+  test('a target may allow JSON types in its complex fields, which doesn’t make them columns', () => {
+    const mixing = buildTarget({
+      ...examplePluginTree,
+      package: { name: 'mixing', contributes: { features: { useJsonTypesWithComplexTypes: true } } },
+      types: { ...examplePluginTree.types, struct: { name: 'struct', parentType: 'document', defaultValues: {} } },
+    });
+    const takesJson = (parentType: string) => canContainType(mixing, { nestedType: 'jsonString', parentType });
+    expect(['struct', 'object', 'int'].filter(takesJson)).toEqual(['struct']);
   });
 
   const set: Field = { id: 'set', type: 'numberSet', properties: [text] };

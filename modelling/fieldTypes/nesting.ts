@@ -55,9 +55,12 @@ export const isAllowedByParent = (target: FieldTypes, nesting: Nesting): boolean
   const allowed = getTypesParentAttributeCanContain(target, nesting);
   if (allowed.length > 0) return allowed.includes(nestedType);
 
-  const { types, jsonRootTypes } = target.fieldConfiguration.parentChildMap.jsonTypes;
+  const { options, parentChildMap } = target.fieldConfiguration;
+  const { types, jsonRootTypes } = parentChildMap.jsonTypes;
   if (!types.includes(nestedType) || jsonRootTypes.includes(nestedType) || types.includes(parentType)) return true;
-  return checkFeature(target, 'useJsonTypesWithComplexTypes') && isComplexType(target, parentType);
+  // An entity is a document too, but of no type that a field could have.
+  const isComplexField = isComplexType(target, parentType) && Object.hasOwn(options, parentType);
+  return isComplexField && checkFeature(target, 'useJsonTypesWithComplexTypes');
 };
 
 /** The types that a parent allows for its children. Empty when it doesn't restrict them. */

@@ -95,7 +95,11 @@ export const TreeRowView = memo(function TreeRowView({
           <Icon name="circleX" className="icon error" />
         </span>
       )}
-      {type && <span className="type">{type}</span>}
+      {type && (
+        <span className="type" title={type}>
+          {type}
+        </span>
+      )}
     </div>
   );
 });

@@ -44,6 +44,9 @@ export const PluginManager = ({ request, onAnswer }: DialogProps<{ readonly tab:
           >
             {getText(wording, 'MODAL_WINDOW___INSTALL_FROM_ZIP_FILE')}
           </button>
+          {overview?.canInstall === false && (
+            <span className="secondary">{getText(wording, 'PLUGIN_MANAGER___FORBIDDEN')}</span>
+          )}
           <button type="button" className="button push" onClick={() => onAnswer()}>
             {getText(wording, 'MODAL_WINDOW___CLOSE')}
           </button>

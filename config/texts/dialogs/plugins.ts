@@ -72,6 +72,7 @@ export const pluginsTexts = {
 
   PLUGIN_MANAGER___TITLE: 'Plugin manager',
   PLUGIN_MANAGER___INSTALL: 'Install',
+  PLUGIN_MANAGER___FORBIDDEN: 'Your organization doesn’t allow plugins to be installed.',
   PLUGIN_MANAGER___ENABLED: 'Enabled',
   PLUGIN_MANAGER___UPDATE_TO: 'Update to ${version}',
   PLUGIN_MANAGER___ASKING: 'Asking the plugin registry...',

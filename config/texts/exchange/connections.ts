@@ -93,7 +93,7 @@ export const connectionsTexts = {
   DATABASE_SESSION___DIED: 'The process that talks to the database ended unexpectedly. Connect again; the log may tell why.',
   DATABASE_SESSION___ENTITIES_FAILED: 'Getting collections error',
   DATABASE_SESSION___FILE_MENU: '${name} File...',
-  DATABASE_SESSION___NO_DATABASES: 'The server lists nothing that can be read. Check the database, and the rights of the user.',
+  DATABASE_SESSION___NO_DATABASES: '${MODAL_WINDOW___CONNENTION_ERROR} Check the database, and the rights of the user.',
   DATABASE_SESSION___NO_JSON: 'Write an object, such as {"status": 1}',
   DATABASE_SESSION___OPTIONS: 'Options',
   DATABASE_SESSION___SILENT: 'No answer came for ${seconds} seconds, so the connection was closed. Check the server, or raise the time limit in the options.',
