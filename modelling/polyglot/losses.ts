@@ -176,14 +176,14 @@ const getPresets = (target: TargetConfigs, category: Category, item: TreeItem) =
       ? undefined
       : target.modelConfigJSON[category];
 
-/** A value without what is empty, off or preset in it. Of its rows, ids say nothing, and a key's fields arrive as marks. */
-const gistOf = (value: unknown, { structure = [] }: PropertyDescriptor): unknown => {
-  const isPreset = (each: unknown, key: string): boolean =>
-    structure.some(({ fieldKeyword, defaultValue }) => fieldKeyword === key && defaultValue === each);
-  const gist = deepPickBy(
-    value,
-    (each, key) => !['id', 'compositePrimaryKey'].includes(key) && tells(each) && !isPreset(each, key),
-  );
+/** A value without what is empty or off in it, and without the ids of its rows. */
+const gistOf = (value: unknown, { fieldKeyword = '', structure = [] }: PropertyDescriptor): unknown => {
+  // A primary key itself arrives, as marks on its fields.
+  const isPlainKey = (each: unknown, key: string): boolean =>
+    keyKeywords.includes(fieldKeyword) &&
+    (key === 'compositePrimaryKey' ||
+      structure.some((part) => part.fieldKeyword === key && part.defaultValue === each));
+  const gist = deepPickBy(value, (each, key) => key !== 'id' && tells(each) && !isPlainKey(each, key));
   const rows = Array.isArray(gist) ? gist.filter(tells) : gist;
 
   return tells(rows) ? rows : undefined;
