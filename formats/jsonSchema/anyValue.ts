@@ -1,6 +1,6 @@
 import { memoize } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { Field } from '../../model/field.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import { isBlank, omit } from '../../model/objects.ts';
 import { isMultipleStructureField, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isJsonType } from '../../modelling/fieldTypes/jsonTypes.ts';
@@ -23,11 +23,12 @@ export const asAnyValue = (target: TargetConfigs, field: Field): Field | undefin
   return hasAll ? { ...omit(field, ['multipleTypes', 'properties']), type: 'any' } : undefined;
 };
 
-export const takesEveryValue = (target: TargetConfigs, field: Field): boolean => {
-  const anyValue = asAnyValue(target, field);
-
-  return anyValue !== undefined && !isNarrowed(target, anyValue);
-};
+/** Whether a subschema takes every value that its owner may have. */
+export const takesEveryValue = (target: TargetConfigs, subschema: Field, owner: TreeItem): boolean =>
+  !subschema.properties?.length &&
+  !subschema.multipleTypes &&
+  ['any', typeOf(owner)].includes(typeOf(subschema)) &&
+  !isNarrowed(target, subschema);
 
 /** That the entries of a set differ is its type's doing, and no limit of the field. */
 const isNarrowed = ({ fieldConfiguration }: TargetConfigs, alternative: Field): boolean => {

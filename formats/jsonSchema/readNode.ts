@@ -1,4 +1,3 @@
-import { boundedMatch } from '../../common/boundedMatch.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { ChoiceKind, Field } from '../../model/field.ts';
@@ -13,11 +12,11 @@ import { getChoice, getConditionalItem, getFieldByType } from '../../modelling/i
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
 import { listAllTypes } from './anyValue.ts';
 import { listOwnNamed } from './branchNames.ts';
-import { type JsonSchema, listNamedSchemas, listSchemas } from './jsonSchema.ts';
+import { type JsonSchema, listSchemas } from './jsonSchema.ts';
 import { choiceKeywords, conditionalKeywords, jsonTypes, schemaListKeywords } from './keywords.ts';
 import { getNeededDefaults, type Reading, takeId } from './reading.ts';
 import { readKeywords, type Values } from './readKeywords.ts';
-import { findTargetType, getKindOfValue, getTypeNames } from './readType.ts';
+import { findTargetType, findTypesAbove, getKindOfValue, getTypeNames } from './readType.ts';
 import { withNoneOfOthers } from './noneOfOthers.ts';
 import { getStandardType } from './standardTypes.ts';
 import { getSchemaName } from './writing.ts';
@@ -74,7 +73,9 @@ const readNode = (schema: JsonSchema, place: Place, role: Values): Field => {
     return { id, ...readReference(schema, reading), ...role };
 
   const content = withReferenceAsChoice(schema);
-  const types = getTypeNames(reading, content, role['subschema'] ? place.types : undefined);
+  const name = textOf(role['code'] ?? role['name']) ?? '';
+  const inherited = role['subschema'] ? place.types : 'type' in content ? [] : findTypesAbove(name, place);
+  const types = getTypeNames(reading, content, inherited);
   const own = readOwn(content, types, place);
   // The fields of a subschema stand where its choice does.
   const isInJsonText =
@@ -219,12 +220,9 @@ export const findUndeclared = (schema: JsonSchema, names: Iterable<string>): rea
 const describeUndeclared = (name: string, schema: JsonSchema, { reading, owners = [] }: Place): JsonSchema => {
   if (isExistingType(reading.target, 'any')) return {};
 
-  const [namesake] = [schema, ...owners].flatMap(({ properties, patternProperties }) => [
-    ...listSchemas(isRecord(properties) ? ownValue(properties, name) : undefined),
-    ...listNamedSchemas(patternProperties).flatMap(([pattern, each]) => (boundedMatch(pattern, name) ? [each] : [])),
-  ]);
+  const above = findTypesAbove(name, { reading, owners: [schema, ...owners] });
   // A sample, and a target with one type a field, take the first.
-  return { type: namesake ? getTypeNames(reading, namesake) : [...jsonTypes, ...listAllTypes(reading.target)] };
+  return { type: above.length > 0 ? above : [...jsonTypes, ...listAllTypes(reading.target)] };
 };
 
 const withDependencies = (fields: readonly Field[], schema: JsonSchema): readonly Field[] => {

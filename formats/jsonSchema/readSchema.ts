@@ -102,7 +102,8 @@ export const readSchemaText = (
 
   const reading = startReading({ target, model, schema });
   const fields = readNamed([['', omit(schema, ['title'])]], { reading, path: [] });
-  const find = ($ref: string) => findInEntity(root, $ref) ?? findInModel(model, $ref);
+  // An import as definitions has made the schema's own those of the model.
+  const find = ($ref: string) => findInEntity(root, $ref) ?? findInModel(model, $ref.replace(/^#\//, '#model/'));
   let count = 0;
   return mapProperties(bindReferences(fields, [], { reading, find, users: new Map() }), (field) => ({
     ...field,

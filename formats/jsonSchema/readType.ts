@@ -1,12 +1,13 @@
+import { boundedMatch } from '../../common/boundedMatch.ts';
 import { memoize } from '../../common/memoize.ts';
 import { jsonTarget } from '../../config/builtInTargets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { isRecord, textOf } from '../../model/objects.ts';
+import { isRecord, ownValue, textOf } from '../../model/objects.ts';
 import { getChildType, isExistingType, isTechnicalType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { findJsonType, isJsonType } from '../../modelling/fieldTypes/jsonTypes.ts';
 import { findType, type FoundType, getModes } from '../../modelling/typeMapping/findType.ts';
 import { findTypeOfKind } from '../drafts/typeOfKind.ts';
-import { type JsonSchema, listSchemas } from './jsonSchema.ts';
+import { type JsonSchema, listNamedSchemas, listSchemas } from './jsonSchema.ts';
 import { choiceKeywords } from './keywords.ts';
 import type { Reading } from './reading.ts';
 import { getStandardTypeByName } from './standardTypes.ts';
@@ -29,6 +30,36 @@ export const getTypeNames = (
   return [implied, inherited].find((types) => types.length > 0) ?? [hasBranches ? 'object' : 'string'];
 };
 
+/**
+ * The types that the schemas around a branch give to a name. The branch mostly just narrows that field, and with a type
+ * of its own it would contradict them.
+ */
+export const findTypesAbove = (
+  name: string,
+  { reading, owners = [] }: { readonly reading: Reading; readonly owners?: readonly JsonSchema[] | undefined },
+): readonly string[] => {
+  const holding = new Set(owners);
+  // The loop also comes to the schemas that these add.
+  for (const { properties, patternProperties, $ref, allOf } of holding) {
+    const namesakes = [
+      ...listSchemas(isRecord(properties) ? ownValue(properties, name) : undefined),
+      ...listNamedSchemas(patternProperties).flatMap(([pattern, each]) => (boundedMatch(pattern, name) ? [each] : [])),
+    ];
+    const types = namesakes.flatMap((each) => getKnownTypes(each, reading, new Set()));
+    if (types.length > 0) return [...new Set(types)];
+    for (const each of [(typeof $ref === 'string' && reading.findSubschema($ref)) || [], allOf].flatMap(listSchemas))
+      holding.add(each);
+  }
+
+  return [];
+};
+
+const getKnownTypes = (schema: JsonSchema, reading: Reading, seen: Set<JsonSchema>): readonly string[] => {
+  const evident = getEvidentTypes(schema);
+
+  return evident.length > 0 ? evident : getImpliedTypes(schema, reading, seen);
+};
+
 const getEvidentTypes = (schema: JsonSchema): readonly string[] => {
   const named = getNamedTypes(schema);
   if (named.length > 0) return named;
@@ -46,10 +77,7 @@ const getImpliedTypes = (schema: JsonSchema, reading: Reading, seen: Set<JsonSch
   const others = [(typeof $ref === 'string' && reading.findSubschema($ref)) || [], oneOf, anyOf, allOf].flatMap(
     listSchemas,
   );
-  const ofOthers = others.flatMap((other) => {
-    const evident = getEvidentTypes(other);
-    return evident.length > 0 ? evident : getImpliedTypes(other, reading, seen);
-  });
+  const ofOthers = others.flatMap((other) => getKnownTypes(other, reading, seen));
   return [...new Set([...ofOthers, ...values.map(getKindOfValue)])];
 };
 

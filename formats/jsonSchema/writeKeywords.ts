@@ -97,13 +97,15 @@ const writeValue = (key: string, item: TreeItem, writing: Writing): unknown => {
   }
 };
 
-/** Subschemas that a model holds as text. The entity's definitions that they name must be there, under this draft's word. */
+/** Subschemas that a model holds as text. The definitions that they name must be there, under this draft's word. */
 export const writeSchemaText = (text: unknown, writing: Writing): JsonSchema | undefined => {
   const schema = parseJsonText(text);
   const repoint = (key: string, value: unknown): unknown => {
     const [start] = (key === '$ref' && /^#\/(?:definitions|\$defs)\/[^/]+/.exec(String(value))) || [];
     const name = start && getPointerSteps(start)[1];
-    const definition = name && writing.root.definitions?.properties?.find((each) => getSchemaName(each) === name);
+    const find = ({ definitions }: Pick<TreeItem, 'definitions'>) =>
+      definitions?.properties?.find((each) => getSchemaName(each) === name);
+    const definition = name && (find(writing.root) ?? find(writing.model));
     return definition ? getOwnPointer(definition, writing) + String(value).slice(start.length) : value;
   };
 

@@ -1,6 +1,7 @@
 import type { Field, TreeItem } from '../../model/field.ts';
 import { isBlank, omit, pick, recordOrEmpty } from '../../model/objects.ts';
 import { parseJsonText } from '../../common/parseJson.ts';
+import { isChoice } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { takesEveryValue } from '../jsonSchema/anyValue.ts';
 import { groupChildren } from '../jsonSchema/children.ts';
@@ -34,6 +35,8 @@ const resolve = (marked: TreeItem, entered: readonly TreeItem[], around: Samplin
   around.spent.fields += 1;
   const item = deleteWrongValues(marked);
   if (isReference(item)) return enterDefinition(item, entered, around);
+  // A definition may be nothing but a choice.
+  if (isChoice(item)) return resolve({ id: item.id, type: 'any', properties: [item as Field] }, entered, around);
 
   const { named, items, choices, conditionals } = groupChildren(around.target, item);
   const dependent = Object.entries(recordOrEmpty(parseJsonText(item['dependentSchemas'])));
@@ -66,7 +69,8 @@ const choose = (
     avoided: [...some.avoided, ...others.map(({ field }) => field)].slice(0, mostAvoided),
   });
   if (kind === 'not') {
-    const isForbidden = properties.some((each) => takesEveryValue(around.target, each));
+    // A schema has only the first subschema of a "not".
+    const isForbidden = properties.slice(0, 1).some((first) => takesEveryValue(around.target, first, whole.field));
     return { ...avoiding(whole, alternatives), isCut: whole.isCut || isForbidden };
   }
   if (alternatives.length === 0) return whole;

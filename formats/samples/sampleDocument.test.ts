@@ -69,6 +69,12 @@ describe.each([jsonTarget, mongoDbTarget])('in $target.link a sample fits', (tar
       { properties: { a: text, b: text }, oneOf: [{ required: ['a'] }, { required: ['b'] }] },
     ],
     ['an array that must contain a value', { properties: { a: { items: text, contains: { const: 'x' } } } }],
+    [
+      'a field that a branch only narrows',
+      {
+        allOf: [{ properties: { n: { type: 'integer' }, m: text } }, { properties: { n: { minimum: 500 }, m: false } }],
+      },
+    ],
     ['names that exclude each other', { properties: { a: text, b: text }, not: { required: ['a', 'b'] } }],
     ['an alternative that takes every object', { oneOf: [requiring('a'), { type: 'object' }] }],
     [
@@ -134,6 +140,21 @@ test.each<[string, object]>([
 
   expect(findViolations({ schema, data })).toEqual([]);
   expect(await getSampleDocument(request)).toEqual(data);
+});
+
+test('what an array contains may be a definition of the model, and that a choice', async () => {
+  const choice: Field = {
+    id: 'c',
+    name: 'c',
+    type: 'choice',
+    choice: 'oneOf',
+    properties: [{ id: 's', type: 'boolean', subschema: true }],
+  };
+  const request = withFields([{ type: 'array', contains: '{ "$ref": "#/definitions/c" }' }]);
+  const model = { ...request.model, definitions: { ...request.model.definitions!, properties: [choice] } };
+
+  expect(await valuesOf({ ...request, model })).toEqual([[true]]);
+  expect(await judge({ ...request, model })).toEqual([]);
 });
 
 test('a price is a multiple of a cent, also to a validator that divides in binary', async () => {
@@ -275,6 +296,13 @@ describe('fake data', () => {
       { error: expect.stringContaining('stopped') },
       { value: '2' },
     ]);
+  });
+
+  test.each([
+    ['many long values', Array(50).fill('"x".repeat(900_000)')],
+    ['a deep and wide one', ['Array(200).fill().reduce((inner) => [inner], Array(20_000).fill(1))']],
+  ])('stays of a size to look at: %s', async (_name, codes) => {
+    expect(toJsonText(await getSampleDocument(faking(...codes))).length).toBeLessThan(7_000_000);
   });
 
   test.each([

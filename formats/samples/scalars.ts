@@ -60,7 +60,8 @@ const generateValue = (field: TreeItem, sampling: Sampling, variant: number): un
   const { target, getFake } = sampling;
   const { type, format } = getStandardType(target, field);
   const seed = getSeed(field, variant);
-  const entries = getOnlyValues(field);
+  // A target without null has kept it among the values of a text.
+  const entries = getOnlyValues(field).filter((entry) => entry !== null);
   const isNumber = type === 'number' || type === 'integer';
   if (entries.length > 0) return entries.at(isNumber ? -1 - (variant % entries.length) : variant % entries.length);
 

@@ -64,6 +64,16 @@ test.each<[string, FeaturesConfig, Field, string]>([
     { ...several(varchar, object), properties: [part] },
     'a:oneOf(:object(a:string) :object(a:object(b:string)))',
   ],
+  [
+    'items of several types, of which JSON can’t tell two apart',
+    { disableMultipleNonScalarTypes: true },
+    text('list', {
+      type: 'array',
+      childType: 'array',
+      properties: [{ ...several(integer, { type: 'numeric', childType: 'double' }, object), arrayItem: true }],
+    }),
+    'list:array(a:anyOf(:array(a:integer) :array(a:number) :array(a:object)))',
+  ],
   ['no choices', { disableChoices: true }, choice, 'b:string'],
   ['nothing optional', { reverseMissedJsonPropertyAsNull: true }, text('a'), 'a:null|string'],
   [

@@ -14,6 +14,7 @@ import { checkIsTypeScalar, isChoice, isComplexType, typeOf } from '../fieldType
 import { isJsonRootType, isJsonType } from '../fieldTypes/jsonTypes.ts';
 import { validateFieldPropertyByKeyword } from '../fieldTypes/validateField.ts';
 import { getChoice, getSubschema } from '../items/newFields.ts';
+import { getJsonKind } from '../typeMapping/convertTypes.ts';
 import { getHeldType } from '../typeMapping/findType.ts';
 
 /** Fields that have the target's types already, in the forms that its features allow. */
@@ -84,13 +85,13 @@ const keepFirstType =
 
 const chooseAmongTypes =
   (target: TargetConfigs): Step =>
-  (field) => {
+  (field, parent) => {
     const { id, multipleTypes = [] } = field;
     if (field.type !== 'multiple' || !multipleTypes.some((each) => isComplexType(target, typeOf(each))))
       return undefined;
 
     let unplaced = field.properties;
-    // Several types may have become one, and a value that is of two alternatives is of none.
+    // Several types may have become one.
     const distinct = [...Map.groupBy(multipleTypes, typeOf).values()].flatMap((same) => same.slice(0, 1));
     const properties = distinct.map((alternative): Field => {
       const single = {
@@ -100,12 +101,15 @@ const chooseAmongTypes =
       // Children that don't say which type they belong to can stand below one only.
       unplaced = unplaced?.filter(({ id }) => !indexById(single.properties).has(id));
       const subschemaId = getAssociatedId('subschema', alternative.id);
-      // The alternatives of an item of an array are items themselves, and have no names.
-      return field.arrayItem
-        ? { ...omit(single, ['arrayItem']), id: subschemaId, subschema: true }
-        : { ...getSubschema({ target, id: subschemaId }), properties: [single] };
+      // The choice of a field or an item is its holder's. That of a definition or a subschema is among values.
+      if (field.subschema || parent.type === 'definitions')
+        return { ...omit(single, ['name', 'code', 'definitionRefs']), id: subschemaId, subschema: true };
+      const type = field.arrayItem ? 'array' : 'document';
+      return { ...getSubschema({ target, type, id: subschemaId }), properties: [single] };
     });
-    return [{ ...getChoice(target, 'oneOf', id), ...pick(field, ['name', 'code', 'arrayItem']), properties }];
+    // JSON has one kind of value for a text and for bytes, and "oneOf" refuses a value that is of two alternatives.
+    const areApart = new Set(distinct.map((each) => getJsonKind(target, each))).size === distinct.length;
+    return [{ ...getChoice(target, areApart ? 'oneOf' : 'anyOf', id), ...pick(field, ['name', 'code']), properties }];
   };
 
 /** All that must hold, or the first alternative that says more than "nothing". */

@@ -152,9 +152,15 @@ const convertToJsonType = (change: TargetChange, field: Field): Field => {
   if (field.type === 'multiple') return convertAlternatives(field, (each) => convertToJsonType(change, each));
   if (isTechnicalType(field.type)) return field;
 
-  const name = getJsonTypeName(from, getHeldType(from, field));
-  const kind = jsonKinds[name] ?? jsonKinds[getParentType(from, name)] ?? 'string';
+  const kind = getJsonKind(from, field);
   return withType(to, field, { type: findJsonType(to, kind) ?? kind });
+};
+
+/** What a field's values are in plain JSON. */
+export const getJsonKind = (target: TargetConfigs, field: Field): JsonKind => {
+  const name = getJsonTypeName(target, getHeldType(target, field));
+
+  return jsonKinds[name] ?? jsonKinds[getParentType(target, name)] ?? 'string';
 };
 
 const jsonKinds: Readonly<Record<string, JsonKind | undefined>> = {

@@ -18,17 +18,21 @@ export const evaluateFakes = async ({
   // One that fails fails again, and one that never ends would take its second each time.
   const failures = new Map<string, FakeValue>();
   const answers: FakeValue[] = [];
-  let stopped = 0;
+  const spent = { stopped: 0, letters: 0 };
+  // An array asks for its item's function once for each entry, so limits for each function alone aren't enough.
+  const deadline = performance.now() + timeOfAll;
+  const isSpent = () => spent.stopped >= mostStopped || spent.letters > lettersOfAll || performance.now() > deadline;
 
   for (const code of fakerFunctions) {
-    const known = failures.get(code) ?? (stopped < mostStopped ? undefined : notTried);
-    const answer = known ?? (await getEngine(locale))(code);
+    const known = failures.get(code) ?? (isSpent() ? notTried : undefined);
+    const answer: FakeValue = known ?? (await getEngine(locale))(code);
     answers.push(answer);
+    spent.letters += answer.value?.length ?? 0;
     if (answer.error !== undefined) failures.set(code, answer);
     if (known || (answer !== tooSlow && answer.error !== 'out of memory')) continue;
     // It may have filled the memory, or have been cut off in the middle of the interpreter's own work.
     current = undefined;
-    stopped += 1;
+    spent.stopped += 1;
   }
   return answers;
 };
@@ -38,9 +42,11 @@ const memoryLimit = 128 * 1024 * 1024;
 const longestValue = 1_000_000;
 const longestMessage = 1000;
 const mostStopped = 3;
+const timeOfAll = 15_000;
+const lettersOfAll = 5_000_000;
 
 const tooSlow = { error: 'It took longer than a second, and was stopped.' };
-const notTried = { error: 'It was not run, because other functions before it had to be stopped.' };
+const notTried = { error: 'It was not run, because other functions before it took too much time or room.' };
 
 const libraryFolder = dirname(fileURLToPath(import.meta.resolve('@faker-js/faker')));
 const localeFile = (locale: string): string => join(libraryFolder, 'locale', `${locale}.js`);
@@ -119,7 +125,8 @@ const evaluator = String.raw`
     if (!compiled.has(code)) compiled.set(code, compile(code));
     const result = compiled.get(code)(faker);
     const plain = (_key, each) => (typeof each === 'bigint' ? Number(each) : each);
-    const value = stringify(typeof result === 'function' ? result(faker) : result, plain);
+    // Indented as it will be shown: depth multiplies the length.
+    const value = stringify(typeof result === 'function' ? result(faker) : result, plain, 4);
     if (value === undefined) throw new Error('It gives no value.');
     return { value, warning: warnings.join('\n') };
   };

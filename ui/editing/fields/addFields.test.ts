@@ -67,6 +67,13 @@ describe('what a new field begins with', () => {
     expect(add(empty).field.properties).toEqual([]);
   });
 
+  test('the subschemas of an array’s choice are arrays', () => {
+    const { path, ...store } = add(addField({ path: ['orders'], fieldType: 'array' }));
+    const { field } = add(addChoice({ path, typeOfChoice: 'oneOf' }), store);
+
+    expect(field.properties?.map(({ type }) => type)).toEqual(['array', 'array']);
+  });
+
   test('a reference to another collection has its three parts', () => {
     expect(add(addDbRef({ path: ['orders'] })).field).toMatchObject({
       dbRef: true,

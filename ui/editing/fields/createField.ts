@@ -105,6 +105,8 @@ const makeField = (making: Making, request: NewFieldKind): Field => {
 const getSubschemaType = ({ target, model, parentPath, parent }: Making): string => {
   // The choice is there already, or it is being made just now.
   const owner = isChoice(parent) ? getParent(model, parentPath.slice(0, -1)) : parent;
+  // An alternative describes its owner as a whole: no array could be of one that is a text.
+  if (owner && isArray(target, typeOf(owner))) return typeOf(owner);
   const documentType = getChildType(target, 'document') ?? 'document';
 
   return !owner || owner.type === 'object' || isDocument(target, typeOf(owner)) ? documentType : getDefaultType(target);
