@@ -1,5 +1,4 @@
 import { isRecord } from '../../model/objects.ts';
-import type { PropertyDescriptor } from './propertyDescriptor.ts';
 
 export type PropertyRecord = Readonly<Record<string, unknown>>;
 
@@ -23,16 +22,3 @@ const elementsOf = (value: unknown): readonly unknown[] => {
 
 const propertyOf = (value: unknown, key: string): unknown =>
   typeof value === 'object' && value !== null && Object.hasOwn(value, key) ? Reflect.get(value, key) : undefined;
-
-/** What an item has of these properties. Those that lie in a record of their own come in such a record. */
-export const getPropertiesByConfig = (
-  source: PropertyRecord,
-  descriptors: readonly PropertyDescriptor[],
-): PropertyRecord =>
-  descriptors.reduce<PropertyRecord>((values, { fieldKeyword = '', parentObject }) => {
-    const holder = parentObject ? source[parentObject] : source;
-    const value = isRecord(holder) ? holder[fieldKeyword] : undefined;
-    if (parentObject)
-      return { ...values, [parentObject]: { ...(values[parentObject] as object), [fieldKeyword]: value } };
-    return value === undefined ? values : { ...values, [fieldKeyword]: value };
-  }, {});

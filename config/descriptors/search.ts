@@ -9,9 +9,6 @@ export const findProperties = (
   matches: (descriptor: PropertyDescriptor) => boolean,
 ): readonly PropertyDescriptor[] => level.flatMap(({ structure }) => withNested(structure)).filter(matches);
 
-export const findPropertiesByType = (fieldType: string, level: LevelConfig): readonly PropertyDescriptor[] =>
-  findProperties(level, (descriptor) => descriptor.fieldType === fieldType);
-
 const withNested = (descriptors: readonly PropertyDescriptor[]): readonly PropertyDescriptor[] =>
   descriptors.flatMap((descriptor) => [descriptor, ...withNested(descriptor.structure ?? [])]);
 

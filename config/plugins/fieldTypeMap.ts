@@ -50,7 +50,7 @@ const collect = <Value>(
   );
 
 /** A subtype may name one type or several. */
-export const getFieldSubtypesConfig = ({ parentType, ...names }: PluginSubtype): FieldSubtype => ({
+const getFieldSubtypesConfig = ({ parentType, ...names }: PluginSubtype): FieldSubtype => ({
   ...(parentType && { parentType }),
   ...Object.fromEntries(
     Object.entries(names)

@@ -40,7 +40,7 @@ const identify = ({ fieldKeyword, fieldName, fieldType }: PropertyDescriptor): s
   JSON.stringify([fieldKeyword, fieldName, fieldType]);
 
 /** When every type disables a property, whichever condition holds. When one doesn't, a field of several never does. */
-export const mergeDisabledOnCondition = (
+const mergeDisabledOnCondition = (
   keyword: string | undefined,
   lists: readonly Properties[],
 ): readonly DependencyCondition[] => {

@@ -4,7 +4,7 @@ import type { TargetConfigs } from '../target.ts';
 import { getScriptKinds } from './scriptKinds.ts';
 import { deserializeTarget, deserializeValidation, serializeTarget } from './serializeTarget.ts';
 import { getSnippetByType, getSnippetFields } from './snippets.ts';
-import { builtInRegistry, getConfigsByTarget, getTargetEntries, setConfigsByTarget } from './targetRegistry.ts';
+import { builtInRegistry, getConfigsByTarget, setConfigsByTarget } from './targetRegistry.ts';
 
 const plugin: TargetConfigs = { ...jsonTarget, target: { link: 'SHOP', name: 'Shop' } };
 
@@ -12,7 +12,7 @@ test('a target that comes again takes the place of its older configuration', () 
   const newer = { ...plugin, target: { link: 'SHOP', name: 'Shop 2' } };
   const registry = setConfigsByTarget(setConfigsByTarget(builtInRegistry, plugin), newer);
 
-  expect(getTargetEntries(registry).map(({ name }) => name)).toEqual([
+  expect([...registry.values()].map(({ target }) => target.name)).toEqual([
     'JSON',
     'MongoDB',
     'DynamoDB',

@@ -19,7 +19,7 @@ export const deserializeValidation = (validation: ValidationConfig): ValidationC
     return flags ? new RegExp(body, flags) : body;
   });
 
-export const serializeValidation = (validation: ValidationConfig): ValidationConfig =>
+const serializeValidation = (validation: ValidationConfig): ValidationConfig =>
   mapPatterns(validation, (pattern) => {
     if (typeof pattern === 'string') return pattern;
     return `/${pattern.source}/${pattern.flags}`;

@@ -1,5 +1,5 @@
 import { builtInTargets } from '../builtInTargets.ts';
-import type { TargetConfigs, TargetEntry } from '../target.ts';
+import type { TargetConfigs } from '../target.ts';
 
 /** The targets that are there to choose from, by the key that models store as their `appTarget`. */
 export type TargetRegistry = ReadonlyMap<string, TargetConfigs>;
@@ -13,6 +13,3 @@ export const setConfigsByTarget = (registry: TargetRegistry, configs: TargetConf
 
 export const getConfigsByTarget = (registry: TargetRegistry, link: string): TargetConfigs | undefined =>
   registry.get(link);
-
-export const getTargetEntries = (registry: TargetRegistry): readonly TargetEntry[] =>
-  [...registry.values()].map(({ target }) => target);

@@ -58,7 +58,7 @@ export interface Edge {
   readonly lane: number;
 }
 
-export const usualLineSize = 2;
+const usualLineSize = 2;
 
 /** @param boxes what the diagram of boxes beside the graph shows */
 export const describeGraph = (source: DiagramSource, boxes: DiagramContent, diagramId: Id | undefined): Graph => {

@@ -30,7 +30,7 @@ export const moveCollections = (layout: ErdLayout, boxes: readonly MovedBox[]): 
   return withChanges(layout, { erd, decorativeSymbols, erdDefinitions });
 };
 
-export const moveDiagramViewCollections = (layout: ErdLayout, boxes: readonly MovedBox[], diagramId: Id): ErdLayout =>
+const moveDiagramViewCollections = (layout: ErdLayout, boxes: readonly MovedBox[], diagramId: Id): ErdLayout =>
   changeBoxes(layout, new Map(boxes.map(({ id, x, y }) => [id, { x, y }])), diagramId);
 
 /** Moves boxes on a diagram view, or else on the diagram that has them. */

@@ -37,7 +37,7 @@ export const fillField = ({ target, schemaDraft, field, values }: Filling): Fiel
   return { ...described, ...pick(item, declared) };
 };
 
-export const getSampleItem = (value: unknown, schemaDraft: JsonSchemaDraft): Values =>
+const getSampleItem = (value: unknown, schemaDraft: JsonSchemaDraft): Values =>
   schemaDraft === 'draft-04' ? { sample: value } : { examples: [value] };
 
 const withDefault = (target: TargetConfigs, field: Field, preset: unknown): Field => {

@@ -1,3 +1,4 @@
+import { isAddress } from '../../common/address.ts';
 import { withoutEscapes } from '../../common/withoutEscapes.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
@@ -12,7 +13,7 @@ import {
   type AddedDefinition,
   type ModelWithFiles,
 } from '../../modelling/external/externalDefinitions.ts';
-import { getPathToFile, isAddress, splitReference, toLink, type LinkKind } from '../../modelling/external/links.ts';
+import { getPathToFile, splitReference, toLink, type LinkKind } from '../../modelling/external/links.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { findAllReferences } from '../../modelling/references/allReferences.ts';
 import { createRefText } from '../../modelling/references/definitions.ts';

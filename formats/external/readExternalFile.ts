@@ -1,3 +1,4 @@
+import { isAddress } from '../../common/address.ts';
 import { getFileName } from '../../common/fileName.ts';
 import { withoutEscapes } from '../../common/withoutEscapes.ts';
 import { checkFeature } from '../../config/features/features.ts';
@@ -8,7 +9,7 @@ import type { Model } from '../../model/model.ts';
 import { omit, pick, textOf } from '../../model/objects.ts';
 import { adaptModelByCurrentModelAdapters } from '../../modelling/adapters/propertyAdapters.ts';
 import type { ExternalModel } from '../../modelling/external/externalModel.ts';
-import { getPathToFile, isAddress } from '../../modelling/external/links.ts';
+import { getPathToFile } from '../../modelling/external/links.ts';
 import { markUnreadFields } from '../../modelling/external/unreadFields.ts';
 import { getChildType, isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { bundleSchema } from '../documents/bundleSchema.ts';

@@ -83,7 +83,7 @@ const withTextFields = (index: IndexRecord): IndexRecord => {
 };
 
 /** An index over "$**" with the fields that it covers as its key. Any other stays as it is. */
-export const convertWildcardIndex = (index: IndexRecord): IndexRecord => {
+const convertWildcardIndex = (index: IndexRecord): IndexRecord => {
   const paths = Object.keys(index.key);
   if (!paths.some((path) => path.endsWith('$**'))) return index;
   if (!paths.every((path) => path === '$**')) {

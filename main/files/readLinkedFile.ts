@@ -1,10 +1,10 @@
 import { createReadStream } from 'node:fs';
 import { stat } from 'node:fs/promises';
+import { isAddress } from '../../common/address.ts';
 import type { LinkedContent } from '../../common/channels/links.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { createDecoder } from '../../formats/importing/decodeText.ts';
 import { createReadFailure } from '../../formats/reading/readFailure.ts';
-import { isAddress } from '../../modelling/external/links.ts';
 import type { HttpClient } from '../http/httpClient.ts';
 import { isResponseError } from '../http/responses.ts';
 

@@ -1,6 +1,7 @@
 import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { isAddress } from '../../common/address.ts';
 import { createCancellation } from '../../common/cancellation.ts';
 import type { BrowserLogin } from '../../formats/databases/service.ts';
 import { openExternally } from '../window/openExternally.ts';
@@ -55,7 +56,7 @@ export const listenForRedirect = async (port = 0, open = openExternally): Promis
   return {
     redirectPort: (server.address() as AddressInfo).port,
     getResponse: async (url, pages = bareTexts) => {
-      if (!/^https?:\/\//i.test(url)) throw new Error('The sign-in has no web address to open.');
+      if (!isAddress(url)) throw new Error('The sign-in has no web address to open.');
       waiting = { ...Promise.withResolvers(), pages };
       open(url);
       return waiting.promise;

@@ -54,7 +54,7 @@ export const getLastingKeywords = (target: TargetConfigs, oldType: string, newTy
 const typeKeys: ReadonlySet<string> = new Set(['type', 'childType', 'mode', 'subtype']);
 
 /** The keywords of the properties that a field may keep when its type changes, in the old type's order. */
-export const getIntersectionPropertiesOfTwoTypes = ({
+const getIntersectionPropertiesOfTwoTypes = ({
   target,
   oldType,
   newType,

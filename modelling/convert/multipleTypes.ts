@@ -37,7 +37,7 @@ export const removeFieldFromMultiple = (field: Field, id: Id): Field => {
   return multipleTypes.length > 1 ? remaining : convertMultipleToSingle(remaining);
 };
 
-export const convertMultipleToSingle = (field: Field): Field => {
+const convertMultipleToSingle = (field: Field): Field => {
   const [alternative] = field.multipleTypes ?? [];
   if (!alternative) return field;
 

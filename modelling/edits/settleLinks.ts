@@ -49,7 +49,7 @@ export const settleLinks = ({ target, model: edited }: ModelOfTarget, before: Mo
 };
 
 /** The same for entities and views that may show other fields than they did, for whatever reason. */
-export const settleOwners = ({ target, model }: ModelOfTarget, owners: ReadonlySet<Id>): Model => {
+const settleOwners = ({ target, model }: ModelOfTarget, owners: ReadonlySet<Id>): Model => {
   const isLost = (path: IdPath | undefined): boolean =>
     path !== undefined && owners.has(path[0] ?? '') && !isThere(model, path);
   const joined = forgetInContainers({ target, model: linkFields(forgetEnds(model, owners, isLost), owners) }, isLost);

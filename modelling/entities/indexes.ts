@@ -1,5 +1,4 @@
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
-import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity, GroupRow } from '../../model/entity.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
@@ -72,24 +71,6 @@ const getPreset = (property: unknown): unknown => {
   if (propertyType === 'select') return (Array.isArray(options) ? options[0] : undefined) ?? '';
 
   return propertyType === 'text' ? (defaultValue ?? '') : '';
-};
-
-/** The types that the parts of a key can have. */
-export const getTypesForPropertyKey = ({
-  target,
-  fieldKeyword,
-  parentFieldKeyword,
-}: {
-  readonly target: TargetConfigs;
-  readonly fieldKeyword: string;
-  /** The group that the key is in, such as the indexes. */
-  readonly parentFieldKeyword?: string;
-}): PropertyDescriptor['types'] => {
-  const descriptors = getConfigStructureByItemAndCategory({ target, item: {}, category: 'collection' });
-  const group = descriptors.find((descriptor) => descriptor.fieldKeyword === parentFieldKeyword);
-  const properties = parentFieldKeyword ? (group?.structure ?? []) : descriptors;
-
-  return properties.find((descriptor) => descriptor.fieldKeyword === fieldKeyword && descriptor.types)?.types;
 };
 
 /** Whether the entity has a primary key: in a field, or as a key that lists any. A row that is still empty is none. */

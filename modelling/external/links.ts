@@ -1,3 +1,4 @@
+import { isAddress } from '../../common/address.ts';
 import { withoutEscapes } from '../../common/withoutEscapes.ts';
 import type { Definition } from '../../model/field.ts';
 
@@ -42,8 +43,6 @@ export const toLink = (filePath: string, kind: LinkKind, folders: ModelFolders):
 
 export const getLinkKind = (link: string): LinkKind =>
   isAddress(link) ? 'link' : link.startsWith('file://') || split(link).root ? 'absolute' : 'relative';
-
-export const isAddress = (path: string): boolean => /^https?:\/\//i.test(path);
 
 /**
  * The other computer that reading a path would call. A web server is "far"; one that shares its folders is "\\far":

@@ -1,3 +1,4 @@
+import { parseJsonText } from '../../common/parseJson.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { jsonTextTypeNames } from '../../config/types/jsonText/jsonTextTypes.ts';
@@ -15,7 +16,7 @@ export const getMultipleDefaultValue = ({
   readonly multipleTypes: readonly Field[];
   readonly isClearedOnMismatch: boolean;
 }): unknown => {
-  const parsed = parse(value);
+  const parsed = parseJsonText(value ?? '');
   const types = multipleTypes.map(({ type }) => kindsByType.get(type) ?? type);
   if (types.includes(kindOf(parsed))) return parsed;
 
@@ -27,15 +28,6 @@ const kindsByType: ReadonlyMap<string, string> = new Map([
   ['document', 'object'],
   ...Object.entries(jsonTextTypeNames).map(([kind, type]) => [type, kind] as const),
 ]);
-
-const parse = (value: unknown): unknown => {
-  if (typeof value !== 'string') return value ?? '';
-  try {
-    return JSON.parse(value);
-  } catch {
-    return value;
-  }
-};
 
 const kindOf = (value: unknown): string => {
   if (value === null) return 'null';

@@ -125,7 +125,7 @@ export const canContainTypeWhenEmptyParent = (target: FieldTypes, nestedType: st
   canContainType(target, { parentType: '', nestedType });
 
 /** The alternatives of a document describe that same document. Elsewhere they are as free as other children. */
-export const canSubschemaHasType = (
+const canSubschemaHasType = (
   target: FieldTypes,
   nesting: Nesting & { readonly isCollectionRootLevel?: boolean },
 ): boolean =>
@@ -146,7 +146,7 @@ export const isTypeEnabled = ({
 };
 
 /** A field of several types, seen as a field of the one type whose children the part holds. */
-export const getParentFieldAsSingleFromMultipleStructureField = (owner: TreeItem, part: TreeItem): TreeItem => {
+const getParentFieldAsSingleFromMultipleStructureField = (owner: TreeItem, part: TreeItem): TreeItem => {
   const type = part['multipleParentType'];
   const alternatives = owner['multipleTypes'];
   const single = Array.isArray(alternatives)

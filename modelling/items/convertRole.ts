@@ -1,3 +1,4 @@
+import { escapeExpression } from '../../common/escape.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { omit } from '../../model/objects.ts';
@@ -28,7 +29,7 @@ export const convertFieldToArrayItem = (field: Field): Field => {
   };
 };
 
-export const convertFieldToSubSchemaItem = (field: Field): Field =>
+const convertFieldToSubSchemaItem = (field: Field): Field =>
   field.subschema
     ? field
     : { ...omit(field, ['name', 'code', 'arrayItem', 'isPatternField', 'sampleName', 'required']), subschema: true };
@@ -71,8 +72,6 @@ const respell = (field: Field, siblings: readonly Field[] | undefined, spell: (n
       ? { ...changed, [fieldKeyword]: getCheckedName({ name: spell(name), fieldKeyword, siblings }) }
       : changed;
   }, field);
-
-const escapeExpression = (text: string): string => text.replaceAll(/[\\^$.*+?()[\]{}|]/g, String.raw`\$&`);
 
 /** An expression that only one name meets is that name. Any other stays as it was written. */
 const toPlainName = (expression: string): string => {

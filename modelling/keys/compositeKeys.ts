@@ -112,38 +112,4 @@ const uniqueRows = (rows: readonly Row[]): readonly Row[] => [
   ...new Map(rows.map((row) => [row['id'] ?? row['keyId'], row])).values(),
 ];
 
-/**
- * Two orders of keys as one: all of the second, and what only the first has, among the neighbours that it has there.
- * Where both have another key for one place, the first's leads.
- */
-export const mergeKeyOrders = <Key>(first: readonly Key[], second: readonly Key[]): readonly Key[] => {
-  const common = countCommon(first, second);
-  const inSecond = new Set(second);
-  const merged: Key[] = [];
-  for (let [row, column] = [first.length, second.length]; row > 0 || column > 0;) {
-    const [ofFirst, ofSecond] = [first[row - 1] as Key, second[column - 1] as Key];
-    const isSame = row > 0 && column > 0 && ofFirst === ofSecond;
-    const takesSecond = column > 0 && (isSame || row === 0 || common(row, column - 1) >= common(row - 1, column));
-    if (takesSecond || !inSecond.has(ofFirst)) merged.push(takesSecond ? ofSecond : ofFirst);
-    if (takesSecond) column -= 1;
-    if (isSame || !takesSecond) row -= 1;
-  }
-
-  return merged.reverse();
-};
-
-/** The length of the longest sequence that the beginnings of two lists have in common, by the lengths of those. */
-const countCommon = <Key>(first: readonly Key[], second: readonly Key[]): ((row: number, column: number) => number) => {
-  const width = second.length + 1;
-  const table = new Uint32Array((first.length + 1) * width);
-  const at = (row: number, column: number): number => table[row * width + column] ?? 0;
-  for (const [row, key] of first.entries()) {
-    for (const [column, other] of second.entries()) {
-      const length = key === other ? at(row, column) + 1 : Math.max(at(row, column + 1), at(row + 1, column));
-      table[(row + 1) * width + column + 1] = length;
-    }
-  }
-  return at;
-};
-
 const listOf = (value: unknown): readonly Row[] => (Array.isArray(value) ? value.filter(isRecord) : []);

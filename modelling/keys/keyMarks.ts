@@ -69,7 +69,7 @@ const getKeyMarks = (target: TargetConfigs, field: Field, entity: Entity): reado
 };
 
 /** The marks of the composite keys that a field is part of, with the type that it has in each. */
-export const getAbbreviationCompositeKey = (target: TargetConfigs, field: Field, entity: Entity): readonly string[] =>
+const getAbbreviationCompositeKey = (target: TargetConfigs, field: Field, entity: Entity): readonly string[] =>
   getCompositeKeywords(field).flatMap((keyword) => {
     if (!field[keyword]) return [];
 
@@ -102,10 +102,7 @@ const getEntityDescriptors = memoize((target: TargetConfigs): ReadonlyMap<string
 });
 
 /** The marks of the relationships that end at a path. */
-export const findRelationshipKeys = (
-  path: IdPath,
-  relationships: readonly RelationshipRecord[] | undefined,
-): string => {
+const findRelationshipKeys = (path: IdPath, relationships: readonly RelationshipRecord[] | undefined): string => {
   const ends = relationships && groupEnds(relationships).get(path[0])?.get(path.at(-1));
   return ends ? ends.flatMap((end) => (isSamePath(end.path, path) ? end.mark : [])).join(', ') : '';
 };

@@ -6,15 +6,9 @@ import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
-import {
-  mergeKeyOrders,
-  removeFromCompositeKeys,
-  reorganizeCompositeKeys,
-  sortCompositeKeys,
-} from './compositeKeys.ts';
+import { removeFromCompositeKeys, reorganizeCompositeKeys, sortCompositeKeys } from './compositeKeys.ts';
 import { getFieldNameHelper } from './keyFieldNames.ts';
 import { getFieldKey } from './keyMarks.ts';
-import { handleReferenceItem, type KeyReference } from './keyReferences.ts';
 
 const keyList = (fieldKeyword: string, more: object = {}): PropertyDescriptor => ({
   fieldKeyword,
@@ -83,8 +77,6 @@ describe('the marks of a field', () => {
 
 test('fields of keys come first, in the order of the keys', () => {
   expect(sortCompositeKeys({ target, fields: [a, b, c], owner: entity })).toEqual([c, a, b]);
-  expect(mergeKeyOrders(['a', 'b', 'c'], ['b', 'd'])).toEqual(['a', 'b', 'c', 'd']);
-  expect(mergeKeyOrders(['c', 'a', 'e'], ['a', 'c'])).toEqual(['a', 'e', 'c']);
 });
 
 test('a constraint goes with its last field', () => {
@@ -144,50 +136,4 @@ test('a key is found behind definitions that multiply without end', () => {
   const model: Model = { id: 'model', appTarget: 'JSON', modelName: '', definitions: { id: 'block', properties } };
 
   expect(getFieldNameHelper({ fields: [referTo(0, 'first'), a], keyId: 'a', model })).toBe('a');
-});
-
-describe('a part of a key that is only named', () => {
-  const { fieldConfiguration } = jsonTarget;
-  const string = { type: 'string', compositeKey: [], compositePartitionKey: false };
-  const marking = { ...target, fieldConfiguration: { ...fieldConfiguration, defaultsValue: { string } } };
-  const other: Entity = { id: 'other', collectionName: 'Other', properties: [{ ...a, id: 'x', name: 'x' }] };
-  const model: Model = { id: 'model', appTarget: 'JSON', modelName: '', collections: [entity, other] };
-  const resolve = (reference: KeyReference, isCompositeKey = false) =>
-    handleReferenceItem({
-      target: marking,
-      model,
-      entity,
-      reference,
-      fieldKeyword: 'compositePartitionKey',
-      isCompositeKey,
-    });
-
-  test.each<[KeyReference, object | undefined]>([
-    ['b', { keyId: 'b', type: 'range' }],
-    [
-      { name: 'b', type: 'hash', size: 3 },
-      { keyId: 'b', type: 'hash' },
-    ],
-    [{ compositePartitionKey: 'b' }, { keyId: 'b', type: 'range' }],
-    [
-      { name: 'renamed', keyId: 'c' },
-      { keyId: 'c', type: 'range' },
-    ],
-    [
-      { name: 'x', entityName: 'Other' },
-      { keyId: 'x', type: 'range' },
-    ],
-    ['x', undefined],
-  ])('%j is found', (reference, key) => {
-    expect(resolve(reference)?.key).toEqual(key);
-  });
-
-  test('makes its field know of the key', () => {
-    expect(resolve('b', true)?.entity.properties).toEqual([
-      a,
-      { ...b, compositeKey: ['compositePartitionKey'], compositePartitionKey: true, primaryKey: true, required: true },
-      c,
-    ]);
-    expect(resolve('b')?.entity).toBe(entity);
-  });
 });

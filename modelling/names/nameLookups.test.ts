@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Field } from '../../model/field.ts';
-import type { Model } from '../../model/model.ts';
-import { findEntityIdByNames, findFieldByName, splitString } from './nameLookups.ts';
+import { findFieldByName, splitString } from './nameLookups.ts';
 
 test.each([
   ['a.b', ['a', 'b']],
@@ -24,18 +23,4 @@ test('names lead to fields, through places of arrays and through choices', () =>
   expect(findFieldByName(fields, 'list.1."the.city"')).toBe(city);
   expect(findFieldByName(fields, 'CITY')).toBe(city);
   expect(findFieldByName(fields, 'list.gone')).toBeUndefined();
-});
-
-test('of entities with the same name, the container decides', () => {
-  const model: Model = {
-    id: 'model',
-    appTarget: 'JSON',
-    modelName: '',
-    buckets: [{ id: 'b', name: 'sales', collectionIds: ['2'] }],
-    collections: ['1', '2'].map((id) => ({ id, collectionName: 'orders' })),
-  };
-
-  const paths = [['sales', 'orders'], ['gone', 'orders'], ['orders'], ['gone']];
-
-  expect(paths.map((names) => findEntityIdByNames(model, names))).toEqual(['2', '1', '1', undefined]);
 });

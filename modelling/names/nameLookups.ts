@@ -1,8 +1,4 @@
-import type { Container } from '../../model/container.ts';
-import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
-import type { Id } from '../../model/ids.ts';
-import type { Model } from '../../model/model.ts';
 
 /** The names in a dotted path. One that has dots itself stands in quotes: a."b.c".d */
 export const splitString = (path: string | undefined): readonly string[] => {
@@ -45,18 +41,3 @@ const isNamed = ({ name, code }: Field, index: number, wanted: string): boolean 
   (/^(?:\d+|.*\[\d+\].*)$/.test(wanted) && placeIn(wanted) === index);
 
 const placeIn = (name: string): number => Number(/\[(\d+)\]/.exec(name)?.[1] ?? name);
-
-/** The entity that is called like this, in the container of that name where there are several. */
-export const findEntityIdByNames = (model: Model, names: readonly string[]): Id | undefined => {
-  const [containerName = '', entityName = containerName] = [names[0], names.at(-1)];
-  const candidates = (model.collections ?? []).filter(
-    ({ code, collectionName }) => code === entityName || collectionName === entityName,
-  );
-  const container = model.buckets?.find(({ code, name }) => code === containerName || name === containerName);
-  const inContainer = container && candidates.find((entity) => isIn(container, entity));
-
-  return (inContainer ?? candidates[0])?.id;
-};
-
-const isIn = ({ id, collectionIds }: Container, entity: Entity): boolean =>
-  collectionIds ? collectionIds.includes(entity.id) : entity.bucketId === id;

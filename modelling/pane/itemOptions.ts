@@ -44,7 +44,7 @@ export const withItemOptions = (
 };
 
 /** The ids of the items that can be chosen, or the descriptor's own options where it doesn't choose among items. */
-export const prepareOptions = (
+const prepareOptions = (
   selection: Selection,
   descriptor: PropertyDescriptor,
   item: object,

@@ -61,7 +61,7 @@ export const getDefinitionCollectionsData = (target: TargetConfigs, model: Model
 };
 
 /** The definitions on a path that are drawn as entities. */
-export const getDefinitionCollectionRefs = (target: TargetConfigs, model: Model, path: IdPath): readonly Id[] =>
+const getDefinitionCollectionRefs = (target: TargetConfigs, model: Model, path: IdPath): readonly Id[] =>
   getDefinitionCollectionsData(target, model)
     .collections.map(({ id }) => id)
     .filter((id) => path.includes(id));

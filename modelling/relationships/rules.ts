@@ -27,7 +27,7 @@ export const findJoinedDefinition = (model: Model, id: Id, fieldPath: IdPath = [
     ? getItemByPath(model, fieldPath.slice(0, fieldPath.indexOf(id) + 1))
     : undefined;
 
-export const hasChild = ({ childField }: RelationshipRecord): boolean => getFieldPaths(childField).length > 0;
+const hasChild = ({ childField }: RelationshipRecord): boolean => getFieldPaths(childField).length > 0;
 
 export const filterRelationshipsByType = (
   relationships: readonly RelationshipRecord[] | undefined,

@@ -90,7 +90,7 @@ const findJsonHolder = (
 export const getModes = ({ fieldConfiguration }: TargetConfigs, type: string): readonly string[] =>
   generateTypeToModeHashMap(fieldConfiguration).get(type) ?? [];
 
-export const generateTypeToModeHashMap = memoize(
+const generateTypeToModeHashMap = memoize(
   ({ parentChildMap, structure }: TargetConfigs['fieldConfiguration']): ReadonlyMap<string, readonly string[]> => {
     const types = new Set([...Object.keys(structure), ...Object.keys(parentChildMap.modeMap)]);
     const modesOf = (type: string): readonly string[] => {

@@ -48,10 +48,7 @@ const chooseByCapacity = (
 };
 
 /** The exact size, else the next larger one. Where all are too small, the last. */
-export const findTypeByCapacity = (
-  wanted: number,
-  candidates: readonly TypeDescriptor[],
-): TypeDescriptor | undefined => {
+const findTypeByCapacity = (wanted: number, candidates: readonly TypeDescriptor[]): TypeDescriptor | undefined => {
   let [best] = candidates;
   for (const candidate of candidates.slice(1)) {
     const bestSize = best?.capacity ?? Number.NaN;

@@ -35,7 +35,7 @@ export const onDenormalizationItem: Thunk<Promise<void>> = async function onDeno
 };
 
 /** Tells whether the model has changed. After a failure or a cancel it is as it was. */
-export const handleDenormalization = (choices: DenormalizationChoices): Thunk<Promise<boolean>> =>
+const handleDenormalization = (choices: DenormalizationChoices): Thunk<Promise<boolean>> =>
   async function handleDenormalizationAction(dispatch, getState, { host }) {
     const convention = await dispatch(getWholeConvention);
     const { mainModel: model, openFile } = getState();

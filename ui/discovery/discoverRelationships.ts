@@ -106,7 +106,7 @@ const chooseGuesses = (scope: ModelOfTarget, found: Discovery): Thunk<Promise<Ch
     return ids && { keyPaths, relationships: relationships.filter(({ id }) => ids.has(id)) };
   };
 
-export const finishDiscoveryPrimaryKeysAndRelationships = (chosen: ChosenGuesses): Thunk<Promise<void>> =>
+const finishDiscoveryPrimaryKeysAndRelationships = (chosen: ChosenGuesses): Thunk<Promise<void>> =>
   async function finishDiscoveryAction(dispatch, getState) {
     const message = getText(undefined, 'MODAL_WINDOW___DISCOVERY_APPLYING');
     const result = await dispatch(

@@ -1,6 +1,7 @@
+import { isAddress } from '../../common/address.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { createReadFailure } from '../../formats/reading/readFailure.ts';
-import { findHost, isAddress } from '../../modelling/external/links.ts';
+import { findHost } from '../../modelling/external/links.ts';
 import type { LongRun } from '../frame/longRun/longRun.ts';
 import { readLinkedText } from '../lifecycle/linked/linkedFiles.ts';
 import type { Thunk } from '../store/store.ts';

@@ -69,7 +69,7 @@ export const importInto = (
   };
 
 /** @param isNew the model was made for this import, and goes again when nothing came */
-export const importAndTell = (
+const importAndTell = (
   request: ImportAnswer | undefined,
   { isNew }: { readonly isNew: boolean },
 ): Thunk<Promise<void>> =>

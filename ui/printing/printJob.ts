@@ -62,7 +62,7 @@ export const planPrint = (choice: PrintChoice): PrintPlan => {
   };
 };
 
-export const isImage = (format: PrintSettings['outputFormat']): boolean => format === 'png' || format === 'svg';
+const isImage = (format: PrintSettings['outputFormat']): boolean => format === 'png' || format === 'svg';
 
 /** Unless the person says otherwise, a diagram shrinks to one page as long as it stays readable. */
 const getZoom = (choice: PrintChoice): PrintPlan['zoom'] => {

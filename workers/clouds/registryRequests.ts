@@ -1,4 +1,5 @@
 import { STATUS_CODES } from 'node:http';
+import { isAddress } from '../../common/address.ts';
 import { createTextHider } from '../../common/log/hideTexts.ts';
 import { tryParseJson } from '../../common/parseJson.ts';
 import { isRecord, textOf } from '../../model/objects.ts';
@@ -39,7 +40,7 @@ export const createRegistryRequests = ({ path = '', send, getAuthorization }: Re
 };
 
 export const toBaseAddress = (path: string): string => {
-  const url = URL.parse(/^https?:\/\//i.test(path) ? path : `https://${path}`);
+  const url = URL.parse(isAddress(path) ? path : `https://${path}`);
   if (!url) throw new Error('The address of the registry is missing, or is no address.');
   return url.origin + url.pathname.replace(/\/+$/, '');
 };

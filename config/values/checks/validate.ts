@@ -44,7 +44,7 @@ const breaksValidation = (validation: DescriptorValidation, { descriptor, data, 
     : validateItem(validation, value, data);
 
 /** Whether a value breaks one of the tests that a descriptor carries. */
-export const validateItem = (validation: DescriptorValidation, value: unknown, data: PropertyRecord): boolean => {
+const validateItem = (validation: DescriptorValidation, value: unknown, data: PropertyRecord): boolean => {
   const { minLength = 0, enum: choices = [], const: constant, regex, required, in: listKeyword, indexKey } = validation;
   const list = listKeyword === undefined ? undefined : data[listKeyword];
   return (

@@ -124,7 +124,7 @@ interface PreparedEntity {
 }
 
 /** An entity whose content comes from a polyglot model shows that content under its own name. */
-export const prepareEntity = (model: Model, entity: Entity): PreparedEntity => {
+const prepareEntity = (model: Model, entity: Entity): PreparedEntity => {
   const definition = isReference(entity)
     ? getDefinitionByReferenceWithoutReferenceDiffResolving(entity, model)
     : undefined;

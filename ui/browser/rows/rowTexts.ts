@@ -60,7 +60,7 @@ const referenceNotes: Readonly<Partial<Record<string, TextKey>>> = {
   vodaravo: 'MODAL_WINDOW___REFERENCE_TYPE_POLYGLOT',
 };
 
-export const isFieldRow = ({ holderId }: TreeRow): boolean => holderId !== undefined;
+const isFieldRow = ({ holderId }: TreeRow): boolean => holderId !== undefined;
 
 export const getRowName = ({ model, displayName }: Pick<RowReader, 'model' | 'displayName'>, row: TreeRow): string => {
   if (!isFieldRow(row)) return getObjectName(row.item, displayName);

@@ -40,7 +40,7 @@ export const showLineageModal: Thunk<Promise<void>> = async function showLineage
 export const hasLineage = (state: WindowState): boolean => getUses(state).length > 1;
 
 /** The rows of the uses, where the whole model has them: also those that a diagram view in front leaves out. */
-export const getLineageTree = (state: WindowState): readonly ListedRow[] => {
+const getLineageTree = (state: WindowState): readonly ListedRow[] => {
   const reader = getRowReader(state);
   const uses = Map.groupBy(getUses(state), ({ path }) => path.join('/'));
   const owners = new Set(getUses(state).flatMap(({ path }) => path));

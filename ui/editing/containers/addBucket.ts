@@ -63,7 +63,7 @@ export const addBucketFromUi = (container: Pick<NewContainer, 'data' | 'position
   };
 
 /** An empty container needs a place of its own. Once it has members, it stands around them. */
-export const addContainerBox = ({
+const addContainerBox = ({
   id,
   position,
   diagramId,

@@ -34,7 +34,7 @@ declare module '../../store/state.ts' {
 }
 
 /** The diagrams on which a press takes hold of the paper instead of selecting. */
-export const grabbedDiagrams = createSlice('grabbedDiagrams', [], {
+const grabbedDiagrams = createSlice('grabbedDiagrams', [], {
   grabberToggled: (state, diagram: DiagramName): readonly Id[] => {
     const key = getDiagramKey(diagram);
     return state.includes(key) ? state.filter((id) => id !== key) : [...state, key];

@@ -1,6 +1,7 @@
 import { useId, useState } from 'react';
+import { isAddress } from '../../../common/address.ts';
 import { getText } from '../../../config/texts/getText.ts';
-import { getLinkKind, isAddress, type LinkKind } from '../../../modelling/external/links.ts';
+import { getLinkKind, type LinkKind } from '../../../modelling/external/links.ts';
 import type { DialogProps } from '../../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../../frame/dialogs/ModalButtons.tsx';

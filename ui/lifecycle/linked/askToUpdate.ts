@@ -1,6 +1,7 @@
+import { isAddress } from '../../../common/address.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { Model } from '../../../model/model.ts';
-import { findHost, getPathToFile, isAddress } from '../../../modelling/external/links.ts';
+import { findHost, getPathToFile } from '../../../modelling/external/links.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { listEntries } from '../../frame/hook.ts';
 import type { Thunk } from '../../store/store.ts';

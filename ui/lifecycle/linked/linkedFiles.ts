@@ -1,9 +1,10 @@
+import { isAddress } from '../../../common/address.ts';
 import type {} from '../../../common/channels/links.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { readModelFile } from '../../../formats/modelFile/readModelFile.ts';
 import { createReadFailure } from '../../../formats/reading/readFailure.ts';
 import type { Document } from '../../../model/document.ts';
-import { findHost, isAddress, type ModelFolders } from '../../../modelling/external/links.ts';
+import { findHost, type ModelFolders } from '../../../modelling/external/links.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { createSlice } from '../../store/slice.ts';
 import type { Thunk } from '../../store/store.ts';

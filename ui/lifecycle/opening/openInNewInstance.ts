@@ -1,9 +1,9 @@
+import { isAddress } from '../../../common/address.ts';
 import type {} from '../../../common/channels/files.ts';
 import type {} from '../../../common/channels/instances.ts';
 import { getFileName } from '../../../common/fileName.ts';
 import { withoutEscapes } from '../../../common/withoutEscapes.ts';
 import { getText } from '../../../config/texts/getText.ts';
-import { isAddress } from '../../../modelling/external/links.ts';
 import { chooseFileToSave } from '../../frame/dialogs/files/chooseFiles.ts';
 import { getParentFolder, resolveTyped } from '../../frame/dialogs/files/paths.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';

@@ -1,3 +1,4 @@
+import { isAddress } from '../../../common/address.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { textOrEmpty } from '../../../model/objects.ts';
 import { Icon } from '../../look/Icon.tsx';
@@ -12,7 +13,7 @@ export const LinkInput = (props: InputProps) => {
   return (
     <span className="values">
       <TextInput {...props} />
-      {/^https?:\/\//i.test(address) && (
+      {isAddress(address) && (
         <a className="tool" href={address} target="_blank" rel="noreferrer" title={text} aria-label={text}>
           <Icon name="squareArrowOutUpRight" />
         </a>

@@ -14,7 +14,7 @@ export interface Server {
 }
 
 /** People paste more than a name into the host's input: "mongodb://db.example:27018/shop". */
-export const parseHost = (typed = '') => {
+const parseHost = (typed = '') => {
   const [, scheme = '', address = '', database = ''] =
     /^(mongodb(?:\+srv)?:\/\/)?(?:.*@)?([^/?]*)\/?([^?]*)/.exec(typed.trim()) ?? [];
   const [, host = address, port] = isIPv6(address) ? [] : (/^\[?(.*?)\]?(?::(\d+))?$/.exec(address) ?? []);

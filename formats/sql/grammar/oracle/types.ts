@@ -63,7 +63,7 @@ const adjustments: Readonly<Record<string, Adjust>> = {
 };
 
 /** Gives a type the name that models use. The name in the script is kept as its synonym. */
-export const replaceAliasToOracleSupported = <Row extends ColumnType>(row: Row): Row & { readonly synonym: string } => {
+const replaceAliasToOracleSupported = <Row extends ColumnType>(row: Row): Row & { readonly synonym: string } => {
   const name = row.type.toLowerCase();
   const replacement = aliases.get(name) ?? { type: name };
   return { ...row, ...replacement, synonym: replacement.type === name ? '' : name };

@@ -99,7 +99,7 @@ const readModifiedType = (text: string, property: string): ColumnType => {
 };
 
 /** `geometry(point,4326)` is a geometry of the mode "geometry", for points in that reference system. */
-export const getGeometryWithMode = (text: string): ColumnType => {
+const getGeometryWithMode = (text: string): ColumnType => {
   const starts = [...builtInShapes, ...spatialTypes].filter((word) => text.startsWith(word));
   const mode = starts.toSorted((a, b) => b.length - a.length)[0];
   if (!mode) return { type: 'geometry' };
