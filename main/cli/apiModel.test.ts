@@ -57,13 +57,14 @@ const referTo = (ref: string, name: string) => ({
 });
 write('template.json', 'TINYAPI', {
   buckets: [{ GUID: 'path', name: '/Entities', collectionIds: ['get'] }],
-  collections: [{ GUID: 'get', collectionName: 'get', bucketId: 'path', properties: [referTo('EntityPage', 'body')] }],
+  collections: [{ GUID: 'get', collectionName: 'get', bucketId: 'path', properties: [referTo('Answer', 'body')] }],
   definitions: {
     GUID: 'block',
     type: 'definitions',
     properties: [
       { GUID: 'Entity', name: 'Entity', type: 'document', properties: [] },
       { GUID: 'EntityPage', name: 'EntityPage', type: 'document', properties: [referTo('Entity', 'entityOrENTITY')] },
+      { GUID: 'Answer', name: 'Answer', type: 'document', properties: [referTo('EntityPage', 'page')] },
     ],
   },
 });
@@ -75,11 +76,19 @@ test('a template gives each entity its paths and schemas', { timeout: 120_000 },
   expect(done).toMatchObject({ status: 0, stdout: expect.stringContaining('API model successfully generated.') });
   expect(read('doc.json')).toEqual({
     paths: {
-      '/order': [{ body: '#model/definitions/orderPage' }],
-      '/buyer': [{ body: '#model/definitions/buyerPage' }],
+      '/order': [{ body: '#model/definitions/order_Answer' }],
+      '/buyer': [{ body: '#model/definitions/buyer_Answer' }],
     },
-    schemas: { orderPage: ['orderOrorder'], buyerPage: ['buyerOrbuyer'], order: ['no'], buyer: ['no'] },
+    schemas: {
+      orderPage: ['orderOrorder'],
+      buyerPage: ['buyerOrbuyer'],
+      order_Answer: ['page'],
+      buyer_Answer: ['page'],
+      order: ['no'],
+      buyer: ['no'],
+    },
   });
+  expect(run(`${forwengapi}|--apidocfile=shop.json`).stderr).toContain('would replace a model');
 });
 
 test("a template may be the target's own document, and relationships join the schemas", { timeout: 120_000 }, () => {

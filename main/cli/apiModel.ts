@@ -9,6 +9,9 @@ import { selectObjects } from './forwardEngineering.ts';
 export const forwardEngineeringApiSchema = async (run: CommandRun<ForwengApiOptions>): Promise<void> => {
   const { options, output } = run;
   const { apiTemplate: template, apiTargetVersion: version } = options;
+  if (options.apiDocFile && [options.sourceModel, options.targetModel].includes(options.apiDocFile)) {
+    throw new Error(getText(undefined, 'API_MODEL___DOCUMENT_WOULD_REPLACE_MODEL'));
+  }
   const window = await run.openWindow(options.targetModelFormat);
   const apiTarget = [...window.getState().targets.values()].find(
     ({ isApiSchemaEnabled, target }) =>

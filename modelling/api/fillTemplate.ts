@@ -36,7 +36,7 @@ export const fillTemplate = (
   const { buckets, collections, definition } = getTemplateData({ target, model: template });
   if (!definition) return model;
 
-  const users = findAllDefinitionsWithReference(definition.id, template);
+  const users = findAllUsers(definition.id, template);
   const sharing = { target, template, entityDefinitionId: definition.id, users, ids: buckets.map(({ id }) => id) };
   const shares = schemas.map((schema) => createShare(sharing, schema));
   const gone = new Set<Id | undefined>([...buckets, ...collections].map(({ id }) => id));
@@ -59,11 +59,27 @@ export const fillTemplate = (
   };
 };
 
+type User = ReturnType<typeof findAllDefinitionsWithReference>[number];
+
+/** The definitions that show one, also through others: a list of pages of entities differs for each entity, too. */
+const findAllUsers = (definitionId: Id, template: Model): readonly User[] => {
+  const users = new Map<Id, User>();
+  const ids = new Set([definitionId]);
+  // The loop also reaches the definitions that it adds.
+  for (const id of ids) {
+    for (const user of findAllDefinitionsWithReference(id, template)) {
+      if (!ids.has(user.definition.id)) users.set(user.definition.id, user);
+      ids.add(user.definition.id);
+    }
+  }
+  return [...users.values()];
+};
+
 interface Sharing extends Pick<ModelOfTarget, 'target'> {
   readonly template: Model;
   readonly entityDefinitionId: Id;
   /** The definitions that refer to that one. */
-  readonly users: ReturnType<typeof findAllDefinitionsWithReference>;
+  readonly users: readonly User[];
   /** Of the containers that are repeated. */
   readonly ids: readonly Id[];
 }

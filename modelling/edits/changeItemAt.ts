@@ -1,8 +1,10 @@
 import type { Definitions, TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
-import { changeById } from '../../model/lists.ts';
+import { inheritIndex } from '../../model/indexById.ts';
+import { changeById, mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { definitionBlocks, treeLists } from '../../model/modelParts.ts';
+import { withChanges } from '../../model/objects.ts';
 import { getItemByPath, isReference } from '../navigation.ts';
 import { isForeignReference } from '../references/referenceKinds.ts';
 
@@ -29,6 +31,51 @@ export const changeItemAt = (model: Model, path: IdPath, change: Change): Model 
     if (changed !== list) return { ...model, [name]: changed };
   }
   return model;
+};
+
+export interface ChangeAt {
+  readonly path: IdPath;
+  readonly change: Change;
+}
+
+/** The same for many items. One by one, each would cost the length of every list on its way. */
+export const changeItemsAt = (model: Model, changes: readonly ChangeAt[]): Model => {
+  const stored = changes.map(({ path, change }) => ({ path: getStoredPath(model, path), change }));
+  const inLists = createChanger(stored, 0);
+  const inBlocks = createChanger(
+    stored.filter(({ path }) => path[0] === model.id),
+    1,
+  );
+
+  return withChanges(model, {
+    ...Object.fromEntries(treeLists.map((name) => [name, changeEach(model[name], inLists)])),
+    ...Object.fromEntries(definitionBlocks.map((name) => [name, model[name] && inBlocks(model[name])])),
+  });
+};
+
+/** Changes an item whose id these paths have at a depth, and what they name below it. */
+const createChanger = (changes: readonly ChangeAt[], depth: number): Change => {
+  const byId = Map.groupBy(changes, ({ path }) => path[depth]);
+
+  return (item) => {
+    const own = byId.get(item.id);
+    if (!own) return item;
+
+    const below = createChanger(own, depth + 1);
+    const definitions = item.definitions && (below(item.definitions) as Definitions);
+    const properties = changeEach(item.properties, below) as TreeItem['properties'];
+    return own
+      .filter(({ path }) => path.length === depth + 1)
+      .reduce((changed, { change }) => change(changed), withChanges(item, { definitions, properties }));
+  };
+};
+
+const changeEach = (list: readonly TreeItem[] | undefined, change: Change): readonly TreeItem[] | undefined => {
+  if (!list) return undefined;
+
+  const changed = mapList(list, change);
+  inheritIndex(changed, list);
+  return changed;
 };
 
 /** Where the item that is shown at a path is kept. Below a reference to another model or file, that is right there. */

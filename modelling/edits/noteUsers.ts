@@ -6,7 +6,7 @@ import { omit } from '../../model/objects.ts';
 import { mapPropertiesWithDefinitions, withDifferences } from '../../model/treeWalks.ts';
 import { getItemByPathWithoutResolvedReferenceDiff, isReference } from '../navigation.ts';
 import { findAllReferences } from '../references/allReferences.ts';
-import { changeItemAt } from './changeItemAt.ts';
+import { changeItemsAt, type ChangeAt } from './changeItemAt.ts';
 import type { ChangedTree } from './changedTrees.ts';
 
 /** Lets each definition list exactly the references to it, as far as these trees have, or had, either. */
@@ -26,15 +26,16 @@ export const noteUsers = (model: Model, trees: readonly ChangedTree[]): Model =>
   const usersByDefinition = Map.groupBy(users, ({ definition }) => definition);
   const roots = new Set(trees.map(({ above, before, after }) => [...above, (after ?? before)?.id].join()));
 
-  return [...definitions].reduce((changed, [key, path]) => {
+  const changes = [...definitions].map(([key, path]): ChangeAt => {
     const present = new Map((usersByDefinition.get(key) ?? []).map((user) => [user.path.join(), user.path]));
     // Those in other trees have stayed where they are. They are looked at only when the definition itself has changed.
     const isKept = (user: IdPath): boolean =>
       roots.has(getRoot(model, user))
         ? present.has(user.join())
         : !roots.has(getRoot(model, path)) || refersTo(model, user, path.at(-1));
-    return changeItemAt(changed, path, (item) => (item.id === path.at(-1) ? withUsers(item, isKept, present) : item));
-  }, model);
+    return { path, change: (item) => (item.id === path.at(-1) ? withUsers(item, isKept, present) : item) };
+  });
+  return changeItemsAt(model, changes);
 };
 
 const visit = (tree: TreeItem | undefined, above: IdPath, see: (item: TreeItem, path: IdPath) => unknown): void => {
