@@ -1,3 +1,5 @@
+import { memoize, memoizeFew } from '../../common/memoize.ts';
+import { isEqual } from '../../common/records.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, ReferenceDiff, ReferenceDiffEntry, TreeItem } from '../../model/field.ts';
@@ -175,20 +177,36 @@ const jsonKinds: Readonly<Record<string, JsonKind | undefined>> = {
 };
 
 const withType = (target: TargetConfigs, field: Field, { type, mode, values }: FoundType): Field => {
-  const created = withIdsOf(field.id, () => getFieldByType({ target, type }));
-  const properties = getConfigStructureByItemAndCategory({ target, item: created, category: 'field' });
-  const keywords = properties.flatMap(({ fieldKeyword }) => fieldKeyword ?? []);
-  const shared = Object.keys(target.modelConfigJSON.field ?? {});
+  const { blank, hasIds, keywords } = describeType(target)(type);
+  const created = hasIds ? withIdsOf(field.id, () => getFieldByType({ target, type })) : blank;
   const sized = withSizesFor(target, { ...created, ...(mode && { mode }) }, field);
 
   return {
     ...omit(created, ['name']),
-    ...omit(pick(sized, [...keywords, ...shared, ...keptKeys, ...getCompositeKeywords(created as Field)]), typeKeys),
+    ...pick(sized, keywords),
     ...values,
     type: created.type,
     id: field.id,
   };
 };
+
+/** A new field of a type, and what a converted one keeps of its own. Fields can't share one that has ids in it. */
+const describeType = memoize((target: TargetConfigs) =>
+  memoizeFew((type: string) => {
+    const create = (id: string) => withIdsOf(id, () => getFieldByType({ target, type }));
+    const blank = create('one');
+    const properties = getConfigStructureByItemAndCategory({ target, item: blank, category: 'field' });
+    const declared = properties.flatMap(({ fieldKeyword }) => fieldKeyword ?? []);
+    const shared = Object.keys(target.modelConfigJSON.field ?? {});
+    const keywords = new Set([...declared, ...shared, ...keptKeys, ...getCompositeKeywords(blank as Field)]);
+
+    return {
+      blank,
+      hasIds: !isEqual(blank, create('another')),
+      keywords: [...keywords].filter((key) => !typeKeys.includes(key)),
+    };
+  }),
+);
 
 /** A mode that the new type has: the same one, one called after the old type, the type's own default, or its first. */
 const withMode = ({
