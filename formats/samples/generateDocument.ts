@@ -1,6 +1,6 @@
 import { parseJsonText } from '../../common/parseJson.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
-import { isBlank, isRecord, omit, pick, recordOrEmpty, textOf } from '../../model/objects.ts';
+import { isBlank, isRecord, listOrEmpty, omit, pick, recordOrEmpty, textOf } from '../../model/objects.ts';
 import { groupChildren } from '../jsonSchema/children.ts';
 import { getStandardType } from '../jsonSchema/standardTypes.ts';
 import { toCount } from '../jsonSchema/validValues.ts';
@@ -83,10 +83,9 @@ const getGivenContent = (field: TreeItem, sampling: Sampling): unknown => {
 const generateRecord = (field: TreeItem, walk: Walk): unknown => {
   const { named: all } = groupChildren(walk.sampling.target, field);
   // A field can't be there without those that it depends on, and one of those may have given way to a choice.
+  const present = new Set<unknown>(all.flatMap(({ id, name }) => [id, name]));
   const isSupported = ({ required, dependencies }: Field): boolean =>
-    required ||
-    !Array.isArray(dependencies) ||
-    dependencies.every((one) => all.some(({ id, name }) => one === id || one === name));
+    required || listOrEmpty(dependencies).every((one) => present.has(one));
   const named = all.filter(isSupported);
   let spare = named.length - (toCount(field['maxProperties']) ?? named.length);
   const kept = named
@@ -102,21 +101,16 @@ const generateRecord = (field: TreeItem, walk: Walk): unknown => {
     return value === undefined ? [] : [[name, value] as const];
   });
 
-  return Object.fromEntries(
-    fillUp(new Map(entries), { field, pattern: all.findLast((child) => child.isPatternField) }, walk),
-  );
+  return Object.fromEntries(fillUp(new Map(entries), field, walk));
 };
 
 /** An object with too few fields gets more of its pattern field, else undeclared ones, if it takes those. */
-const fillUp = (
-  entries: Map<string, unknown>,
-  { field, pattern }: { readonly field: TreeItem; readonly pattern: Field | undefined },
-  walk: Walk,
-): Map<string, unknown> => {
+const fillUp = (entries: Map<string, unknown>, field: TreeItem, walk: Walk): Map<string, unknown> => {
+  const pattern = groupChildren(walk.sampling.target, field).named.findLast(({ isPatternField }) => isPatternField);
   const isClosed = !pattern && field.additionalProperties === false;
   const least = isClosed ? 0 : Math.min(toCount(field['minProperties']) ?? 0, 1000);
   for (let variant = 1; entries.size < least && variant < least + 20 && !isExhausted(walk.sampling); variant += 1) {
-    const name = (pattern ? getPatternKey : getFreeName)(pattern ?? field, { ...walk, variant });
+    const name = pattern ? getPatternKey(pattern, { ...walk, variant }) : getFreeName(field, { ...walk, variant });
     const value = entries.has(name) ? undefined : generate(pattern ?? { id: field.id, type: 'string' }, walk);
     if (value !== undefined) entries.set(name, value);
   }
