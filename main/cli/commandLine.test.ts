@@ -74,11 +74,12 @@ test('a broken plugin is a warning, a damaged model a sentence and a failure: ne
   cpSync(examplePluginFolder, plugin, { recursive: true });
   writeFileSync(join(plugin, 'types/varchar.json'), '{');
   writeFileSync(model, '{');
-  expect(run(['revengjson', '--target=JSON', `--file=${model}`, `--model=${model}`])).toEqual({
-    status: 1,
-    stdout: '',
-    stderr: expect.stringMatching(/^Warning: .*PLAINSQL.*\nAn error has occurred: The file is not valid JSON/s),
-  });
+  const importInto = (target: string) =>
+    run(['revengjson', `--target=${target}`, `--file=${model}`, `--model=${model}`]);
+  const failure = (words: RegExp) => ({ status: 1, stdout: '', stderr: expect.stringMatching(words) });
+
+  expect(importInto('PLAINSQL')).toEqual(failure(/^Warning: .*PLAINSQL.*\nThere is no such target/s));
+  expect(importInto('JSON')).toEqual(failure(/^An error has occurred: The file is not valid JSON/));
 });
 
 test.runIf(process.platform === 'linux')(
