@@ -146,7 +146,9 @@ test('derived from a polyglot model, its schemas are the entities of that', { ti
   expect(run(`${derive}|--pathtype=relative|--apitemplate=template.json`)).toMatchObject({ status: 0, stderr: '' });
   expect(read('derived.json')).toMatchObject({
     buckets: [{ name: '/order' }],
-    definitions: { properties: [{ name: 'orderPage' }, { name: 'order', refType: 'external' }] },
+    definitions: {
+      properties: [{ name: 'orderPage' }, { name: 'order_Answer' }, { name: 'order', refType: 'external' }],
+    },
     externalDefinitions: { properties: [{ link: 'polyglot.json', properties: [{ name: 'no', type: 'string' }] }] },
   });
 
@@ -156,7 +158,11 @@ test('derived from a polyglot model, its schemas are the entities of that', { ti
   expect(run('polyglotupdate|--model=derived.json').status).toBe(0);
   expect(read('derived.json')).toMatchObject({
     buckets: [{ name: '/order' }, { name: '/buyer' }],
-    definitions: { properties: ['orderPage', 'order', 'buyerPage', 'buyer'].map((name) => ({ name })) },
+    definitions: {
+      properties: ['orderPage', 'order_Answer', 'order', 'buyerPage', 'buyer_Answer', 'buyer'].map((name) => ({
+        name,
+      })),
+    },
     externalDefinitions: { properties: [{ properties: [{ name: 'number' }] }, { name: 'buyer' }] },
   });
 });
