@@ -61,6 +61,10 @@ export const listAdded = (difference: ReferenceDiff | undefined): readonly TreeI
     isAddedInReference(entry) ? [entry as TreeItem] : listAdded(entry),
   );
 
+/** The rows of keys, indexes and other groups that the reference has added, changed or removed. */
+export const listDifferingRows = (difference: ReferenceDiff = {}): readonly GroupRow[] =>
+  Object.entries(difference).flatMap(([key, value]) => (!structuralKeys.has(key) && isGroup(value) ? value : []));
+
 /** By the differences, since many references share a definition and none shares its differences. */
 const resolvedTrees = new WeakMap<ReferenceDiff, { readonly definition: TreeItem; readonly resolved: TreeItem }>();
 
@@ -134,7 +138,7 @@ const mergeRows = (rows: readonly GroupRow[], differences: readonly GroupRow[]):
   ];
 };
 
-const isRemoved = (row: GroupRow | undefined): boolean => {
+export const isRemoved = (row: GroupRow | undefined): boolean => {
   const meta = row?.['quorvelanMeta'];
 
   return isRecord(meta) && meta['removedFromReferenceDiff'] === true;

@@ -146,9 +146,10 @@ test('a tree marks the last item of an array that may have more', async () => {
 
 test('a derived field leads to the definition that came with it', async () => {
   const { model } = takeFrom({ target: shop.target, model: modelOf([]) });
-  const { texts } = await read({ ...withModel(model), options: { attributeTreeView: 'NONE' } });
+  const { find, texts } = await read({ ...withModel(model), options: { attributeTreeView: 'NONE' } });
+  const link = find('.fields a').find(({ textContent }) => textContent === '→\u00a0address');
 
-  expect(texts('.fields a')).toContain('→\u00a0address');
+  expect(texts(link?.getAttribute('href') ?? 'none')).toEqual([expect.stringContaining('address')]);
 });
 
 test('a field that another file defines tells which, and what that says of it', async () => {

@@ -4,7 +4,7 @@ import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { withChanges } from '../../model/objects.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
-import { checkNamesBelow } from './checkAllNames.ts';
+import { checkNamesBelow, getContainerId } from './checkAllNames.ts';
 import { checkNames, hasGivenNames } from './checkNames.ts';
 
 /** Judges the names in every list of fields that an edit has changed, wherever that has reached. */
@@ -26,9 +26,18 @@ export const checkChangedNames = ({ target, model }: ModelOfTarget, before: Mode
       ? items
       : mapList(items, (item, index) => (item === old?.[index] ? item : checkItem(item, indexById(old).get(item.id))));
   const { collections, views, graphConnections, definitions } = model;
+  const entities = collections && checkList(collections, before.collections);
+  // An entity that gets the content of its definition may get its technical name, too.
+  const isRenamed = entities?.some(({ id, code }, index) => {
+    const old = before.collections?.[index];
+    return old?.id === id && old.code !== code;
+  });
 
   return withChanges(model, {
-    collections: collections && checkList(collections, before.collections),
+    collections:
+      entities && isRenamed
+        ? checkNames({ target, model, category: 'collection', siblings: entities, groupOf: getContainerId })
+        : entities,
     views: views && checkList(views, before.views),
     graphConnections: graphConnections && checkList(graphConnections, before.graphConnections),
     definitions: definitions && checkItem(definitions, before.definitions),

@@ -4,6 +4,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import { mapList, without } from '../../model/lists.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
@@ -110,7 +111,8 @@ const withoutPolyglotOnly = (model: Model): Model => {
     ...model,
     buckets: keep(model.buckets),
     collections: keep(model.collections),
-    views: keep(model.views),
+    // One whose container is missing is offered nowhere.
+    views: keep(model.views).filter(({ bucketId }) => !bucketId || indexById(model.buckets).has(bucketId)),
     relationships: keep(model.relationships),
     ...(model.definitions && { definitions: keepBelow(model.definitions) }),
   });

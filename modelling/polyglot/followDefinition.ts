@@ -4,8 +4,9 @@ import { getConfigStructureByItemAndCategory } from '../../config/levels/itemPro
 import type { Field, ReferenceDiff, ReferenceDiffEntry, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import { omit } from '../../model/objects.ts';
-import { isAddedInReference, resolveDiff } from '../../model/referenceDiff.ts';
+import { without } from '../../model/lists.ts';
+import { listRows, omit } from '../../model/objects.ts';
+import { isAddedInReference, isGroup, resolveDiff } from '../../model/referenceDiff.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { getDefinitionByReference, isReference } from '../navigation.ts';
 import { mergeOrder } from './mergeThreeWay.ts';
@@ -45,7 +46,7 @@ export const getUpdatedReferenceDiff = <Difference extends ReferenceDiff>(
     : entries?.map(({ id }) => id);
 
   return {
-    ...difference,
+    ...withoutLostRows(difference, { before, after }),
     ...(ids && { properties: ids.flatMap(follow) }),
     ...(definitions &&
       after.definitions && {
@@ -58,6 +59,20 @@ export const getUpdatedReferenceDiff = <Difference extends ReferenceDiff>(
       }),
   };
 };
+
+/** What differs in a key or an index goes with that. Left alone, it would show as a row of its own. */
+const withoutLostRows = <Difference extends ReferenceDiff>(
+  difference: Difference,
+  { before, after }: Pick<Change<Difference, TreeItem>, 'before' | 'after'>,
+): Difference =>
+  Object.entries(omit(difference, ['properties', 'multipleTypes'])).reduce((changed, [key, rows]) => {
+    if (!isGroup(rows)) return changed;
+
+    const has = (item: TreeItem | undefined, id: Id): boolean => listRows(item?.[key]).some((row) => row['id'] === id);
+    const kept = without(rows, ({ id }) => has(before, id) && !has(after, id));
+    if (kept === rows) return changed;
+    return kept.length > 0 ? { ...changed, [key]: kept } : (omit(changed, [key]) as Difference);
+  }, difference);
 
 /** The same for a field, whose own values have to fit its type. */
 export const getUpdatedFieldDiff = (change: Change<ReferenceDiffEntry, Field>): ReferenceDiffEntry =>

@@ -12,6 +12,7 @@ import { withoutObjects } from '../edits/withoutObjects.ts';
 import { getEmptyDefinitions } from '../items/newEntities.ts';
 import { createModelSource, withModelSource } from '../lineage/sources.ts';
 import { createFollower, keepShown, type Surroundings, updateFollower } from './followers.ts';
+import { followOwnKeys } from './followKeys.ts';
 import {
   changeObjects,
   findFollowers,
@@ -25,11 +26,12 @@ import {
   type ObjectKind,
   objectKinds,
   type PolyglotLink,
+  withRow,
 } from './links.ts';
 import { listMembers } from './listMembers.ts';
 import { describeNamesakes } from './namesakes.ts';
 import { describeOwnFields, keepExtendedEntities } from './ownFields.ts';
-import { joinContainers, keepInhabitedContainers } from './sharedContainers.ts';
+import { joinContainers, keepInhabitedContainers, leaveJoinedContainers } from './sharedContainers.ts';
 import { findMissing, findReferredIds, getLineageSourceId, listOffered, type Source } from './source.ts';
 
 export interface Following {
@@ -62,8 +64,11 @@ export interface Followed {
  */
 export function* followSource(following: Following): Sliced<Followed> {
   const { target, keepsShown } = following;
-  const model = withBlocks(yield* keepExtendedEntities(following));
-  const plan = makePlan({ ...following, model });
+  const { model, source } = leaveJoinedContainers({
+    ...following,
+    model: withBlocks(yield* keepExtendedEntities(following)),
+  });
+  const plan = makePlan({ ...following, model, source });
   const { old, definitions, around, added, link } = plan;
   yield;
   const isChanged = (after: ObjectDefinition): boolean => !isSame(indexById(old).get(after.id), after);
@@ -93,7 +98,7 @@ export function* followSource(following: Following): Sliced<Followed> {
   }
   const followed = changeObjects(model, (_, kind) => objects.get(kind) ?? []);
   const { model: linked, goneIds } = keepInhabitedContainers(withLink(followed, link, definitions), lostIds);
-  const kept = listMembers(withoutObjects(target, linked, goneIds));
+  const kept = followOwnKeys({ target, model: listMembers(withoutObjects(target, linked, goneIds)) }, following.model);
   const owners = [...around.entityIds, ...(kept.collections ?? []).map(({ id }) => id)];
   const settled = yield* settleManyOwners({ target, model: kept }, owners);
   const checked = checkAllNames(target, settled);
@@ -124,13 +129,11 @@ const isNoted = (model: Model, { link, old, definitions }: Plan): boolean => {
 };
 
 const withLink = (model: Model, link: PolyglotLink, definitions: readonly Definition[]): Model => {
-  const { vodaravoDefinitions: block, vodaravoModelPaths: rows = [] } = withBlocks(model);
-  const place = rows.findIndex(({ vodaravoModelPath }) => vodaravoModelPath === link.vodaravoModelPath);
+  const { vodaravoDefinitions: block } = withBlocks(model);
   const others = (block.properties ?? []).filter((each) => !isDefinitionOf(link, each));
   const linked = {
-    ...model,
+    ...withRow(model, link),
     vodaravoDefinitions: { ...block, properties: [...others, ...definitions] },
-    vodaravoModelPaths: place < 0 ? [...rows, link] : rows.with(place, link),
   };
   const source = { ...createModelSource('polyglot', link.vodaravoModelPath), id: getLineageSourceId(link) };
 

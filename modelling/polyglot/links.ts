@@ -40,6 +40,14 @@ export const createLink = (model: Model, path: string, normalization = false): P
   };
 };
 
+/** In the place of the row of its path, or as a new one. */
+export const withRow = (model: Model, link: PolyglotLink): Model => {
+  const { vodaravoModelPaths: rows = [] } = model;
+  const place = rows.findIndex(({ vodaravoModelPath }) => vodaravoModelPath === link.vodaravoModelPath);
+
+  return { ...model, vodaravoModelPaths: place < 0 ? [...rows, link] : rows.with(place, link) };
+};
+
 export type ObjectKind = Exclude<DefinitionEntityType, 'field'>;
 
 export type ObjectDefinition = Definition & { readonly definitionEntityType: ObjectKind };

@@ -3,7 +3,7 @@ import { getText } from '../../config/texts/getText.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { listAdded } from '../../model/referenceDiff.ts';
+import { isRemoved, listAdded, listDifferingRows } from '../../model/referenceDiff.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { replaceCollectionByAttributes } from '../edits/polyglotItems.ts';
 import { getName } from '../items/idToNames.ts';
@@ -31,7 +31,7 @@ export function* keepExtendedEntities(keeping: Keeping): Sliced<Model> {
   return model;
 }
 
-/** Tells the person what an update has done to those fields. */
+/** Tells the person what an update has done to those fields, and to keys that were changed here. */
 export const describeOwnFields = (before: Model, after: Model): readonly string[] => {
   const changed = (['collection', 'modelDefinition'] as const).flatMap((kind) =>
     getObjects(before, kind).flatMap((was) => {
@@ -46,11 +46,20 @@ export const describeOwnFields = (before: Model, after: Model): readonly string[
       left.has(field.id) ? [] : `${getName(was)}.${getName(field)}`,
     );
   });
+  const withLostRows = others.filter(({ was, now }) => {
+    const left = indexById(listDifferingRows(now?.referenceDiff));
+    return now && listDifferingRows(was.referenceDiff).some((row) => !isRemoved(row) && !left.has(row.id));
+  });
+  const [keptNames = [], rowOwners = []] = [kept, withLostRows].map((list) => list.map(({ was }) => getName(was)));
 
   return [
-    ...(kept.length > 0
-      ? [getText(undefined, 'POLYGLOT___ENTITIES_KEPT', { names: kept.map(({ was }) => getName(was)).join(', ') })]
-      : []),
-    ...(lost.length > 0 ? [getText(undefined, 'POLYGLOT___OWN_FIELDS_LOST', { names: lost.join(', ') })] : []),
+    ...tell('POLYGLOT___ENTITIES_KEPT', keptNames),
+    ...tell('POLYGLOT___OWN_FIELDS_LOST', lost),
+    ...tell('POLYGLOT___OWN_ROWS_LOST', rowOwners),
   ];
 };
+
+const tell = (
+  key: `POLYGLOT___${'ENTITIES_KEPT' | 'OWN_FIELDS_LOST' | 'OWN_ROWS_LOST'}`,
+  names: readonly string[],
+): readonly string[] => (names.length > 0 ? [getText(undefined, key, { names: names.join(', ') })] : []);

@@ -1,10 +1,21 @@
 import type { TreeItem } from '../../model/field.ts';
-import type { Id } from '../../model/ids.ts';
+import { getNewGuid, type Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { JoinedContainer, Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
-import { getDefinitionsOf, getOriginId, type ObjectDefinition, originKeys, type PolyglotLink } from './links.ts';
+import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
+import { createFollower } from './followers.ts';
+import {
+  changeObjects,
+  getDefinitionsOf,
+  getOriginId,
+  type ObjectDefinition,
+  originKeys,
+  type PolyglotLink,
+  withRow,
+} from './links.ts';
+import type { Source } from './source.ts';
 
 // A database has one schema of a name, however many sources fill it. A container of a source joins its namesake in the
 // model: that gets the content, and keeps its own values.
@@ -27,6 +38,43 @@ export const joinContainers = (
   });
 
   return [...known, ...joining];
+};
+
+interface Leaving extends ModelOfTarget {
+  readonly source: Source;
+  readonly skipped?: ReadonlySet<Id> | undefined;
+}
+
+/** A joined container that its source has renamed becomes one by itself, with its content. The name follows from there. */
+export const leaveJoinedContainers = ({
+  target,
+  model,
+  source,
+  skipped,
+}: Leaving): Pick<Leaving, 'model' | 'source'> => {
+  const held = indexById(getDefinitionsOf(model, source.link));
+  const leaving = (source.link.joinedContainers ?? []).flatMap(({ id, bucketId }) => {
+    const [before, after] = [held.get(id), indexById(source.model.buckets).get(id)];
+    const joined = indexById(model.buckets).get(bucketId);
+    if (!before || !after || !joined || skipped?.has(id)) return [];
+    if ([before, joined].some((each) => getNames(each) === getNames(after))) return [];
+
+    const around = { target, model, objectIds: new Map(), entityIds: new Set<Id>() };
+    return { id, bucketId, container: createFollower(before, getNewGuid(), around) };
+  });
+  if (leaving.length === 0) return { model, source };
+
+  const move = (object: TreeItem): TreeItem => {
+    const left = indexById(leaving).get(String(held.get(getOriginId(object) ?? '')?.['bucketId']));
+    return left && left.bucketId === object['bucketId'] ? { ...object, bucketId: left.container.id } : object;
+  };
+  const joinedContainers = source.link.joinedContainers?.filter(({ id }) => !indexById(leaving).has(id));
+  const link = { ...source.link, joinedContainers };
+  const moved = changeObjects(model, (objects, kind) =>
+    kind === 'bucket' ? [...objects, ...leaving.map(({ container }) => container)] : mapList(objects, move),
+  );
+
+  return { model: withRow(moved, link), source: { ...source, link } };
 };
 
 const getNames = ({ name, code }: TreeItem): string => JSON.stringify([name, code || name]);

@@ -8,7 +8,7 @@ import { isReadFailure } from '../../formats/reading/readFailure.ts';
 import type { Document } from '../../model/document.ts';
 import { indexById } from '../../model/indexById.ts';
 import { toLink } from '../../modelling/external/links.ts';
-import { createLink, getLinks, listObjectIds } from '../../modelling/polyglot/links.ts';
+import { createLink, findFollowers, listObjectIds } from '../../modelling/polyglot/links.ts';
 import type { Loss } from '../../modelling/polyglot/losses.ts';
 import { takeBoxes } from '../../modelling/polyglot/takeBoxes.ts';
 import {
@@ -91,7 +91,7 @@ const warnOfReplacedReferences: Thunk<Promise<boolean>> = async function warnOfR
   const { mainModel: model } = getState();
   const names = listTiedToOtherFiles(model).join(', ');
   const warnings = [
-    ...(getLinks(model).length > 0
+    ...(findFollowers(model).size > 0
       ? [getText(undefined, 'MODAL_WINDOW___VODARAVO_REFERENCES_WILL_BE_REPLACED_WARNING')]
       : []),
     ...(names ? [getText(undefined, 'POLYGLOT___EXTERNAL_TIES_END', { names })] : []),

@@ -244,9 +244,14 @@ test('saved into another folder, a model still finds its source', async () => {
 test("derived entities have their bucket's key once, also after it is renamed", async () => {
   await derive({ target: couchbaseTarget });
   window.dispatch(changeContainerKey({ bucketId: getModel().buckets![0]!.id, fieldKeyword: 'keyName', value: 'id' }));
-  await run(updateFromLinks());
+  await writeSource({ ...polyglotShop, collections: [customers, orders, table('stock', [text('sku')])] });
+  await run(updateFromLinks(), asOffered);
 
-  expect(outline()[0]).toBe('customers: id customerId fullName home');
+  expect(outline().slice(0, 3)).toEqual([
+    'customers: id customerId fullName home',
+    'orders: id orderId buyer tags',
+    'stock: id sku',
+  ]);
 });
 
 test('derived from a file without boxes, nothing covers anything', async () => {
@@ -358,6 +363,16 @@ test('sources fill one container of their name, which stays for as long as somet
   const updated = getModel();
   await run(updateFromLinks());
   expect(getModel()).toBe(updated);
+
+  await writeSource(
+    { ...depot('stock'), buckets: [{ id: 'other', name: 'depot', collectionIds: ['stock'] }] },
+    'depot.json',
+  );
+  await run(updateFromLinks());
+  expect(listContainers()).toEqual([
+    ['all', 0],
+    ['depot', 1],
+  ]);
 });
 
 test('a copy of a derived entity names the constraints anew that it has from its definition', () => {

@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest';
+import type { Entity } from '../../model/entity.ts';
+import type { Model } from '../../model/model.ts';
+import { listRows } from '../../model/objects.ts';
+import { exampleTarget as target } from '../../testing/examplePlugin.ts';
+import { polyglotShop, table, takeFrom, text } from '../../testing/polyglotShop.ts';
+import { changeShownItem, getShownItem } from '../edits/shownItems.ts';
+import { getEmptyModel } from '../items/newEntities.ts';
+import { markKeyFieldsInModel } from '../keys/markKeyFields.ts';
+import { asOwnItem } from './asOwnItem.ts';
+
+// A key is written as the letters of its fields.
+
+const follow = (model: Model, key: string) => {
+  const fields = [...'abcd'].map((name) => text(name, { primaryKey: key.includes(name) }));
+  return takeFrom({ target, model, polyglotModel: { ...polyglotShop, collections: [table('t', fields)] } });
+};
+
+const changeKey = (model: Model, key: string): Model => {
+  const entity = model.collections![0]!;
+  const before = getShownItem(model, entity);
+  const compositePrimaryKey = [...key].map((keyId) => ({ keyId }));
+  const primaryKey = key ? [{ ...listRows(before['primaryKey'])[0], compositePrimaryKey }] : [];
+  const changed = changeShownItem(model, entity, (shown) => ({ ...shown, primaryKey })) as Entity;
+  const after = { ...before, primaryKey };
+
+  return markKeyFieldsInModel({ ...model, collections: [changed] }, { target, category: 'collection', before, after });
+};
+
+test.each([
+  { ours: 'ba', theirs: 'abc', lists: ['ba'], marked: 'ab', warnings: 0 },
+  { ours: 'abd', theirs: 'ac', lists: ['abd'], marked: 'abd', warnings: 0 },
+  { ours: 'abd', theirs: 'a', lists: [], marked: 'a', warnings: 1 },
+  { ours: '', theirs: 'abc', lists: [], marked: '', warnings: 0 },
+  { ours: '', theirs: '', lists: [], marked: '', warnings: 0 },
+])('the key ab becomes $ours here and $theirs in the source', ({ ours, theirs, ...expected }) => {
+  const { model, warnings = [] } = follow(changeKey(follow(getEmptyModel(target), 'ab').model, ours), theirs);
+  const { primaryKey, properties = [] } = asOwnItem(model, model.collections![0]!);
+
+  expect({
+    lists: listRows(primaryKey).map((row) =>
+      listRows(row['compositePrimaryKey'])
+        .map(({ keyId }) => keyId)
+        .join(''),
+    ),
+    marked: properties.flatMap((field) => (field.primaryKey ? field.name : [])).join(''),
+    warnings: warnings.length,
+  }).toEqual(expected);
+});

@@ -1,0 +1,83 @@
+import { isEqual } from '../../common/records.ts';
+import type { Container } from '../../model/container.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { listDifferingRows } from '../../model/referenceDiff.ts';
+import { getContainerLevelKeyConfig } from '../convert/containerKeys.ts';
+import { applyKey } from '../edits/containerKeyFields.ts';
+import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
+import { getShownItem } from '../edits/shownItems.ts';
+import { findFieldById } from '../fieldIndex.ts';
+import { getCompositeKeywords } from '../keys/fieldKeys.ts';
+import { mapKeyRows } from '../keys/keyLinks.ts';
+import { markKeyFieldsInModel } from '../keys/markKeyFields.ts';
+import { getOriginId } from './links.ts';
+
+/**
+ * Fields come from a source marked for the keys that they have there. Where the model has changed the keys of their
+ * entity or its container, they are fitted to those.
+ * @param before the model before it followed the source
+ */
+export const followOwnKeys = ({ target, model }: ModelOfTarget, before: Model): Model =>
+  (model.collections ?? []).reduce((changed, entity) => {
+    const definition = findDefinition(model, getOriginId(entity));
+    if (!definition) return changed;
+
+    const was = indexById(before.collections).get(entity.id);
+    const keyed =
+      was?.bucketId === entity.bucketId ? changed : takeContainerKeys({ target, model: changed }, entity, definition);
+    const old = was && findDefinition(before, getOriginId(was));
+    if (!old || was.referenceDiff === entity.referenceDiff || listDifferingRows(was.referenceDiff).length === 0)
+      return keyed;
+
+    return markAsShown(
+      { target, model: keyed },
+      { old, definition, shownBefore: getShownItem(before, was), shown: getShownItem(model, entity) },
+    );
+  }, model);
+
+const findDefinition = ({ vodaravoDefinitions }: Model, id: unknown): TreeItem | undefined =>
+  indexById(vodaravoDefinitions?.properties).get(String(id));
+
+const takeContainerKeys = ({ target, model }: ModelOfTarget, entity: Entity, definition: TreeItem): Model => {
+  const container = indexById(model.buckets).get(entity.bucketId ?? '');
+  const before = findDefinition(model, definition['bucketId']) as Container | undefined;
+  if (!container || !before) return model;
+
+  return getContainerLevelKeyConfig(target)
+    .flatMap(({ fieldKeyword }) => [`${fieldKeyword}Name`, `${fieldKeyword}Type`])
+    .filter((fieldKeyword) => container[fieldKeyword] !== before[fieldKeyword])
+    .reduce(
+      (changed, fieldKeyword) => applyKey({ target, model: changed }, entity.id, { container, before, fieldKeyword }),
+      model,
+    );
+};
+
+/** A field whose marks the source has changed is marked as the source's keys say. All others are as they were shown. */
+const markAsShown = (
+  { target, model }: ModelOfTarget,
+  { old, definition, shownBefore, shown }: Readonly<Record<'old' | 'definition' | 'shownBefore' | 'shown', TreeItem>>,
+): Model => {
+  const isRemarked = (id: Id): boolean => !isEqual(listMarks(old, id), listMarks(definition, id));
+  const mark = (changed: Model, marking: TreeItem, isMeant: (id: Id) => boolean): Model => {
+    const [before, after = shown] = [marking, shown].map((item) =>
+      mapKeyRows({
+        target,
+        item,
+        category: 'collection',
+        change: (row) => (isMeant(row.keyId ?? '') ? row : undefined),
+      }),
+    );
+    return markKeyFieldsInModel(changed, { target, category: 'collection', before, after });
+  };
+
+  return mark(mark(model, definition, isRemarked), shownBefore, (id) => !isRemarked(id));
+};
+
+const listMarks = (entity: TreeItem, fieldId: Id): readonly string[] => {
+  const field = findFieldById(entity, fieldId);
+  return getCompositeKeywords(field).filter((keyword) => field?.[keyword]);
+};
