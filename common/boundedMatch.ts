@@ -25,6 +25,9 @@ export const boundedMatch = (source: string, text: string, flags = ''): boolean 
   }
 };
 
+/** A pattern comes without flags. Nobody who writes `\p{L}` means the letters "p{L}". */
+export const needsUnicode = (source: string): boolean => /\\[pP]\{[A-Z]/.test(source);
+
 const mostSteps = 100_000;
 const mostFailures = 20;
 
@@ -50,7 +53,10 @@ const getCompiled = memoizeFew((_flags: string) => new Map<string, Expression | 
 
 const compile = (source: string, flags: string): Expression | undefined => {
   const compiled = getCompiled(flags);
-  if (!compiled.has(source)) compiled.set(source, readExpression(source, flags.replace(/[^imsu]/g, '')));
+  if (!compiled.has(source)) {
+    const unicode = flags.includes('u') || needsUnicode(source) ? 'u' : '';
+    compiled.set(source, readExpression(source, flags.replace(/[^ims]/g, '') + unicode));
+  }
   return compiled.get(source);
 };
 

@@ -1,4 +1,5 @@
 import { isAddress } from '../../common/address.ts';
+import { shortenList } from '../../common/shortenList.ts';
 import { withoutEscapes } from '../../common/withoutEscapes.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
@@ -98,10 +99,8 @@ export const createExternalDefinitionsReferences = (
   return { model, results };
 };
 
-const shownPaths = 5;
-
 const describeGaps = ({ isCut, missed }: AddedDefinition, place: string): readonly ReadWarning[] => {
-  const paths = [...missed.slice(0, shownPaths), ...(missed.length > shownPaths ? ['…'] : [])].join(', ');
+  const paths = shortenList(missed, 5).join(', ');
   return [
     ...(paths ? [getText(undefined, 'EXTERNAL_DEFINITIONS___GAPS', { place, paths })] : []),
     ...(isCut ? [`${place}: ${getText(undefined, 'MODAL_WINDOW___RECURSIVE_EXTERNAL_DEFINITIONS')}`] : []),

@@ -1,6 +1,6 @@
 import { type AST, RegExpParser } from '@eslint-community/regexpp';
 import { assertNever } from '../../common/assertNever.ts';
-import { boundedMatch } from '../../common/boundedMatch.ts';
+import { boundedMatch, needsUnicode } from '../../common/boundedMatch.ts';
 import { memoize } from '../../common/memoize.ts';
 import { createRandom, getRandomString } from './random.ts';
 import type { Spent } from './sampling.ts';
@@ -67,7 +67,8 @@ const trees = new Map<string, AST.Pattern | undefined>();
 const parse = (pattern: string): AST.Pattern | undefined => {
   if (!trees.has(pattern)) {
     try {
-      trees.set(pattern, new RegExpParser({ ecmaVersion: 2023 }).parsePattern(pattern));
+      const parser = new RegExpParser({ ecmaVersion: 2023 });
+      trees.set(pattern, parser.parsePattern(pattern, 0, pattern.length, { unicode: needsUnicode(pattern) }));
     } catch {
       trees.set(pattern, undefined);
     }
@@ -157,7 +158,7 @@ const listLetters = memoize((set: AST.CharacterClass | AST.CharacterSet | AST.Ex
     if (part.type === 'Character') return listRange(part.value, part.value);
     return part.type === 'CharacterClassRange' ? listRange(part.min.value, part.max.value) : [];
   });
-  const expression = new RegExp(set.raw);
+  const expression = new RegExp(set.raw, needsUnicode(set.raw) ? 'u' : '');
   const all = [...new Set([...printable, ...named])].filter((letter) => expression.test(letter));
 
   return { all, plain: all.filter((letter) => /[\p{L}\d]/u.test(letter)) };

@@ -6,7 +6,9 @@ import type { Field } from '../../model/field.ts';
 import { isRecord, pick } from '../../model/objects.ts';
 import { isComplexType, typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getArrayItem, getFieldByType, getSubschema } from '../items/newFields.ts';
+import { relationshipLinkKeys } from '../items/relationshipLinks.ts';
 import { getCompositeKeywords } from '../keys/fieldKeys.ts';
+import { definitionOnlyKeys } from '../references/referenceKeys.ts';
 import { getContainerKeyMarks } from './containerKeys.ts';
 
 export interface TypeChange {
@@ -120,17 +122,8 @@ const keptKeys = [
   'description',
   'comments',
   'id',
-  'foreignCollection',
-  'foreignField',
-  'parentRelationship',
-  'childRelationships',
-  'relationshipType',
   'schemaId',
-  'definitionRefs',
   'sources',
-  'link',
-  'kind',
-  'fileType',
-  'fieldRelativePath',
-  'externalItemId',
+  ...definitionOnlyKeys,
+  ...relationshipLinkKeys,
 ];

@@ -235,6 +235,17 @@ test.each<[FeaturesConfig, Field, readonly string[]]>([
   expect(losses.map(({ what, where }) => `${what}: ${where}`)).toEqual(expected);
 });
 
+test('a number that becomes a whole one says so', () => {
+  const number = (name: string, size = {}) => text(name, { type: 'numeric', childType: 'number', ...size });
+  const fields = [number('any'), number('price', { precision: 5, scale: 2 }), number('count', { precision: 5 })];
+  const model = { ...polyglotShop, collections: [table('one', fields)] };
+  const converted = convert(exampleTarget, model);
+
+  expect(atOnce(describeLosses({ from: vodaravoTarget, to: exampleTarget, model, converted }))).toEqual([
+    { what: 'Decimal places of a number without precision and scale', where: 'one.any' },
+  ]);
+});
+
 test("on the way through a polyglot model, no text or bytes are cut, and keys become the target's", () => {
   const fields = ['string', 'binary', 'date'].map((type) => ({
     id: type,

@@ -114,9 +114,14 @@ const listLostAlternatives = (
 const listLostOfField = (conversion: Converted, field: Field, result: Field): readonly string[] => [
   ...listLostValues(conversion, { category: 'field', item: field, result }),
   ...(field.properties?.length && !result.properties ? [getText(undefined, 'POLYGLOT___LOST_CHILDREN')] : []),
+  ...(losesFraction(field, result) ? [getText(undefined, 'POLYGLOT___LOST_FRACTION')] : []),
   // A derived model is meant to have other types than its polyglot one.
   ...(isPolyglotTarget(conversion.to) ? listLostType(conversion, field, result) : []),
 ];
+
+/** A number that may have any digits gets the target's usual precision. Without a scale, that holds whole numbers only. */
+const losesFraction = (field: Field, result: Field): boolean =>
+  typeOf(field) === 'number' && isBlank(field['precision']) && !isBlank(result['precision']) && !result['scale'];
 
 /** A type is lost where a model of the same target would get another one back. */
 const listLostType = (conversion: Converted, field: Field, result: Field): readonly string[] => {

@@ -1,3 +1,4 @@
+import { shortenList } from '../../common/shortenList.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
@@ -13,8 +14,6 @@ const namedKinds = [
   ['modelDefinition', 'field', 'name'],
 ] as const;
 
-const mostNames = 10;
-
 /** What comes keeps its name, also where the model has that already. A script of such a model fails. */
 export const describeNamesakes = (model: Model, addedIds: ReadonlySet<Id>): readonly string[] => {
   const names = namedKinds.flatMap(([kind, category, keyword]) =>
@@ -22,7 +21,6 @@ export const describeNamesakes = (model: Model, addedIds: ReadonlySet<Id>): read
       .filter((object) => addedIds.has(object.id) && getMark(object, category, keyword) === duplicateMark)
       .map(getName),
   );
-  const shown = [...names.slice(0, mostNames), ...(names.length > mostNames ? ['…'] : [])];
 
-  return names.length > 0 ? [getText(undefined, 'POLYGLOT___NAMESAKES', { names: shown.join(', ') })] : [];
+  return names.length > 0 ? [getText(undefined, 'POLYGLOT___NAMESAKES', { names: shortenList(names).join(', ') })] : [];
 };

@@ -18,7 +18,9 @@ import {
 import { findJsonType, getJsonTypeName, isJsonType, type JsonKind } from '../fieldTypes/jsonTypes.ts';
 import { canContainTypeWhenEmptyParent } from '../fieldTypes/nesting.ts';
 import { getFieldByType } from '../items/newFields.ts';
+import { relationshipLinkKeys } from '../items/relationshipLinks.ts';
 import { getCompositeKeywords } from '../keys/fieldKeys.ts';
+import { definitionOnlyKeys } from '../references/referenceKeys.ts';
 import { findType, type FoundType, getHeldType, getModes, type TypeMapping } from './findType.ts';
 import { withSizesFor } from './sizes.ts';
 
@@ -252,19 +254,9 @@ const keptKeys = [
   'sampleName',
   'displayName',
   'primaryKey',
-  'definitionRefs',
-  'definitionEntityType',
   'definitions',
-  'link',
-  'kind',
-  'fileType',
-  'fieldRelativePath',
-  'externalItemId',
-  'foreignCollection',
-  'foreignField',
-  'parentRelationship',
-  'childRelationships',
-  'relationshipType',
   'sources',
   'multipleTypes',
+  ...definitionOnlyKeys,
+  ...relationshipLinkKeys,
 ];

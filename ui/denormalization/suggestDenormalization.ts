@@ -1,4 +1,5 @@
 import { createBreather, inSlices } from '../../common/breathe.ts';
+import { shortenList } from '../../common/shortenList.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { stretchDiagram } from '../../diagrams/layout/stretch.ts';
 import type { Model } from '../../model/model.ts';
@@ -56,7 +57,7 @@ const handleDenormalization = (choices: DenormalizationChoices): Thunk<Promise<b
       const cutShort = plan.destinations
         .filter(({ isCutShort }) => isCutShort)
         .map(({ entity }) => entity.collectionName);
-      const names = [...cutShort.slice(0, mostNames), ...(cutShort.length > mostNames ? ['…'] : [])].join(', ');
+      const names = shortenList(cutShort, 20).join(', ');
       if (names) void dispatch(warn(getText(undefined, 'DENORMALIZATION___CUT_SHORT', { names })));
       return true;
     } catch (error) {
@@ -64,8 +65,6 @@ const handleDenormalization = (choices: DenormalizationChoices): Thunk<Promise<b
       return false;
     }
   };
-
-const mostNames = 20;
 
 const findRefusal = (plan: Plan): string | undefined => {
   if (plan.destinations.length === 0) return getText(undefined, 'DENORMALIZATION___NOTHING');
