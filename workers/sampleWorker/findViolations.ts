@@ -4,6 +4,7 @@ import draft04 from 'ajv-draft-04';
 import formats from 'ajv-formats';
 import { Ajv2019 } from 'ajv/dist/2019.js';
 import { Ajv2020 } from 'ajv/dist/2020.js';
+import { needsUnicode } from '../../common/boundedMatch.ts';
 import type { Violation } from '../../common/channels/samples.ts';
 import type { JsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import { getDraftOfSchema, type JsonSchema } from '../../formats/jsonSchema/jsonSchema.ts';
@@ -31,12 +32,14 @@ const mostViolations = 1000;
 /** A new one for each schema: a validator remembers the ids of all that it has seen. */
 export const createValidator = (draft: JsonSchemaDraft) => formats.default(validators[draft]() as Ajv);
 
+const readPattern = (pattern: string): RegExp => new RegExp(pattern, needsUnicode(pattern) ? 'u' : '');
+
 /** Patterns are read as the pane reads them, and 0.3 is a multiple of 0.1. */
 const options: Options = {
   strict: false,
   allErrors: true,
   logger: false,
-  unicodeRegExp: false,
+  code: { regExp: Object.assign(readPattern, { code: 'readPattern' }) },
   multipleOfPrecision: 9,
 };
 
