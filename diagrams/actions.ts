@@ -74,6 +74,8 @@ export interface DiagramActions {
   readonly canDropField: (drop: Omit<FieldDrop, 'isCopy'>) => boolean;
   readonly onDropField: (drop: FieldDrop) => void;
   readonly onToggleRow: (key: string, isExpanded: boolean) => void;
+  /** Where the name of the target is one of a list. */
+  readonly getNameChoices?: (target: DiagramTarget) => readonly string[] | undefined;
   readonly onRename: (target: DiagramTarget, name: string) => void;
   readonly onPressButton: (button: BoxButton, target: DiagramTarget, place: Point) => void;
   /** An entity is damaged: its box shows less than it should. Told once. */

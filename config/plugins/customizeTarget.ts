@@ -26,6 +26,8 @@ export const customizeTarget = (target: TargetConfigs, tree: Partial<PluginConfi
     merge(target.bucketLevelConfigJSON, tabs.container, containerActions),
     tabs.container,
   );
+  const names = getTabNames(target, target.dbLevelConfigJSON);
+  const relationshipsAt = tabs.model.findIndex((tab, position) => findTabPlace({ names, tab, position }) === 1);
 
   return {
     ...target,
@@ -35,7 +37,7 @@ export const customizeTarget = (target: TargetConfigs, tree: Partial<PluginConfi
     collectionLevelConfigJSON: merge(target.collectionLevelConfigJSON, tabs.collection, entityActions),
     viewLevelConfigJSON: merge(target.viewLevelConfigJSON, tabs.view, viewActions),
     fieldConfiguration: customizeFields(target, tree),
-    modelConfigJSON: mergeDeep(target.modelConfigJSON, getOwnDefaults(tree)),
+    modelConfigJSON: mergeDeep(target.modelConfigJSON, getOwnDefaults(tree, relationshipsAt)),
     groupInputConfigJSON: mergeDeep(target.groupInputConfigJSON, getGroupInputData(tree)),
     featuresConfigJSON: mergeDeep(target.featuresConfigJSON, tree.package?.contributes?.features) as FeaturesConfig,
     validationConfigJSON: {
@@ -64,7 +66,7 @@ interface TabsToMerge {
 /** A person names a tab as the pane does. */
 const mergeTabs = ({ target, level, tabs, actions }: TabsToMerge): LevelConfig => {
   const merged = [...level];
-  const names = level.map(({ tabName }) => findText(target, tabName) ?? tabName);
+  const names = getTabNames(target, level);
   for (const [position, own] of tabs.entries()) {
     const place = findTabPlace({ names, tab: own, position });
     const tab = merged[place];
@@ -75,6 +77,9 @@ const mergeTabs = ({ target, level, tabs, actions }: TabsToMerge): LevelConfig =
   }
   return merged;
 };
+
+const getTabNames = (target: TargetConfigs, level: LevelConfig): readonly string[] =>
+  level.map(({ tabName }) => findText(target, tabName) ?? tabName);
 
 const withKeys = (level: LevelConfig, [own]: readonly PluginTab[]): LevelConfig => {
   const [details, ...otherTabs] = level;

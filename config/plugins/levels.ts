@@ -19,7 +19,7 @@ import {
 import { relationshipsTab } from '../levels/shared/relationshipProperties.ts';
 import { containerActions, entityActions, modelActions, relationshipActions, viewActions } from './levelActions.ts';
 import { adaptDescriptors, type LevelActions, mergeDescriptors, renameContainerKey } from './pluginDescriptors.ts';
-import { getPluginTabs } from './pluginTabs.ts';
+import { getPluginTabs, getRelationshipProperties } from './pluginTabs.ts';
 import type { PluginConfigTree, PluginTab } from './pluginTree.ts';
 
 /** A plugin's second tab of the model has the properties that its relationships have of their own. */
@@ -34,19 +34,11 @@ export const buildModelLevel = (tree: PluginConfigTree, vendor: string): LevelCo
 
 /** The model's tab holds the relationships as one list; a plugin describes the rows of it. */
 export const withRelationshipProperties = (tab: ConfigTab, own: PluginTab | undefined): ConfigTab => {
-  const added = adaptDescriptors(unwrapGroup(own), relationshipActions);
+  const added = adaptDescriptors(getRelationshipProperties(own), relationshipActions);
   return {
     ...tab,
     structure: tab.structure.map((group) => ({ ...group, structure: mergeDescriptors(group.structure ?? [], added) })),
   };
-};
-
-/** The relationships may be written as the group that they are, or as the properties of one. */
-const unwrapGroup = (tab: PluginTab | undefined) => {
-  const structure = tab?.structure ?? [];
-  const [group] = structure;
-  const isGroup = (group?.propertyKeyword ?? group?.fieldKeyword) === 'relationships';
-  return isGroup ? (group?.structure ?? []) : structure;
 };
 
 export const buildContainerLevel = (tree: PluginConfigTree): LevelConfig => {

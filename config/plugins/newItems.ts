@@ -3,7 +3,7 @@ import type { NewItems } from '../defaults/newItems.ts';
 import type { PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
 import { getText, type TargetTexts } from '../texts/getText.ts';
 import { renameKeys } from './pluginDescriptors.ts';
-import { getPluginTabs } from './pluginTabs.ts';
+import { getPluginTabs, getRelationshipProperties } from './pluginTabs.ts';
 import type { DefaultsSection, PluginConfigTree, PluginFieldLevel, PluginTab, Values } from './pluginTree.ts';
 
 /** What new items of a plugin's target start with. What a descriptor presets wins over the file of defaults. */
@@ -27,9 +27,13 @@ export const buildNewItems = (tree: PluginConfigTree, enDbJson: TargetTexts): Ne
   return mergeDeep(common, getOwnDefaults(tree));
 };
 
-/** Only what the plugin itself says. */
-export const getOwnDefaults = (tree: Tree): NewItems => {
-  const tabs = getPluginTabs(tree);
+/**
+ * Only what the plugin itself says.
+ * @param relationshipsAt which of its tabs of the model has the properties of relationships
+ */
+export const getOwnDefaults = (tree: Tree, relationshipsAt = 1): NewItems => {
+  const all = getPluginTabs(tree);
+  const tabs = { ...all, model: all.model.filter((_tab, index) => index !== relationshipsAt) };
   const { container: _container, ...sections } = tree.properties_pane?.defaultData ?? {};
   const valuesOf = (section: Exclude<DefaultsSection, 'field'>): Values => ({
     ...splitDefaults(tree, section).plain,
@@ -38,6 +42,10 @@ export const getOwnDefaults = (tree: Tree): NewItems => {
   return {
     ...sections,
     model: valuesOf('model'),
+    relationship: {
+      ...tree.properties_pane?.defaultData?.['relationship'],
+      ...presetsOf([{ structure: getRelationshipProperties(all.model[relationshipsAt]) }]),
+    },
     bucket: { ...getKeyDefaults(tabs.container[0]), ...valuesOf('container') },
     collection: valuesOf('collection'),
     view: valuesOf('view'),

@@ -1,4 +1,4 @@
-import type { PluginConfigTree, PluginFieldLevel, PluginTab, TabNames } from './pluginTree.ts';
+import type { PluginConfigTree, PluginDescriptor, PluginFieldLevel, PluginTab, TabNames } from './pluginTree.ts';
 
 type Tree = Pick<PluginConfigTree, 'properties_pane'>;
 
@@ -25,6 +25,14 @@ const toTabs = <Tab extends TabNames>(file: Tab | readonly Tab[] | undefined): r
     const tabName = tab.lowerTab || tab.tab || tab.tabName;
     return tabName ? { ...tab, tabName } : tab;
   });
+
+/** The relationships may be written as the group that they are, or as the properties of one. */
+export const getRelationshipProperties = (tab: PluginTab | undefined): readonly PluginDescriptor[] => {
+  const structure = tab?.structure ?? [];
+  const [group] = structure;
+  const isGroup = (group?.propertyKeyword ?? group?.fieldKeyword) === 'relationships';
+  return isGroup ? (group?.structure ?? []) : structure;
+};
 
 /** Where a person's tab belongs among those of a level: a name says it, or else its place. -1 for a new tab. */
 export const findTabPlace = ({

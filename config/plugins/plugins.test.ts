@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { getArrayItem, getFieldByType } from '../../modelling/items/newFields.ts';
 import { getBlockItem, getRelationship } from '../../modelling/items/newRelationships.ts';
 import { examplePluginFolder, examplePluginTree, exampleTarget as target } from '../../testing/examplePlugin.ts';
@@ -183,6 +184,17 @@ test('the file of defaults presets every kind of item, its blocks, and values th
   expect(['char', 'varchar', 'int'].map((type) => getFieldByType({ target: built, type })['length'])).toEqual([
     8,
     255,
+    undefined,
+  ]);
+});
+
+test('what the tab of relationships presets goes to new relationships, and not to the model', () => {
+  const onDelete = { propertyKeyword: 'onDelete', propertyType: 'text' as const, defaultValue: 'cascade' };
+  const modelLevelConfig = [{}, { structure: [onDelete] }];
+  const built = buildTarget({ ...examplePluginTree, properties_pane: { model_level: { modelLevelConfig } } });
+
+  expect([getRelationship({ target: built })['onDelete'], getEmptyModel(built)['onDelete']]).toEqual([
+    'cascade',
     undefined,
   ]);
 });

@@ -2,6 +2,7 @@ import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
+import { isCalledByRole } from '../../modelling/names/ownNames.ts';
 
 /** What an entity's box shows of its fields: a list of rows, folded where the person folded it. */
 
@@ -171,8 +172,7 @@ const noTexts: RowTexts = { name: '', type: '', keys: '', marks: '' };
 export const isDimmed = ({ field }: FieldRow): boolean => field.isActivated === false;
 
 /** Items of arrays and alternatives are called by their role, and what a reference shows is named in its definition. */
-export const hasOwnName = ({ field, isInReference }: FieldRow): boolean =>
-  !isInReference && !field.arrayItem && !field.subschema && !field.conditional && !field.choice;
+export const hasOwnName = ({ field, isInReference }: FieldRow): boolean => !isInReference && !isCalledByRole(field);
 
 export const hasError = ({ field }: FieldRow): boolean => Object.values(field.error ?? {}).some(Boolean);
 

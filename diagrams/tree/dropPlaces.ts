@@ -1,5 +1,5 @@
 import type { Point, Rectangle } from '../../model/layout.ts';
-import { isMovable } from '../../modelling/edits/isMovable.ts';
+import { isMovable } from '../../modelling/edits/placeRules.ts';
 import { isVodaravoReference } from '../../modelling/references/referenceKinds.ts';
 import { isDualityView } from '../../modelling/views/joins.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';

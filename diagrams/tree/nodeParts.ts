@@ -1,5 +1,6 @@
 import type { Point, Rectangle } from '../../model/layout.ts';
 import { isStructureType } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { isCalledByRole } from '../../modelling/names/ownNames.ts';
 import { isVodaravoReference } from '../../modelling/references/referenceKinds.ts';
 import { contains, enlarge } from '../geometry/rectangles.ts';
 import { fontRuler as ruler } from '../scene/fonts.ts';
@@ -75,10 +76,8 @@ export const getFrame = (node: TreeNode): Rectangle & { readonly radius: number 
 /** Items of arrays and alternatives are called by their role, and what a reference shows is named in its definition. */
 export const hasOwnName = (node: TreeNode): boolean => {
   const { item, category, isInReference } = node;
-  const isCalledByRole = Boolean(item['arrayItem'] || item['subschema']) || isStructureType(item);
-  return (
-    isBox(node) && category !== 'definitions' && !isCalledByRole && (!isInReference || isInPolyglotReference(node))
-  );
+  const isNamed = !isCalledByRole(item) && !isStructureType(item);
+  return isBox(node) && category !== 'definitions' && isNamed && (!isInReference || isInPolyglotReference(node));
 };
 
 /** A polyglot reference keeps what differs from its definition. No other does. */

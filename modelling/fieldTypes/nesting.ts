@@ -38,11 +38,11 @@ interface Nesting {
 }
 
 /**
- * Whether a field has others inside: a document or a list, a text whose subtype says that it holds one as JSON, or the
- * "if", "then" or "else" of a conditional.
+ * Whether a field has others inside: a document or a list, a text whose subtype says that it holds one as JSON, a
+ * choice, or the "if", "then" or "else" of a conditional.
  */
 export const holdsFields = (target: TargetConfigs, field: TreeItem | undefined): boolean =>
-  field?.type === 'conditionalItem' || isComplexType(target, getHeldType(target, field));
+  isChoice(field) || field?.type === 'conditionalItem' || isComplexType(target, getHeldType(target, field));
 
 /** Whether a field of one type may stand directly below a field of another. */
 export const canContainType = (target: FieldTypes, nesting: Nesting): boolean =>

@@ -1,7 +1,7 @@
 import type { DescriptorOption } from '../../config/descriptors/propertyDescriptor.ts';
 import { getFieldLevel, getPropertiesOfType } from '../../config/levels/levelConfigs.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getNamePropertyConfig } from '../items/newEntities.ts';
+import { getOfferedNames } from '../names/ownNames.ts';
 
 export interface TreeDropdown {
   readonly options: readonly DescriptorOption[];
@@ -24,10 +24,8 @@ export const getOptionsForDtdDropdown = ({
   switch (fieldKeyword) {
     case 'type':
       return getTypes(target);
-    case 'name': {
-      const { options = [] } = getNamePropertyConfig(target, { entityType }) ?? {};
-      return { options: options.map(toValue), changeAction: 'changeCollectionBusinessName' };
-    }
+    case 'name':
+      return { options: getOfferedNames(target, { entityType }) ?? [], changeAction: 'changeCollectionBusinessName' };
     case 'mode':
     case 'subtype':
     case 'format': {
@@ -48,8 +46,3 @@ const getTypes = (target: TargetConfigs): TreeDropdown => ({
   options: Object.keys(getFieldLevel(target).options),
   changeAction: 'changeTypeOfField',
 });
-
-const toValue = (option: DescriptorOption): DescriptorOption =>
-  typeof option === 'object' && (typeof option.value === 'string' || typeof option.value === 'number')
-    ? option.value
-    : option;

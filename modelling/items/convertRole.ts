@@ -17,22 +17,17 @@ export const convertFieldToMatchParentDataType = (target: TargetConfigs, parent:
     : field;
 };
 
-/** Items of an array are told apart by their place. The name becomes a caption, so that it can come back. */
-export const convertFieldToArrayItem = (field: Field): Field => {
-  if (field.arrayItem) return field;
-
-  const { name } = field;
-  return {
-    ...omit(field, ['name', 'code', 'isPatternField', 'sampleName', 'subschema']),
-    ...(name && { displayName: name }),
-    arrayItem: true,
-  };
-};
+export const convertFieldToArrayItem = (field: Field): Field =>
+  field.arrayItem ? field : { ...omit(withoutName(field), ['subschema']), arrayItem: true };
 
 const convertFieldToSubSchemaItem = (field: Field): Field =>
-  field.subschema
-    ? field
-    : { ...omit(field, ['name', 'code', 'arrayItem', 'isPatternField', 'sampleName', 'required']), subschema: true };
+  field.subschema ? field : { ...omit(withoutName(field), ['arrayItem', 'required']), subschema: true };
+
+/** Items and alternatives are told apart by their place. The name becomes a caption, so that it can come back. */
+const withoutName = (field: Field): Field => ({
+  ...omit(field, ['name', 'code', 'isPatternField', 'sampleName']),
+  ...(field.name && { displayName: field.name }),
+});
 
 /** A field with a name that none of its new siblings has. */
 export const convertArrayItemToField = ({

@@ -11,18 +11,26 @@ export const canHoldDefinition = (
   { target, model, holder }: ModelOfTarget & { readonly holder: TreeItem },
   definition: Field,
 ): boolean => {
-  const shown = isReference(definition) ? getDefinitionByReference(definition, model) : definition;
+  const shown = getShownDefinition(model, definition);
   return canContainType(target, { ...parentOf(holder), nestedType: typeOf(shown), isNestedFieldReference: true });
 };
 
+/** What an item is in the end, however many references lead there. */
+export const getShownDefinition = (model: Model, item: TreeItem): TreeItem | undefined =>
+  followReferences(model, item).at(-1);
+
 /** Whether a definition is the item itself, or only refers on to it. The item would then be made of nothing. */
-export const standsFor = (model: Model, definition: TreeItem, id: Id | undefined): boolean => {
-  const passed = new Set<Id>();
-  for (let item: TreeItem | undefined = definition; item && !passed.has(item.id);) {
-    passed.add(item.id);
+export const standsFor = (model: Model, definition: TreeItem, id: Id | undefined): boolean =>
+  followReferences(model, definition).some((item) => item.id === id);
+
+/** Those of a damaged file may lead back to themselves. */
+const followReferences = (model: Model, first: TreeItem): readonly TreeItem[] => {
+  const passed = new Map<Id, TreeItem>();
+  for (let item: TreeItem | undefined = first; item && !passed.has(item.id);) {
+    passed.set(item.id, item);
     item = isReference(item) ? getDefinitionByReference(item, model) : undefined;
   }
-  return passed.has(id ?? '');
+  return [...passed.values()];
 };
 
 /** An entity has named fields, and so must what it stands for. */

@@ -6,7 +6,7 @@ import { isRecord } from '../../model/objects.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
 import { getDependencyContext } from '../../modelling/dependencyContext.ts';
 import { findChild } from '../../modelling/edits/fieldTree.ts';
-import { isMovable } from '../../modelling/edits/isMovable.ts';
+import { isMovable } from '../../modelling/edits/placeRules.ts';
 import { getItem } from '../../modelling/edits/itemAccess.ts';
 import { isTechnicalType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { holdsFields } from '../../modelling/fieldTypes/nesting.ts';

@@ -1,10 +1,10 @@
 import { useMemo, type ReactNode } from 'react';
 import { getText } from '../../config/texts/getText.ts';
-import { useWindowDispatch, useWindowState, useWording } from '../frame/hooks.tsx';
+import { useWindowState, useWindowStore, useWording } from '../frame/hooks.tsx';
+import { NameInput } from '../look/NameInput.tsx';
 import { getCollapsedKeys } from './rows/collapsing.ts';
 import { rowNameEdited } from './navigationPane.ts';
-import { RowNameEditor } from './RowNameEditor.tsx';
-import { renameRow } from './rowActions.ts';
+import { getNameChoices, renameRow } from './rowActions.ts';
 import { getRowAt } from './rows/rowList.ts';
 import { findFoldsOfSelection, getSelectedWords, isRowSelected } from './rowSelection.ts';
 import { getRowNote, getRowTexts } from './rows/rowTexts.ts';
@@ -21,7 +21,7 @@ import { getDrawnRows, rowHeight, useRowWindow } from './useRowWindow.tsx';
 
 /** The rows of a model. Only those in sight are drawn; what happens on them is heard here. */
 export const Tree = ({ label }: { readonly label: string }) => {
-  const dispatch = useWindowDispatch();
+  const { dispatch, getState } = useWindowStore();
   const wording = useWording();
   const rows = useWindowState(getShownRows);
   const unfolded = useWindowState(getUnfoldedRows);
@@ -43,8 +43,11 @@ export const Tree = ({ label }: { readonly label: string }) => {
 
   const getEditor = (row: TreeRow, name: string): ReactNode =>
     row.key === editedRow && (
-      <RowNameEditor
+      <NameInput
+        className="row-name-input"
+        label={getText(wording, 'PROPERTIES_PANE___NAME')}
         name={name}
+        choices={row.selection && getNameChoices(getState(), row.selection)}
         onFinish={(typed) => {
           if (typed !== undefined && row.selection) dispatch(renameRow(row.selection, typed));
           dispatch(rowNameEdited(undefined));

@@ -2,13 +2,10 @@ import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { fieldCategories, objectCategories, type ItemCategory } from '../../model/itemKinds.ts';
 import type { Model } from '../../model/model.ts';
-import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
-import { canHaveType, holdsFields } from '../../modelling/fieldTypes/nesting.ts';
-import { beginsWith, isSamePath } from '../../modelling/itemPaths.ts';
-import { getItemByPath } from '../../modelling/navigation.ts';
+import { holdsFields } from '../../modelling/fieldTypes/nesting.ts';
 import { getReferenceRootPath } from '../../modelling/owners.ts';
 import { changeContainer } from '../editing/containers/changeContainer.ts';
-import { isMovable } from '../../modelling/edits/isMovable.ts';
+import { canMoveInto } from '../../modelling/edits/placeRules.ts';
 import type { DroppedFields } from '../editing/fields/moveFields.ts';
 import { dropFieldsInto } from '../editing/fields/pasteFields.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
@@ -86,14 +83,16 @@ const findFieldPlace = (
 
   const { mainModel: model } = state;
   const paths = items.map(({ path }) => getReferenceRootPath(model, path));
-  const canTake = (targetPath: IdPath): boolean => canTakeFields(state, paths, targetPath);
+  const target = getTarget(state);
+  const canTake = (parentPath: IdPath): boolean =>
+    paths.every((path) => canMoveInto({ target, model, parentPath }, path));
   const inside: DropPlace = { kind: 'fields', position: 'inside', paths, targetPath: selection.path };
   if (place === undefined)
     return holdingCategories.has(selection.category) && canTake(selection.path) ? inside : undefined;
   if (!fieldCategories.has(selection.category)) return undefined;
 
   const ownPath = getReferenceRootPath(model, selection.path);
-  const isHolder = row.category === 'field' && holdsFields(getTarget(state), row.item) && canTake(ownPath);
+  const isHolder = row.category === 'field' && holdsFields(target, row.item) && canTake(ownPath);
   // Below an open row come its children, not its next sibling.
   if (isHolder && height > 0.25 && (height < 0.75 || isOpen)) return { ...inside, ...(isOpen && { targetIndex: 0 }) };
 
@@ -117,20 +116,6 @@ const holdingCategories: ReadonlySet<ItemCategory> = new Set([
   'graphConnection',
   'definitions',
 ]);
-
-const canTakeFields = (state: WindowState, paths: readonly IdPath[], targetPath: IdPath): boolean => {
-  const { mainModel: model } = state;
-  const target = getTarget(state);
-
-  return paths.every(
-    (path) =>
-      isMovable(getItemByPath(model, path)) &&
-      !beginsWith(targetPath, path) &&
-      // Among its siblings a field may always move.
-      (isSamePath(path.slice(0, -1), targetPath) ||
-        canHaveType({ target, model, path: targetPath, type: typeOf(getItemByPath(model, path)) })),
-  );
-};
 
 /** Puts what is dragged where it was let go. */
 export const dropRows = (drop: RowDrop, isCopy: boolean): Thunk =>

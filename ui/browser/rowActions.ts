@@ -1,6 +1,9 @@
 import { assertNever } from '../../common/assertNever.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
+import { getOfferedNames, isCalledByRole } from '../../modelling/names/ownNames.ts';
+import { getItemByPath } from '../../modelling/navigation.ts';
+import { getReferenceRootPath } from '../../modelling/owners.ts';
 import { changeFieldBusinessName, changeFieldTechnicalName } from '../editing/fields/fieldNames.ts';
 import { changeItemProperty } from '../editing/items/changeItemProperty.ts';
 import { renameItem } from '../editing/names/renameItem.ts';
@@ -12,6 +15,7 @@ import { handleCtrlSelection, handleShiftSelection } from '../editing/selection/
 import { modelPageShown, topTabShown } from '../store/centralPane.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
+import { getTarget } from '../store/targets.ts';
 import { rowNameEdited } from './navigationPane.ts';
 import { listRows } from './rows/rowList.ts';
 import { getShownRows } from './shownRows.ts';
@@ -66,12 +70,28 @@ export const showPage = ({ id, page }: RowPage): Thunk =>
     dispatch(id === undefined ? modelPageShown(page) : topTabShown({ id, page }));
   };
 
+export const canBeRenamed = ({ mainModel }: WindowState, selected: SelectedItem | undefined): boolean =>
+  selected !== undefined &&
+  selected.category !== 'definitions' &&
+  !isCalledByRole(getItemByPath(mainModel, getReferenceRootPath(mainModel, selected.path)));
+
+/** What a person chooses from in place of typing, where the shown name is one of a list. */
+export const getNameChoices = (state: WindowState, { path }: SelectedItem): readonly string[] | undefined => {
+  const entity = path.length === 1 ? indexById(state.mainModel.collections).get(path[0] ?? '') : undefined;
+  const isTechnical = state.options.namingConvention.displayName === 'technical';
+
+  return entity && !isTechnical ? getOfferedNames(getTarget(state), entity) : undefined;
+};
+
 /** Gives an object the name that was typed into its row: the one of its two names that the window shows. */
 export const renameRow = ({ category, path }: SelectedItem, value: string): Thunk =>
   function renameRowAction(dispatch, getState) {
     const isTechnical = getState().options.namingConvention.displayName === 'technical';
     const [id = ''] = path;
     dispatch(rowNameEdited(undefined));
+    // Replacing what was found comes here without an input that would have refused it.
+    const isOffered = getNameChoices(getState(), { category, path })?.includes(value) ?? true;
+    if (!isOffered || !canBeRenamed(getState(), { category, path })) return undefined;
 
     switch (category) {
       case 'model':

@@ -5,7 +5,7 @@ import { toggleNode } from './collapseActions.ts';
 import { getCollapsedKeys } from './rows/collapsing.ts';
 import { findTypedRow, getKeyMove } from './keyboard.ts';
 import { rowNameEdited } from './navigationPane.ts';
-import { getPageOfRow, getTabOfRow, selectRow, showPage } from './rowActions.ts';
+import { canBeRenamed, getPageOfRow, getTabOfRow, selectRow, showPage } from './rowActions.ts';
 import { getRowAt } from './rows/rowList.ts';
 import { getRowName } from './rows/rowTexts.ts';
 import { getCollapsedNodes, getRowReader, getShownRows } from './shownRows.ts';
@@ -61,8 +61,7 @@ export const useRowKeys = ({ index, go }: CurrentRow, { getPageSize }: RowWindow
     else if (move?.kind === 'toggle') dispatch(toggleNode(row.key));
     else if (event.key === 'Enter') open(row);
     else if (event.key === ' ' && row.selection) dispatch(selectRow(row.selection, event.ctrlKey ? 'toggle' : 'one'));
-    else if (event.key === 'F2' && row.selection?.category !== 'definitions' && row.selection)
-      dispatch(rowNameEdited(row.key));
+    else if (event.key === 'F2' && canBeRenamed(getState(), row.selection)) dispatch(rowNameEdited(row.key));
     else if (isTyped) type(event);
     else return;
     event.preventDefault();

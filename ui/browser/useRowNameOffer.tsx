@@ -1,6 +1,7 @@
 import { useWindowStore } from '../frame/hooks.tsx';
 import { useNameOffer } from '../frame/panes/useNameOffer.tsx';
 import { rowNameEdited } from './navigationPane.ts';
+import { canBeRenamed } from './rowActions.ts';
 import { getRowAt } from './rows/rowList.ts';
 import { findSelectedRow } from './rowSelection.ts';
 import { getShownRows } from './shownRows.ts';
@@ -14,7 +15,7 @@ export const useRowNameOffer = ({ scroller }: RowWindow): void => {
     const row = getRowAt(rows, findSelectedRow(rows, getState().selection));
     if (!row || !scroller.current?.contains(document.activeElement)) return false;
 
-    dispatch(rowNameEdited(row.key));
+    if (canBeRenamed(getState(), row.selection)) dispatch(rowNameEdited(row.key));
     return true;
   });
 };

@@ -18,7 +18,7 @@ export const useRowPointer = () => {
   return {
     onClick: (event: MouseEvent) => {
       const { row } = findRowOfEvent(getShownRows(getState()), event) ?? {};
-      if (!row || event.target instanceof HTMLInputElement) return;
+      if (!row || isInNameInput(event)) return;
       if ((event.target as Element).closest('.tree-toggle')) {
         if (row.size > 0) dispatch(toggleNode(row.key));
         return;
@@ -36,7 +36,7 @@ export const useRowPointer = () => {
     },
     onContextMenu: (event: MouseEvent) => {
       const { row } = findRowOfEvent(getShownRows(getState()), event) ?? {};
-      if (event.target instanceof HTMLInputElement) return;
+      if (isInNameInput(event)) return;
       event.preventDefault();
       if (!row?.selection) return;
 
@@ -47,3 +47,6 @@ export const useRowPointer = () => {
     },
   };
 };
+
+const isInNameInput = ({ target }: { readonly target: EventTarget }): boolean =>
+  target instanceof Element && target.closest('input, select') !== null;

@@ -2,6 +2,7 @@ import { isInsideCopy } from '../../modelling/external/copies.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { findSymbol } from '../../diagrams/scene/referredSymbols.ts';
+import { isCalledByRole } from '../../modelling/names/ownNames.ts';
 import {
   alignSelectedBoxes,
   distributeSelectedBoxes,
@@ -74,7 +75,8 @@ const commands = {
   rename: {
     text: 'CONTEXT_MENU___RENAME',
     shortcut: 'F2',
-    when: ({ model, path, selectedPaths }) => selectedPaths.length < 2 && !isInsideCopy(model, path),
+    when: ({ model, path, item, selectedPaths }) =>
+      selectedPaths.length < 2 && !isInsideCopy(model, path) && !isCalledByRole(item),
     run: renameSelected,
   },
   selectAll: {

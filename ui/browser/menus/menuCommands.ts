@@ -3,10 +3,12 @@ import { getEntityLevel, getPropertiesOfType } from '../../../config/levels/leve
 import { findText, getText, type TextKey } from '../../../config/texts/getText.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { isAddedInReference } from '../../../model/referenceDiff.ts';
+import { isFixedPart } from '../../../modelling/edits/placeRules.ts';
 import { findChangedReference } from '../../../modelling/edits/referenceDifferences.ts';
 import { isAmongCopies, isInsideCopy } from '../../../modelling/external/copies.ts';
-import { isMultipleStructureField, isStructureType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { isStructureType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getName } from '../../../modelling/items/idToNames.ts';
+import { isCalledByRole } from '../../../modelling/names/ownNames.ts';
 import { getItemByPath, isReference } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { addToDiagramView, withFamily } from '../../editing/diagramViews/members.ts';
@@ -75,16 +77,17 @@ const getUsualPlacing = (state: WindowState): Placing => {
 const isField: Rule = ({ category }) => ['field', 'patternField', 'referenceRoot'].includes(category);
 /**
  * What a view shows is the entity's, and an external definition its file's: only there it can become something else.
- * The branches of a conditional never do.
+ * The branches of a conditional and the parts of a field of several types never do.
  */
 const isOwnField: Rule = (context, state) =>
   isField(context, state) &&
   !isInView(context.model, context.path) &&
   !isAmongCopies(context.model, context.path) &&
-  context.item?.type !== 'conditionalItem';
+  !isFixedPart(context.item);
 const isAlone: Rule = ({ selectedPaths }) => selectedPaths.length < 2;
 const canMove: Rule = (context, state) =>
-  isAlone(context, state) && (isField(context, state) ? hasOwnOrder(context, state) : isListed(context.category));
+  isAlone(context, state) &&
+  (isField(context, state) ? !isFixedPart(context.item) && hasOwnOrder(context, state) : isListed(context.category));
 /** Fields from another model stand in its order, until one of this model stands among them. */
 const hasOwnOrder: Rule = ({ model, path }) => {
   const parentPath = getReferenceRootPath(model, path).slice(0, -1);
@@ -93,12 +96,12 @@ const hasOwnOrder: Rule = ({ model, path }) => {
 };
 const isNamedField: Rule = (context, state) => {
   const { target, model, path, item } = context;
-  const isInStructure = isStructureType(getItemByPath(model, path.slice(0, -1)));
-  const isConstruct = ['choice', 'conditional'].includes(item?.type ?? '') || isMultipleStructureField(item);
-  const hasName = !item?.['arrayItem'] && !item?.['subschema'] && !isConstruct && !isInStructure;
+  const isInStructure = isStructureType(getItemByPath(model, getReferenceRootPath(model, path).slice(0, -1)));
+  const hasName = !isCalledByRole(item) && !isInStructure;
   return isOwnField(context, state) && hasName && !checkFeature(target, 'disablePatternField');
 };
-const hasRowsBelow: Rule = (context, state) => !isField(context, state) || Boolean(context.item?.properties?.length);
+const hasRowsBelow: Rule = (context, state) =>
+  !isField(context, state) || getChildren(context.model, context.path).length > 0;
 /** Where a table has such keys, its fields tell it. */
 const canBeTableKey =
   (key: TableKey): Rule =>
@@ -110,10 +113,10 @@ const canBeTableKey =
     getPropertiesOfType(target, typeOf(item)).some(({ fieldKeyword }) => fieldKeyword === key);
 
 const canBeReference: Rule = (context, state) =>
-  isOwnField(context, state) && !context.item?.quorvelanMeta?.disableReference;
+  isOwnField(context, state) && context.item?.type !== 'conditional' && !context.item?.quorvelanMeta?.disableReference;
 /** A reference stands for one already. */
 const canBecomeDefinition: Rule = ({ target, model, path, item }) =>
-  !isReference(item) && item?.type !== 'conditional' && checkIfItemCanConvertToDefinitions({ target, model, path });
+  !isReference(item) && checkIfItemCanConvertToDefinitions({ target, model, path });
 const isPattern: Rule = ({ item }) => item?.['isPatternField'] === true;
 
 const moveSelected = (direction: 'up' | 'down'): Thunk =>
@@ -124,15 +127,10 @@ const moveSelected = (direction: 'up' | 'down'): Thunk =>
     else dispatch((direction === 'up' ? moveUpField : moveDownField)({ path }));
   };
 
-/** The selected reference, also when what it shows is selected. */
-const findReference = ({ mainModel, selection }: WindowState) => {
-  const item = getItemByPath(mainModel, getReferenceRootPath(mainModel, selection.selectedObject.path));
-  return isReference(item) ? item : undefined;
-};
-const isOnReference: Rule = (_, state) => findReference(state) !== undefined;
+const isOnReference: Rule = ({ item }) => isReference(item);
 
 const goToDefinition: Thunk = function goToDefinitionAction(dispatch, getState) {
-  const { refIdPath } = findReference(getState()) ?? {};
+  const { refIdPath } = getSelectedContext(getState())?.item ?? {};
   if (!refIdPath) return;
   dispatch(goToObject({ category: refIdPath.length === 1 ? 'collection' : 'field', path: refIdPath }));
 };

@@ -208,7 +208,8 @@ export const erdKind: DiagramKind<ErdProps, SceneItem, ErdExtras> = (stage) => {
       if (item.kind === 'box') focus(itemId, row);
     };
     const onRename = (name: string): void => props?.actions.onRename(painted.target, name);
-    stage.editName({ ...painted, key: painted.target.path.join(), onRename, giveFocusBack });
+    const choices = props?.actions.getNameChoices?.(painted.target);
+    stage.editName({ ...painted, key: painted.target.path.join(), choices, onRename, giveFocusBack });
     return true;
   };
 

@@ -120,7 +120,8 @@ export const graphKind: DiagramKind<GraphProps, GraphItem, GraphExtras> = (tools
     const painted = item && findName(item);
     if (!painted) return false;
     const onRename = (name: string): void => props.actions.onRename(getGraphTarget(item), name);
-    tools.editName({ ...painted, key: id, onRename, giveFocusBack: () => focus(id) });
+    const choices = props.actions.getNameChoices?.(getGraphTarget(item));
+    tools.editName({ ...painted, key: id, choices, onRename, giveFocusBack: () => focus(id) });
     return true;
   };
 

@@ -28,7 +28,7 @@ export interface GraphProps {
 /** What a person does on a graph, and what forces have done. */
 export interface GraphActions extends Pick<
   DiagramActions,
-  'onSelect' | 'onSelectBoxes' | 'onOpen' | 'onContextMenu' | 'onRename' | 'onToggleRow'
+  'onSelect' | 'onSelectBoxes' | 'onOpen' | 'onContextMenu' | 'getNameChoices' | 'onRename' | 'onToggleRow'
 > {
   readonly onMove: (move: NodeMove) => void;
   /** Answers the nodes as they are stored now. */

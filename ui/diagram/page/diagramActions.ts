@@ -1,7 +1,7 @@
 import type { Id } from '../../../model/ids.ts';
 import { isSamePath } from '../../../modelling/itemPaths.ts';
 import { addFieldOrImport } from '../../browser/menus/importFields.ts';
-import { renameRow } from '../../browser/rowActions.ts';
+import { getNameChoices, renameRow } from '../../browser/rowActions.ts';
 import { toggleRow } from '../../editing/diagramViews/collapseRows.ts';
 import { resizeToContent } from '../../editing/diagramViews/fitBoxes.ts';
 import { reshapeLines } from '../../editing/diagramViews/followLines.ts';
@@ -48,6 +48,7 @@ export const createDiagramActions = ({ dispatch, getState, diagramId, onPickColo
     findDroppedFields(getState(), getDraggedFields(getState(), path), place) !== undefined,
   onDropField: ({ path, isCopy, ...place }) => dispatch(dropFields(getDraggedFields(getState(), path), place, isCopy)),
   onToggleRow: (key, isExpanded) => dispatch(toggleRow(key, isExpanded)),
+  getNameChoices: (target) => getNameChoices(getState(), target),
   onRename: (target, name) => dispatch(renameRow(target, name)),
   onPressButton: (button, target, place) => {
     if (button === 'addField') dispatch(addFieldOrImport({ path: target.path, placing: 'add' }));

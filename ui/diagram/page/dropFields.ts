@@ -1,10 +1,9 @@
 import type { IdPath } from '../../../model/ids.ts';
-import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
-import { canHaveType, holdsFields } from '../../../modelling/fieldTypes/nesting.ts';
+import { holdsFields } from '../../../modelling/fieldTypes/nesting.ts';
 import { beginsWith, isSamePath } from '../../../modelling/itemPaths.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
-import { isMovable } from '../../../modelling/edits/isMovable.ts';
+import { canMoveInto } from '../../../modelling/edits/placeRules.ts';
 import type { DroppedFields } from '../../editing/fields/moveFields.ts';
 import { dropFieldsInto } from '../../editing/fields/pasteFields.ts';
 import { getSelectedItems } from '../../editing/selection/selectObjects.ts';
@@ -36,12 +35,8 @@ export const findDroppedFields = (
   const place = siblings.findIndex(({ id }) => id === targetPath.at(-1));
   const canStand = paths.every((each) => {
     const path = getReferenceRootPath(model, each);
-    if (!isMovable(getItemByPath(model, path))) return false;
-    // A field can't go into itself, nor beside itself: there it is.
-    if (beginsWith(targetPath, path) || beginsWith(parentPath, path)) return false;
-    // Among its siblings a field may always move.
-    if (isSamePath(path.slice(0, -1), parentPath)) return true;
-    return canHaveType({ target, model, path: parentPath, type: typeOf(getItemByPath(model, path)) });
+    // A field can't go beside itself: there it is.
+    return !beginsWith(targetPath, path) && canMoveInto({ target, model, parentPath }, path);
   });
 
   return canStand

@@ -1,11 +1,13 @@
-import { useEffect, useRef, type KeyboardEvent } from 'react';
 import type { Rectangle } from '../../../model/layout.ts';
+import { NameInput } from '../../look/NameInput.tsx';
 
 /** A name that is being edited: its text, and its place on the canvas. */
 export interface NameEdit {
   /** Tells it from the one before. */
   readonly key: string;
   readonly name: string;
+  /** Where the name is one of a list. */
+  readonly choices: readonly string[] | undefined;
   readonly area: Rectangle;
   readonly isTitle: boolean;
   /** Seen from far, one types at the usual size all the same. */
@@ -18,46 +20,22 @@ export interface NameEdit {
 interface NameEditorProps {
   readonly edit: NameEdit;
   readonly label: string;
-  /** Called once, without a name when the person took it back or left nothing: names don't vanish by accident. */
   readonly onFinish: (name: string | undefined) => void;
 }
 
 /** A real input over a painted name. It lies in a layer of canvas units, so that it scales and moves with the view. */
 export const NameEditor = ({ edit, label, onFinish }: NameEditorProps) => {
-  const input = useRef<HTMLInputElement>(null);
-  const { area, isTitle, name, scale } = edit;
-
-  useEffect(() => {
-    const { current } = input;
-    current?.focus({ preventScroll: true });
-    current?.select();
-    // Pressing the canvas doesn't take the focus from an input by itself.
-    const leave = (event: PointerEvent): void => {
-      if (event.target !== current) current?.blur();
-    };
-    document.addEventListener('pointerdown', leave, { capture: true });
-
-    return () => document.removeEventListener('pointerdown', leave, { capture: true });
-  }, []);
-
-  const pressKey = (event: KeyboardEvent<HTMLInputElement>): void => {
-    event.stopPropagation();
-    if (event.key === 'Escape') event.currentTarget.value = name;
-    if (event.key !== 'Escape' && event.key !== 'Enter') return;
-    event.currentTarget.blur();
-    edit.giveFocusBack();
-  };
+  const { area, isTitle, name, choices, scale } = edit;
 
   return (
-    <input
-      ref={input}
+    <NameInput
       // The window's shortcuts for undo and redo leave what is typed here alone.
       className="editable-entity-name__input undo-redo-skip skip-focus-blur"
-      aria-label={label}
-      spellCheck={false}
-      defaultValue={name}
-      onKeyDown={pressKey}
-      onBlur={({ currentTarget: { value } }) => onFinish(value.trim() === '' || value === name ? undefined : value)}
+      label={label}
+      name={name}
+      choices={choices}
+      onFinish={onFinish}
+      onLeave={edit.giveFocusBack}
       style={{
         position: 'absolute',
         left: area.x,

@@ -6,7 +6,7 @@ import { fieldCategories } from '../../../model/itemKinds.ts';
 import type { Point } from '../../../model/layout.ts';
 import { isSamePath } from '../../../modelling/itemPaths.ts';
 import { rowsDragged } from '../../browser/navigationPane.ts';
-import { renameRow, type SelectionMode } from '../../browser/rowActions.ts';
+import { getNameChoices, renameRow, type SelectionMode } from '../../browser/rowActions.ts';
 import { dropFieldsInto } from '../../editing/fields/pasteFields.ts';
 import { setSelectedObject, setSelectedObjects } from '../../editing/selection/selectObjects.ts';
 import { contextMenuOpened } from '../../frame/menus/contextMenu.ts';
@@ -28,6 +28,7 @@ export interface TreeActions {
   readonly select: (node: TreeNode, mode?: SelectionMode) => void;
   readonly toggle: (node: TreeNode) => void;
   readonly expandAll: () => void;
+  readonly getNameChoices: (node: TreeNode) => readonly string[] | undefined;
   readonly rename: (node: TreeNode, name: string) => void;
   readonly hasDropdown: (node: TreeNode) => boolean;
   readonly openDropdown: (dropdown: NodeDropdown) => void;
@@ -50,6 +51,7 @@ export const createTreeActions = (
   select: (node, mode = 'one') => dispatch(selectNode(node, mode)),
   toggle: (node) => dispatch(toggleTreeNode(node)),
   expandAll: () => dispatch(expandAllNodeDTD),
+  getNameChoices: (node) => getNameChoices(getState(), node),
   rename: (node, name) => dispatch(renameRow(toSelectedItem(node), name)),
   hasDropdown: (node) => getNodeDropdown(getState(), node).length > 0,
   openDropdown: (dropdown) => getNodeDropdown(getState(), dropdown.node).length > 0 && openDropdown(dropdown),

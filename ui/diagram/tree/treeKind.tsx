@@ -72,6 +72,7 @@ export const treeKind: DiagramKind<TreeProps, TreeNode> = (stage) => {
     stage.editName({
       key: getKey(node),
       name: node.face.name,
+      choices: getProps().actions.getNameChoices(node),
       area: { x: x - 2, y, height, width: Math.max(80, node.x + node.width - x - 6) },
       isTitle: node.face.shape === 'root',
       onRename: (name) => getProps().actions.rename(node, name),

@@ -3,9 +3,11 @@ import type { Id, IdMap, IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { fieldCategories, objectCategories, type ItemCategory } from '../../../model/itemKinds.ts';
 import type { Model } from '../../../model/model.ts';
-import { getParent } from '../../../modelling/edits/fieldTree.ts';
+import { getChildren, getParent } from '../../../modelling/edits/fieldTree.ts';
+import { canPasteInto } from '../../../modelling/edits/placeRules.ts';
 import { holdsFields } from '../../../modelling/fieldTypes/nesting.ts';
 import { getItemCategory } from '../../../modelling/itemCategory.ts';
+import { isSamePath } from '../../../modelling/itemPaths.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { getBoundaries, moveBy } from '../../../diagrams/geometry/rectangles.ts';
@@ -17,7 +19,7 @@ import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { fitContainers } from '../diagramViews/fitContainers.ts';
 import { addToDiagramView } from '../diagramViews/members.ts';
-import { pasteFields } from '../fields/pasteFields.ts';
+import { pasteFields, type PastedFields } from '../fields/pasteFields.ts';
 import { checkNamesOf } from '../names/renameItem.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { getSelectedItems, setSelectedObjects } from '../selection/selectObjects.ts';
@@ -85,14 +87,31 @@ const pasteCopiedFields = (items: readonly SelectedItem[], source: Model): Thunk
     const isOriginal = fields.some(({ value }) => value.id === selected.id);
     // What a view shows of an entity takes no fields of the view's.
     const holder = selected.refType === 'collectionReference' ? undefined : getParent(model, ownPath);
-    const holds = !isField || holdsFields(getTarget(getState()), holder);
-    const siblings = getItemByPath(model, ownPath.slice(0, -1))?.properties ?? [];
-    const place: { readonly path: IdPath; readonly position?: number } =
-      holds && !isOriginal
-        ? { path: ownPath }
-        : { path: ownPath.slice(0, -1), position: siblings.findIndex(({ id }) => id === ownPath.at(-1)) + 1 };
+    const target = getTarget(getState());
+    const takes = (parentPath: IdPath): boolean =>
+      fields.every(
+        ({ value, originalPath }) =>
+          isSamePath(originalPath.slice(0, -1), parentPath) ||
+          canPasteInto({ target, model, parentPath }, value, source),
+      );
+    const isInside = !isOriginal && (!isField || (holdsFields(target, holder) && takes(ownPath)));
+    const place = isInside ? { path: ownPath } : findPlaceBeside(model, ownPath, takes);
     dispatch(pasteFields({ ...place, fields, source }));
   };
+
+/** Behind a field, or behind the nearest one around it whose parent takes what is pasted. */
+const findPlaceBeside = (
+  model: Model,
+  fieldPath: IdPath,
+  takes: (parentPath: IdPath) => boolean,
+): Pick<PastedFields, 'path' | 'position'> => {
+  const path = fieldPath.slice(0, -1);
+  const parentPath = getReferenceRootPath(model, path);
+  const isTop = parentPath.length <= 1 || getItemByPath(model, parentPath)?.type === 'definitions';
+  if (!isTop && !takes(path)) return findPlaceBeside(model, parentPath, takes);
+
+  return { path, position: getChildren(model, path).findIndex(({ id }) => id === fieldPath.at(-1)) + 1 };
+};
 
 const holdingCategories: ReadonlySet<ItemCategory> = new Set([
   'collection',

@@ -9,6 +9,7 @@ import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { ItemCategory } from '../../../model/itemKinds.ts';
 import { getParent } from '../../../modelling/edits/fieldTree.ts';
+import { isFixedPart } from '../../../modelling/edits/placeRules.ts';
 import { isAmongCopies, isInsideCopy } from '../../../modelling/external/copies.ts';
 import { getChildValueTypes, isStructureType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { holdsFields } from '../../../modelling/fieldTypes/nesting.ts';
@@ -22,7 +23,7 @@ export const isEnableDuplicate = (context: SelectedContext): boolean => {
   const { category, item, selectedPaths } = context;
   if (item?.quorvelanMeta?.disableAppend || isStructureType(item) || !isEnableClipboardOption(category)) return false;
   if (item?.type === 'choice' && !canBeMoreThanOneSameChoice(context.target)) return false;
-  if (item?.type === 'conditional' || item?.type === 'conditionalItem') return false;
+  if (item?.type === 'conditional' || isFixedPart(item)) return false;
   if (isRootOfTree(context) || category === 'diagramView' || isInsideCopy(context.model, context.path)) return false;
   if (isApiResponse(context)) return selectedPaths.length >= 2;
 
@@ -47,7 +48,7 @@ export const isEnableCopyItem = (context: SelectedContext): boolean => {
   if (isOfTwoKinds(selectedPaths)) return false;
   if (isApiResponse(context) || isNestedCollectionVirtual(context)) return false;
 
-  return item?.type !== 'conditionalItem' && !['multipleDocument', 'multipleArray'].includes(typeOf(item));
+  return !isFixedPart(item);
 };
 
 /** Several go onto the clipboard together, but fields aren't pasted where whole objects are. */
@@ -83,14 +84,7 @@ export const isEnableAddAttribute = (context: SelectedContext): boolean => {
 };
 
 /** What holds fields in every target. */
-const holdingTypes: ReadonlySet<string> = new Set([
-  'joinSubquery',
-  'document',
-  'array',
-  'choice',
-  'definitions',
-  'object',
-]);
+const holdingTypes: ReadonlySet<string> = new Set(['joinSubquery', 'document', 'array', 'definitions', 'object']);
 
 const canEntityTakeFields = (context: SelectedContext): boolean => {
   const { target, model, path } = context;
@@ -105,7 +99,7 @@ export const isEnabledInsert = ({ model, category, path, item, selectedPaths }: 
   !isAmongCopies(model, path) &&
   selectedPaths.length < 2 &&
   !isLookupRef(item) &&
-  item?.type !== 'conditionalItem' &&
+  !isFixedPart(item) &&
   !item?.quorvelanMeta?.disableAppend &&
   !isStructureType(item);
 

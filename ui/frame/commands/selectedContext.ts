@@ -6,6 +6,7 @@ import type { ItemCategory } from '../../../model/itemKinds.ts';
 import type { Model } from '../../../model/model.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import type { DiagramType as LayoutType } from '../../../model/layout.ts';
+import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import type { SelectionState } from '../../store/selection.ts';
 import { getOpenTabs, type OpenTabs } from '../../store/openTabs.ts';
 import type { WindowState } from '../../store/state.ts';
@@ -20,7 +21,7 @@ export interface SelectedContext {
   readonly model: Model;
   readonly category: ItemCategory;
   readonly path: IdPath;
-  /** Nothing for the model itself, and for what isn't in the tree of fields. */
+  /** Nothing for the model itself, and for what isn't in the tree of fields. Of a reference, the reference itself. */
   readonly item: TreeItem | undefined;
   /** What is selected together with it; empty when it is alone. */
   readonly selectedPaths: readonly IdPath[];
@@ -41,7 +42,7 @@ export const getSelectedContext: (state: WindowState) => SelectedContext | undef
       model,
       category,
       path,
-      item: path.length > 0 ? getItemByPath(model, path) : undefined,
+      item: path.length > 0 ? getItemByPath(model, getReferenceRootPath(model, path)) : undefined,
       selectedPaths: selectedObjects.map((selected) => selected.path),
       diagramType: getDiagramType(tabs),
     },
