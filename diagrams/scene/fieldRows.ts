@@ -3,6 +3,7 @@ import type { Field } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { isCalledByRole } from '../../modelling/names/ownNames.ts';
+import { followReferences } from '../../modelling/references/chains.ts';
 
 /** What an entity's box shows of its fields: a list of rows, folded where the person folded it. */
 
@@ -92,7 +93,8 @@ export const getExpandedList = (entity: Holder, { reader, relationships, collaps
   const addRows = (fields: readonly Field[], place: Place): void => {
     for (const [serialNumber, field] of fields.entries()) {
       const path = [...place.path, field.id];
-      const definition = field.type === 'reference' ? reader.getDefinition(field) : undefined;
+      const chain = field.type === 'reference' ? followReferences(field, reader.getDefinition).slice(1) : undefined;
+      const definition = chain?.at(-1);
       // A definition that refers to itself would go on for ever.
       const isEndless = definition !== undefined && place.definitions.includes(definition.id);
       const isTooMuch = definition !== undefined && rowsOfDefinitions >= mostRowsOfDefinitions;
@@ -106,7 +108,7 @@ export const getExpandedList = (entity: Holder, { reader, relationships, collaps
       rows.push({
         field,
         path,
-        definitionId: definition?.id,
+        definitionId: chain?.[0]?.id,
         isInReference: isLent,
         depth: place.depth,
         isExpanded,
@@ -114,7 +116,7 @@ export const getExpandedList = (entity: Holder, { reader, relationships, collaps
       });
       if (isExpanded) {
         addRows(children, {
-          path: definition ? [...path, definition.id] : path,
+          path: chain ? [...path, ...chain.map(({ id }) => id)] : path,
           depth: place.depth + 1,
           definitions: definition ? [...place.definitions, definition.id] : place.definitions,
         });

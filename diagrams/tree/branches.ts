@@ -11,6 +11,7 @@ import {
   getItemByPath,
   isReference,
 } from '../../modelling/navigation.ts';
+import { getFieldHolder } from '../../modelling/references/chains.ts';
 import {
   resolveEntityReferenceDiff,
   resolveVodaravoReferenceByDefinition,
@@ -96,15 +97,16 @@ const getFieldBranch = (place: Place, item: Field, index: number): Branch => {
     return { ...own, category, path: ownPath, ...offerChildren({ ...place, path: ownPath }, item) };
   }
 
-  const path = [...ownPath, definition.id];
+  const { holder, ids } = getFieldHolder(model, definition);
   const { depth = getUnfoldingDepth(model, definition) } = place;
-  const isEndless = passed.length >= depth || passed.includes(definition.id);
+  const isEndless = passed.length >= depth || passed.includes(holder.id);
   return {
     ...own,
     definition,
     category: 'referenceRoot',
-    path,
-    ...(!isEndless && offerChildren({ model, path, passed: [...passed, definition.id], depth }, definition)),
+    path: [...ownPath, definition.id],
+    ...(!isEndless &&
+      offerChildren({ model, path: [...ownPath, ...ids], passed: [...passed, holder.id], depth }, holder)),
   };
 };
 

@@ -12,7 +12,7 @@ import { fitChild } from '../fieldTypes/fitChildren.ts';
 import { canSubschemaHasType, isAllowedByParent, parentOf } from '../fieldTypes/nesting.ts';
 import { beginsWith, isSamePath } from '../itemPaths.ts';
 import { getItemByPath, isReference } from '../navigation.ts';
-import { getShownDefinition } from '../references/definitionFit.ts';
+import { getShownDefinition } from '../references/chains.ts';
 import { getParent } from './fieldTree.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
 

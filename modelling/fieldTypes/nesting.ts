@@ -125,7 +125,7 @@ export const canContainTypeWhenEmptyParent = (target: FieldTypes, nestedType: st
   canContainType(target, { parentType: '', nestedType });
 
 /** The alternatives of a document describe that same document. Elsewhere they are as free as other children. */
-const canSubschemaHasType = (
+export const canSubschemaHasType = (
   target: FieldTypes,
   nesting: Nesting & { readonly isCollectionRootLevel?: boolean },
 ): boolean =>

@@ -24,7 +24,7 @@ export const getEntityModelConfig = (
   if (!ofKind) return undefined;
 
   const { level, category } = places[kind];
-  const values = resolveValueDependency(target, ofKind, item);
+  const values = resolveAtAnyDepth(target, ofKind, item);
   const ofLevel = getLevelDefaults(target, level, item);
   if (isBlank(ofLevel)) return values;
 
@@ -39,12 +39,17 @@ export const getEntityModelConfig = (
 
 const getLevelDefaults = (target: TargetConfigs, level: string, item: object): Values => {
   const ofLevel = target.groupInputConfigJSON?.[level];
+
+  return isRecord(ofLevel) ? resolveAtAnyDepth(target, ofLevel, item) : {};
+};
+
+const resolveAtAnyDepth = (target: TargetConfigs, defaults: Values, item: object): Values => {
   const resolve = (value: unknown): unknown => {
     if (Array.isArray(value)) return value.map(resolve);
-    return isRecord(value) ? mapValues(resolveValueDependency(target, value, item), resolve) : value;
+    return isRecord(value) ? resolveAtAnyDepth(target, value, item) : value;
   };
 
-  return isRecord(ofLevel) ? (resolve(ofLevel) as Values) : {};
+  return mapValues(resolveValueDependency(target, defaults, item), resolve);
 };
 
 /** A default may be written like a conditional feature: the first entry whose condition the item meets gives it. */

@@ -18,6 +18,7 @@ import { indexById } from '../../model/indexById.ts';
 import { getDependencyContext } from '../dependencyContext.ts';
 import { isDocument, isSubschema, typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getDefinitionByReference, getItemByPath } from '../navigation.ts';
+import { getShownDefinition } from '../references/chains.ts';
 import { isSource } from '../references/definitionSources.ts';
 import { filterFieldProperties, filterRelationshipProperties, inheritProperties } from './combineProperties.ts';
 import { disableByPlace } from './disableByPlace.ts';
@@ -125,7 +126,7 @@ const getFieldTabs = (selection: Selection, item: ShownItem): LevelConfig => {
   const ofType = getPropertiesOfType(target, type);
 
   const definition = type === 'reference' ? getDefinitionByReference(item as TreeItem, model) : undefined;
-  const ofDefinition = definition ? getPropertiesOfType(target, typeOf(definition)) : [];
+  const ofDefinition = definition ? getPropertiesOfType(target, typeOf(getShownDefinition(model, definition))) : [];
   const lent = ofDefinition.filter(({ enableForReference }) => enableForReference);
   const own = definition ? inheritProperties(ofType, lent) : ofType;
   const properties = filterFieldProperties({

@@ -3,6 +3,7 @@ import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { getDefinitionByReference, isReference } from '../navigation.ts';
+import { getShownDefinition } from './chains.ts';
 
 /**
  * Through how many definitions, this one included, a list may follow references and still be of a size to look at.
@@ -44,5 +45,5 @@ const countFields = (model: Model, definition: TreeItem, depth: number): number 
   const byDepth = getCounts(model).get(definition.id) ?? [];
   getCounts(model).set(definition.id, byDepth);
 
-  return (byDepth[depth] ??= countBelow(definition));
+  return (byDepth[depth] ??= countBelow(getShownDefinition(model, definition)));
 };

@@ -1,9 +1,11 @@
 import type { Field } from '../../model/field.ts';
-import type { Id } from '../../model/ids.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getTypeList, type TypeOption } from '../../modelling/fieldTypes/typeMenu.ts';
 import { getUserDefinedTypeList, type UserDefinedType } from '../../modelling/fieldTypes/userDefinedTypes.ts';
+import { getItemByPath, isReference } from '../../modelling/navigation.ts';
 import type { Selection } from '../../modelling/pane/itemOptions.ts';
+import { getFieldHolder } from '../../modelling/references/chains.ts';
 import { replaceByAttributes, replaceByDefinition } from '../editing/fields/addReferences.ts';
 import { addFieldToMultiple, changeTypeOfField } from '../editing/fields/fieldType.ts';
 import type { Thunk } from '../store/store.ts';
@@ -46,8 +48,16 @@ const changeType = ({ owner, value, choices, additionalId }: TypeChoice): Thunk 
     if (refIdPath && refType) return dispatch(replaceByDefinition({ path, refIdPath, refType }));
 
     // A reference becomes a field of its own. It keeps its id, and so its keys and relationships.
-    if (category === 'referenceRoot') dispatch(replaceByAttributes({ path }));
+    if (category === 'referenceRoot') dispatch(takeContent(path));
     dispatch(changeTypeOfField({ path, value, additionalId }));
+  };
+
+/** The content of a definition that only refers to another one is a reference again. */
+const takeContent = (path: IdPath): Thunk =>
+  function takeContentAction(dispatch, getState) {
+    const getField = () => getItemByPath(getState().mainModel, path) ?? { id: '' };
+    const { ids } = getFieldHolder(getState().mainModel, getField());
+    for (const _id of ids) if (isReference(getField())) dispatch(replaceByAttributes({ path }));
   };
 
 /** Lets a field have one more type. "Or nothing" is what most people want to add. */

@@ -4,6 +4,7 @@ import type { Model } from '../../../model/model.ts';
 import { hasCompositeKey } from '../../../modelling/keys/fieldKeys.ts';
 import { isPrimaryKeySortable } from '../../../modelling/keys/keyMarks.ts';
 import { getDefinitionByReference, isReference } from '../../../modelling/navigation.ts';
+import { getFieldHolder } from '../../../modelling/references/chains.ts';
 import { getUnfoldingDepth } from '../../../modelling/references/unfoldingDepth.ts';
 import type { Branch } from './growRows.ts';
 
@@ -47,16 +48,20 @@ const getFieldBranch = (place: FieldPlace, field: Field, index: number): Branch 
 
   const definition = isReference(field) ? getDefinitionByReference(field, model) : undefined;
   if (definition) {
-    const below = [...path, definition.id];
+    const { holder: content, ids } = getFieldHolder(model, definition);
     const { depth = getUnfoldingDepth(model, definition) } = place;
-    const children = passed.length >= depth || passed.includes(definition.id) ? [] : (definition.properties ?? []);
+    const children = passed.length >= depth || passed.includes(content.id) ? [] : (content.properties ?? []);
     return {
       ...row,
       category: 'referenceRoot',
-      selection: { category: 'referenceRoot', path: below },
+      selection: { category: 'referenceRoot', path: [...path, definition.id] },
       getChildren: () =>
         children.map((child, childIndex) =>
-          getFieldBranch({ ...place, path: below, passed: [...passed, definition.id], depth }, child, childIndex),
+          getFieldBranch(
+            { ...place, path: [...path, ...ids], passed: [...passed, content.id], depth },
+            child,
+            childIndex,
+          ),
         ),
     };
   }
