@@ -4,7 +4,7 @@ import type { Model } from '../../model/model.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { isDocument, typeOf } from '../fieldTypes/fieldTypes.ts';
 import { canContainType, parentOf } from '../fieldTypes/nesting.ts';
-import { getDefinitionByReference, isReference } from '../navigation.ts';
+import { getDefinitionByReference } from '../navigation.ts';
 import { followReferences, getShownDefinition } from './chains.ts';
 
 /** Whether a reference to the definition may stand in an item. */

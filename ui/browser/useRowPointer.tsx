@@ -31,7 +31,7 @@ export const useRowPointer = () => {
     },
     onDoubleClick: (event: MouseEvent) => {
       const { row } = findRowOfEvent(getShownRows(getState()), event) ?? {};
-      const isOnName = !(event.target as Element).closest('.tree-toggle, input');
+      const isOnName = !(event.target as Element).closest('.tree-toggle, input, select');
       if (row?.selection && isOnName) show(getTabOfRow(getState(), row.selection));
     },
     onContextMenu: (event: MouseEvent) => {
