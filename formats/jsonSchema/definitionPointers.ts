@@ -7,6 +7,7 @@ import { isRecord, textOf } from '../../model/objects.ts';
 import { isMultipleStructureField } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getDefinitionPrefixByReferenceType } from '../../modelling/references/definitions.ts';
 import { getDefinitionsBlock } from '../../modelling/structure.ts';
+import { differsFromFile } from './findDefinition.ts';
 import { groupChildren, isOneSchemaForAllItems } from './children.ts';
 import { getPointerSteps, type JsonSchema, mapSubschemas, toPointerStep } from './jsonSchema.ts';
 import { draftWords } from './keywords.ts';
@@ -17,6 +18,7 @@ export const getPointer = (reference: TreeItem, writing: Writing): string | unde
   const { target, model, root, copiedScopes, schemaDraftVersion: draft } = writing;
   const { refType, refIdPath = [] } = reference;
   if (refType !== 'internal' && refType !== 'model' && refType !== 'external') return undefined;
+  if (differsFromFile(reference)) return undefined;
 
   const block = refType === 'internal' ? root.definitions : getDefinitionsBlock(model, refIdPath);
   const [, , id = '', ...below] = refIdPath;

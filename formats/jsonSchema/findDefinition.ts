@@ -19,11 +19,15 @@ export const findDefinition = (reference: TreeItem, { model, root }: Surrounding
   const own = path.length > 0 ? path.reduce<TreeItem | undefined>(follow, root.definitions) : undefined;
   if (own) return own;
 
-  const isPolyglot = reference.refType === 'vodaravo';
-  return isPolyglot ? findPolyglotDefinition(reference, model) : getDefinitionByReference(reference, model);
+  const differs = reference.refType === 'vodaravo' || differsFromFile(reference);
+  return differs ? findWithDifferences(reference, model) : getDefinitionByReference(reference, model);
 };
 
-const findPolyglotDefinition = memoizeWith((reference: TreeItem, model: Model): Definition | undefined => {
+/** Fields were added, changed or removed below a reference to another file: no `$ref` can say that. */
+export const differsFromFile = ({ refType, referenceDiff }: TreeItem): boolean =>
+  refType === 'external' && referenceDiff !== undefined;
+
+const findWithDifferences = memoizeWith((reference: TreeItem, model: Model): Definition | undefined => {
   const definition = getDefinitionByReference(reference, model);
 
   return definition && resolveDiffOfTree(definition, reference.referenceDiff);

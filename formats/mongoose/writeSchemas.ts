@@ -49,7 +49,7 @@ interface Writing extends Pick<ScriptJob, 'target' | 'model'> {
   readonly root: Entity;
   readonly dialect: SchemaDialect;
   /** By the id of a definition. It has none while it is being written. */
-  readonly constants: Map<Id, Values | undefined>;
+  readonly constants: Map<TreeItem, Values | undefined>;
   readonly taken: Set<string>;
   readonly statements: string[];
 }
@@ -139,15 +139,15 @@ const describeReference = (writing: Writing, reference: TreeItem): Values => {
   const definition = findDefinition(reference, writing);
   if (!definition) return mixed;
   // A constant can't be used inside of itself.
-  if (constants.has(definition.id)) return constants.get(definition.id) ?? mixed;
+  if (constants.has(definition)) return constants.get(definition) ?? mixed;
 
-  constants.set(definition.id, undefined);
+  constants.set(definition, undefined);
   const described = describe(writing, deleteWrongValues(definition));
   const key = described['schema'] ? 'schema' : Array.isArray(described['type']) ? 'type' : undefined;
   const name = key && !isReference(definition) ? takeName(writing, getSchemaName(definition)) : undefined;
   const used = key && name ? { [key]: code(name) } : described;
   if (key && name) statements.push(`const ${name} = ${print(described[key])};`);
-  constants.set(definition.id, used);
+  constants.set(definition, used);
   return used;
 };
 

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { readFiles } from '../../formats/importing/readFiles.ts';
+import { convertCollectionToJsonSchema } from '../../formats/jsonSchema/writeSchema.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { getFieldPaths } from '../../model/relationship.ts';
@@ -12,10 +13,16 @@ import { resolveEntityReferenceDiff } from '../../modelling/references/polyglot.
 import { findFaults } from '../../testing/invariants.ts';
 import { createWindowWithFiles } from '../../testing/windowWithFiles.ts';
 import { openSourceFile } from '../../workers/openSourceFile.ts';
+import { getFieldBranches } from '../browser/rows/fieldBranches.ts';
+import type { Branch } from '../browser/rows/growRows.ts';
 import { replaceByAttributes } from '../editing/fields/addReferences.ts';
 import { convertToDefinition } from '../editing/fields/convertToDefinition.ts';
 import { removeFields } from '../editing/fields/removeFields.ts';
+import { deleteSelected } from '../editing/items/deleteSelected.ts';
 import { connectFields } from '../editing/relationships/connectFields.ts';
+import { setSelectedObject } from '../editing/selection/selectObjects.ts';
+import { isEnableDeleteItem } from '../frame/commands/menuItemRules.ts';
+import { getSelectedContext } from '../frame/commands/selectedContext.ts';
 import type { MessageBoxRequest } from '../frame/dialogs/messageBox.ts';
 import type { FieldPickerRequest } from '../frame/fieldPicker/fieldPicker.ts';
 import { runImport, type ImportSource } from '../importing/runImport.ts';
@@ -261,6 +268,26 @@ test.each(['one', 'all'])('what passes a reference in a model definition holds w
   expect(ends?.map((end) => getItemByPath(getModel(), end)?.name)).toEqual(['name']);
   expect(getModel().externalDefinitions?.properties).toEqual([]);
   expectSound();
+});
+
+test('what differs below a reference is shown and written, and outlives an update', async () => {
+  writeModel('people.json', { person: ['name', 'city'] });
+  writeModel('shop.json', { orders: [] });
+  await open('shop.json');
+  await refer(inOrders, 'people.json', 'person');
+  const getOrders = () => getModel().collections![0]!;
+  const getRows = () =>
+    getFieldBranches({ model: getModel(), holder: getOrders(), path: ['orders'] })[0]!.getChildren!();
+  window.dispatch(setSelectedObject((getRows() as Branch[])[0]!.selection!));
+  expect(isEnableDeleteItem(getSelectedContext(window.getState())!)).toBe(true);
+  window.dispatch(deleteSelected);
+  writeModel('people.json', { person: ['name', 'city', 'age'] });
+  await window.dispatch(updateAndTell());
+
+  expect(getRows()).toMatchObject([{ item: { name: 'city' } }, { item: { name: 'age' } }]);
+  const request = { target: getTarget(window.getState()), model: getModel(), collection: getOrders() };
+  const written = JSON.stringify(convertCollectionToJsonSchema({ ...request, definitionsRender: 'referenced' }));
+  expect(written.match(/"(\$ref|name|city|age)":/g)).toEqual(['"city":', '"age":']);
 });
 
 test('a model that is saved into another folder still names the same files', async () => {

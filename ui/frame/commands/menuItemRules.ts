@@ -8,8 +8,8 @@ import type { TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { ItemCategory } from '../../../model/itemKinds.ts';
-import { getParent } from '../../../modelling/edits/fieldTree.ts';
 import { isFixedPart } from '../../../modelling/edits/placeRules.ts';
+import { getParent, isInForeignContent } from '../../../modelling/edits/fieldTree.ts';
 import { isAmongCopies, isInsideCopy } from '../../../modelling/external/copies.ts';
 import { getChildValueTypes, isStructureType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { holdsFields } from '../../../modelling/fieldTypes/nesting.ts';
@@ -32,10 +32,12 @@ export const isEnableDuplicate = (context: SelectedContext): boolean => {
 
 /** Where `resetInsteadOfDelete` is set, deleting gives the item back its first content. */
 export const isEnableDeleteItem = (context: SelectedContext): boolean => {
-  const { target, category, item } = context;
+  const { target, model, category, path, item } = context;
   if (item?.quorvelanMeta?.disableDelete) return isSource(item);
+  // What a reference shows of another file goes from this reference alone.
+  if (category === 'reference') return isInForeignContent(model, path.slice(0, -1));
   if (!isEnableClipboardOption(category) && category !== 'relationship' && category !== 'graphConnection') return false;
-  if (isRootOfTree(context) || isInsideCopy(context.model, context.path)) return false;
+  if (isRootOfTree(context) || isInsideCopy(model, path)) return false;
   if (item?.['partitionKey'] && checkFeature(target, 'partitionKeys.disableDelete')) return false;
 
   return !isStructureType(item) || Boolean(item?.quorvelanMeta?.resetInsteadOfDelete);
