@@ -35,8 +35,9 @@ export const isEnableDeleteItem = (context: SelectedContext): boolean => {
   const { target, model, category, path, item } = context;
   if (item?.quorvelanMeta?.disableDelete) return isSource(item);
   // What a reference shows of another file goes from this reference alone.
-  if (category === 'reference') return isInForeignContent(model, path.slice(0, -1));
-  if (!isEnableClipboardOption(category) && category !== 'relationship' && category !== 'graphConnection') return false;
+  const isDifference = category === 'reference' && isInForeignContent(model, path.slice(0, -1));
+  const isLine = category === 'relationship' || category === 'graphConnection';
+  if (!isEnableClipboardOption(category) && !isLine && !isDifference) return false;
   if (isRootOfTree(context) || isInsideCopy(model, path)) return false;
   if (item?.['partitionKey'] && checkFeature(target, 'partitionKeys.disableDelete')) return false;
 
