@@ -4,11 +4,12 @@ import { getConfigStructureByItemAndCategory } from '../../config/levels/itemPro
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field } from '../../model/field.ts';
 import { isRecord, pick } from '../../model/objects.ts';
-import { isComplexType, typeOf } from '../fieldTypes/fieldTypes.ts';
+import { isArray, isDocument, typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getArrayItem, getFieldByType, getSubschema } from '../items/newFields.ts';
 import { relationshipLinkKeys } from '../items/relationshipLinks.ts';
 import { getCompositeKeywords } from '../keys/fieldKeys.ts';
 import { definitionOnlyKeys } from '../references/referenceKeys.ts';
+import { getHeldType } from '../typeMapping/findType.ts';
 import { getContainerKeyMarks } from './containerKeys.ts';
 
 export interface TypeChange {
@@ -100,18 +101,9 @@ const createInRole = ({ target, field, type, context }: TypeChange): Field => {
   return { id, ...getFieldByType({ target, type, context }), ...(field.isPatternField && { isPatternField: true }) };
 };
 
-const canKeepChildren = ({ target, field, type }: TypeChange): boolean => {
-  const oldType = typeOf(field);
-
-  return isComplexType(target, type) && isComplexType(target, oldType) && createsSameChildren(target, oldType, type);
-};
-
 /** Items of an array have no names, and those of a document need one. */
-const createsSameChildren = (target: TargetConfigs, first: string, second: string): boolean => {
-  const typeNames = [first, second].map((type) => getFieldByType({ target, type }).type);
-
-  return typeNames[0] === typeNames[1];
-};
+const canKeepChildren = ({ target, field, type }: TypeChange): boolean =>
+  [isDocument, isArray].some((isKind) => isKind(target, type) && isKind(target, getHeldType(target, field)));
 
 const keptKeys = [
   'primaryKey',

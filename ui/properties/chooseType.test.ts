@@ -110,6 +110,14 @@ test('what is pasted into a JSON text gets the types of JSON, at every depth', (
   ]);
 });
 
+test('a JSON text that becomes a map keeps its fields', () => {
+  const properties = [{ id: 'count', name: 'count', type: 'jsonNumber' }];
+  const { choose, model } = openTable({ id: 'json', name: 'json', type: 'string', subtype: 'object', properties });
+  choose(['table', 'json'], 'map');
+
+  expect(getChildren(model(), ['table', 'json'])).toMatchObject([{ name: 'count', childType: 'number' }]);
+});
+
 test('a set of texts that becomes one of numbers holds numbers', () => {
   const { dispatch, choose, model } = openTable();
   dispatch(addField({ id: 'set', path: ['table'], fieldType: 'stringSet' }));

@@ -34,6 +34,13 @@ test('Shift-click selects what lies between, up and down, and can be done again 
   expect(handleShiftSelection(state(a), d, [c, d]).selectedObjects).toEqual([a]);
 });
 
+test('a range of fields takes in the references among them', () => {
+  const reference: SelectedItem = { category: 'referenceRoot', path: ['orders', 'price', 'money'] };
+  const inside: SelectedItem = { category: 'reference', path: [...reference.path, 'amount'] };
+
+  expect(handleShiftSelection(state(a), b, [a, reference, inside, b]).selectedObjects).toEqual([a, reference, b]);
+});
+
 test('the properties pane keeps what it shows while more is selected, and diagrams show all of it', () => {
   const { dispatch, getState } = createShopStore();
   dispatch(setSelectedObject({ category: 'collection', path: ['orders'] }));

@@ -1,5 +1,6 @@
 import { toSelectedItem } from '../../../diagrams/tree/selectNodes.ts';
 import type { IdPath } from '../../../model/ids.ts';
+import type { ItemCategory } from '../../../model/itemKinds.ts';
 import { isSamePath } from '../../../modelling/itemPaths.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
 import type { SelectionState } from '../../store/selection.ts';
@@ -48,11 +49,18 @@ export const handleShiftSelection = (
     };
   }
 
-  const between = shown.slice(from, to + 1).filter((row) => areSiblings(row, anchor));
+  // References and patterns between two fields belong to the range, too.
+  const between = shown
+    .slice(from, to + 1)
+    .filter((row) => kindOf(row) === kindOf(anchor) && isSamePath(parentOf(row), parentOf(anchor)));
   return { selectedObjects: between.map(toSelectedItem), lastSelectedElement: anchor };
 };
 
 const areSiblings = (one: SelectedItem, other: SelectedItem): boolean =>
-  one.category === other.category && isSamePath(parentOf(one.path), parentOf(other.path));
+  one.category === other.category && isSamePath(parentOf(one), parentOf(other));
 
-const parentOf = (path: IdPath): IdPath => path.slice(0, -1);
+const kindOf = ({ category }: SelectedItem): ItemCategory =>
+  category === 'referenceRoot' || category === 'patternField' ? 'field' : category;
+
+/** A reference is selected by way of its definition. */
+const parentOf = ({ category, path }: SelectedItem): IdPath => path.slice(0, category === 'referenceRoot' ? -2 : -1);

@@ -119,6 +119,8 @@ export const isEnableAlignCollections = (
   how: 'align' | 'distribute',
 ): boolean => {
   if (!alignedOn.includes(diagramType)) return false;
+  // Only on the diagram of definitions are fields boxes.
+  if (diagramType !== 'erdDefinitions' && selectedPaths.some(({ length }) => length > 1)) return false;
   const hasMultipleParents = checkNestingFeature(target, 'hasMultipleParents');
   const isFree = (id: Id): boolean => {
     const entity = indexById(model.collections).get(id);
