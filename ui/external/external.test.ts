@@ -27,6 +27,7 @@ import type { MessageBoxRequest } from '../frame/dialogs/messageBox.ts';
 import type { FieldPickerRequest } from '../frame/fieldPicker/fieldPicker.ts';
 import { runImport, type ImportSource } from '../importing/runImport.ts';
 import { openProject } from '../lifecycle/opening/openModel.ts';
+import { findOutsideChange } from '../lifecycle/outsideChanges.ts';
 import { saveProjectAs } from '../lifecycle/saving/saveModel.ts';
 import { saveModelFile } from '../lifecycle/withoutQuestions.ts';
 import { redo, undo } from '../store/history.ts';
@@ -430,4 +431,5 @@ test('conflicts of a merge are looked at twice', async () => {
 
   setTimeout(() => write('shop.json', solved), 500);
   expect(await open('shop.json')).toBe(true);
+  expect(await window.dispatch(findOutsideChange)).toBeUndefined();
 });

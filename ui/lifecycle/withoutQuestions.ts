@@ -14,11 +14,10 @@ import { explainSavingFailure, writeModel } from './saving/saveModel.ts';
 // A model's life in a command. Where a person would be told or asked, these throw the sentence.
 
 export const openModelFile = (path: string): Thunk<Promise<void>> =>
-  async function openModelFileAction(dispatch, _getState, { host }) {
-    const description = await host.main.request('files:describe', { path });
+  async function openModelFileAction(dispatch) {
     const reading = await dispatch(tryToRead(path));
     if (reading.kind !== 'document') throw new Error(`${reading.message}\n${path}`, { cause: reading });
-    dispatch(showDocument({ document: reading.document, file: { path, changedAt: description?.changedAt } }));
+    dispatch(showDocument({ document: reading.document, file: { path, changedAt: reading.changedAt } }));
   };
 
 export interface WantedModel {

@@ -34,7 +34,7 @@ export const handleBackupModelOnStartup = (): Thunk<Promise<void>> =>
     if (choice === 'cancel') await host.main.request('files:remove', { path: backup.path });
     if (choice !== 'yes') return;
 
-    const document = await dispatch(readModel(backup.path));
+    const { document } = (await dispatch(readModel(backup.path))) ?? {};
     // A model that was opened meanwhile stays; the backup is offered again at the next start.
     if (!document || getState().mainModel.id !== '') return;
     // No file holds it yet, so it counts as changed, and saving asks where to.

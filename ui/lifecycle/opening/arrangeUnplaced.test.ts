@@ -19,7 +19,7 @@ test('what has no box in a file is measured and arranged beside the rest', async
     join(folder, 'shop.json'),
     prepareModelContentForSave({ document, target, applicationVersion: '0.1.0' }),
   );
-  const opened = (await createWindowWithFiles(folder).dispatch(readModel(join(folder, 'shop.json'))))!;
+  const { document: opened } = (await createWindowWithFiles(folder).dispatch(readModel(join(folder, 'shop.json'))))!;
   const { layout } = opened;
 
   expect(layout.erd[0]).toMatchObject({ id: 'orders', x: 700, y: 300, width: 240, height: 100 });

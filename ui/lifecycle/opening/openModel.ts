@@ -52,16 +52,15 @@ const chooseModelFile = (startFolder: string | undefined): Thunk<Promise<string 
   });
 
 const prepareToShow = (path: string): Thunk<Promise<{ readonly model: Model; readonly show: Thunk } | undefined>> =>
-  async function prepareToShowAction(dispatch, _getState, { host }) {
-    const description = await host.main.request('files:describe', { path }).catch(() => undefined);
-    const document = await dispatch(readModel(path));
+  async function prepareToShowAction(dispatch) {
+    const { document, changedAt } = (await dispatch(readModel(path))) ?? {};
     const uiSettings = document && (await dispatch(readUiSettings(document.model.id)));
 
     return (
       document && {
         model: document.model,
         show: function openModelAction(show) {
-          show(showDocument({ document, file: { path, changedAt: description?.changedAt }, uiSettings }));
+          show(showDocument({ document, file: { path, changedAt }, uiSettings }));
           show(addFilePathToRecentFiles(path));
           void show(reportSchemaViolation());
         },

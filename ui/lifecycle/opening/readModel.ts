@@ -15,13 +15,19 @@ import { pluginNeeded } from '../hooks.ts';
 import { removeWrongPathFromRecentFiles } from '../recent/recentFiles.ts';
 import { repairDiagramViews } from '../../../formats/modelFile/repairs/repairDiagramViews.ts';
 
+export interface ReadModel {
+  readonly document: Document;
+  /** When the file was last changed before this text was read. */
+  readonly changedAt?: number | undefined;
+}
+
 /** Reads a whole document from a file. Where that isn't possible the person is told why, and nothing comes back. */
-export const readModel = (path: string): Thunk<Promise<Document | undefined>> =>
+export const readModel = (path: string): Thunk<Promise<ReadModel | undefined>> =>
   async function readModelAction(dispatch) {
     const reading = await dispatch(runLong(describeOpening(path), () => dispatch(tryToRead(path))));
     switch (reading?.kind) {
       case 'document':
-        return reading.document;
+        return reading;
       case 'problem':
         await dispatch(showProblem(`${reading.message}\n${path}`));
         return undefined;
@@ -51,14 +57,14 @@ const describeOpening = (path: string): LongRunRequest => ({
   ].join(' '),
 });
 
-export const tryToRead = (path: string): Thunk<Promise<ModelReading>> =>
+export const tryToRead = (path: string): Thunk<Promise<ModelReading & Pick<ReadModel, 'changedAt'>>> =>
   async function tryToReadAction(dispatch, getState, { host }) {
     try {
-      const text = await dispatch(readWhenMerged(path));
+      const { text, changedAt } = await dispatch(readWhenMerged(path));
       const log = (record: LogRecord) => host.main.push('log:write', record);
       const onFailure = (error: unknown) => log({ kind: 'error', title: 'Reading a model', data: toPlainError(error) });
       const reading = readModelFile(text, getState().targets, { onFailure, log });
-      return await dispatch(arrangeUnplaced(reading));
+      return { ...(await dispatch(arrangeUnplaced(reading))), changedAt };
     } catch (error) {
       const { code, message } = error as Error & { readonly code?: string };
       if (code === undefined) throw error;
@@ -77,18 +83,21 @@ export const tryToRead = (path: string): Thunk<Promise<ModelReading>> =>
 const timeToMerge = 2000;
 
 /** Conflicts that a merge tool is solving at this moment are gone at a second look. */
-const readWhenMerged = (path: string): Thunk<Promise<string>> =>
+const readWhenMerged = (path: string): Thunk<Promise<{ readonly text: string } & Pick<ReadModel, 'changedAt'>>> =>
   async function readWhenMergedAction(_dispatch, _getState, { host }) {
-    const read = () => host.main.request('files:readText', { path });
+    const read = async () => ({
+      changedAt: (await host.main.request('files:describe', { path }).catch(() => undefined))?.changedAt,
+      text: await host.main.request('files:readText', { path }),
+    });
     const note = (title: string) => host.main.push('log:write', { kind: 'info', title, data: path });
     const first = await read();
-    if (!first.includes('\n<<<<<<<') || !hasConflictMarkers(first)) return first;
+    if (!first.text.includes('\n<<<<<<<') || !hasConflictMarkers(first.text)) return first;
 
     note('Model appears to have merge conflicts, waiting 2 seconds to verify');
     await new Promise<void>((resolve) => setTimeout(resolve, timeToMerge));
     const second = await read();
     note(
-      `Verified merge conflicts after delay: ${hasConflictMarkers(second) ? 'conflicts confirmed' : 'no conflicts found'}`,
+      `Verified merge conflicts after delay: ${hasConflictMarkers(second.text) ? 'conflicts confirmed' : 'no conflicts found'}`,
     );
     return second;
   };
