@@ -34,7 +34,11 @@ export const PropertiesPane = () => {
     [target, model, selected, look, diagramId],
   );
   const names = useMemo(() => shown?.tabs.map(({ tabName }) => tabName) ?? [], [shown]);
-  const body = useNameFocus(isNameAsked, names[0]);
+  const body = useNameFocus({
+    isAsked: isNameAsked,
+    firstTab: names[0],
+    isEntity: selected.category === 'collection' || selected.category === 'nestedCollection',
+  });
   useFirstTabOfKind({ modelId: model.id, category: selected.category, firstTab: names[0] });
   if (!shown) return null;
 
@@ -107,18 +111,27 @@ const typeName = (input: HTMLInputElement): void => {
 };
 
 /** The name of a new item can be typed at once. It stands on the first tab. */
-const useNameFocus = (isAsked: boolean, firstTab: string | undefined) => {
+const useNameFocus = ({ isAsked, firstTab, isEntity }: NameFocus) => {
   const dispatch = useWindowDispatch();
   const body = useRef<HTMLDivElement>(null);
   useEffect(() => {
     if (!isAsked || firstTab === undefined) return;
     const input = body.current?.querySelector<HTMLInputElement>('input.input:enabled');
-    if (input) typeName(input);
+    // An entity's name may be one of a list.
+    const first = isEntity ? body.current?.querySelector('.input:enabled') : undefined;
+    if (first instanceof HTMLSelectElement) first.focus();
+    else if (input) typeName(input);
     dispatch(propertiesTabShown(firstTab));
     dispatch(nameFieldFocused());
-  }, [isAsked, firstTab, dispatch]);
+  }, [isAsked, firstTab, isEntity, dispatch]);
   return body;
 };
+
+interface NameFocus {
+  readonly isAsked: boolean;
+  readonly firstTab: string | undefined;
+  readonly isEntity: boolean;
+}
 
 interface ShownKind {
   readonly modelId: string;

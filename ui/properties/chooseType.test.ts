@@ -92,6 +92,13 @@ test('a reference takes fields only where its definition does', () => {
   expect([customerId, address].map(takesFields)).toEqual([false, true]);
 });
 
+test('commands judge a selected reference by itself, and not by its definition', () => {
+  const store = createShopStore();
+  store.dispatch(convertToDefinition({ path: customerId }));
+
+  expect(getSelectedContext(store.getState())?.item).toMatchObject({ id: 'customerId', primaryKey: true });
+});
+
 test('a text takes fields once it is said to hold JSON', () => {
   const text = { id: 'text', name: 'text', type: 'string', childType: 'string' };
   const { takesFields } = openTable(text, { ...text, id: 'json', name: 'json', subtype: 'object' });
