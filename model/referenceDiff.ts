@@ -2,7 +2,7 @@ import type { GroupRow } from './entity.ts';
 import type { Definition, Field, ReferenceDiff, ReferenceDiffEntry, TreeItem } from './field.ts';
 import { indexById } from './indexById.ts';
 import { mapList } from './lists.ts';
-import { isRecord } from './objects.ts';
+import { isRecord, omit } from './objects.ts';
 
 /**
  * An item of a definition as one reference to it shows it: the values that differ there replace the definition's,
@@ -21,6 +21,8 @@ export const resolveDiff = <Item extends TreeItem>(item: Item, difference: Refer
   // The differences that a reference holds tell about its definition, also about its type and its children.
   const staysReference = resolved['type'] === 'reference' || difference === item.referenceDiff;
   if (item.type === 'reference' && staysReference) return Object.assign(resolved, { type: 'reference' }) as Item;
+  // Here it was made a reference, which has no children.
+  if (resolved['type'] === 'reference') return omit(resolved, ['properties']) as Item;
   // Here it was given content of its own.
   if (item.type === 'reference') for (const key of pointingKeys) Reflect.deleteProperty(resolved, key);
 

@@ -24,8 +24,9 @@ export const renewIds = <Item extends TreeItem>(
   const { createId = getNewGuid, idMap = {} } = start;
 
   const renew = <Any extends TreeItem>(item: Any, newId?: Id): Any => {
-    const id = newId ?? idMap[item.id] ?? createId(item.id);
-    idMap[item.id] = id;
+    // A reference to what holds it finds itself among its content, under its own id.
+    const isInItself = item !== (original as TreeItem) && item.id === original.id;
+    const id = isInItself ? createId(item.id) : (idMap[item.id] = newId ?? idMap[item.id] ?? createId(item.id));
 
     // Fields first: the rows of keys and indexes name them.
     const properties = item.properties?.map((field) => renew(field));
