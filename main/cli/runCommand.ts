@@ -62,7 +62,7 @@ const createCommandWindows = (output: Output, typed: readonly string[]) => {
       output.showProgress('');
       // Loaded only here: commands that need no window answer at once.
       const { openCommandWindow } = await import('./commandWindow.ts');
-      const namedPaths = [process.cwd(), ...typed.flatMap((word) => word.split(/^--\w+=|,/))];
+      const namedPaths = [process.cwd(), ...typed.flatMap((word) => word.split(/^--\w+=|[,;]/))];
       const window = await openCommandWindow({ output, target, namedPaths });
       opened.push(window);
       return window;
