@@ -149,7 +149,7 @@ test('a derived field leads to the definition that came with it', async () => {
   const { find, texts } = await read({ ...withModel(model), options: { attributeTreeView: 'NONE' } });
   const link = find('.fields a').find(({ textContent }) => textContent === '→\u00a0address');
 
-  expect(texts(link?.getAttribute('href') ?? 'none')).toEqual([expect.stringContaining('address')]);
+  expect(texts(`[id="${link?.getAttribute('href')?.slice(1)}"]`)).toEqual([expect.stringContaining('address')]);
 });
 
 test('a field that another file defines tells which, and what that says of it', async () => {
