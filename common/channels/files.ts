@@ -19,6 +19,8 @@ export interface FileChannels {
   'files:createFolder': (request: { readonly path: string; readonly isPrivate?: boolean }) => void;
   /** Nothing where there is no such file. */
   'files:describe': (request: { readonly path: string }) => FileDescription | undefined;
+  /** Whether writing to the path would replace one of the others, however they are spelled or linked. */
+  'files:isAmong': (request: { readonly path: string; readonly others: readonly (string | undefined)[] }) => boolean;
   'files:listFolder': (request: { readonly path: string }) => readonly FileDescription[];
   /** Folders that people start from: home, documents, the disks. */
   'files:listPlaces': () => readonly Place[];

@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process';
-import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -7,6 +7,7 @@ import { installApiPlugin } from '../../testing/apiPlugin.ts';
 
 const home = mkdtempSync(join(tmpdir(), 'api-'));
 installApiPlugin(home);
+symlinkSync(home, join(home, 'here'), 'junction');
 
 const run = (line: string) =>
   spawnSync(process.execPath, [join(import.meta.dirname, '../start.js'), ...line.split('|')], {
@@ -88,7 +89,20 @@ test('a template gives each entity its paths and schemas', { timeout: 120_000 },
       buyer: ['no'],
     },
   });
-  expect(run(`${forwengapi}|--apidocfile=shop.json`).stderr).toContain('would replace a model');
+});
+
+test.each([
+  ['--targetmodel=shop', 'needs another file'],
+  ['--targetmodel=here/template.json', 'needs another file'],
+  ['--targetmodel=api|--apidocfile=template.json', 'would replace'],
+  ['--targetmodel=api|--apidocfile=api.json', 'would replace'],
+])('%s replaces nothing that the command reads or writes', { timeout: 120_000 }, (outputs, refusal) => {
+  writeShop('no');
+  const before = [read('shop.json'), read('template.json')];
+  const inputs = '--sourcemodel=shop.json|--targetmodelformat=tiny api|--apitemplate=template.json';
+
+  expect(run(`forwengapi|${inputs}|${outputs}`).stderr).toContain(refusal);
+  expect([read('shop.json'), read('template.json')]).toEqual(before);
 });
 
 test("a template may be the target's own document, and relationships join the schemas", { timeout: 120_000 }, () => {
@@ -142,6 +156,7 @@ test('derived from a polyglot model, its schemas are the entities of that', { ti
   const properties = [{ GUID: 'no', name: 'no', type: 'string', childType: 'varchar' }];
   write('polyglot.json', 'Vodaravo', { collections: [{ GUID: 'orders', collectionName: 'order', properties }] });
   const derive = 'polyglotderive|--target=tiny api|--polyglotmodels=polyglot.json|--targetmodel=derived.json';
+  expect(run(`${derive}|--apitemplate=derived.json`).stderr).toContain('needs another file');
 
   expect(run(`${derive}|--pathtype=relative|--apitemplate=template.json`)).toMatchObject({ status: 0, stderr: '' });
   expect(read('derived.json')).toMatchObject({

@@ -1,5 +1,5 @@
 import { getText } from '../../config/texts/getText.ts';
-import { openTemplate, saveApiDocument, saveApiModel } from '../../ui/api/generateApi.ts';
+import { checkDocumentPath, openTemplate, saveApiDocument, saveApiModel } from '../../ui/api/generateApi.ts';
 import { getTargetVersions } from '../../ui/lifecycle/newModel/newModelDialog.ts';
 import type { ForwengApiOptions } from './commands/forwengapi.ts';
 import type { CommandRun } from './defineCommand.ts';
@@ -9,9 +9,6 @@ import { selectObjects } from './forwardEngineering.ts';
 export const forwardEngineeringApiSchema = async (run: CommandRun<ForwengApiOptions>): Promise<void> => {
   const { options, output } = run;
   const { apiTemplate: template, apiTargetVersion: version } = options;
-  if (options.apiDocFile && [options.sourceModel, options.targetModel].includes(options.apiDocFile)) {
-    throw new Error(getText(undefined, 'API_MODEL___DOCUMENT_WOULD_REPLACE_MODEL'));
-  }
   const window = await run.openWindow(options.targetModelFormat);
   const apiTarget = [...window.getState().targets.values()].find(
     ({ isApiSchemaEnabled, target }) =>
@@ -30,6 +27,8 @@ export const forwardEngineeringApiSchema = async (run: CommandRun<ForwengApiOpti
   }
 
   await window.openModel(options.sourceModel);
+  if (options.apiDocFile)
+    await window.perform(checkDocumentPath(options.apiDocFile, { template, modelPath: options.targetModel }));
   const { mainModel: source } = window.getState();
   const named = selectObjects(source, run);
   // What joins two of them comes along.

@@ -1,5 +1,5 @@
 import { createReadStream, rmSync } from 'node:fs';
-import { chmod, mkdir, mkdtemp, readdir, readFile, rm, stat } from 'node:fs/promises';
+import { chmod, mkdir, mkdtemp, readdir, readFile, realpath, rm, stat } from 'node:fs/promises';
 import { homedir, tmpdir } from 'node:os';
 import { basename, join, resolve } from 'node:path';
 import { buffer } from 'node:stream/consumers';
@@ -22,6 +22,8 @@ export const createHandlers = (): Handlers<keyof FileChannels> => ({
     if (isPrivate) await chmod(path, 0o700);
   },
   'files:describe': ({ path }) => describeFile(resolve(path)),
+  'files:isAmong': async ({ path, others }) =>
+    (await Promise.all(others.map(async (other) => other && findRealPath(other)))).includes(await findRealPath(path)),
   'files:listFolder': async ({ path }) => {
     const names = await readdir(path);
     const descriptions = await Promise.all(names.map((name) => describeFile(join(path, name))));
@@ -38,6 +40,8 @@ export const createHandlers = (): Handlers<keyof FileChannels> => ({
     return found.flat();
   },
 });
+
+const findRealPath = (path: string): Promise<string> => realpath(path).catch(() => resolve(path));
 
 const disks = [...'CDEFGHIJKLMNOPQRSTUVWXYZ'].map((letter): Place => ({ name: `${letter}:`, path: `${letter}:\\` }));
 

@@ -11,7 +11,7 @@ import { toFileName } from '../lifecycle/saving/choosePathToSave.ts';
 import { ensureModelSaved } from '../lifecycle/saving/ensureModelSaved.ts';
 import type { Thunk } from '../store/store.ts';
 import { apiModelDialog } from './apiModelDialog.ts';
-import { openTemplate, saveApiDocument, saveApiModel, type ApiChoices } from './generateApi.ts';
+import { checkDocumentPath, openTemplate, saveApiDocument, saveApiModel, type ApiChoices } from './generateApi.ts';
 
 /** Asks what an API is made of, and where its model and its document go. */
 export const exportToApiTarget = (apiTarget: TargetConfigs): Thunk<Promise<void>> =>
@@ -52,6 +52,7 @@ const generate = (choices: ApiChoices): Thunk<Promise<void>> =>
       }),
     );
     if (!documentPath) return;
+    await dispatch(checkDocumentPath(documentPath, { template: choices.template, modelPath: path }));
     await dispatch(runLong({ title }, () => dispatch(saveApiDocument(model, documentPath))));
     dispatch(showToast(getText(undefined, 'API_MODEL___GENERATED')));
   };

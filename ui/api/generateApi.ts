@@ -19,7 +19,8 @@ import { arrangeNewObjects } from '../editing/diagramViews/arrangeNewObjects.ts'
 import { readByPlugin } from '../external/readByPlugin.ts';
 import { getParentFolder } from '../frame/dialogs/files/paths.ts';
 import { readLinkedText } from '../lifecycle/linked/linkedFiles.ts';
-import { saveProjectFromModel } from '../lifecycle/saving/saveGivenModel.ts';
+import { addModelExtension } from '../lifecycle/saving/modelExtension.ts';
+import { saveProjectFromModel, wouldModelReplace } from '../lifecycle/saving/saveGivenModel.ts';
 import { saveScripts } from '../scripts/saveScripts.ts';
 import { createWindowStore, type Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
@@ -81,13 +82,13 @@ interface Choosable {
 
 /** Makes an API model of the open one, which stays as it is, and saves it. */
 export const saveApiModel = (
-  { apiTarget: target, ids, referencePath }: ApiChoices,
+  { apiTarget: target, ids, referencePath, template: templatePath }: ApiChoices,
   { template, path }: { readonly template: Model; readonly path: string },
 ): Thunk<Promise<Model>> =>
   async function saveApiModelAction(dispatch, getState) {
     const { mainModel: jsonData, openFile } = getState();
     const { path: filePath = '' } = openFile;
-    if (path === filePath) throw createReadFailure(getText(undefined, 'API_MODEL___WOULD_REPLACE_SOURCE'));
+    await dispatch(refuseToReplace(path, [filePath, templatePath]));
 
     const isChosen = ({ id, isActivated }: Choosable): boolean => isActivated !== false && (ids?.has(id) ?? true);
     const edges = (jsonData.graphConnections ?? []).filter(({ properties }) => properties?.length);
@@ -105,6 +106,25 @@ export const saveApiModel = (
     const document = await dispatch(arrangeNewObjects({ model, layout: emptyLayout }));
     await dispatch(saveProjectFromModel({ document, path }));
     return document.model;
+  };
+
+/** An API model takes the place of nothing that it is made of: a template that was filled is none any more. */
+export const refuseToReplace = (path: string, sources: readonly (string | undefined)[]): Thunk<Promise<void>> =>
+  async function refuseToReplaceAction(dispatch) {
+    if (await dispatch(wouldModelReplace(path, sources)))
+      throw createReadFailure(getText(undefined, 'API_MODEL___WOULD_REPLACE_SOURCE'));
+  };
+
+/** Refuses a path for the document that is the open model's, the template's or the API model's. */
+export const checkDocumentPath = (
+  path: string,
+  { template, modelPath }: Pick<ApiChoices, 'template'> & { readonly modelPath: string },
+): Thunk<Promise<void>> =>
+  async function checkDocumentPathAction(_dispatch, getState, { host }) {
+    const { openFile, options } = getState();
+    const others = [openFile.path, template, addModelExtension(modelPath, options)];
+    if (await host.main.request('files:isAmong', { path, others }))
+      throw createReadFailure(getText(undefined, 'API_MODEL___DOCUMENT_WOULD_REPLACE_MODEL'));
   };
 
 /** Lets the plugin write the document of an API model. Scripts are made of a window's model, so it gets a store. */

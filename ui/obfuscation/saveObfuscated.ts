@@ -4,8 +4,8 @@ import { obfuscateModel } from '../../modelling/obfuscation/obfuscate.ts';
 import { chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { showToast } from '../frame/toast/toast.ts';
-import { addModelExtension, getModelExtension } from '../lifecycle/saving/modelExtension.ts';
-import { saveProjectFromModel } from '../lifecycle/saving/saveGivenModel.ts';
+import { getModelExtension } from '../lifecycle/saving/modelExtension.ts';
+import { saveProjectFromModel, wouldModelReplace } from '../lifecycle/saving/saveGivenModel.ts';
 import { getDocument } from '../store/document.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
@@ -29,8 +29,7 @@ export const saveObfuscatedAs: Thunk<Promise<void>> = async function saveObfusca
 export const saveObfuscated = (path: string): Thunk<Promise<string>> =>
   async function saveObfuscatedAction(dispatch, getState) {
     // Nothing leads back from the copy.
-    const isOriginal =
-      addModelExtension(path, getState().options).toLowerCase() === getState().openFile.path?.toLowerCase();
+    const isOriginal = await dispatch(wouldModelReplace(path, [getState().openFile.path]));
     if (isOriginal) throw new Error(getText(undefined, 'OBFUSCATION___SAME_FILE'));
 
     const document = obfuscateModel(getDocument(getState()), getTarget(getState()));

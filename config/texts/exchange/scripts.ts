@@ -7,8 +7,8 @@ export const scriptsTexts = {
   API_MODEL___KEEP_RELATIVE: 'Keep as external definitions, relative path',
   API_MODEL___OPEN_PLUGINS: 'Open plugin manager',
   API_MODEL___SCHEMAS: 'Schemas of the entities',
-  API_MODEL___DOCUMENT_WOULD_REPLACE_MODEL: 'The API document would replace a model. Give it a file of its own.',
-  API_MODEL___WOULD_REPLACE_SOURCE: 'The API model needs another file than the model that it is made of.',
+  API_MODEL___DOCUMENT_WOULD_REPLACE_MODEL: 'The API document would replace a model or the template. Give it a file of its own.',
+  API_MODEL___WOULD_REPLACE_SOURCE: 'The API model needs another file than the model and the template that it is made of.',
   API_MODEL___WRONG_FORMAT: 'Specified target model format is incorrect.',
 
   COLLIBRA_SELECTED_RESOURCES_FE_LOG_TITLE: 'Selected domain and communities for FE',

@@ -43,6 +43,7 @@ export const command = defineCommand({
     const { deriveModelFile } = await import('../../../ui/polyglot/byCommand.ts');
     const { describeChanges, hasChanges } = await import('../../../ui/polyglot/sources.ts');
     const api = options.apiTemplate ? await import('../../../ui/api/generateApi.ts') : undefined;
+    if (api) await window.perform(api.refuseToReplace(options.targetModel, [options.apiTemplate]));
     const changes = await window.perform(
       deriveModelFile({
         path: options.targetModel,

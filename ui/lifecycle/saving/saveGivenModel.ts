@@ -13,6 +13,12 @@ export interface GivenModel {
   readonly name?: string | undefined;
 }
 
+/** Whether a model that is saved under this path, which may lack its suffix, takes the place of one of the others. */
+export const wouldModelReplace = (path: string, others: readonly (string | undefined)[]): Thunk<Promise<boolean>> =>
+  function wouldModelReplaceAction(_dispatch, getState, { host }) {
+    return host.main.request('files:isAmong', { path: addModelExtension(path, getState().options), others });
+  };
+
 /** Writes a model that a command or a comparison made. The open one stays as it is. Tells where the file is. */
 export const saveProjectFromModel = ({ document, path, name }: GivenModel): Thunk<Promise<string>> =>
   async function saveProjectFromModelAction(_dispatch, getState, { host }) {
