@@ -26,7 +26,7 @@ export const boundedMatch = (source: string, text: string, flags = ''): boolean 
 };
 
 /** A pattern comes without flags. Nobody who writes `\p{L}` means the letters "p{L}". */
-export const needsUnicode = (source: string): boolean => /\\[pP]\{[A-Z]/.test(source);
+export const needsUnicode = (source: string): boolean => /\\[pP]\{(?:[A-Z]|\w+=)/.test(source);
 
 const mostSteps = 100_000;
 const mostFailures = 20;

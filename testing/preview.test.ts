@@ -11,15 +11,14 @@ import { createPerson } from './person.ts';
 
 test('a person sees fake data, edits the schema, and is told where a text is wrong', { timeout: 120_000 }, async () => {
   const folder = await mkdtemp(join(tmpdir(), 'quorvelan-preview-'));
-  const modelToOpen = join(folder, 'people.json');
-  const { target, model } = modelOfSchema({
-    title: 'people',
-    properties: { nick: { type: 'string', fakerFunction: '"made" + "up"' } },
-  });
-  await writeFile(
-    modelToOpen,
-    prepareModelContentForSave({ document: { model, layout: emptyLayout }, target, applicationVersion: '1.0.0' }),
-  );
+  const save = async (title: string, fakerFunction: string) => {
+    const { target, model } = modelOfSchema({ title, properties: { nick: { type: 'string', fakerFunction } } });
+    const document = { model, layout: emptyLayout };
+    const path = join(folder, `${crypto.randomUUID()}.json`);
+    await writeFile(path, prepareModelContentForSave({ document, target, applicationVersion: '1.0.0' }));
+    return path;
+  };
+  const modelToOpen = await save('people', 'faker.left = "made" + "up"');
   const settings = openSettings(join(folder, 'settings'));
   const application = await openApplication({
     isHidden: true,
@@ -54,4 +53,12 @@ test('a person sees fake data, edits the schema, and is told where a text is wro
   expect(await getDocument()).toEqual(edited);
   await click('Discard edit');
   await read('string');
+
+  // What a function has done to the library doesn't reach the next model.
+  const next = await save('guests', 'faker.left ?? "un" + "touched"');
+  await driver.evaluate((path) => void measuring!.store.dispatch(measuring!.operations.openProject({ path })), next);
+  await click('Open without saving');
+  await (await driver.waitForSelector('[role=treeitem] ::-p-text(guests)'))!.click({ count: 2 });
+  await click('JSON/YAML Preview');
+  await read('untouched');
 });

@@ -25,6 +25,8 @@ export interface SampleChannels {
   'samples:evaluateFakes': (request: FakeRequest) => readonly FakeValue[];
   /** Fails when the schema names no known draft, or can't be compiled. */
   'samples:validate': (request: { readonly schema: object; readonly data: unknown }) => readonly Violation[];
+  /** Ends the window's worker, and with it what the functions of a model have done to the library. */
+  'samples:forgetModel': () => void;
 }
 
 declare module '../messages/channels.ts' {

@@ -158,13 +158,19 @@ const listLetters = memoize((set: AST.CharacterClass | AST.CharacterSet | AST.Ex
     if (part.type === 'Character') return listRange(part.value, part.value);
     return part.type === 'CharacterClassRange' ? listRange(part.min.value, part.max.value) : [];
   });
-  const expression = new RegExp(set.raw, needsUnicode(set.raw) ? 'u' : '');
-  const all = [...new Set([...printable, ...named])].filter((letter) => expression.test(letter));
+  const expression = new RegExp(set.raw, needsUnicode(getPattern(set)) ? 'u' : '');
+  const near = [...new Set([...printable, ...named])].filter((letter) => expression.test(letter));
+  const all = near.length > 0 ? near : foreign.filter((letter) => expression.test(letter));
 
   return { all, plain: all.filter((letter) => /[\p{L}\d]/u.test(letter)) };
 });
+
+const getPattern = (node: AST.Node): string => (node.parent ? getPattern(node.parent) : node.raw);
 
 const listRange = (first: number, last: number): readonly string[] =>
   Array.from({ length: Math.min(last - first + 1, 95) }, (_, place) => String.fromCodePoint(first + place));
 
 const printable = listRange(0x20, 0x7e);
+
+/** For scripts and categories that have nothing in ASCII. */
+const foreign = Array.from('éÉαΩжЖաაאبकก中あア한\u0301€½«»😀');

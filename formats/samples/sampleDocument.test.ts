@@ -126,6 +126,7 @@ test.each<[string, object]>([
   ['a pattern with an exact length', { ...text, pattern: '^[a-f][0-9a-f]+$', minLength: 64, maxLength: 64 }],
   ['a pattern that tells only the end', { ...text, pattern: '\\.json$', minLength: 9 }],
   ['a pattern with letters of any language', { ...text, pattern: String.raw`^\p{Lu}[\p{Ll} ]+$` }],
+  ['a pattern without Latin letters', { ...text, pattern: String.raw`^\p{sc=Greek}\p{Lo}[😀-🙏]$` }],
   ['a pattern with a format', { ...text, pattern: '^\\d{4}-\\d\\d-\\d\\d$', format: 'date' }],
   ['encoded bytes with a length', { ...text, contentEncoding: 'base64', minLength: 22 }],
   ['addresses that differ', unique({ ...text, format: 'email' })],

@@ -77,12 +77,12 @@ test('a simple type has the facets of all that it derives from', async () => {
     <simpleType name="small"><restriction base="my:count"><maxExclusive value="10"/></restriction></simpleType>
     <simpleType name="count"><restriction base="int"><minInclusive value="1"/></restriction></simpleType>
     <simpleType name="code"><annotation><documentation> Two &amp; more </documentation></annotation>
-      <restriction base="string"><pattern value="\\i\\d"/><enumeration value="a1"/></restriction></simpleType>`;
+      <restriction base="string"><pattern value="\\i\\-?\\d"/><enumeration value="a1"/></restriction></simpleType>`;
 
   expect((await read(content, { model: { dbVersion: 'draft-07' } })).parts.definitions).toMatchObject([
     { childType: 'integer', minimum: 1, exclusiveMaximum: 10 },
     { minimum: 1 },
-    { pattern: '^[_:A-Za-z]\\d$', enum: ['a1'], description: 'Two & more' },
+    { pattern: '^[_:A-Za-z]-?\\d$', enum: ['a1'], description: 'Two & more' },
   ]);
 });
 

@@ -97,15 +97,14 @@ const readFacets = (restriction: XmlNode, base: FieldDraft): Values => {
 
 /** In XML Schema a pattern covers the whole value, and has two classes for the characters of names. */
 const toPattern = (patterns: readonly string[]): string | undefined => {
-  const source = patterns
-    .join('|')
-    .replace(/\[(?:\\.|[^\]\\])*\]|\\./g, (part) =>
-      part.startsWith('[')
-        ? part.replace(/\\./g, (escape) => nameClasses[escape] ?? escape)
-        : nameClasses[part]
-          ? `[${nameClasses[part]}]`
-          : part,
-    );
+  const source = patterns.join('|').replace(/\[(?:\\.|[^\]\\])*\]|\\./g, (part) =>
+    part.startsWith('[')
+      ? part.replace(/\\./g, (escape) => nameClasses[escape] ?? escape)
+      : nameClasses[part]
+        ? `[${nameClasses[part]}]`
+        : // Read as Unicode, a pattern may escape a hyphen only in a class.
+          part.replace('\\-', '-'),
+  );
   const pattern = source.includes('|') ? `^(${source})$` : `^${source}$`;
 
   return patterns.length === 0 ? undefined : isExpression(pattern) ? pattern : patterns.join('|');

@@ -7,16 +7,18 @@ const timeLimit = 60_000;
 /** Documents are asked for one after the other, and the worker takes a moment to start. */
 const keptFor = 60_000;
 
-/** Each window has a worker of its own: what the functions of one model do to the library reaches no other. */
+/** A window has a new worker for each model that it shows: what the functions of one model do to the library reaches no other. */
 export const createHandlers = (): Handlers<keyof SampleChannels> => {
   const running = new Map<Peer, { readonly worker: Peer; readonly idle: NodeJS.Timeout }>();
 
+  const end = (window: Peer, worker: Peer | undefined) => {
+    if (running.get(window)?.worker === worker) running.delete(window);
+    worker?.close();
+  };
+
   const start = (window: Peer) => {
     const worker = startWorker({ name: 'sampleWorker' });
-    const stop = () => {
-      if (running.get(window)?.worker === worker) running.delete(window);
-      worker.close();
-    };
+    const stop = () => end(window, worker);
     worker.onClose(stop);
     window.onClose(stop);
     const started = { worker, idle: setTimeout(stop, keptFor + timeLimit).unref() };
@@ -30,8 +32,7 @@ export const createHandlers = (): Handlers<keyof SampleChannels> => {
     const late = Promise.withResolvers<never>();
     const timer = setTimeout(() => {
       late.reject(new Error('A function or a pattern of the model took longer than a minute, and was stopped.'));
-      running.delete(window);
-      worker.close();
+      end(window, worker);
     }, timeLimit);
 
     return Promise.race([late.promise, request(worker)]).finally(() => clearTimeout(timer));
@@ -41,5 +42,6 @@ export const createHandlers = (): Handlers<keyof SampleChannels> => {
     'samples:evaluateFakes': (request, window) =>
       ask(window, (worker) => worker.request('samples:evaluateFakes', request)),
     'samples:validate': (request, window) => ask(window, (worker) => worker.request('samples:validate', request)),
+    'samples:forgetModel': (_request, window) => end(window, running.get(window)?.worker),
   };
 };

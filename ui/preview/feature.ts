@@ -1,8 +1,16 @@
+import type {} from '../../common/channels/samples.ts';
 import type { Feature } from '../frame/feature.ts';
 import { hangOn } from '../frame/hook.ts';
 import { modelShown } from '../lifecycle/hooks.ts';
+import type { Thunk } from '../store/store.ts';
 import { previewForgotten } from './jsonPreview.ts';
 
 export const previewFeature: Feature = {
-  hooks: [hangOn(modelShown, () => (dispatch) => dispatch(previewForgotten()))],
+  hooks: [hangOn(modelShown, () => forgetModel)],
+};
+
+const forgetModel: Thunk = function forgetModelAction(dispatch, _getState, { host }) {
+  dispatch(previewForgotten());
+  // Fails only when the main process is gone, and its workers with it.
+  void host.main.request('samples:forgetModel', undefined).catch(() => {});
 };

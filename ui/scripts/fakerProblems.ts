@@ -19,6 +19,8 @@ export const findFakerProblems = (choice: ScriptChoice): Thunk<Promise<readonly 
     for (const { id } of [model.collections, model.views, model.graphConnections].flatMap<{ readonly id: string }>(
       (items) => items ?? [],
     )) {
+      // Nobody waits for this, and the functions of a closed model must not run beside those of the next.
+      if (getState().mainModel.id !== model.id) return [];
       const collection = getEntityForForwardEngineering({ id, model }).entity;
       if (!collection || ids?.has(id) === false) continue;
 
