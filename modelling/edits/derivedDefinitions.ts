@@ -21,7 +21,7 @@ export const findFollowedDefinition = (model: Model, { id }: Pick<TreeItem, 'id'
 };
 
 /** With the type and the values of its polyglot definition, and still naming that. Any other field is as it is. */
-export const getShownDefinition = (model: Model, field: Field): Field => {
+export const getDerivedDefinition = (model: Model, field: Field): Field => {
   const definition = findFollowedDefinition(model, field);
   if (!definition) return field;
 
@@ -30,11 +30,11 @@ export const getShownDefinition = (model: Model, field: Field): Field => {
 };
 
 /** Lets an edit work on the values that are shown. */
-export const changeShownDefinition = (model: Model, field: Field, change: (field: Field) => Field): Field => {
+export const changeDerivedDefinition = (model: Model, field: Field, change: (field: Field) => Field): Field => {
   const definition = findFollowedDefinition(model, field);
   if (!definition) return change(field);
 
-  const shown = getShownDefinition(model, field);
+  const shown = getDerivedDefinition(model, field);
   const changed = change(shown);
   const keys = Object.keys({ ...shown, ...changed }).filter((key) => changed[key] !== shown[key]);
   if (keys.length === 0) return field;

@@ -6,7 +6,7 @@ import type { Model } from '../../model/model.ts';
 import { getItemByPath } from '../navigation.ts';
 import { getReferenceRootPath } from '../owners.ts';
 import { changeItemAt } from './changeItemAt.ts';
-import { changeShownDefinition } from './derivedDefinitions.ts';
+import { changeDerivedDefinition } from './derivedDefinitions.ts';
 import { changeField } from './fieldTree.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
 import { changeShownItem } from './shownItems.ts';
@@ -61,7 +61,7 @@ export const changeItem = (
     case 'reference':
     case 'referenceRoot':
       return changeField(model, path, (field) =>
-        changeShownDefinition(model, field, (shown) => change(shown) as Field),
+        changeDerivedDefinition(model, field, (shown) => change(shown) as Field),
       );
     default:
       return assertNever(category);

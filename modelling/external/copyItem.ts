@@ -22,7 +22,7 @@ import { convertFieldTypes } from '../typeMapping/convertTypes.ts';
 import type { ExternalFiles, ExternalModel } from './externalModel.ts';
 import { locateInFile } from './findModelItem.ts';
 import { getPathInFile } from './readModels.ts';
-import { withIdsOf } from './relativeIds.ts';
+import { takeOverIds } from './relativeIds.ts';
 
 /** An item of another file. */
 export interface Origin {
@@ -134,7 +134,7 @@ const expandReference = (reference: Field, walk: Walk): Field => {
   const origin = stored && isLinked ? findOrigin(stored, walk) : undefined;
   if (stored && origin) {
     // The differences of the reference name fields by the ids of the copy that its own file holds.
-    const fresh = withIdsOf(stored, copyOrigin(origin, target, isReference(origin.item) ? passed : walk));
+    const fresh = takeOverIds(stored, copyOrigin(origin, target, isReference(origin.item) ? passed : walk));
     const createId = (id: Id) => getAssociatedId(reference.id, id);
     // They may bring references of their own.
     return expandField(renewIds(become(fresh), { id: reference.id, createId }).item, walk);

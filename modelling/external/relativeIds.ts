@@ -6,7 +6,7 @@ import { mapProperties } from '../../model/treeWalks.ts';
  * What was read again, with the ids that its fields had before: relationships, keys and differences hold on to those.
  * A field that has its id already keeps it, however it is called now. All others are known by their names.
  */
-export const withIdsOf = (before: Field, fresh: Field): Field => {
+export const takeOverIds = (before: Field, fresh: Field): Field => {
   const known = getDefinitionRelativeIdMap(before.properties);
   const found = getDefinitionRelativeIdMap(fresh.properties);
   const [oldIds, freshIds] = [new Set(known.values()), new Set(found.values())];

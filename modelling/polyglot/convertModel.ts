@@ -24,7 +24,7 @@ import { convertTypesToTarget } from '../typeMapping/convertModel.ts';
 import { asOwnField } from './breakLink.ts';
 import { fitFields } from './fitFields.ts';
 import { fitObjects, keepsNesting } from './fitObjects.ts';
-import { createReplacer, moveInternalDefinitions, replaceReferences } from './fitReferences.ts';
+import { createReplacer, moveInternalDefinitions, fitReferences } from './fitReferences.ts';
 import { isPolyglotTarget } from './links.ts';
 import { convertAllChildCollectionsToFields } from './nestedAsFields.ts';
 
@@ -47,7 +47,7 @@ export function* convertModelToTarget(conversion: Conversion): Sliced<Model> {
   const { from, to, targetModel } = conversion;
   const normalization = Boolean(conversion.normalization) && canNormalize(to);
   const offered = isPolyglotTarget(from) ? withoutPolyglotOnly(conversion.model) : conversion.model;
-  const own = replaceReferences(conversion, withoutNotes(conversion, offered));
+  const own = fitReferences(conversion, withoutNotes(conversion, offered));
   yield;
   // Normalization leaves nested entities what they are, and joins them to their parents.
   const foldsEntities = isPolyglotTarget(from) && !keepsNesting(to) && !normalization;

@@ -18,7 +18,7 @@ import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
 import { definitionOnlyKeys, placeKeys, referenceOnlyKeys } from '../references/referenceKeys.ts';
 
 /** A reference stays where its definition comes along, and the other target can refer to it. */
-export const replaceReferences = (
+export const fitReferences = (
   { from, to }: { readonly from: TargetConfigs; readonly to: TargetConfigs },
   model: Model,
 ): Model => {

@@ -20,7 +20,7 @@ import {
 import type { Selection } from '../../modelling/pane/itemOptions.ts';
 import { getSettings } from '../../modelling/pane/settings.ts';
 import { getBoxSettings } from '../editing/diagramViews/boxSettings.ts';
-import { getShownDefinition } from '../../modelling/edits/derivedDefinitions.ts';
+import { getDerivedDefinition } from '../../modelling/edits/derivedDefinitions.ts';
 import { getItem } from '../../modelling/edits/itemAccess.ts';
 import { getShownItem } from '../../modelling/edits/shownItems.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
@@ -69,7 +69,7 @@ export const describeShownItem = ({
       ? describeSubclassLine({ target, model, selected, look, diagramId })
       : undefined;
 
-  const shown = path.length === 1 ? getShownItem(model, stored) : getShownDefinition(model, stored as Field);
+  const shown = path.length === 1 ? getShownItem(model, stored) : getDerivedDefinition(model, stored as Field);
   const refPath = getReferencePath(model, stored);
   const item = refPath === undefined ? shown : { ...shown, refPath };
   const diagramView = indexById(model.diagramViews).get(diagramId ?? '');
