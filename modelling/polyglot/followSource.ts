@@ -73,7 +73,7 @@ export function* followSource(following: Following): Sliced<Followed> {
   yield;
   const isChanged = (after: ObjectDefinition): boolean => !isSame(indexById(old).get(after.id), after);
   const changed = new Set(definitions.filter(isChanged).map(({ id }) => id));
-  if (changed.size + added.length === 0 && isNoted(model, plan)) {
+  if (changed.size + added.length === 0 && source === following.source && isNoted(model, plan)) {
     return { model: following.model, addedIds: [], changedIds: [], removedIds: [] };
   }
 
@@ -103,14 +103,14 @@ export function* followSource(following: Following): Sliced<Followed> {
   const settled = yield* settleManyOwners({ target, model: kept }, owners);
   const checked = checkAllNames(target, settled);
   const remaining = new Set(listObjectIds(settled));
-  const addedIds = added.flatMap(({ id }) => around.objectIds.get(id) ?? []).filter((id) => remaining.has(id));
+  const former = new Set(listObjectIds(following.model));
 
   return {
     model: checked,
-    addedIds,
-    changedIds: [...changedIds].filter((id) => remaining.has(id)),
+    addedIds: [...remaining].filter((id) => !former.has(id)),
+    changedIds: [...changedIds].filter((id) => former.has(id) && remaining.has(id)),
     removedIds: listObjectIds(model).filter((id) => !remaining.has(id)),
-    warnings: [...describeOwnFields(following.model, settled), ...describeNamesakes(checked, new Set(addedIds))],
+    warnings: [...describeOwnFields(following.model, settled), ...describeNamesakes(following.model, checked)],
   };
 }
 

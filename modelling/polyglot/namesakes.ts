@@ -1,6 +1,6 @@
 import { shortenList } from '../../common/shortenList.ts';
 import { getText } from '../../config/texts/getText.ts';
-import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { duplicateMark } from '../checks/checkNames.ts';
 import { getMark } from '../checks/itemErrors.ts';
@@ -14,11 +14,12 @@ const namedKinds = [
   ['modelDefinition', 'field', 'name'],
 ] as const;
 
-/** What comes keeps its name, also where the model has that already. A script of such a model fails. */
-export const describeNamesakes = (model: Model, addedIds: ReadonlySet<Id>): readonly string[] => {
+/** What comes or is renamed keeps its name, also where the model has that already. A script of such a model fails. */
+export const describeNamesakes = (before: Model, after: Model): readonly string[] => {
   const names = namedKinds.flatMap(([kind, category, keyword]) =>
-    getObjects(model, kind)
-      .filter((object) => addedIds.has(object.id) && getMark(object, category, keyword) === duplicateMark)
+    getObjects(after, kind)
+      .filter((object) => getMark(object, category, keyword) === duplicateMark)
+      .filter((object) => getName(object) !== getName(indexById(getObjects(before, kind)).get(object.id) ?? {}))
       .map(getName),
   );
 

@@ -45,7 +45,10 @@ interface Leaving extends ModelOfTarget {
   readonly skipped?: ReadonlySet<Id> | undefined;
 }
 
-/** A joined container that its source has renamed becomes one by itself, with its content. The name follows from there. */
+/**
+ * A joined container becomes one by itself, with its content, when either source gives it another name. A name that was
+ * given in the model holds for both.
+ */
 export const leaveJoinedContainers = ({
   target,
   model,
@@ -57,7 +60,10 @@ export const leaveJoinedContainers = ({
     const [before, after] = [held.get(id), indexById(source.model.buckets).get(id)];
     const joined = indexById(model.buckets).get(bucketId);
     if (!before || !after || !joined || skipped?.has(id)) return [];
-    if ([before, joined].some((each) => getNames(each) === getNames(after))) return [];
+
+    const origin = indexById(model.vodaravoDefinitions?.properties).get(getOriginId(joined) ?? '');
+    const hasOwnName = !origin || getNames(origin) !== getNames(joined);
+    if (getNames(joined) === getNames(after) || (hasOwnName && getNames(before) === getNames(after))) return [];
 
     const around = { target, model, objectIds: new Map(), entityIds: new Set<Id>() };
     return { id, bucketId, container: createFollower(before, getNewGuid(), around) };

@@ -25,6 +25,7 @@ import { polyglotShop, table, takeFrom, text } from '../../testing/polyglotShop.
 import { createWindowWithFiles } from '../../testing/windowWithFiles.ts';
 import { showDenormalized } from '../denormalization/suggestDenormalization.ts';
 import { changeContainerKey } from '../editing/containers/containerKeys.ts';
+import { createNewDiagramView } from '../editing/diagramViews/addDiagramView.ts';
 import { addField } from '../editing/fields/addFields.ts';
 import { replaceByAttributes } from '../editing/fields/addReferences.ts';
 import { changeFieldBusinessName } from '../editing/fields/fieldNames.ts';
@@ -373,6 +374,36 @@ test('sources fill one container of their name, which stays for as long as somet
     ['all', 0],
     ['depot', 1],
   ]);
+});
+
+test('a source that renames a shared container takes only its own along, on diagram views too', async () => {
+  const stock = { ...table('stock', [text('sku')]), bucketId: 'other' };
+  const writeDepot = (name: string) =>
+    writeSource(
+      {
+        ...getEmptyModel(vodaravoTarget),
+        buckets: [{ id: 'other', name, collectionIds: ['stock'] }],
+        collections: [stock],
+      },
+      'depot.json',
+    );
+  const update = () => window.dispatch(updateModelFile(at('derived.json'), []));
+  await writeDepot('sales');
+  await derive({ polyglotPaths: [at('shop.json'), at('depot.json')] });
+  window.dispatch(createNewDiagramView({ entities: [idOf('orders'), idOf('stock')], buckets: [] }));
+  await window.dispatch(saveModelFile);
+
+  await writeSource({ ...polyglotShop, buckets: polyglotShop.buckets!.map((each) => ({ ...each, name: 'crm' })) });
+  await update();
+  const { buckets = [], diagramViews } = getModel();
+  expect(buckets.map(({ name, collectionIds }) => [name, collectionIds?.length])).toEqual([
+    ['crm', 2],
+    ['sales', 1],
+  ]);
+  expect(diagramViews).toMatchObject([{ buckets: buckets.map(({ id }) => id) }]);
+
+  await writeDepot('crm');
+  expect(await update()).toMatchObject({ warnings: [expect.stringMatching(/twice.*crm/)] });
 });
 
 test('a copy of a derived entity names the constraints anew that it has from its definition', () => {

@@ -22,6 +22,7 @@ import {
 } from '../../modelling/polyglot/links.ts';
 import { prepareSource, type Source } from '../../modelling/polyglot/source.ts';
 import { takeBoxes } from '../../modelling/polyglot/takeBoxes.ts';
+import { bringBoxes } from '../editing/containers/changeContainer.ts';
 import { arrangeNewObjects } from '../editing/diagramViews/arrangeNewObjects.ts';
 import { noteGivenPlaces } from '../editing/diagramViews/givenPlaces.ts';
 import { getWholeConvention } from '../editing/names/namingConvention.ts';
@@ -142,9 +143,11 @@ export const gatherChanges = (steps: readonly Partial<Changes>[]): Changes => {
 
 export const showChanged = ({ model, layout }: Document): Thunk =>
   function followPolyglotModelAction(dispatch, getState) {
-    const { layout: before, selection } = getState();
+    const { mainModel, layout: before, selection } = getState();
     dispatch(modelReplaced({ model }));
     dispatch(layoutChanged({ layout }));
+    const moved = listMoved(mainModel, model);
+    if (moved.length > 0) dispatch(bringBoxes(moved, { diagramId: undefined }));
     const selected = [selection.selectedObject, ...selection.selectedObjects];
     if (selected.some((each) => !getItem(model, each))) dispatch(selectionReset());
     dispatch(noteGivenPlaces({ before }));
@@ -188,15 +191,15 @@ const followAndArrange = (
 
 /** What is in another container now gets a place there. Else that would stretch over the one that it has left. */
 const withoutBoxesOfMoved = ({ model: before, layout }: Document, after: Model): ErdLayout => {
-  const findContainerId = ({ collections, views }: Model, id: Id): Id | undefined =>
-    (indexById(collections).get(id) ?? indexById(views).get(id))?.bucketId;
-  const hasMoved = ({ id }: { readonly id: Id }): boolean => {
-    const containerId = findContainerId(after, id);
-    return Boolean(containerId) && containerId !== findContainerId(before, id);
-  };
-
-  return { ...layout, erd: layout.erd.filter((box) => !hasMoved(box)) };
+  const moved = new Set(listMoved(before, after));
+  return { ...layout, erd: layout.erd.filter(({ id }) => !moved.has(id)) };
 };
+
+const listMoved = ({ collections = [], views = [] }: Model, after: Model): readonly Id[] =>
+  [...collections, ...views].flatMap(({ id, bucketId }) => {
+    const now = (indexById(after.collections).get(id) ?? indexById(after.views).get(id))?.bucketId;
+    return now && now !== bucketId ? id : [];
+  });
 
 const withBoxesOfSource = ({ model, layout }: Document, wish: Wish): ErdLayout => {
   const followers = findFollowers(model);

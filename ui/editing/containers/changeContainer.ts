@@ -65,7 +65,7 @@ const mayLieIn = ({ collections }: Model, { id, bucketId = '' }: { id: Id; bucke
 };
 
 /** On every diagram that shows what has moved, it stands in its new container. */
-const bringBoxes = (ids: readonly Id[], placedOn: ContainerMove['placedOn']): Thunk =>
+export const bringBoxes = (ids: readonly Id[], placedOn: ContainerMove['placedOn']): Thunk =>
   function bringBoxesAction(dispatch, getState) {
     const moved = new Set(ids);
     const views = getState().mainModel.diagramViews?.filter(({ entities }) => entities?.some((id) => moved.has(id)));
