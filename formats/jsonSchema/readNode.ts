@@ -123,7 +123,8 @@ const readOwn = (schema: JsonSchema, types: readonly string[], place: Place): Fi
   const isComplex = kinds.every((kind) => kind === 'object' || kind === 'array');
   const isOpen = kinds.some((kind) => kind === 'object' || kind === undefined);
   const values = {
-    ...(isOpen && !reading.isComplete && { additionalProperties: true }),
+    // Several types get their defaults in any case, and those would close an object.
+    ...(isOpen && (!reading.isComplete || chosen.length > 1) && { additionalProperties: true }),
     ...readKeywords(schema, { ...reading, isComplex }),
     ...readMoreItems(schema, reading),
   };

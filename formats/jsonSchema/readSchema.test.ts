@@ -55,6 +55,20 @@ test.each([jsonTarget, mongoDbTarget, dynamoDbTarget, couchbaseTarget, vodaravoT
   },
 );
 
+test('a choice of an open object and a text stays open when its extended schema is read', () => {
+  const target = dynamoDbTarget;
+  const schema = {
+    properties: { either: { oneOf: [{ type: 'map', additionalProperties: true }, { type: 'string' }] } },
+    quorvelanMeta: { schemaType: 'extended', target: target.target.link },
+  };
+  const model = getEmptyModel(target);
+  const collection = convertJsonSchemaToCollection({ target, model, schema });
+
+  expect(convertCollectionToJsonSchema({ target, model, collection })).toMatchObject({
+    properties: { either: { additionalProperties: true } },
+  });
+});
+
 test('a schema that is read and written says what it said', () => {
   const written = convertCollectionToJsonSchema({
     ...modelOfSchema(orderSchema),
