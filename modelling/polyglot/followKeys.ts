@@ -27,8 +27,11 @@ export const followOwnKeys = ({ target, model }: ModelOfTarget, before: Model): 
     if (!definition) return changed;
 
     const was = indexById(before.collections).get(entity.id);
+    const left = indexById(before.buckets).get(was?.bucketId ?? '');
     const keyed =
-      was?.bucketId === entity.bucketId ? changed : takeContainerKeys({ target, model: changed }, entity, definition);
+      was?.bucketId === entity.bucketId
+        ? changed
+        : takeContainerKeys({ target, model: changed }, entity, { definition, left });
     const old = was && findDefinition(before, getOriginId(was));
     if (!old || was.referenceDiff === entity.referenceDiff || listDifferingRows(was.referenceDiff).length === 0)
       return keyed;
@@ -42,14 +45,19 @@ export const followOwnKeys = ({ target, model }: ModelOfTarget, before: Model): 
 const findDefinition = ({ vodaravoDefinitions }: Model, id: unknown): TreeItem | undefined =>
   indexById(vodaravoDefinitions?.properties).get(String(id));
 
-const takeContainerKeys = ({ target, model }: ModelOfTarget, entity: Entity, definition: TreeItem): Model => {
+/** An entity comes with the keys of its container in the source, or with those of the one that it has left here. */
+const takeContainerKeys = (
+  { target, model }: ModelOfTarget,
+  entity: Entity,
+  { definition, left }: { readonly definition: TreeItem; readonly left: Container | undefined },
+): Model => {
   const container = indexById(model.buckets).get(entity.bucketId ?? '');
   const before = findDefinition(model, definition['bucketId']) as Container | undefined;
   if (!container || !before) return model;
 
   return getContainerLevelKeyConfig(target)
     .flatMap(({ fieldKeyword }) => [`${fieldKeyword}Name`, `${fieldKeyword}Type`])
-    .filter((fieldKeyword) => container[fieldKeyword] !== before[fieldKeyword])
+    .filter((fieldKeyword) => [before, left].some((other) => other && other[fieldKeyword] !== container[fieldKeyword]))
     .reduce(
       (changed, fieldKeyword) => applyKey({ target, model: changed }, entity.id, { container, before, fieldKeyword }),
       model,

@@ -253,6 +253,14 @@ test("derived entities have their bucket's key once, also after it is renamed", 
     'orders: id orderId buyer tags',
     'stock: id sku',
   ]);
+
+  const buckets = [
+    { id: 'sales', name: 'sales', collectionIds: ['orders'] },
+    { id: 'past', name: 'past', collectionIds: ['customers'] },
+  ];
+  await writeSource({ ...polyglotShop, buckets, collections: [{ ...customers, bucketId: 'past' }, orders] });
+  await run(updateFromLinks(), asOffered);
+  expect(outline()[0]).toBe('customers: KEY customerId fullName home');
 });
 
 test('derived from a file without boxes, nothing covers anything', async () => {
