@@ -28,6 +28,7 @@ const readFolder = () =>
 
 test.runIf(process.platform === 'linux')('where there is room for half of it, the old file stays', () => {
   const program = `import { writeWholeFile } from '${import.meta.dirname}/writeWholeFile.ts';
+    import 'proper-lockfile'; // Every run that has written a setting has it loaded, and it listens to signals.
     await writeWholeFile('${path}', 'x'.repeat(200_000)).catch(({ code }) => console.log(code));`;
   const { stdout } = spawnSync('bash', ['-c', 'ulimit -f 100; "$0" -e "$1"', process.execPath, program]);
   expect([String(stdout), readFolder()]).toEqual(['EFBIG\n', { 'shop.json': 'old' }]);

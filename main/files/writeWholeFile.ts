@@ -27,6 +27,8 @@ export const writeWholeFile = (path: string, content: Content, { isPrivate = fal
 const lastWrites = new Map<string, Promise<void>>();
 const unfinished = new Set<string>();
 process.once('exit', () => unfinished.forEach((path) => rmSync(path, { force: true })));
+// A file that passes its size limit is a write that fails. Without a listener, the library of our locks ends the process.
+process.on('SIGXFSZ', () => {});
 let draftCount = 0;
 
 const replaceFile = async ({ path: given, content, isPrivate }: Writing): Promise<void> => {
