@@ -10,6 +10,8 @@ import { removeObjects } from '../items/removeObjects.ts';
 import { selectBoxes, setSelectedObject } from '../selection/selectObjects.ts';
 import { openTab } from '../tabs/tabActions.ts';
 import { changeLayout } from '../../store/layout.ts';
+import { getDocument } from '../../store/document.ts';
+import { documentSaved, isModelChanged } from '../../store/openFile.ts';
 import { undo } from '../../store/history.ts';
 import { alignSelectedBoxes, fitBoxesToContent, arrangeDiagram, moveRectangle } from './arrangeBoxes.ts';
 import { getBoxSettings } from './boxSettings.ts';
@@ -63,6 +65,17 @@ test('a box that a person sized stays so until it is fitted again', () => {
   // Measuring is no step of its own.
   dispatch(undo);
   expect(sizeOfOrders()).toMatchObject({ width: 400, height: 300 });
+});
+
+test('fitting a box that was saved while it waited is no change', () => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(autoExpandEntities(['orders']));
+  dispatch(documentSaved({ saved: getDocument(getState()) }));
+  dispatch(resizeToContent([{ id: 'orders', width: 180, height: 90 }]));
+  expect(isModelChanged(getState())).toBe(false);
+
+  dispatch(resizeToContent([{ id: 'customers', width: 180, height: 90 }]));
+  expect(isModelChanged(getState())).toBe(true);
 });
 
 test('selected boxes are aligned on the diagram in front, and on no other', () => {

@@ -6,7 +6,10 @@ import { changeBoxes } from '../../../diagrams/layout/boxes.ts';
 import { getBoxOptions, getFreeSides, type UsualBoxOptions } from '../../../diagrams/layout/boxOptions.ts';
 import type { ErdBox, Size } from '../../../model/layout.ts';
 import type { Model } from '../../../model/model.ts';
+import { getDocument } from '../../store/document.ts';
 import { changeLayout } from '../../store/layout.ts';
+import { isModelChanged, savedDocumentRewritten } from '../../store/openFile.ts';
+import type { WindowState } from '../../store/state.ts';
 import { inLastStep, type Thunk } from '../../store/store.ts';
 import { arrangeNested } from './arrangeNested.ts';
 import { findDiagramsAlike } from '../../../diagrams/layout/diagramsAlike.ts';
@@ -81,6 +84,8 @@ export const resizeToContent = (sizes: readonly (Size & { readonly id: Id })[], 
   inLastStep(function resizeToContentAction(dispatch, getState) {
     const { layout: before, options } = getState();
     const { general } = options;
+    const ids = sizes.map(({ id }) => id);
+    const staysSaved = areSavedAsWaiting(getState(), ids);
     const diagramIds = findDiagramsAlike(before, diagramId, sizes);
     dispatch(
       changeLayout((layout) => {
@@ -92,10 +97,16 @@ export const resizeToContent = (sizes: readonly (Size & { readonly id: Id })[], 
         return { ...resized, expandCollections };
       }),
     );
-    const ids = sizes.map(({ id }) => id);
     dispatch(arrangeNested(ids));
     for (const id of diagramIds) dispatch(makeRoomFor({ ids, before, diagramId: id }));
+    if (staysSaved) dispatch(savedDocumentRewritten(getDocument(getState())));
   });
+
+/** After edits in an entity's tab, the file itself says that its box is still to be fitted: doing so is no change. */
+const areSavedAsWaiting = (state: WindowState, ids: readonly Id[]): boolean => {
+  const waiting = new Set(state.openFile.saved?.layout.expandCollections);
+  return !isModelChanged(state) && ids.every((id) => waiting.has(id));
+};
 
 /** All boxes of a diagram at once, whether it is shown or not. */
 export const fitDiagram = (diagramId?: Id): Thunk =>
