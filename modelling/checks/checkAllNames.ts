@@ -45,7 +45,8 @@ export const checkNamesBelow = <Owner extends TreeItem>(target: TargetConfigs, m
   if (isVodaravoReference(owner)) return checkShownNames(target, model, owner);
 
   const checkChildren = <Item extends TreeItem>(item: Item): Item => {
-    const { properties, definitions } = item;
+    const { properties, definitions, refType, referenceDiff } = item;
+    if (refType === 'external' && referenceDiff) return checkShownNames(target, model, item);
     if (!properties && !definitions) return item;
 
     const siblings = hasGivenNames(item) ? undefined : properties;
@@ -57,7 +58,7 @@ export const checkNamesBelow = <Owner extends TreeItem>(target: TargetConfigs, m
   return mapPropertiesWithDefinitions(owner, checkChildren);
 };
 
-/** A field of its own may be called like one that the polyglot model has, or gets later. The marks are differences. */
+/** A field of its own may be called like one that the other model has, or gets later. The marks are differences. */
 const checkShownNames = <Owner extends TreeItem>(target: TargetConfigs, model: Model, reference: Owner): Owner => {
   const definition = getDefinitionByReferenceWithoutReferenceDiffResolving(reference, model);
   if (!definition || isReference(definition)) return reference;

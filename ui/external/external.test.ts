@@ -15,6 +15,7 @@ import { createWindowWithFiles } from '../../testing/windowWithFiles.ts';
 import { openSourceFile } from '../../workers/openSourceFile.ts';
 import { getFieldBranches } from '../browser/rows/fieldBranches.ts';
 import type { Branch } from '../browser/rows/growRows.ts';
+import { addField } from '../editing/fields/addFields.ts';
 import { replaceByAttributes } from '../editing/fields/addReferences.ts';
 import { convertToDefinition } from '../editing/fields/convertToDefinition.ts';
 import { removeFields } from '../editing/fields/removeFields.ts';
@@ -289,6 +290,25 @@ test('what differs below a reference is shown and written, and outlives an updat
   const request = { target: getTarget(window.getState()), model: getModel(), collection: getOrders() };
   const written = JSON.stringify(convertCollectionToJsonSchema({ ...request, definitionsRender: 'referenced' }));
   expect(written.match(/"(\$ref|name|city|age)":/g)).toEqual(['"city":', '"age":']);
+});
+
+test('a field that was added below a reference is marked while the file has one of its name', async () => {
+  writeModel('people.json', { person: ['name'] });
+  writeModel('shop.json', { orders: [] });
+  await open('shop.json');
+  await refer(inOrders, 'people.json', 'person');
+  const getReference = () => getModel().collections![0]!.properties![0]!;
+  const getShown = () => resolveEntityReferenceDiff({ model: getModel(), reference: getReference() })!.properties!;
+  window.dispatch(addField({ path: ['orders', getReference().id, getReference().ref!] }));
+  const { name } = getShown()[1]!;
+  const listMarkedAfter = async (person: readonly string[]) => {
+    writeModel('people.json', { person });
+    await window.dispatch(updateAndTell());
+    return getShown().flatMap((field) => (Object.values(field.error ?? {}).some(Boolean) ? field.name : []));
+  };
+
+  expect(await listMarkedAfter(['name', name!])).toContain(name);
+  expect(await listMarkedAfter(['name'])).toEqual([]);
 });
 
 test('a model that is saved into another folder still names the same files', async () => {

@@ -1,5 +1,6 @@
 import { getText } from '../../config/texts/getText.ts';
 import type { Id } from '../../model/ids.ts';
+import { checkAllNames } from '../../modelling/checks/checkAllNames.ts';
 import {
   updateExternalAndCrossTargetDefinitions,
   type ExternalPlace,
@@ -71,7 +72,8 @@ export const updateExternalDefinitions = (
     dispatch(
       editFields(
         blocks.map((block) => [model.id, block.id]),
-        () => model,
+        // A field that was added below a reference may have a namesake in the definition now.
+        () => (model === reading.model ? model : checkAllNames(reading.target, model)),
       ),
     );
     dispatch(selectWhatIsLeft);
