@@ -1,7 +1,9 @@
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
+import type { IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, pick } from '../../model/objects.ts';
+import { isSamePath } from '../itemPaths.ts';
 import { getDefinitionByReferenceWithoutReferenceDiffResolving } from '../navigation.ts';
 import { getNotDuplicatedValues } from '../references/differentValues.ts';
 import { filterRedundantReferenceDiff } from '../references/editDiff.ts';
@@ -18,6 +20,18 @@ export const findFollowedDefinition = (model: Model, { id }: Pick<TreeItem, 'id'
   return stored && isVodaravoReference(stored) && !isCrossTargetReference(stored, model)
     ? getDefinitionByReferenceWithoutReferenceDiffResolving(stored, model)
     : undefined;
+};
+
+/**
+ * Where a person finds the definition of a reference. A polyglot definition stands on no page and takes no edits: the
+ * model definition that follows it stands for it, if there is one.
+ */
+export const findDefinitionPlace = (model: Model, { id, refIdPath }: TreeItem): IdPath | undefined => {
+  const { definitions, vodaravoDefinitions } = model;
+  if (!refIdPath || !vodaravoDefinitions || refIdPath[1] !== vodaravoDefinitions.id) return refIdPath;
+
+  const follower = definitions?.properties?.find((each) => isSamePath(each.refIdPath ?? [], refIdPath));
+  return definitions && follower && follower.id !== id ? [model.id, definitions.id, follower.id] : undefined;
 };
 
 /** With the type and the values of its polyglot definition, and still naming that. Any other field is as it is. */

@@ -3,6 +3,8 @@ import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { Field } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
+import { takeFrom } from '../../testing/polyglotShop.ts';
+import { getEmptyModel } from '../items/newEntities.ts';
 import { findUses } from './whereUsed.ts';
 
 const refer = (id: string, ...refIdPath: IdPath): Field => ({
@@ -65,4 +67,14 @@ test.each<[string, readonly string[]]>([
   const uses = findUses(mongoDbTarget, model, path.split('.'));
 
   expect(uses.map((use) => `${use.kind} ${use.path.join('.')} ${use.name ?? ''}`.trim()).toSorted()).toEqual(expected);
+});
+
+test('a derived definition is used by the fields of derived entities', () => {
+  const { model: derived } = takeFrom({ target: mongoDbTarget, model: getEmptyModel(mongoDbTarget) });
+  const path = [derived.id, derived.definitions!.id, derived.definitions!.properties![0]!.id];
+
+  expect(findUses(mongoDbTarget, derived, path)).toContainEqual({
+    kind: 'reference',
+    path: [derived.collections?.[0]?.id, 'customers', 'home'],
+  });
 });

@@ -9,6 +9,8 @@ import { getFieldPaths, type RelationshipRecord } from '../../model/relationship
 import { getKeyLinksOfEntity } from '../keys/keyLinks.ts';
 import { getItemByPath, isReference } from '../navigation.ts';
 import { findAllReferences, type FoundReference } from './allReferences.ts';
+import { resolveEntityReferenceDiff } from './polyglot.ts';
+import { isVodaravoReference } from './referenceKinds.ts';
 
 /** A place that a change of an attribute concerns. */
 export interface Use {
@@ -96,6 +98,7 @@ const indexUsers = memoize((model: Model) => {
   const blocks = [model.definitions, model.externalDefinitions].filter((block) => block !== undefined);
   const found: readonly FoundReference[] = [
     ...[collections, views, graphConnections].flat().flatMap((owner) => findAllReferences(owner)),
+    ...collections.flatMap((entity) => findShownReferences(model, entity)),
     ...blocks.flatMap((block) => findAllReferences(block, [model.id])),
   ];
 
@@ -104,6 +107,12 @@ const indexUsers = memoize((model: Model) => {
     ends: Map.groupBy(relationships.flatMap(listEnds), ({ own }) => own.at(-1)),
   };
 });
+
+/** A derived entity holds none of the fields that it shows. */
+const findShownReferences = (model: Model, entity: TreeItem): readonly FoundReference[] => {
+  const shown = isVodaravoReference(entity) ? resolveEntityReferenceDiff({ model, reference: entity }) : undefined;
+  return shown ? findAllReferences(shown, [entity.id]) : [];
+};
 
 const getReferentId = ({ ref, refIdPath }: TreeItem): Id | undefined => ref ?? refIdPath?.at(-1);
 

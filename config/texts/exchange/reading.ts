@@ -11,7 +11,7 @@ export const readingTexts = {
   READING___VIEW_WITHOUT_SOURCE: 'The view "${name}" was left out: it shows "${source}", which is none of the collections that were read.',
   READING___INDEX_REDUCED: 'The wildcard index "${name}" excludes fields, or has other keys beside. A model can’t say that: its script won’t make the same index.',
   READING___INDEX_LEFT_OUT: 'The index "${name}" was left out: the target has no such indexes, or one of its fields is not in the entity, or is in a definition that it uses twice.',
-  READING___KEY_LEFT_OUT: 'The unique key "${name}" was left out: the target has none of several fields.',
+  READING___KEY_LEFT_OUT: 'The unique key "${name}" was left out: the target has no such key, or its fields are on different levels.',
   READING___RELATIONSHIP_LEFT_OUT: 'The relationship "${name}" was left out: one of its fields is not in the model.',
   READING___TOO_DEEP: 'What the file describes is nested too deeply to be read.',
   READING___TYPES_REDUCED: '"${name}" has values of several types (${types}), which this target does not allow. It became ${type}.',

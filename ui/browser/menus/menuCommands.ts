@@ -3,6 +3,7 @@ import { getEntityLevel, getPropertiesOfType } from '../../../config/levels/leve
 import { findText, getText, type TextKey } from '../../../config/texts/getText.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { isAddedInReference } from '../../../model/referenceDiff.ts';
+import { findDefinitionPlace } from '../../../modelling/edits/derivedDefinitions.ts';
 import { isFixedPart } from '../../../modelling/edits/placeRules.ts';
 import { findChangedReference } from '../../../modelling/edits/referenceDifferences.ts';
 import { isAmongCopies, isInsideCopy } from '../../../modelling/external/copies.ts';
@@ -129,10 +130,14 @@ const moveSelected = (direction: 'up' | 'down'): Thunk =>
 
 const isOnReference: Rule = ({ item }) => isReference(item);
 
+const findDefinition = (state: WindowState): IdPath | undefined => {
+  const item = getSelectedContext(state)?.item;
+  return item && isReference(item) ? findDefinitionPlace(state.mainModel, item) : undefined;
+};
+
 const goToDefinition: Thunk = function goToDefinitionAction(dispatch, getState) {
-  const { refIdPath } = getSelectedContext(getState())?.item ?? {};
-  if (!refIdPath) return;
-  dispatch(goToObject({ category: refIdPath.length === 1 ? 'collection' : 'field', path: refIdPath }));
+  const path = findDefinition(getState());
+  if (path) dispatch(goToObject({ category: path.length === 1 ? 'collection' : 'field', path }));
 };
 
 const getReplacements = (state: WindowState) => {
@@ -228,7 +233,7 @@ export const menuCommands = toCommands({
   goToDefinition: {
     text: 'CONTEXT_MENU___GO_TO_DEFINITION',
     readOnly: [],
-    offeredWhen: isOnReference,
+    offeredWhen: (_, state) => findDefinition(state) !== undefined,
     when: isAlone,
     run: goToDefinition,
   },
