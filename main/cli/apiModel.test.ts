@@ -95,7 +95,7 @@ test.each([
   ['--targetmodel=shop', 'needs another file'],
   ['--targetmodel=here/template.json', 'needs another file'],
   ['--targetmodel=api|--apidocfile=template.json', 'would replace'],
-  ['--targetmodel=api|--apidocfile=api.json', 'would replace'],
+  ['--targetmodel=fresh|--apidocfile=here/fresh.json', 'would replace'],
 ])('%s replaces nothing that the command reads or writes', { timeout: 120_000 }, (outputs, refusal) => {
   writeShop('no');
   const before = [read('shop.json'), read('template.json')];

@@ -1,7 +1,7 @@
 import { createReadStream, rmSync } from 'node:fs';
 import { chmod, mkdir, mkdtemp, readdir, readFile, realpath, rm, stat } from 'node:fs/promises';
 import { homedir, tmpdir } from 'node:os';
-import { basename, join, resolve } from 'node:path';
+import { basename, dirname, join, resolve } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import type { FileChannels, FileDescription, Place } from '../../common/channels/files.ts';
 import type { Handlers, Peer } from '../../common/messages/peer.ts';
@@ -41,7 +41,9 @@ export const createHandlers = (): Handlers<keyof FileChannels> => ({
   },
 });
 
-const findRealPath = (path: string): Promise<string> => realpath(path).catch(() => resolve(path));
+/** A file that isn't there yet may still be named through a linked folder. */
+const findRealPath = (path: string): Promise<string> =>
+  realpath(path).catch(async () => resolve(await realpath(dirname(path)).catch(() => dirname(path)), basename(path)));
 
 const disks = [...'CDEFGHIJKLMNOPQRSTUVWXYZ'].map((letter): Place => ({ name: `${letter}:`, path: `${letter}:\\` }));
 

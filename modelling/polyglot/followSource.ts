@@ -31,7 +31,12 @@ import {
 import { listMembers } from './listMembers.ts';
 import { describeNamesakes } from './namesakes.ts';
 import { describeOwnFields, keepExtendedEntities } from './ownFields.ts';
-import { joinContainers, keepInhabitedContainers, leaveJoinedContainers } from './sharedContainers.ts';
+import {
+  joinContainers,
+  keepInhabitedContainers,
+  leaveJoinedContainers,
+  leaveRenamedContainers,
+} from './sharedContainers.ts';
 import { findMissing, findReferredIds, getLineageSourceId, listOffered, type Source } from './source.ts';
 
 export interface Following {
@@ -42,6 +47,8 @@ export interface Following {
   readonly chosen?: ReadonlySet<Id> | undefined;
   /** Nothing is decided about these now: those that the model has stay as they are, the others stay new. */
   readonly skipped?: ReadonlySet<Id> | undefined;
+  /** Those that the same update follows after this one. They may have renamed a shared container alike. */
+  readonly laterLinks?: readonly PolyglotLink[];
   /** The id of the object that is made for a definition. */
   readonly createId?: (definitionId: Id) => Id;
   /** Objects show afterwards what they showed before: wherever the source says otherwise, that is their difference. */
@@ -64,16 +71,19 @@ export interface Followed {
  */
 export function* followSource(following: Following): Sliced<Followed> {
   const { target, keepsShown } = following;
-  const { model, source } = leaveJoinedContainers({
+  const { model, link: row } = leaveJoinedContainers({
     ...following,
     model: withBlocks(yield* keepExtendedEntities(following)),
+    link: following.source.link,
+    containers: following.source.model.buckets,
   });
+  const source = { ...following.source, link: row };
   const plan = makePlan({ ...following, model, source });
   const { old, definitions, around, added, link } = plan;
   yield;
   const isChanged = (after: ObjectDefinition): boolean => !isSame(indexById(old).get(after.id), after);
   const changed = new Set(definitions.filter(isChanged).map(({ id }) => id));
-  if (changed.size + added.length === 0 && source === following.source && isNoted(model, plan)) {
+  if (changed.size + added.length === 0 && row === following.source.link && isNoted(model, plan)) {
     return { model: following.model, addedIds: [], changedIds: [], removedIds: [] };
   }
 
@@ -98,7 +108,10 @@ export function* followSource(following: Following): Sliced<Followed> {
   }
   const followed = changeObjects(model, (_, kind) => objects.get(kind) ?? []);
   const { model: linked, goneIds } = keepInhabitedContainers(withLink(followed, link, definitions), lostIds);
-  const kept = followOwnKeys({ target, model: listMembers(withoutObjects(target, linked, goneIds)) }, following.model);
+  const read = new Set([link, ...(following.laterLinks ?? [])].map(({ vodaravoModelPath }) => vodaravoModelPath));
+  const unread = getLinks(linked).filter(({ vodaravoModelPath }) => !read.has(vodaravoModelPath));
+  const parted = leaveRenamedContainers({ target, model: withoutObjects(target, linked, goneIds) }, unread);
+  const kept = followOwnKeys({ target, model: listMembers(parted) }, following.model);
   const owners = [...around.entityIds, ...(kept.collections ?? []).map(({ id }) => id)];
   const settled = yield* settleManyOwners({ target, model: kept }, owners);
   const checked = checkAllNames(target, settled);

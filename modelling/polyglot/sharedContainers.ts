@@ -15,7 +15,6 @@ import {
   type PolyglotLink,
   withRow,
 } from './links.ts';
-import type { Source } from './source.ts';
 
 // A database has one schema of a name, however many sources fill it. A container of a source joins its namesake in the
 // model: that gets the content, and keeps its own values.
@@ -41,7 +40,9 @@ export const joinContainers = (
 };
 
 interface Leaving extends ModelOfTarget {
-  readonly source: Source;
+  readonly link: PolyglotLink;
+  /** As the link's source has them now. */
+  readonly containers: readonly TreeItem[] | undefined;
   readonly skipped?: ReadonlySet<Id> | undefined;
 }
 
@@ -52,12 +53,13 @@ interface Leaving extends ModelOfTarget {
 export const leaveJoinedContainers = ({
   target,
   model,
-  source,
+  link,
+  containers,
   skipped,
-}: Leaving): Pick<Leaving, 'model' | 'source'> => {
-  const held = indexById(getDefinitionsOf(model, source.link));
-  const leaving = (source.link.joinedContainers ?? []).flatMap(({ id, bucketId }) => {
-    const [before, after] = [held.get(id), indexById(source.model.buckets).get(id)];
+}: Leaving): Pick<Leaving, 'model' | 'link'> => {
+  const held = indexById(getDefinitionsOf(model, link));
+  const leaving = (link.joinedContainers ?? []).flatMap(({ id, bucketId }) => {
+    const [before, after] = [held.get(id), indexById(containers).get(id)];
     const joined = indexById(model.buckets).get(bucketId);
     if (!before || !after || !joined || skipped?.has(id)) return [];
 
@@ -68,20 +70,28 @@ export const leaveJoinedContainers = ({
     const around = { target, model, objectIds: new Map(), entityIds: new Set<Id>() };
     return { id, bucketId, container: createFollower(before, getNewGuid(), around) };
   });
-  if (leaving.length === 0) return { model, source };
+  if (leaving.length === 0) return { model, link };
 
   const move = (object: TreeItem): TreeItem => {
     const left = indexById(leaving).get(String(held.get(getOriginId(object) ?? '')?.['bucketId']));
     return left && left.bucketId === object['bucketId'] ? { ...object, bucketId: left.container.id } : object;
   };
-  const joinedContainers = source.link.joinedContainers?.filter(({ id }) => !indexById(leaving).has(id));
-  const link = { ...source.link, joinedContainers };
+  const joinedContainers = link.joinedContainers?.filter(({ id }) => !indexById(leaving).has(id));
+  const row = { ...link, joinedContainers };
   const moved = changeObjects(model, (objects, kind) =>
     kind === 'bucket' ? [...objects, ...leaving.map(({ container }) => container)] : mapList(objects, move),
   );
 
-  return { model: withRow(moved, link), source: { ...source, link } };
+  return { model: withRow(moved, row), link: row };
 };
+
+/** The same for sources that aren't read now: their containers are called as the model last took them. */
+export const leaveRenamedContainers = ({ target, model }: ModelOfTarget, links: readonly PolyglotLink[]): Model =>
+  links.reduce(
+    (changed, link) =>
+      leaveJoinedContainers({ target, model: changed, link, containers: getDefinitionsOf(model, link) }).model,
+    model,
+  );
 
 const getNames = ({ name, code }: TreeItem): string => JSON.stringify([name, code || name]);
 

@@ -3,7 +3,7 @@ import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { Field } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
-import { takeFrom } from '../../testing/polyglotShop.ts';
+import { polyglotShop, takeFrom } from '../../testing/polyglotShop.ts';
 import { getEmptyModel } from '../items/newEntities.ts';
 import { findUses } from './whereUsed.ts';
 
@@ -76,5 +76,24 @@ test('a derived definition is used by the fields of derived entities', () => {
   expect(findUses(mongoDbTarget, derived, path)).toContainEqual({
     kind: 'reference',
     path: [derived.collections?.[0]?.id, 'customers', 'home'],
+  });
+});
+
+test('a derived definition is used by the fields of another', () => {
+  const block = polyglotShop.definitions!;
+  const site = {
+    id: 'site',
+    type: 'document',
+    childType: 'object',
+    name: 'site',
+    properties: [{ ...refer('at', 'polyglot', 'block', 'address'), name: 'at', refType: 'model' as const }],
+  };
+  const polyglotModel = { ...polyglotShop, definitions: { ...block, properties: [...block.properties!, site] } };
+  const { model: derived } = takeFrom({ target: mongoDbTarget, model: getEmptyModel(mongoDbTarget), polyglotModel });
+  const [address, user] = derived.definitions!.properties!.map(({ id }) => [derived.id, derived.definitions!.id, id]);
+
+  expect(findUses(mongoDbTarget, derived, address!)).toContainEqual({
+    kind: 'reference',
+    path: [...user!, 'site', 'at'],
   });
 });

@@ -94,11 +94,12 @@ interface End {
 
 /** References by the id of what they refer to, and the ends of relationships by the id of their field. */
 const indexUsers = memoize((model: Model) => {
-  const { collections = [], views = [], graphConnections = [], relationships = [] } = model;
-  const blocks = [model.definitions, model.externalDefinitions].filter((block) => block !== undefined);
+  const { collections = [], views = [], graphConnections = [], relationships = [], definitions } = model;
+  const blocks = [definitions, model.externalDefinitions].filter((block) => block !== undefined);
   const found: readonly FoundReference[] = [
     ...[collections, views, graphConnections].flat().flatMap((owner) => findAllReferences(owner)),
     ...collections.flatMap((entity) => findShownReferences(model, entity)),
+    ...(definitions?.properties?.flatMap((each) => findShownReferences(model, each, [model.id, definitions.id])) ?? []),
     ...blocks.flatMap((block) => findAllReferences(block, [model.id])),
   ];
 
@@ -108,10 +109,10 @@ const indexUsers = memoize((model: Model) => {
   };
 });
 
-/** A derived entity holds none of the fields that it shows. */
-const findShownReferences = (model: Model, entity: TreeItem): readonly FoundReference[] => {
-  const shown = isVodaravoReference(entity) ? resolveEntityReferenceDiff({ model, reference: entity }) : undefined;
-  return shown ? findAllReferences(shown, [entity.id]) : [];
+/** A derived entity or definition holds none of the fields that it shows. */
+const findShownReferences = (model: Model, reference: TreeItem, above: IdPath = []): readonly FoundReference[] => {
+  const shown = isVodaravoReference(reference) ? resolveEntityReferenceDiff({ model, reference }) : undefined;
+  return shown ? findAllReferences(shown, [...above, reference.id]) : [];
 };
 
 const getReferentId = ({ ref, refIdPath }: TreeItem): Id | undefined => ref ?? refIdPath?.at(-1);

@@ -384,17 +384,34 @@ test('sources fill one container of their name, which stays for as long as somet
   ]);
 });
 
+const writeDepot = (name: string) =>
+  writeSource(
+    {
+      ...getEmptyModel(vodaravoTarget),
+      buckets: [{ id: 'other', name, collectionIds: ['stock'] }],
+      collections: [{ ...table('stock', [text('sku')]), bucketId: 'other' }],
+    },
+    'depot.json',
+  );
+
+test.each([
+  ['is updated alone', ['shop'], 'sales', ['crm', 'sales']],
+  ['does so like the other', [], 'crm', ['crm']],
+])('one update settles a shared container when the source that renames it %s', async (_, references, depot, names) => {
+  await writeDepot('sales');
+  await derive({ polyglotPaths: [at('shop.json'), at('depot.json')] });
+  await writeSource({ ...polyglotShop, buckets: polyglotShop.buckets!.map((each) => ({ ...each, name: 'crm' })) });
+  await writeDepot(depot);
+  await window.dispatch(updateModelFile(at('derived.json'), references));
+
+  expect(getModel().buckets?.map(({ name }) => name)).toEqual(names);
+  expect(await window.dispatch(updateModelFile(at('derived.json'), []))).toMatchObject({
+    addedIds: [],
+    changedIds: [],
+  });
+});
+
 test('a source that renames a shared container takes only its own along, on diagram views too', async () => {
-  const stock = { ...table('stock', [text('sku')]), bucketId: 'other' };
-  const writeDepot = (name: string) =>
-    writeSource(
-      {
-        ...getEmptyModel(vodaravoTarget),
-        buckets: [{ id: 'other', name, collectionIds: ['stock'] }],
-        collections: [stock],
-      },
-      'depot.json',
-    );
   const update = () => window.dispatch(updateModelFile(at('derived.json'), []));
   await writeDepot('sales');
   await derive({ polyglotPaths: [at('shop.json'), at('depot.json')] });

@@ -96,8 +96,9 @@ export const takeFromSources = (title: string, wishes: readonly Wish[]): Thunk<P
       runLong({ title }, async ({ signal }) => {
         let document = before;
         const steps: Changes[] = [];
-        for (const wish of wishes) {
-          const step = await dispatch(followAndArrange(document, wish, signal));
+        for (const [place, wish] of wishes.entries()) {
+          const laterLinks = wishes.slice(place + 1).map(({ source }) => source.link);
+          const step = await dispatch(followAndArrange(document, { ...wish, laterLinks }, signal));
           dispatch(logUpdate(document.model, { wish, changes: step }));
           steps.push(step);
           ({ document } = step);

@@ -3,7 +3,7 @@ import type { Model } from '../../model/model.ts';
 import type { Following } from '../../modelling/polyglot/followSource.ts';
 
 /** A polyglot model in the terms of the open one, and what is wanted of it. */
-export interface Wish extends Pick<Following, 'source' | 'chosen' | 'skipped'> {
+export interface Wish extends Pick<Following, 'source' | 'chosen' | 'skipped' | 'laterLinks'> {
   /** As its file has it. */
   readonly polyglotModel: Model;
   /** Of the polyglot model. */

@@ -17,6 +17,7 @@ import { getDocument } from '../../store/document.ts';
 import { fileOpened, isModelChanged } from '../../store/openFile.ts';
 import { undo } from '../../store/history.ts';
 import type { WindowServices } from '../../store/services.ts';
+import { autoExpandEntities } from '../../editing/diagramViews/fitBoxes.ts';
 import { createWindowStore } from '../../store/store.ts';
 import { addDefinitionBoxes } from './definitionBoxes.ts';
 import { getItemTarget } from '../canvas/targets.ts';
@@ -57,6 +58,16 @@ const openDefinitions = async (...more: readonly Field[]) => {
     getScene: () => createScene(getDiagramContent(showDefinitionsAsEntities(getDiagramSource(store.getState())))),
   };
 };
+
+test('fitting a box that was saved while it waited is no change', async () => {
+  const { dispatch, getState, actions } = await openDefinitions();
+  dispatch(autoExpandEntities(['pet']));
+  dispatch(fileOpened({ saved: getDocument(getState()) }));
+  actions.onFitBoxes([{ id: 'pet', width: 333, height: 99 }]);
+
+  expect(getState().layout.erdDefinitions?.erd).toContainEqual(expect.objectContaining({ id: 'pet', width: 333 }));
+  expect(isModelChanged(getState())).toBe(false);
+});
 
 test('definitions with fields get boxes, which move and align without a change to anything else', async () => {
   const { dispatch, getState, actions, run, getScene } = await openDefinitions();

@@ -3,14 +3,14 @@ import type { DiagramActions, DiagramTarget, FieldPlace } from '../../../diagram
 import { toItemOfModel } from '../../../diagrams/definitions/asEntities.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { toggleRow } from '../../editing/diagramViews/collapseRows.ts';
-import { resizeToContent } from '../../editing/diagramViews/fitBoxes.ts';
+import { asFittingOf, resizeToContent } from '../../editing/diagramViews/fitBoxes.ts';
 import { moveBoxes, resizeBox } from '../../editing/diagramViews/moveBoxes.ts';
 import { getDefinitionsRoot, onDefinitionsDiagram } from '../../editing/diagramViews/onDefinitionsDiagram.ts';
 import { viewRested } from '../../editing/diagramViews/sight.ts';
 import { connectFields } from '../../editing/relationships/connectFields.ts';
 import { selectBoxes, setSelectedObject } from '../../editing/selection/selectObjects.ts';
 import { showModelPage } from '../../editing/tabs/tabActions.ts';
-import { inLastStep, type Thunk } from '../../store/store.ts';
+import { type Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { addToSelection, createDiagramActions } from '../page/diagramActions.ts';
 
@@ -38,7 +38,7 @@ export const createDefinitionsActions = (page: Page): DiagramActions => {
     onContextMenu: (target, place, point) => usual.onContextMenu(toTarget(target), place, point),
     onMoveBoxes: (move) => onBoxes(moveBoxes(move)),
     onResizeBox: (change) => onBoxes(resizeBox(change)),
-    onFitBoxes: (sizes) => dispatch(inLastStep(onDefinitionsDiagram(resizeToContent(sizes)))),
+    onFitBoxes: (sizes) => dispatch(asFittingOf(sizes, onDefinitionsDiagram(resizeToContent(sizes)))),
     onToggleRow: (key, isExpanded) => onBoxes(toggleRow(key, isExpanded)),
     onConnect: (connection) => {
       if (!checkFeature(getTarget(getState()), 'relationships.definitionRelationships')) return;

@@ -9,7 +9,6 @@ import type { Model } from '../../../model/model.ts';
 import { getDocument } from '../../store/document.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { isModelChanged, savedDocumentRewritten } from '../../store/openFile.ts';
-import type { WindowState } from '../../store/state.ts';
 import { inLastStep, type Thunk } from '../../store/store.ts';
 import { arrangeNested } from './arrangeNested.ts';
 import { findDiagramsAlike } from '../../../diagrams/layout/diagramsAlike.ts';
@@ -81,11 +80,10 @@ export const measureAhead = (model: Model, ids: readonly Id[], signal: AbortSign
 
 /** The sizes that a diagram measured. They belong to the edit that changed the content, and hold on others like it. */
 export const resizeToContent = (sizes: readonly (Size & { readonly id: Id })[], diagramId?: Id): Thunk =>
-  inLastStep(function resizeToContentAction(dispatch, getState) {
+  asFittingOf(sizes, function resizeToContentAction(dispatch, getState) {
     const { layout: before, options } = getState();
     const { general } = options;
     const ids = sizes.map(({ id }) => id);
-    const staysSaved = areSavedAsWaiting(getState(), ids);
     const diagramIds = findDiagramsAlike(before, diagramId, sizes);
     dispatch(
       changeLayout((layout) => {
@@ -99,14 +97,16 @@ export const resizeToContent = (sizes: readonly (Size & { readonly id: Id })[], 
     );
     dispatch(arrangeNested(ids));
     for (const id of diagramIds) dispatch(makeRoomFor({ ids, before, diagramId: id }));
-    if (staysSaved) dispatch(savedDocumentRewritten(getDocument(getState())));
   });
 
-/** After edits in an entity's tab, the file itself says that its box is still to be fitted: doing so is no change. */
-const areSavedAsWaiting = (state: WindowState, ids: readonly Id[]): boolean => {
-  const waiting = new Set(state.openFile.saved?.layout.expandCollections);
-  return !isModelChanged(state) && ids.every((id) => waiting.has(id));
-};
+/** After edits on another page, the file itself says that a box is still to be fitted: doing so is no change. */
+export const asFittingOf = (boxes: readonly { readonly id: Id }[], fit: Thunk): Thunk =>
+  inLastStep(function fitBoxesAction(dispatch, getState) {
+    const waiting = new Set(getState().openFile.saved?.layout.expandCollections);
+    const staysSaved = !isModelChanged(getState()) && boxes.every(({ id }) => waiting.has(id));
+    dispatch(fit);
+    if (staysSaved) dispatch(savedDocumentRewritten(getDocument(getState())));
+  });
 
 /** All boxes of a diagram at once, whether it is shown or not. */
 export const fitDiagram = (diagramId?: Id): Thunk =>
