@@ -1,15 +1,19 @@
 import type { TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { withChanges } from '../../model/objects.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
+import { listUsers } from '../external/copies.ts';
 import { checkNamesBelow, getContainerId } from './checkAllNames.ts';
 import { checkNames, hasGivenNames } from './checkNames.ts';
 
 /** Judges the names in every list of fields that an edit has changed, wherever that has reached. */
 export const checkChangedNames = ({ target, model }: ModelOfTarget, before: Model): Model => {
+  const users = findUsersOfChangedCopies(model, before);
   const checkItem = <Item extends TreeItem>(item: Item, old: TreeItem | undefined): Item => {
+    if (users.has(item.id)) return checkNamesBelow(target, model, item);
     if (item === old) return item;
     if (item.referenceDiff && item.referenceDiff !== old?.referenceDiff) return checkNamesBelow(target, model, item);
 
@@ -22,9 +26,9 @@ export const checkChangedNames = ({ target, model }: ModelOfTarget, before: Mode
     }) as Item;
   };
   const checkList = <Item extends TreeItem>(items: readonly Item[], old: readonly TreeItem[] | undefined) =>
-    items === old
+    items === old && users.size === 0
       ? items
-      : mapList(items, (item, index) => (item === old?.[index] ? item : checkItem(item, indexById(old).get(item.id))));
+      : mapList(items, (item, index) => checkItem(item, item === old?.[index] ? item : indexById(old).get(item.id)));
   const { collections, views, graphConnections, definitions } = model;
   const entities = collections && checkList(collections, before.collections);
   // An entity that gets the content of its definition may get its technical name, too.
@@ -42,4 +46,15 @@ export const checkChangedNames = ({ target, model }: ModelOfTarget, before: Mode
     graphConnections: graphConnections && checkList(graphConnections, before.graphConnections),
     definitions: definitions && checkItem(definitions, before.definitions),
   });
+};
+
+/** Entities, views and blocks of definitions. A field that they added below a reference may have a namesake there now. */
+const findUsersOfChangedCopies = (model: Model, before: Model): ReadonlySet<Id | undefined> => {
+  const [copies = [], old] = [model, before].map(({ externalDefinitions }) => externalDefinitions?.properties);
+  if (!old || copies === old) return new Set();
+
+  const changed = copies.filter(({ id, properties }) => properties !== indexById(old).get(id)?.properties);
+  return new Set(
+    listUsers(model, new Set(changed.map(({ id }) => id))).map((path) => path[path[0] === model.id ? 1 : 0]),
+  );
 };

@@ -10,6 +10,7 @@ import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { putContentInEntity } from '../edits/polyglotItems.ts';
 import { followReplacements, putContentInField, type Replacement } from '../edits/referenceUse.ts';
 import { getItemByPathWithoutResolvedReferenceDiff } from '../navigation.ts';
+import { listUsers } from './copies.ts';
 
 interface Replacing extends ModelOfTarget {
   /** Of external definitions. All when left out. */
@@ -65,11 +66,3 @@ const changeTreeLists = (model: Model, change: (list: readonly TreeItem[]) => re
     definitions: definitions && withChanges(definitions, { properties }),
   });
 };
-
-export const listUsers = ({ externalDefinitions }: Model, ids?: ReadonlySet<Id>): readonly IdPath[] =>
-  (externalDefinitions?.properties ?? []).filter(({ id }) => ids?.has(id) ?? true).flatMap(getUsers);
-
-const getUsers = ({ definitionRefs = [], properties = [] }: Definition): readonly IdPath[] => [
-  ...definitionRefs,
-  ...properties.flatMap(getUsers),
-];

@@ -24,10 +24,7 @@ export const joinContainers = (
   model: Model,
   { link, taken, added }: Readonly<{ link: PolyglotLink } & Record<'taken' | 'added', readonly ObjectDefinition[]>>,
 ): readonly JoinedContainer[] => {
-  const held = indexById(getDefinitionsOf(model, link));
-  // One that follows the same source may be about to get another name.
-  const others = (model.buckets ?? []).filter((container) => !held.has(getOriginId(container) ?? ''));
-  const namesakes = Map.groupBy(others, getNames);
+  const namesakes = groupJoinable(model, link);
   const known = (link.joinedContainers ?? []).filter(
     ({ id, bucketId }) => indexById(taken).has(id) && indexById(model.buckets).has(bucketId),
   );
@@ -39,6 +36,14 @@ export const joinContainers = (
   return [...known, ...joining];
 };
 
+/** By their names. One that follows the same source may be about to get another name. */
+const groupJoinable = (model: Model, link: PolyglotLink): ReadonlyMap<string, readonly TreeItem[]> => {
+  const held = indexById(getDefinitionsOf(model, link));
+  const others = (model.buckets ?? []).filter((container) => !held.has(getOriginId(container) ?? ''));
+
+  return Map.groupBy(others, getNames);
+};
+
 interface Leaving extends ModelOfTarget {
   readonly link: PolyglotLink;
   /** As the link's source has them now. */
@@ -47,8 +52,8 @@ interface Leaving extends ModelOfTarget {
 }
 
 /**
- * A joined container becomes one by itself, with its content, when either source gives it another name. A name that was
- * given in the model holds for both.
+ * When either source gives it another name, a joined container takes its content to the namesake that it has then, or
+ * becomes one by itself. A name that was given in the model holds for both.
  */
 export const leaveJoinedContainers = ({
   target,
@@ -58,6 +63,7 @@ export const leaveJoinedContainers = ({
   skipped,
 }: Leaving): Pick<Leaving, 'model' | 'link'> => {
   const held = indexById(getDefinitionsOf(model, link));
+  const namesakes = groupJoinable(model, link);
   const leaving = (link.joinedContainers ?? []).flatMap(({ id, bucketId }) => {
     const [before, after] = [held.get(id), indexById(containers).get(id)];
     const joined = indexById(model.buckets).get(bucketId);
@@ -68,7 +74,13 @@ export const leaveJoinedContainers = ({
     if (getNames(joined) === getNames(after) || (hasOwnName && getNames(before) === getNames(after))) return [];
 
     const around = { target, model, objectIds: new Map(), entityIds: new Set<Id>() };
-    return { id, bucketId, container: createFollower(before, getNewGuid(), around) };
+    const [namesake] = namesakes.get(getNames(after)) ?? [];
+    return {
+      id,
+      bucketId,
+      joins: Boolean(namesake),
+      container: namesake ?? createFollower(before, getNewGuid(), around),
+    };
   });
   if (leaving.length === 0) return { model, link };
 
@@ -76,10 +88,14 @@ export const leaveJoinedContainers = ({
     const left = indexById(leaving).get(String(held.get(getOriginId(object) ?? '')?.['bucketId']));
     return left && left.bucketId === object['bucketId'] ? { ...object, bucketId: left.container.id } : object;
   };
-  const joinedContainers = link.joinedContainers?.filter(({ id }) => !indexById(leaving).has(id));
+  const joinedContainers = [
+    ...(link.joinedContainers ?? []).filter(({ id }) => !indexById(leaving).has(id)),
+    ...leaving.flatMap(({ id, joins, container }) => (joins ? { id, bucketId: container.id } : [])),
+  ];
+  const created = leaving.flatMap(({ joins, container }) => (joins ? [] : container));
   const row = { ...link, joinedContainers };
   const moved = changeObjects(model, (objects, kind) =>
-    kind === 'bucket' ? [...objects, ...leaving.map(({ container }) => container)] : mapList(objects, move),
+    kind === 'bucket' ? [...objects, ...created] : mapList(objects, move),
   );
 
   return { model: withRow(moved, row), link: row };

@@ -1,9 +1,8 @@
 import { checkFeature } from '../../config/features/features.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
-import { isAmongCopies } from '../../modelling/external/copies.ts';
+import { isAmongCopies, listUsers } from '../../modelling/external/copies.ts';
 import { listUsedDefinitions } from '../../modelling/external/readModels.ts';
-import { listUsers } from '../../modelling/external/replaceByAttributes.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { isCrossTargetReference, isVodaravoReference } from '../../modelling/references/referenceKinds.ts';
 import { replaceEntityByAttributes } from '../editing/entities/entityReferences.ts';

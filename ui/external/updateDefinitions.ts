@@ -1,6 +1,5 @@
 import { getText } from '../../config/texts/getText.ts';
 import type { Id } from '../../model/ids.ts';
-import { checkAllNames } from '../../modelling/checks/checkAllNames.ts';
 import {
   updateExternalAndCrossTargetDefinitions,
   type ExternalPlace,
@@ -72,8 +71,7 @@ export const updateExternalDefinitions = (
     dispatch(
       editFields(
         blocks.map((block) => [model.id, block.id]),
-        // A field that was added below a reference may have a namesake in the definition now.
-        () => (model === reading.model ? model : checkAllNames(reading.target, model)),
+        () => model,
       ),
     );
     dispatch(selectWhatIsLeft);

@@ -384,14 +384,14 @@ test('sources fill one container of their name, which stays for as long as somet
   ]);
 });
 
-const writeDepot = (name: string) =>
+const writeDepot = (name: string, file = 'depot.json') =>
   writeSource(
     {
       ...getEmptyModel(vodaravoTarget),
       buckets: [{ id: 'other', name, collectionIds: ['stock'] }],
       collections: [{ ...table('stock', [text('sku')]), bucketId: 'other' }],
     },
-    'depot.json',
+    file,
   );
 
 test.each([
@@ -409,6 +409,21 @@ test.each([
     addedIds: [],
     changedIds: [],
   });
+});
+
+test.each([[[]], [['shop']]])('two sources stay together when a third renames their container (%j)', async (only) => {
+  const files = ['depot.json', 'outlet.json'];
+  for (const file of files) await writeDepot('sales', file);
+  await derive({ polyglotPaths: ['shop.json', ...files].map((file) => at(file)) });
+  await writeSource({ ...polyglotShop, buckets: polyglotShop.buckets!.map((each) => ({ ...each, name: 'crm' })) });
+  await window.dispatch(updateModelFile(at('derived.json'), only));
+
+  expect(getModel().buckets).toMatchObject([
+    { name: 'crm', collectionIds: { length: 2 } },
+    { name: 'sales', collectionIds: { length: 2 } },
+  ]);
+  const again = await window.dispatch(updateModelFile(at('derived.json'), []));
+  expect(again).toMatchObject({ addedIds: [], changedIds: [], removedIds: [] });
 });
 
 test('a source that renames a shared container takes only its own along, on diagram views too', async () => {

@@ -37,8 +37,8 @@ export const editFields = (parentPaths: readonly IdPath[], edit: (editing: Field
     if (edited === model) return;
 
     const linked = removeExternalDefinitionsWithoutReferences(settleLinks({ target, model: edited }, model), model);
-    const settled = checkChangedNames({ target, model: linked }, model);
-    const checked = parentPaths.reduce((changed, path) => checkNamesInReference(target, changed, path), settled);
+    const marked = parentPaths.reduce((changed, path) => checkNamesInReference(target, changed, path), linked);
+    const checked = checkChangedNames({ target, model: marked }, model);
     dispatch(modelReplaced({ model: checked }));
     dispatch(fitShowingEntities(parentPaths.flatMap((path) => getShownPaths(model, checked, path))));
   };
