@@ -121,11 +121,20 @@ export function* followSource(following: Following): Sliced<Followed> {
   return {
     model: checked,
     addedIds: [...remaining].filter((id) => !former.has(id)),
-    changedIds: [...changedIds].filter((id) => former.has(id) && remaining.has(id)),
+    changedIds: [...new Set([...changedIds, ...listMoved(following.model, settled)])].filter(
+      (id) => former.has(id) && remaining.has(id),
+    ),
     removedIds: listObjectIds(model).filter((id) => !remaining.has(id)),
     warnings: [...describeOwnFields(following.model, settled), ...describeNamesakes(following.model, checked)],
   };
 }
+
+/** Objects change their container without a change of their own when a shared one is parted. */
+const listMoved = (before: Model, after: Model): readonly Id[] =>
+  objectKinds.flatMap((kind) => {
+    const known = indexById(getObjects(before, kind));
+    return getObjects(after, kind).flatMap(({ id, bucketId }) => (known.get(id)?.['bucketId'] === bucketId ? [] : id));
+  });
 
 /** Whether the model knows the plan's decisions. A definition whose object was deleted tells as well that it is left out. */
 const isNoted = (model: Model, { link, old, definitions }: Plan): boolean => {

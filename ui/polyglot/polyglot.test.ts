@@ -426,6 +426,18 @@ test.each([[[]], [['shop']]])('two sources stay together when a third renames th
   expect(again).toMatchObject({ addedIds: [], changedIds: [], removedIds: [] });
 });
 
+test('an update that only moves entities into a namesake tells of them', async () => {
+  const files = ['depot.json', 'outlet.json'];
+  for (const file of files) await writeDepot('sales', file);
+  await derive({ polyglotPaths: ['shop.json', ...files].map((file) => at(file)) });
+  for (const file of files) await writeDepot('crm', file);
+  await window.dispatch(updateModelFile(at('derived.json'), ['outlet']));
+
+  expect(await window.dispatch(updateModelFile(at('derived.json'), ['depot']))).toMatchObject({
+    changedIds: { length: 1 },
+  });
+});
+
 test('a source that renames a shared container takes only its own along, on diagram views too', async () => {
   const update = () => window.dispatch(updateModelFile(at('derived.json'), []));
   await writeDepot('sales');
