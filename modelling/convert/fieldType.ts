@@ -52,9 +52,9 @@ const isOutOfRange = (
 
 /** What both types have, beside the properties that say which type it is: of those, the new type brings its own. */
 export const getLastingKeywords = (target: TargetConfigs, oldType: string, newType: string): readonly string[] =>
-  getIntersectionPropertiesOfTwoTypes({ target, oldType, newType }).filter((keyword) => !typeKeys.has(keyword));
+  getIntersectionPropertiesOfTwoTypes({ target, oldType, newType }).filter((keyword) => !typeKeys.includes(keyword));
 
-const typeKeys: ReadonlySet<string> = new Set(['type', 'childType', 'mode', 'subtype']);
+export const typeKeys = ['type', 'childType', 'mode', 'subtype'];
 
 /** The keywords of the properties that a field may keep when its type changes, in the old type's order. */
 const getIntersectionPropertiesOfTwoTypes = ({

@@ -7,6 +7,7 @@ import { indexById } from '../../model/indexById.ts';
 import { without } from '../../model/lists.ts';
 import { listRows, omit } from '../../model/objects.ts';
 import { isAddedInReference, isGroup, resolveDiff } from '../../model/referenceDiff.ts';
+import { typeKeys } from '../convert/fieldType.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { getDefinitionByReference, isReference } from '../navigation.ts';
 import { mergeOrder } from './mergeThreeWay.ts';
@@ -90,18 +91,12 @@ const followValues = (change: Change<ReferenceDiffEntry, Field>): ReferenceDiffE
     : [];
   const typed = { ...difference, ...Object.fromEntries(ownType) };
   const present = listKeywords(change, resolveDiff(after, typed));
-  const lost = [...listKeywords(change, shown)].filter((keyword) => !present.has(keyword));
+  const lost = [...listKeywords(change, shown)].filter(
+    (keyword) => !present.has(keyword) && !typeKeys.includes(keyword),
+  );
 
-  return {
-    ...omit(
-      typed,
-      lost.filter((keyword) => !typeKeys.includes(keyword)),
-    ),
-    id: difference.id,
-  };
+  return { ...omit(typed, lost), id: difference.id };
 };
-
-const typeKeys = ['type', 'childType', 'mode', 'subtype'];
 
 /** Of the properties that a field has with these values. A reference has few of its own beside its definition's. */
 const listKeywords = ({ target, model }: ModelOfTarget, item: Field): ReadonlySet<string> => {

@@ -71,15 +71,19 @@ const markAsShown = (
 ): Model => {
   const isRemarked = (id: Id): boolean => !isEqual(listMarks(old, id), listMarks(definition, id));
   const mark = (changed: Model, marking: TreeItem, isMeant: (id: Id) => boolean): Model => {
-    const [before, after = shown] = [marking, shown].map((item) =>
+    const keepMeant = (item: TreeItem): TreeItem =>
       mapKeyRows({
         target,
         item,
         category: 'collection',
         change: (row) => (isMeant(row.keyId ?? '') ? row : undefined),
-      }),
-    );
-    return markKeyFieldsInModel(changed, { target, category: 'collection', before, after });
+      });
+    return markKeyFieldsInModel(changed, {
+      target,
+      category: 'collection',
+      before: keepMeant(marking),
+      after: keepMeant(shown),
+    });
   };
 
   return mark(mark(model, definition, isRemarked), shownBefore, (id) => !isRemarked(id));

@@ -105,10 +105,9 @@ const listLostAlternatives = (
 ): readonly string[] => {
   if (!isChoice(field) || normalization) return [];
 
-  const [arrived, missing] = [true, false].map((isKept) =>
-    field.properties?.some(({ properties }) => properties?.some(({ id }) => kept.has(id) === isKept)),
-  );
-  return arrived && missing ? [getText(undefined, 'POLYGLOT___LOST_ALTERNATIVES')] : [];
+  const held = (field.properties ?? []).flatMap(({ properties }) => properties ?? []);
+  const arrived = held.filter(({ id }) => kept.has(id));
+  return arrived.length > 0 && arrived.length < held.length ? [getText(undefined, 'POLYGLOT___LOST_ALTERNATIVES')] : [];
 };
 
 const listLostOfField = (conversion: Converted, field: Field, result: Field): readonly string[] => [
@@ -174,12 +173,12 @@ const hasArrived = (keyword: string, { item, result }: Pair): boolean =>
   (ownValue(standIns, keyword) ?? []).some((standIn) => result[standIn]) ||
   (keyword === 'format' && formatsOfTypes.includes(String(item[keyword])));
 
-const getPresets = (target: TargetConfigs, category: Category, item: TreeItem) =>
-  category === 'field'
+const getPresets = (target: TargetConfigs, category: Category, item: TreeItem) => {
+  if (category === 'definitions') return undefined;
+  return category === 'field'
     ? target.fieldConfiguration.defaultsValue[typeOf(item)]
-    : category === 'definitions'
-      ? undefined
-      : target.modelConfigJSON[category];
+    : target.modelConfigJSON[category];
+};
 
 /** A value without what is empty or off in it, and without the ids of its rows. */
 const gistOf = (value: unknown, { fieldKeyword = '', structure = [] }: PropertyDescriptor): unknown => {

@@ -50,7 +50,8 @@ export const describeOwnFields = (before: Model, after: Model): readonly string[
     const left = indexById(listDifferingRows(now?.referenceDiff));
     return now && listDifferingRows(was.referenceDiff).some((row) => !isRemoved(row) && !left.has(row.id));
   });
-  const [keptNames = [], rowOwners = []] = [kept, withLostRows].map((list) => list.map(({ was }) => getName(was)));
+  const keptNames = kept.map(({ was }) => getName(was));
+  const rowOwners = withLostRows.map(({ was }) => getName(was));
 
   return [
     ...tell('POLYGLOT___ENTITIES_KEPT', keptNames),

@@ -114,7 +114,8 @@ const withKnownKeys = (target: TargetConfigs, field: Field): Field => {
   const keywords = getCompositeKeywords(field);
   if (keywords.length === 0) return field;
 
-  const known = getCompositeKeywords({ id: '', ...getFieldByType({ target, type: getDefaultType(target) }) });
+  const { blank } = describeType(target)(getDefaultType(target));
+  const known = getCompositeKeywords({ id: '', ...blank });
   const { valid, unknown = [] } = Object.groupBy(keywords, (each) => (known.includes(each) ? 'valid' : 'unknown'));
   return { ...omit(field, ['compositeKey', ...unknown]), ...(valid && { compositeKey: valid }) };
 };

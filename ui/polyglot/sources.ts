@@ -3,10 +3,12 @@ import { checkFeature } from '../../config/features/features.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { createReadFailure } from '../../formats/reading/readFailure.ts';
 import type { Document } from '../../model/document.ts';
+import type { Entity } from '../../model/entity.ts';
 import type { Id } from '../../model/ids.ts';
-import { indexById } from '../../model/indexById.ts';
+import { findInLists } from '../../model/indexById.ts';
 import type { ErdLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
+import type { View } from '../../model/view.ts';
 import { getItem } from '../../modelling/edits/itemAccess.ts';
 import { withoutBoxes } from '../../modelling/edits/withoutObjects.ts';
 import { getPathToFile } from '../../modelling/external/links.ts';
@@ -198,7 +200,7 @@ const withoutBoxesOfMoved = ({ model: before, layout }: Document, after: Model):
 
 const listMoved = ({ collections = [], views = [] }: Model, after: Model): readonly Id[] =>
   [...collections, ...views].flatMap(({ id, bucketId }) => {
-    const now = (indexById(after.collections).get(id) ?? indexById(after.views).get(id))?.bucketId;
+    const now = findInLists<Entity | View>([after.collections, after.views], id)?.bucketId;
     return now && now !== bucketId ? id : [];
   });
 
