@@ -4,9 +4,9 @@ import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFi
 import type { Document } from '../../model/document.ts';
 import { getDocument } from '../store/document.ts';
 import { historyDropped } from '../store/history.ts';
+import { keepingSaved } from '../store/keepingSaved.ts';
 import { layoutChanged } from '../store/layout.ts';
 import { modelReplaced } from '../store/mainModel.ts';
-import { isModelChanged, savedDocumentRewritten } from '../store/openFile.ts';
 import type { Thunk } from '../store/store.ts';
 import { findTarget, targetsChanged } from '../store/targets.ts';
 
@@ -41,10 +41,8 @@ export const takeTargets = (targets: TargetRegistry): Thunk<ModelOutcome> =>
 
 /** It is no edit, and no undo may lead back to the old form. */
 const replaceDocument = ({ model, layout }: Document): Thunk =>
-  function replaceDocumentAction(dispatch, getState) {
-    const wasSaved = !isModelChanged(getState());
+  keepingSaved(function replaceDocumentAction(dispatch) {
     dispatch(modelReplaced({ model }));
     dispatch(layoutChanged({ layout }));
     dispatch(historyDropped());
-    if (wasSaved) dispatch(savedDocumentRewritten(getDocument(getState())));
-  };
+  });

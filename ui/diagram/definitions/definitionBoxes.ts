@@ -7,8 +7,7 @@ import { releaseLines } from '../../editing/diagramViews/followLines.ts';
 import { moveBoxes } from '../../editing/diagramViews/moveBoxes.ts';
 import { onDefinitionsDiagram } from '../../editing/diagramViews/onDefinitionsDiagram.ts';
 import { viewForgotten } from '../../editing/diagramViews/sight.ts';
-import { getDocument } from '../../store/document.ts';
-import { isModelChanged, savedDocumentRewritten } from '../../store/openFile.ts';
+import { keepingSaved } from '../../store/keepingSaved.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { inLastStep, type Thunk } from '../../store/store.ts';
 
@@ -28,13 +27,7 @@ export const addDefinitionBoxes: Thunk<Promise<void>> = async function addDefini
     if (added.length > 0) dispatch(changeLayout(() => ({ ...layout, erd })));
     if (layout.erd.length === 0) dispatch(viewForgotten({ kind: 'definitions' }));
   };
-  dispatch(
-    inLastStep(function addUnnoticedAction(dispatch, getState) {
-      const wasSaved = !isModelChanged(getState());
-      dispatch(onDefinitionsDiagram(addBoxes));
-      if (wasSaved) dispatch(savedDocumentRewritten(getDocument(getState())));
-    }),
-  );
+  dispatch(inLastStep(keepingSaved(onDefinitionsDiagram(addBoxes))));
 };
 
 /** Places all boxes anew, so that related ones stand together, and shows the result whole. */

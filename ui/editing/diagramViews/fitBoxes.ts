@@ -6,9 +6,8 @@ import { changeBoxes } from '../../../diagrams/layout/boxes.ts';
 import { getBoxOptions, getFreeSides, type UsualBoxOptions } from '../../../diagrams/layout/boxOptions.ts';
 import type { ErdBox, Size } from '../../../model/layout.ts';
 import type { Model } from '../../../model/model.ts';
-import { getDocument } from '../../store/document.ts';
+import { keepingSaved } from '../../store/keepingSaved.ts';
 import { changeLayout } from '../../store/layout.ts';
-import { isModelChanged, savedDocumentRewritten } from '../../store/openFile.ts';
 import { inLastStep, type Thunk } from '../../store/store.ts';
 import { arrangeNested } from './arrangeNested.ts';
 import { findDiagramsAlike } from '../../../diagrams/layout/diagramsAlike.ts';
@@ -103,9 +102,7 @@ export const resizeToContent = (sizes: readonly (Size & { readonly id: Id })[], 
 export const asFittingOf = (boxes: readonly { readonly id: Id }[], fit: Thunk): Thunk =>
   inLastStep(function fitBoxesAction(dispatch, getState) {
     const waiting = new Set(getState().openFile.saved?.layout.expandCollections);
-    const staysSaved = !isModelChanged(getState()) && boxes.every(({ id }) => waiting.has(id));
-    dispatch(fit);
-    if (staysSaved) dispatch(savedDocumentRewritten(getDocument(getState())));
+    dispatch(boxes.every(({ id }) => waiting.has(id)) ? keepingSaved(fit) : fit);
   });
 
 /** All boxes of a diagram at once, whether it is shown or not. */

@@ -13,8 +13,8 @@ import type { ErdLayout, Rectangle } from '../../../model/layout.ts';
 import { mergeById } from '../../../model/layoutLists.ts';
 import { withChanges } from '../../../model/objects.ts';
 import { getDocument } from '../../store/document.ts';
+import { keepingSaved } from '../../store/keepingSaved.ts';
 import { changeLayout } from '../../store/layout.ts';
-import { isModelChanged, savedDocumentRewritten } from '../../store/openFile.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
 import { inLastStep, type Thunk } from '../../store/store.ts';
 import { changeContainer } from '../containers/changeContainer.ts';
@@ -52,9 +52,8 @@ const roundArea = ({ x, y, width, height }: Rectangle): Rectangle => ({
 /** Where forces have brought the nodes is undone with what set them going. After merely opening a model it is no edit. */
 export const restGraphViewNodes = (places: readonly PlacedItem[], diagramId?: Id): Thunk =>
   inLastStep(function restGraphViewNodesAction(dispatch, getState) {
-    const isOnlyOpened = getState().history.undoable.length === 0 && !isModelChanged(getState());
-    dispatch(moveGraphViewNodes({ places }, diagramId));
-    if (isOnlyOpened) dispatch(savedDocumentRewritten(getDocument(getState())));
+    const move = moveGraphViewNodes({ places }, diagramId);
+    dispatch(getState().history.undoable.length === 0 ? keepingSaved(move) : move);
   });
 
 /** An annotation has one size, and a place of its own in the graph. */
