@@ -74,7 +74,10 @@ export const getNestableEntities = ({ collections = [] }: Model, parentId: Id): 
   const parent = indexById(collections).get(parentId);
   if (!parent) return [];
 
-  const above = withAncestors(collections, parentId);
+  const above = withAncestors(parentId, (id) => {
+    const entity = indexById(collections).get(id);
+    return entity && getParentIds(entity);
+  });
   return collections.filter(
     ({ id, parentCollection, bucketId }) =>
       !parentCollection && (bucketId ?? '') === (parent.bucketId ?? '') && !above.has(id),
@@ -82,11 +85,8 @@ export const getNestableEntities = ({ collections = [] }: Model, parentId: Id): 
 };
 
 /** The entity and all that it is nested in. A damaged file may nest entities in a circle. */
-const withAncestors = (entities: readonly Entity[], entityId: Id): ReadonlySet<Id> => {
+export const withAncestors = (entityId: Id, parentsOf: (id: Id) => readonly Id[] | undefined): ReadonlySet<Id> => {
   const found = new Set([entityId]);
-  for (const id of found) {
-    const entity = indexById(entities).get(id);
-    for (const parentId of entity ? getParentIds(entity) : []) found.add(parentId);
-  }
+  for (const id of found) for (const parentId of parentsOf(id) ?? []) found.add(parentId);
   return found;
 };

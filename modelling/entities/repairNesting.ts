@@ -5,7 +5,7 @@ import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, withChanges } from '../../model/objects.ts';
-import { getParentIds, groupByParent } from './nesting.ts';
+import { getParentIds, groupByParent, withAncestors } from './nesting.ts';
 
 /**
  * A parent lists its children, and each of them names it. Where the two disagree, the child is believed; where it names
@@ -24,29 +24,22 @@ export const repairNesting = (model: Model): Model => {
   });
 };
 
-type Parents = ReadonlyMap<Id, readonly Id[]>;
-
-const findParents = (entities: readonly Entity[]): Parents => {
+const findParents = (entities: readonly Entity[]): ReadonlyMap<Id, readonly Id[]> => {
   const listings = Map.groupBy(
     entities.flatMap(({ id, childCollection = [] }) => childCollection.map((childId) => ({ id, childId }))),
     ({ childId }) => childId,
   );
   const parents = new Map<Id, readonly Id[]>();
+  const parentsOf = (id: Id) => parents.get(id);
   for (const entity of entities) {
     const named = getParentIds(entity);
     const wanted = named.length > 0 ? named : [...new Set(listings.get(entity.id)?.map(({ id }) => id))];
     parents.set(
       entity.id,
-      wanted.filter((id) => indexById(entities).has(id) && !withAncestors(parents, id).has(entity.id)),
+      wanted.filter((id) => indexById(entities).has(id) && !withAncestors(id, parentsOf).has(entity.id)),
     );
   }
   return parents;
-};
-
-const withAncestors = (parents: Parents, entityId: Id): ReadonlySet<Id> => {
-  const found = new Set([entityId]);
-  for (const id of found) for (const parentId of parents.get(id) ?? []) found.add(parentId);
-  return found;
 };
 
 const withParentIds = (entity: Entity, parentIds: readonly Id[]): Entity => {
