@@ -4,8 +4,8 @@ import type { Id, IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
 import { mapPropertiesWithDefinitions, withDifferences } from '../../model/treeWalks.ts';
-import { getItemByPathWithoutResolvedReferenceDiff, isReference } from '../navigation.ts';
-import { findAllReferences } from '../references/allReferences.ts';
+import { getItemByPathWithoutResolvedReferenceDiff } from '../navigation.ts';
+import { findAllReferences, isListedUser } from '../references/allReferences.ts';
 import { changeItemsAt, type ChangeAt } from './changeItemAt.ts';
 import type { ChangedTree } from './changedTrees.ts';
 
@@ -14,11 +14,11 @@ export const noteUsers = (model: Model, trees: readonly ChangedTree[]): Model =>
   const definitions = new Map<string, IdPath>();
   const users: { readonly definition: string; readonly path: IdPath }[] = [];
   for (const { before, after, above } of trees) {
-    visit(before, above, (item) => isUser(item) && definitions.set(item.refIdPath.join(), item.refIdPath));
+    visit(before, above, (item) => isListedUser(item) && definitions.set(item.refIdPath.join(), item.refIdPath));
     visit(after, above, (item, path) => {
       if (item['definitionRefs']) definitions.set(path.join(), path);
       // What a polyglot model says comes and goes with its updates, whatever is edited here.
-      if (!isUser(item) || (above.length > 0 && above[1] === model.vodaravoDefinitions?.id)) return;
+      if (!isListedUser(item) || (above.length > 0 && above[1] === model.vodaravoDefinitions?.id)) return;
       definitions.set(item.refIdPath.join(), item.refIdPath);
       users.push({ definition: item.refIdPath.join(), path });
     });
@@ -45,10 +45,6 @@ const visit = (tree: TreeItem | undefined, above: IdPath, see: (item: TreeItem, 
   };
   if (tree) mapPropertiesWithDefinitions(tree, withDifferences(look), { path: above });
 };
-
-/** Entities are referred to as well, but don't list who does. */
-const isUser = (item: TreeItem): item is TreeItem & { readonly refIdPath: IdPath } =>
-  isReference(item) && item.refIdPath !== undefined && item.refType !== 'collectionReference';
 
 const getRoot = (model: Model, path: IdPath): string => path.slice(0, path[0] === model.id ? 3 : 1).join();
 

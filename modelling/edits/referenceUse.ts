@@ -15,7 +15,7 @@ import { type KeyRow, mapKeyRows } from '../keys/keyLinks.ts';
 import { markKeyFieldsInModel } from '../keys/markKeyFields.ts';
 import { getDefinitionByReferenceWithoutReferenceDiffResolving, getItemByPath, isReference } from '../navigation.ts';
 import type { PathChange } from '../paths/rewritePaths.ts';
-import { findAllReferences } from '../references/allReferences.ts';
+import { findAllReferences, isListedUser } from '../references/allReferences.ts';
 import { referenceOnlyKeys } from '../references/referenceKeys.ts';
 import { isExternalReference } from '../references/referenceKinds.ts';
 import { getCollectionsIdsThatModelDefinitionCanAffect } from '../references/usage.ts';
@@ -50,8 +50,7 @@ const changeUsers = (
   reference: TreeItem | undefined,
   change: (users: readonly IdPath[]) => readonly IdPath[],
 ): Model => {
-  // Entities are referred to as well, but don't list who does.
-  if (!isReference(reference) || !reference?.refIdPath || reference.refType === 'collectionReference') return model;
+  if (!reference || !isListedUser(reference)) return model;
 
   return changeField(model, reference.refIdPath, (definition: Definition) => {
     const { definitionRefs = [] } = definition;

@@ -20,6 +20,10 @@ export const findAllReferences = (item: TreeItem, path: IdPath = []): readonly F
   return found;
 };
 
+/** A reference that its definition lists. Entities are referred to as well, but don't list who does. */
+export const isListedUser = (item: TreeItem): item is TreeItem & { readonly refIdPath: IdPath } =>
+  isReference(item) && item.refIdPath !== undefined && item.refType !== 'collectionReference';
+
 /** Changes every reference of these kinds, in the fields and the internal definitions of items. */
 export const mapReferencesInPropertiesAndDefinitions = <Item extends TreeItem>(
   items: readonly Item[],

@@ -6,7 +6,7 @@ import { definitionBlocks } from '../../model/modelParts.ts';
 import { omit, withChanges } from '../../model/objects.ts';
 import { mapPropertiesWithDefinitions, type Place } from '../../model/treeWalks.ts';
 import { isReference } from '../navigation.ts';
-import { findAllReferences } from './allReferences.ts';
+import { findAllReferences, isListedUser } from './allReferences.ts';
 
 type DefinitionBlock = (typeof definitionBlocks)[number];
 
@@ -27,8 +27,7 @@ export const noteAllUsers = (model: Model, blocks: readonly DefinitionBlock[] = 
     ...objects.flatMap((item) => findAllReferences(item)),
     ...(definitions ? findAllReferences(definitions, [model.id]) : []),
   ];
-  // Entities are referred to as well, but don't list who does.
-  const toDefinitions = found.filter(({ reference }) => reference.refType !== 'collectionReference');
+  const toDefinitions = found.filter(({ reference }) => isListedUser(reference));
   const users = Map.groupBy(toDefinitions, ({ reference: { refIdPath = [] } }) => refIdPath.join());
   const repair = <Item extends TreeItem>(item: Item, { path }: Place): Item =>
     withUsers(item, users.get(path.join())?.map((user) => user.path) ?? []);
