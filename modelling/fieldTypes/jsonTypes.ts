@@ -17,7 +17,7 @@ export const getJsonTypeName = (target: FieldTypes, type: string): string => {
   const { nameMap } = target.fieldConfiguration.parentChildMap.jsonTypes;
   if (Object.hasOwn(nameMap, type)) return nameMap[type] ?? type;
 
-  return isJsonType(target, type) ? (kindsByType.get(type) ?? type) : type;
+  return isJsonType(target, type) ? (kindsByJsonType.get(type) ?? type) : type;
 };
 
 /** The target's type for a value of this kind inside of a JSON text. */
@@ -28,6 +28,6 @@ export const findJsonType = (target: FieldTypes, kind: JsonKind): string | undef
 export const isStructuralJson = (target: FieldTypes, type: string): boolean =>
   isJsonType(target, type) && ['object', 'array'].includes(getJsonTypeName(target, type));
 
-const kindsByType: ReadonlyMap<string, string> = new Map(
+export const kindsByJsonType: ReadonlyMap<string, string> = new Map(
   Object.entries(jsonTextTypeNames).map(([kind, type]) => [type, kind]),
 );

@@ -1,10 +1,10 @@
 import { parseJsonText } from '../../common/parseJson.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { jsonTextTypeNames } from '../../config/types/jsonText/jsonTextTypes.ts';
 import type { Field } from '../../model/field.ts';
 import { getNewGuid } from '../../model/ids.ts';
 import { getMultipleStructureType, isArray, isDocument, typeOf } from './fieldTypes.ts';
+import { kindsByJsonType } from './jsonTypes.ts';
 
 /** The default of a field of several types, as a value of one of them. What fits none stays, or is cleared. */
 export const getMultipleDefaultValue = ({
@@ -26,7 +26,7 @@ export const getMultipleDefaultValue = ({
 const kindsByType: ReadonlyMap<string, string> = new Map([
   ['numeric', 'number'],
   ['document', 'object'],
-  ...Object.entries(jsonTextTypeNames).map(([kind, type]) => [type, kind] as const),
+  ...kindsByJsonType,
 ]);
 
 const kindOf = (value: unknown): string => {

@@ -7,7 +7,7 @@ import { memoize } from '../../common/memoize.ts';
 import { mapValues } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { ItemCategory, NewItemKind } from '../../model/itemKinds.ts';
-import { isBlank, isRecord, omit, ownValue, pick } from '../../model/objects.ts';
+import { isBlank, isRecord, omit, ownValue, pick, recordOrEmpty } from '../../model/objects.ts';
 
 export type Values = Readonly<Record<string, unknown>>;
 
@@ -92,10 +92,7 @@ export const getStructuredDefaults = ({
   readonly item: object;
 }): { readonly ofKind: Values; readonly ofLevel: Values } => {
   const find = (defaults: Values): Values =>
-    keywords.reduce((outer, keyword) => {
-      const [found] = [ownValue(outer, keyword)].flat();
-      return isRecord(found) ? found : {};
-    }, defaults);
+    keywords.reduce((outer, keyword) => recordOrEmpty([ownValue(outer, keyword)].flat()[0]), defaults);
   const level = Object.values(places).find((each) => each.category === category)?.level ?? '';
 
   return { ofKind: find(target.modelConfigJSON), ofLevel: find(getLevelDefaults(target, level, item)) };

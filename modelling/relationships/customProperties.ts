@@ -2,7 +2,7 @@ import { memoize } from '../../common/memoize.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import { relationshipActions } from '../../config/plugins/levelActions.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { isRecord, omit, pick } from '../../model/objects.ts';
+import { isBlank, isRecord, omit, pick } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 
 // Files and plugins' code have the single values that a plugin or a person adds to relationships in `customProperties`.
@@ -14,16 +14,16 @@ export const spreadCustomProperties = (target: TargetConfigs, relationship: Rela
   if (!isRecord(customProperties)) return relationship;
 
   const declared = pick(customProperties, getCustomKeywords(target));
-  if (isEmpty(declared)) return relationship;
+  if (isBlank(declared)) return relationship;
 
   const others = omit(customProperties, getCustomKeywords(target));
-  return { ...declared, ...own, ...(!isEmpty(others) && { customProperties: others }) };
+  return { ...declared, ...own, ...(!isBlank(others) && { customProperties: others }) };
 };
 
 /** As a file has it. */
 export const gatherCustomProperties = (target: TargetConfigs, relationship: RelationshipRecord): RelationshipRecord => {
   const declared = pick(relationship, getCustomKeywords(target));
-  if (isEmpty(declared)) return relationship;
+  if (isBlank(declared)) return relationship;
 
   const customProperties = { ...relationship.customProperties, ...declared };
   return { ...omit(relationship, getCustomKeywords(target)), customProperties };
@@ -34,5 +34,3 @@ const getCustomKeywords = memoize((target: TargetConfigs): readonly string[] =>
     .filter(({ changeAction, structure }) => changeAction === relationshipActions.changeAction && !structure)
     .flatMap(({ fieldKeyword }) => fieldKeyword ?? []),
 );
-
-const isEmpty = (values: object): boolean => Object.keys(values).length === 0;
