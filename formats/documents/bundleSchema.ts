@@ -1,5 +1,5 @@
 import type { TargetConfigs } from '../../config/target.ts';
-import { isRecord, omit, textOf } from '../../model/objects.ts';
+import { isRecord, omit, recordOrEmpty, textOf } from '../../model/objects.ts';
 import { rewordForDraft } from '../../modelling/adapters/jsonSchemaDraft.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { isReadFailure } from '../reading/readFailure.ts';
@@ -24,7 +24,7 @@ export interface Bundle {
  * reference to the web, or one to a file that can't be read, stays as it is: whoever reads the schema reports it.
  */
 export const bundleSchema = async (target: TargetConfigs, root: SourceFile, schema: JsonSchema): Promise<Bundle> => {
-  const own = isRecord(schema['definitions']) ? schema['definitions'] : {};
+  const own = recordOrEmpty(schema['definitions']);
   const taken = Object.keys({ ...own, ...(isRecord(schema['$defs']) && schema['$defs']) });
   const makeUnique = createNameChecker({ fieldKeyword: 'name', siblings: taken.map((name) => ({ id: name, name })) });
   const contents = new Map<string, unknown>([[root.path, schema]]);

@@ -32,9 +32,9 @@ const resolveDocument = (base: string, reference: string): string => {
   return urn + (path.startsWith('/') || reference.startsWith('/') ? resolved : resolved.slice(1));
 };
 
-export const decodeSafely = (text: string, decode = decodeURI): string => {
+const decodeSafely = (text: string): string => {
   try {
-    return decode(text);
+    return decodeURI(text);
   } catch {
     // A "%" that begins no escape stands for itself.
     return text;

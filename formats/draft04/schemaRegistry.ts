@@ -1,6 +1,7 @@
 import metaSchema from 'ajv-draft-04/dist/refs/json-schema-draft-04.json' with { type: 'json' };
+import { withoutEscapes } from '../../common/withoutEscapes.ts';
 import { isRecord } from '../../model/objects.ts';
-import { decodeSafely, normaliseId, resolveAddress, splitAddress } from './addresses.ts';
+import { normaliseId, resolveAddress, splitAddress } from './addresses.ts';
 import type { Schema } from './evaluation.ts';
 
 /** The schemas that references can lead to. It only grows, and the first schema of an id stays. */
@@ -54,7 +55,7 @@ export const createSchemaRegistry = (): SchemaRegistry => {
     const stored = schemas.get(baseUri + fragment);
     if (stored || !fragment.startsWith('#/')) return stored;
 
-    const steps = decodeSafely(fragment, decodeURIComponent).slice(2).split('/');
+    const steps = withoutEscapes(fragment).slice(2).split('/');
     const found = steps.reduce<unknown>(takeStep, schemas.get(`${baseUri}#`));
     return isRecord(found) ? found : undefined;
   };

@@ -3,7 +3,7 @@ import { checkDependency } from '../../config/descriptors/checkDependency.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { KeywordKinds } from '../../config/types/jsonSchema/jsonSchemaProps.ts';
-import { isRecord, ownValue, textOf } from '../../model/objects.ts';
+import { isRecord, ownValue, recordOrEmpty, textOf } from '../../model/objects.ts';
 import { getChildType, getChildValueTypes, isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { findJsonType, type JsonKind } from '../../modelling/fieldTypes/jsonTypes.ts';
 import { canContainType } from '../../modelling/fieldTypes/nesting.ts';
@@ -82,7 +82,7 @@ const commonKinds: KeywordKinds = {
 const verifyChildren = (schema: JsonSchema, place: Place): void => {
   for (const keyword of schemaMapKeywords) {
     const named = schema[keyword];
-    for (const [name, child] of Object.entries(isRecord(named) ? named : {})) {
+    for (const [name, child] of Object.entries(recordOrEmpty(named))) {
       verifyField(child, { ...place, keyword, name, path: `${place.path}/${keyword}/${toPointerStep(name)}` });
     }
   }

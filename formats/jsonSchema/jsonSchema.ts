@@ -1,7 +1,7 @@
 import { withoutEscapes } from '../../common/withoutEscapes.ts';
 import type { JsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import { jsonSchemaDrafts } from '../../config/descriptors/jsonSchemaDrafts.ts';
-import { isRecord, ownValue } from '../../model/objects.ts';
+import { isRecord, ownValue, recordOrEmpty } from '../../model/objects.ts';
 import { draftWords, schemaListKeywords, schemaMapKeywords } from './keywords.ts';
 
 /** A schema, or one of its subschemas. Parts of it may be shared with others, so nobody changes it in place. */
@@ -47,7 +47,7 @@ export const listSchemas = (value: unknown): readonly JsonSchema[] =>
 
 /** The schemas under a keyword that holds them by name. */
 export const listNamedSchemas = (value: unknown): readonly (readonly [string, JsonSchema])[] =>
-  Object.entries(isRecord(value) ? value : {}).flatMap(([name, each]) => {
+  Object.entries(recordOrEmpty(value)).flatMap(([name, each]) => {
     const schema = toSchema(each);
     return schema ? [[name, schema] as const] : [];
   });

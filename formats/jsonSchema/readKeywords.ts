@@ -1,6 +1,6 @@
 import { markers } from '../../common/bson/markers.ts';
 import { getNewGuid } from '../../model/ids.ts';
-import { isRecord, omit, pick, textOf } from '../../model/objects.ts';
+import { isRecord, omit, pick, recordOrEmpty, textOf } from '../../model/objects.ts';
 import { rewordForDraft } from '../../modelling/adapters/jsonSchemaDraft.ts';
 import type { JsonSchema } from './jsonSchema.ts';
 import {
@@ -82,7 +82,7 @@ const withoutMarker = (value: unknown): unknown =>
     : value;
 
 const readPropertyNames = (rules: unknown): Values => {
-  const schema = isRecord(rules) ? rules : {};
+  const schema = recordOrEmpty(rules);
   const names = schema['enum'];
 
   return {
@@ -94,7 +94,7 @@ const readPropertyNames = (rules: unknown): Values => {
 
 /** Older drafts have them among the dependent names. */
 const readDependentSchemas = ({ dependencies, dependentSchemas }: JsonSchema): Values => {
-  const older = isRecord(dependencies) ? dependencies : {};
+  const older = recordOrEmpty(dependencies);
   const names = Object.keys(older).filter((name) => Array.isArray(older[name]));
   const schemas = { ...omit(older, names), ...(isRecord(dependentSchemas) && dependentSchemas) };
 

@@ -2,7 +2,7 @@ import { boundedMatch } from '../../common/boundedMatch.ts';
 import { memoize } from '../../common/memoize.ts';
 import { jsonTarget } from '../../config/builtInTargets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { isRecord, ownValue, textOf } from '../../model/objects.ts';
+import { isRecord, listOrEmpty, ownValue, textOf } from '../../model/objects.ts';
 import { getChildType, isExistingType, isTechnicalType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { findJsonType, isJsonType } from '../../modelling/fieldTypes/jsonTypes.ts';
 import { findType, type FoundType, getModes } from '../../modelling/typeMapping/findType.ts';
@@ -72,7 +72,7 @@ const getEvidentTypes = (schema: JsonSchema): readonly string[] => {
 const getImpliedTypes = (schema: JsonSchema, reading: Reading, seen: Set<JsonSchema>): readonly string[] => {
   if (seen.has(schema) || seen.add(schema).size > 500) return [];
 
-  const values = 'const' in schema ? [schema['const']] : Array.isArray(schema['enum']) ? schema['enum'] : [];
+  const values = 'const' in schema ? [schema['const']] : listOrEmpty(schema['enum']);
   const { $ref, oneOf, anyOf, allOf } = schema;
   const others = [(typeof $ref === 'string' && reading.findSubschema($ref)) || [], oneOf, anyOf, allOf].flatMap(
     listSchemas,

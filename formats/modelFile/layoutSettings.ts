@@ -6,7 +6,7 @@ import {
 } from '../../diagrams/layout/containers.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { isRecord, omit } from '../../model/objects.ts';
+import { isRecord, omit, recordOrEmpty } from '../../model/objects.ts';
 import { readBoxes } from '../../diagrams/layout/readBoxes.ts';
 import type {
   DiagramViewLayout,
@@ -77,12 +77,12 @@ const readTrees = (stored: unknown): Pick<ErdLayout, 'dtDiagram'> => {
 
 const getCentralPane = (settings: Settings | undefined): Settings => {
   const centralPane = settings?.['centralPane'];
-  return isRecord(centralPane) ? centralPane : {};
+  return recordOrEmpty(centralPane);
 };
 
 /** A layout that is whole, whatever the file holds: the lists are lists, and every box has a place. */
 const readLayout = (stored: unknown): ErdLayout => {
-  const layout = withoutWrongKinds(isRecord(stored) ? stored : {});
+  const layout = withoutWrongKinds(recordOrEmpty(stored));
   const { graphView, diagramViews, erdDefinitions } = layout;
 
   // Every member keeps its place, so that saving again changes no line of the file.

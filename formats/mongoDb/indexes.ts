@@ -1,6 +1,6 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
-import { isRecord, omit, ownValue, pick } from '../../model/objects.ts';
+import { isRecord, omit, ownValue, pick, recordOrEmpty } from '../../model/objects.ts';
 import { getIndex } from '../../modelling/entities/indexes.ts';
 import { getEmptyCollection } from '../../modelling/items/newEntities.ts';
 import { type EntityDraft, type FieldDraft, type Values, withValues } from '../drafts/draft.ts';
@@ -71,10 +71,7 @@ const isReduced = (told: IndexRecord, { wildcard, wildcardOnAllFields, key }: In
 
 /** A server tells the fields of a text index by their weights, and has keys of its own in their place. */
 const withTextFields = (index: IndexRecord): IndexRecord => {
-  const fields = Object.keys(isRecord(index['weights']) ? index['weights'] : {}).map((path): [string, unknown] => [
-    path,
-    'text',
-  ]);
+  const fields = Object.keys(recordOrEmpty(index['weights'])).map((path): [string, unknown] => [path, 'text']);
   const entries = Object.entries(omit(index.key, ['_ftsx'])).flatMap((entry) =>
     entry[0] === '_fts' ? fields : [entry],
   );
@@ -90,7 +87,7 @@ const convertWildcardIndex = (index: IndexRecord): IndexRecord => {
     return { ...index, wildcard: true, wildcardOnAllFields: false, key: Object.fromEntries(flatten(index.key)) };
   }
 
-  const projection = isRecord(index['wildcardProjection']) ? index['wildcardProjection'] : {};
+  const projection = recordOrEmpty(index['wildcardProjection']);
   return {
     ...omit(index, ['wildcardProjection']),
     wildcard: true,

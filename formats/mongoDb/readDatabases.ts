@@ -1,6 +1,6 @@
 import { getText } from '../../config/texts/getText.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
-import { isRecord, pick } from '../../model/objects.ts';
+import { isRecord, pick, recordOrEmpty } from '../../model/objects.ts';
 import type { View } from '../../model/view.ts';
 import { getBucket, getView } from '../../modelling/items/newEntities.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
@@ -93,7 +93,7 @@ type Warn = (warning: ReadWarning) => void;
 const draftCollection = ({ target }: PartsRequest, found: FoundCollection, warn: Warn): EntityDraft => {
   const { draft, options, sharding } = found;
   const indexes = found.indexes.filter(({ name, clustered }) => name !== '_id_' && !clustered);
-  const validator = isRecord(options['validator']) ? options['validator'] : {};
+  const validator = recordOrEmpty(options['validator']);
   const { schema, isWhole } = readQueryValidator(validator);
   if (!isWhole) warn({ message: getText(target, 'READING___VALIDATOR_REDUCED', { name: draft.name }) });
 

@@ -2,7 +2,7 @@ import { fromExtendedJson } from '../../common/bson/extendedJson.ts';
 import { capitalize } from '../../common/capitalize.ts';
 import { mapValues } from '../../common/records.ts';
 import { getNewGuid } from '../../model/ids.ts';
-import { isRecord, listRows, omit, ownValue, pick, textOf } from '../../model/objects.ts';
+import { isRecord, listOrEmpty, listRows, omit, ownValue, pick, textOf } from '../../model/objects.ts';
 import { readExtendedJson } from '../drafts/typedValues.ts';
 import { listOwnNamed } from '../jsonSchema/branchNames.ts';
 import { withNoneOfOthers } from '../jsonSchema/noneOfOthers.ts';
@@ -84,7 +84,7 @@ const withPlainNumbers = (value: unknown): unknown => {
 };
 
 const draftMembers = (schema: Values): readonly FieldDraft[] => {
-  const required: readonly unknown[] = Array.isArray(schema['required']) ? schema['required'] : [];
+  const required = listOrEmpty(schema['required']);
   const draftAll = (
     members: readonly (readonly [string, Values])[],
     valuesOf: (name: string) => Values,

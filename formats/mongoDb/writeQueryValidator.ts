@@ -1,4 +1,4 @@
-import { isRecord } from '../../model/objects.ts';
+import { isRecord, listOrEmpty } from '../../model/objects.ts';
 import { type JsonSchema, listNamedSchemas, listSchemas } from '../jsonSchema/jsonSchema.ts';
 import { isOff as isCommented, offWhen, unlessEmpty } from '../writing/javaScript.ts';
 import { fixRegExpForPCRE2, getBsonTypes, isOff, toValueOfType } from './writeValidator.ts';
@@ -7,7 +7,7 @@ import { fixRegExpForPCRE2, getBsonTypes, isOff, toValueOfType } from './writeVa
 export const writeQueryValidator = (schema: JsonSchema): unknown => combine('$and', listConditions(schema, '')) ?? {};
 
 const listConditions = (schema: JsonSchema, above: string): readonly unknown[] => {
-  const required: readonly unknown[] = Array.isArray(schema['required']) ? schema['required'] : [];
+  const required = listOrEmpty(schema['required']);
   const fields = new Map(listNamedSchemas(schema['properties']));
   for (const name of required) fields.set(String(name), fields.get(String(name)) ?? {});
   const ofFields = [...fields].map(([name, field]) => {

@@ -1,7 +1,7 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
-import { getFirstRow, isBlank, isRecord, ownValue, pick, textOf } from '../../model/objects.ts';
+import { getFirstRow, isBlank, isRecord, ownValue, pick, recordOrEmpty, textOf } from '../../model/objects.ts';
 import { type JsonSchema, listNamedSchemas, listSchemas } from '../jsonSchema/jsonSchema.ts';
 import { choiceKeywords } from '../jsonSchema/keywords.ts';
 import { admitBranchNames } from '../jsonSchema/branchNames.ts';
@@ -25,7 +25,7 @@ export const getSchema = (target: TargetConfigs, model: Model, collection: Entit
 
 /** A `$jsonSchema`. The server refuses one with a keyword that it doesn't know, so only its own get in. */
 export const writeJsonSchemaValidator = (schema: JsonSchema, canEncrypt: boolean): Values => {
-  const properties = isRecord(schema['properties']) ? schema['properties'] : {};
+  const properties = recordOrEmpty(schema['properties']);
   // Every document gets one, and none could be stored where it is forbidden.
   const lacksId =
     schema['additionalProperties'] === false && (!isRecord(properties['_id']) || isOff(properties['_id']));
@@ -86,7 +86,7 @@ const writeNameRules = ({ properties, required, dependencies }: JsonSchema): Val
   const isFieldOff = (name: unknown): boolean => isRecord(properties) && isOff(ownValue(properties, String(name)));
   const writeNames = (names: unknown): unknown =>
     Array.isArray(names) ? unlessEmpty(names.map((name) => offWhen(isFieldOff(name), name))) : undefined;
-  const lists = Object.entries(isRecord(dependencies) ? dependencies : {}).filter(([, names]) => Array.isArray(names));
+  const lists = Object.entries(recordOrEmpty(dependencies)).filter(([, names]) => Array.isArray(names));
 
   return {
     required: writeNames(required),

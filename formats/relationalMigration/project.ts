@@ -1,4 +1,4 @@
-import { isRecord, textOf } from '../../model/objects.ts';
+import { isRecord, recordOrEmpty, textOf } from '../../model/objects.ts';
 import type { Values } from '../drafts/draft.ts';
 
 /** What is read of a migration project: how the tables of a relational schema become collections of documents. */
@@ -103,5 +103,5 @@ const textAt = (value: unknown, ...keys: readonly string[]): string => textOf(at
 const entriesAt = (value: unknown, ...keys: readonly string[]): readonly (readonly [string, Values])[] => {
   const found = at(value, ...keys);
 
-  return Object.entries(isRecord(found) ? found : {}).filter((entry): entry is [string, Values] => isRecord(entry[1]));
+  return Object.entries(recordOrEmpty(found)).filter((entry): entry is [string, Values] => isRecord(entry[1]));
 };

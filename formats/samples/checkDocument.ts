@@ -4,7 +4,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
-import { isRecord, omit, ownValue } from '../../model/objects.ts';
+import { omit, ownValue, recordOrEmpty } from '../../model/objects.ts';
 import { createVelmarix } from '../draft04/velmarix.ts';
 import { resolveEntity } from '../jsonSchema/findDefinition.ts';
 import { type JsonSchema, listNamedSchemas, toPointerStep } from '../jsonSchema/jsonSchema.ts';
@@ -72,7 +72,7 @@ export const findPlainTexts = ({ target, model, collection, data }: DocumentChec
       { ...field, properties: field.properties?.filter(({ choice }) => !choice) },
       { model, root },
     );
-    const entries = Array.isArray(value) ? [...value.entries()] : Object.entries(isRecord(value) ? value : {});
+    const entries = Array.isArray(value) ? [...value.entries()] : Object.entries(recordOrEmpty(value));
     return entries.flatMap(([step, each]) => visit(each, findField(step), `${path}/${toPointerStep(String(step))}`));
   };
 

@@ -74,7 +74,7 @@ const pickType = (field: TreeItem): TreeItem => {
 const getGivenContent = (field: TreeItem, sampling: Sampling): unknown => {
   const examples =
     typeof field['examples'] === 'string' ? [parseJsonText(field['examples'])].flat() : field['examples'];
-  const [entry] = Array.isArray(field['enum']) ? field['enum'] : [];
+  const [entry] = listOrEmpty(field['enum']);
   const given = getGivenValue({ ...field, examples }, sampling) ?? entry;
 
   return parseJsonText(given ?? (field.properties ? undefined : getSampleSettings(field, sampling)?.sample));

@@ -1,3 +1,4 @@
+import { tryParseJson } from '../../common/parseJson.ts';
 import { withoutEscapes } from '../../common/withoutEscapes.ts';
 import type { RegistryKeyword } from '../../config/connections/cloudConnections.ts';
 import type { ScriptFormat } from '../../config/registry/scriptKind.ts';
@@ -77,10 +78,6 @@ const variants: Readonly<Record<RegistryKeyword, Variant>> = {
 };
 
 const parseBody = (text: string): Body | undefined => {
-  try {
-    const parsed: unknown = JSON.parse(text);
-    return isRecord(parsed) ? parsed : undefined;
-  } catch {
-    return undefined;
-  }
+  const parsed = tryParseJson(text);
+  return isRecord(parsed) ? parsed : undefined;
 };

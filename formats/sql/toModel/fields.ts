@@ -5,7 +5,7 @@ import type { TargetConfigs } from '../../../config/target.ts';
 import { validate } from '../../../config/values/checks/validate.ts';
 import type { Definition, Field } from '../../../model/field.ts';
 import { getNewGuid } from '../../../model/ids.ts';
-import { isBlank, isRecord, omit, pick, textOf } from '../../../model/objects.ts';
+import { isBlank, isRecord, omit, pick, recordOrEmpty, textOf } from '../../../model/objects.ts';
 import { getParentType, isArray, isDocument, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { type FieldValues, getFieldByType, getReference } from '../../../modelling/items/newFields.ts';
 import { createRefText } from '../../../modelling/references/definitions.ts';
@@ -179,7 +179,7 @@ const getIdentity = (row: ParsedRow, descriptors: Descriptors): DdlProperties | 
   const counter = getGenerated(row)['identity'] ?? identity ?? autoincrement;
   if (!counter && !row.type.endsWith('serial')) return undefined;
 
-  const { start_num, step_num, identityStart, increment }: DdlProperties = isRecord(counter) ? counter : {};
+  const { start_num, step_num, identityStart, increment } = recordOrEmpty(counter);
   const [start, step] = [start_num ?? identityStart ?? 1, step_num ?? increment ?? 1];
   const record = { start_num: start, step_num: step, identitySeed: start, identityIncrement: step };
   const isIdentity = declares(descriptors, 'identity') && (identity || !declares(descriptors, 'autoincrement'));

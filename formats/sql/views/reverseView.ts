@@ -4,7 +4,7 @@ import type { TargetConfigs } from '../../../config/target.ts';
 import type { Field } from '../../../model/field.ts';
 import { getAssociatedId, getNewGuid, type Id } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
-import { isRecord, textOf } from '../../../model/objects.ts';
+import { recordOrEmpty, textOf } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
 import { getView } from '../../../modelling/items/newEntities.ts';
 import { convertJsonSchemaToCollection } from '../../jsonSchema/readSchema.ts';
@@ -94,8 +94,8 @@ const readSchema = (conversion: Conversion, { jsonSchema = {} }: ViewPackage, ow
   const schema: DdlProperties = typeof jsonSchema === 'string' ? JSON.parse(jsonSchema) : jsonSchema;
   const shown = new Map<string | undefined, Field>();
 
-  const properties = Object.entries(isRecord(schema['properties']) ? schema['properties'] : {}).map(([name, node]) => {
-    const { $ref, bucketName }: DdlProperties = isRecord(node) ? node : {};
+  const properties = Object.entries(recordOrEmpty(schema['properties'])).map(([name, node]) => {
+    const { $ref, bucketName } = recordOrEmpty(node);
     const [prefix, , table = '', column = ''] = textOf($ref)?.split('/') ?? [];
     if (prefix !== '#collection') return [name, node];
     const owner = findOwner(conversion, { table, schemaName: textOf(bucketName) }, ownSchema);
