@@ -29,13 +29,12 @@ export const createKindFinder = () => {
     );
     // A single value parts nothing.
     const rank = ({ size }: Set<string>) => (size > 1 ? size : mostValues);
-    let [best] = likely;
-    for (const other of likely) {
-      const [[, field], [, chosen]] = [other, best ?? other];
-      if (field.count >= chosen.count && rank(field.values) < rank(chosen.values)) best = other;
+    let best: { name: string; count: number; values: Set<string> } | undefined;
+    for (const [name, { count, values }] of likely) {
+      if (!best || (count >= best.count && rank(values) < rank(best.values))) best = { name, count, values };
     }
     const documentList = likely.map(([name]) => name);
-    const documentKind = known === '' || (known && fields.has(known)) ? known : (best?.[0] ?? '');
+    const documentKind = known === '' || (known && fields.has(known)) ? known : (best?.name ?? '');
     return {
       documentList,
       documentKind,

@@ -48,7 +48,7 @@ export const writeSchemas = (
 interface Writing extends Pick<ScriptJob, 'target' | 'model'> {
   readonly root: Entity;
   readonly dialect: SchemaDialect;
-  /** By the id of a definition. It has none while it is being written. */
+  /** By definition. One has none while it is being written. */
   readonly constants: Map<TreeItem, Values | undefined>;
   readonly taken: Set<string>;
   readonly statements: string[];

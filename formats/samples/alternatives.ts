@@ -54,7 +54,7 @@ const isEndless = ({ field, entered }: EffectiveField, around: Sampling): boolea
 const withoutSwallowed = (alternatives: readonly EffectiveField[], { target }: Sampling): readonly EffectiveField[] => {
   const isObject = (field: TreeItem) => getStandardType(target, field).type === 'object';
   const takesAll = alternatives.find(
-    ({ field, avoided = [] }) =>
+    ({ field, avoided }) =>
       isObject(field) &&
       field.additionalProperties !== false &&
       isBlank(field['minProperties']) &&

@@ -100,13 +100,17 @@ const generateRecord = (field: TreeItem, walk: Walk): unknown => {
       child.isPatternField && names.has(name) && name !== getSchemaName(child) ? undefined : generate(child, walk);
     return value === undefined ? [] : [[name, value] as const];
   });
+  const pattern = all.findLast(({ isPatternField }) => isPatternField);
 
-  return Object.fromEntries(fillUp(new Map(entries), field, walk));
+  return Object.fromEntries(fillUp(new Map(entries), { field, pattern }, walk));
 };
 
 /** An object with too few fields gets more of its pattern field, else undeclared ones, if it takes those. */
-const fillUp = (entries: Map<string, unknown>, field: TreeItem, walk: Walk): Map<string, unknown> => {
-  const pattern = groupChildren(walk.sampling.target, field).named.findLast(({ isPatternField }) => isPatternField);
+const fillUp = (
+  entries: Map<string, unknown>,
+  { field, pattern }: { readonly field: TreeItem; readonly pattern: Field | undefined },
+  walk: Walk,
+): Map<string, unknown> => {
   const isClosed = !pattern && field.additionalProperties === false;
   const least = isClosed ? 0 : Math.min(toCount(field['minProperties']) ?? 0, 1000);
   for (let variant = 1; entries.size < least && variant < least + 20 && !isExhausted(walk.sampling); variant += 1) {
