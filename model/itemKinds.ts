@@ -20,6 +20,15 @@ export type ItemCategory =
 /** The fields that an item has of its own: these can be moved, copied and joined. */
 export const fieldCategories: ReadonlySet<ItemCategory> = new Set(['field', 'patternField', 'referenceRoot']);
 
+/** What takes fields without being one. */
+export const holdingCategories: ReadonlySet<ItemCategory> = new Set([
+  'collection',
+  'nestedCollection',
+  'view',
+  'graphConnection',
+  'definitions',
+]);
+
 /** Objects that stand on diagrams, and may lie in a container. */
 export const objectCategories: ReadonlySet<ItemCategory> = new Set([
   'collection',

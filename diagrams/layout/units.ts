@@ -42,7 +42,8 @@ export const findUnits = (
 };
 
 /** Rectangles are there to lie behind other things. */
-export const isGround = (model: Model, { id }: ErdBox): boolean => findSymbol(model, id)?.type === 'rectangle';
+export const isGround = (model: Model, { id }: Pick<ErdBox, 'id'>): boolean =>
+  findSymbol(model, id)?.type === 'rectangle';
 
 const emptyFrame = { x: 0, y: 0, width: erdConfig.container.width, height: erdConfig.container.height };
 

@@ -1,6 +1,6 @@
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import { fieldCategories, objectCategories, type ItemCategory } from '../../model/itemKinds.ts';
+import { fieldCategories, holdingCategories, objectCategories } from '../../model/itemKinds.ts';
 import type { Model } from '../../model/model.ts';
 import { holdsFields } from '../../modelling/fieldTypes/nesting.ts';
 import { getReferenceRootPath } from '../../modelling/owners.ts';
@@ -108,14 +108,6 @@ const findFieldPlace = (
       }
     : undefined;
 };
-
-const holdingCategories: ReadonlySet<ItemCategory> = new Set([
-  'collection',
-  'nestedCollection',
-  'view',
-  'graphConnection',
-  'definitions',
-]);
 
 /** Puts what is dragged where it was let go. */
 export const dropRows = (drop: RowDrop, isCopy: boolean): Thunk =>

@@ -1,7 +1,7 @@
 import { isInsideCopy } from '../../modelling/external/copies.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import { getText } from '../../config/texts/getText.ts';
-import { findSymbol } from '../../diagrams/scene/referredSymbols.ts';
+import { isGround } from '../../diagrams/layout/units.ts';
 import { isCalledByRole } from '../../modelling/names/ownNames.ts';
 import {
   alignSelectedBoxes,
@@ -46,7 +46,7 @@ const canPaste: Rule = (context, { clipboard: { items, model } }) =>
 
 const canAlign: Rule = (context) => isEnableAlignCollections(context, 'align');
 const canDistribute: Rule = (context) => isEnableAlignCollections(context, 'distribute');
-const isRectangle: Rule = ({ model, path: [id = ''] }) => findSymbol(model, id)?.type === 'rectangle';
+const isRectangle: Rule = ({ model, path: [id = ''] }) => isGround(model, { id });
 
 const renameSelected: Thunk = function renameSelectedAction(dispatch, getState) {
   dispatch(setSelectedObject({ ...getState().selection.selectedObject, focusNameField: true }));

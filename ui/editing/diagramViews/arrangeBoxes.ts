@@ -1,5 +1,4 @@
 import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
-import { findSymbol } from '../../../diagrams/scene/referredSymbols.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import {
@@ -120,7 +119,7 @@ export const moveRectangle = (direction: 'forward' | 'backward'): Thunk =>
       ? ({ diagramType: 'diagramView', diagramId } as const)
       : ({ diagramType: 'erd' } as const);
     const order = getDecorativeSymbolsSettings(layout, diagram);
-    const isRectangle = ({ id }: { readonly id: Id }): boolean => findSymbol(mainModel, id)?.type === 'rectangle';
+    const isRectangle = (box: { readonly id: Id }): boolean => isGround(mainModel, box);
     const currentIndex = order.findIndex(({ id }) => id === selection.selectedObject.path[0]);
     const newIndex =
       direction === 'forward'

@@ -1,9 +1,9 @@
-import { findSymbol } from '../../../diagrams/scene/referredSymbols.ts';
 import type { Id } from '../../../model/ids.ts';
 import type { BoxMove, LineShape } from '../../../diagrams/actions.ts';
 import { changeBoxes, moveBoxesOn, moveContainersOn } from '../../../diagrams/layout/boxes.ts';
 import { setBoxOptions } from '../../../diagrams/layout/boxOptions.ts';
 import { createContainerFinder } from '../../../diagrams/layout/containers.ts';
+import { isGround } from '../../../diagrams/layout/units.ts';
 import type { Rectangle } from '../../../model/layout.ts';
 import { changeLayout } from '../../store/layout.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -20,10 +20,8 @@ export const moveBoxes = ({ boxes, containers, targetContainerId, lines }: BoxMo
       const findContainer = createContainerFinder(getState().mainModel);
       const carried = new Set(containers.map(({ id }) => id));
       const ids = boxes
-        .map(({ id }) => id)
-        .filter(
-          (id) => !carried.has(findContainer(id) ?? '') && findSymbol(getState().mainModel, id)?.type !== 'rectangle',
-        );
+        .filter((box) => !carried.has(findContainer(box.id) ?? '') && !isGround(getState().mainModel, box))
+        .map(({ id }) => id);
       dispatch(changeContainer({ ids, bucketId: targetContainerId, placedOn: { diagramId } }));
     }
     dispatch(reshapeLines(lines, diagramId));

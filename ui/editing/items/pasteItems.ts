@@ -1,7 +1,7 @@
 import type { Field } from '../../../model/field.ts';
 import type { Id, IdMap, IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
-import { fieldCategories, objectCategories, type ItemCategory } from '../../../model/itemKinds.ts';
+import { fieldCategories, holdingCategories, objectCategories } from '../../../model/itemKinds.ts';
 import type { Model } from '../../../model/model.ts';
 import { getChildren, getParent } from '../../../modelling/edits/fieldTree.ts';
 import { canPasteInto } from '../../../modelling/edits/placeRules.ts';
@@ -112,14 +112,6 @@ const findPlaceBeside = (
 
   return { path, position: getChildren(model, path).findIndex(({ id }) => id === fieldPath.at(-1)) + 1 };
 };
-
-const holdingCategories: ReadonlySet<ItemCategory> = new Set([
-  'collection',
-  'nestedCollection',
-  'view',
-  'definitions',
-  'graphConnection',
-]);
 
 interface PastedObjects extends PastePlace {
   readonly ids: readonly Id[];
