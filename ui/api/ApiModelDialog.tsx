@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react';
+import { useState } from 'react';
 import { getText } from '../../config/texts/getText.ts';
 import { getChosenEntities } from '../frame/checkTree/checkTree.ts';
 import { CheckTree, ChosenCount, useCheckTree } from '../frame/checkTree/CheckTree.tsx';
@@ -29,20 +29,17 @@ export const ApiModelDialog = ({
   const target = useWindowState(getTarget);
   const model = useWindowState(({ mainModel }) => mainModel);
   const tree = useCheckTree(
-    useMemo(
-      () =>
-        convertModelToTree({
-          target,
-          model,
-          withViews: true,
-          withGraphConnections: true,
-          // An edge is its relationship too, and is listed once.
-          withRelationships: joinsSchemas(apiTarget) && !model.graphConnections?.length,
-          disableDeactivatedItems: true,
-          disableDeactivatedViews: true,
-        }),
-      [target, apiTarget, model],
-    ),
+    () =>
+      convertModelToTree({
+        target,
+        model,
+        withViews: true,
+        withGraphConnections: true,
+        // An edge is its relationship too, and is listed once.
+        withRelationships: joinsSchemas(apiTarget) && !model.graphConnections?.length,
+        disableDeactivatedItems: true,
+        disableDeactivatedViews: true,
+      }),
     { checkedAll: true },
   );
   const { versions, usual } = getTargetVersions(apiTarget);

@@ -23,7 +23,7 @@ export const CloudFilesDialog = ({ request, onAnswer }: DialogProps<CloudFilesRe
   const target = useWindowState(getTarget);
   const [listed, setListed] = useState(() => startListing(first));
   const [combineSchemas, setCombineSchemas] = useState(false);
-  const tree = useCheckTree(listNodes(target, listed));
+  const tree = useCheckTree(() => listNodes(target, listed));
   const { checked } = tree.state;
 
   /** The dialog outlives a failure, but not the session. */

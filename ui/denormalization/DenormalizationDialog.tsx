@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react';
+import { useState } from 'react';
 import { getText, type TextKey, type Wording } from '../../config/texts/getText.ts';
 import {
   type DenormalizationChoices,
@@ -28,15 +28,12 @@ export const DenormalizationDialog = ({ request, onAnswer }: DialogProps<Denorma
   const target = useWindowState(getTarget);
   const model = useWindowState(({ mainModel }) => mainModel);
   const tree = useCheckTree(
-    useMemo(
-      () =>
-        convertModelToTree({
-          target,
-          model: { ...model, relationships: listEmbeddable(model) },
-          withRelationships: true,
-        }),
-      [target, model],
-    ),
+    () =>
+      convertModelToTree({
+        target,
+        model: { ...model, relationships: listEmbeddable(model) },
+        withRelationships: true,
+      }),
     { alphabetical: true, checkedAll: true },
   );
   const [parameters, setParameters] = useState(defaults);

@@ -32,8 +32,7 @@ export const useServerEntities = ({ request, onAnswer }: DialogProps<EntitiesReq
     containers: request.containers,
     versions: steps.includes('listVersions') ? new Map() : undefined,
   });
-  const [firstNodes] = useState(() => listNodes(listed));
-  const tree = useCheckTree(firstNodes);
+  const tree = useCheckTree(() => listNodes(listed));
   const listing = { ...request.listing, includeSystemCollection: form.includeSystemCollection };
 
   /** The dialog outlives a failure, but not the session. Without a title, it is told as one of the connection. */

@@ -16,7 +16,7 @@ export const DiagramViewDialog = ({ request: view, onAnswer }: DialogProps<Diagr
   const model = useWindowState(({ mainModel }) => mainModel);
   const [name, setName] = useState(view.name);
   const [performBoxesDistribution, setDistribution] = useState(false);
-  const [nodes] = useState(() => {
+  const tree = useCheckTree(() => {
     const members = new Set([...(view.entities ?? []), ...(view.buckets ?? [])]);
     const symbols = (model.decorativeSymbols ?? []).filter(({ id }) => members.has(id));
     const children = symbols.map((symbol) => ({ id: symbol.id, name: symbol.name ?? '' }));
@@ -24,7 +24,6 @@ export const DiagramViewDialog = ({ request: view, onAnswer }: DialogProps<Diagr
     const objects = convertModelToTree({ target, model, withViews: true });
     return check(symbols.length > 0 ? [...objects, heading] : objects, members);
   });
-  const tree = useCheckTree(nodes, {});
   const title = getText(target, 'MODAL_WINDOW___DIAGRAM_VIEW_EDITOR');
 
   return (

@@ -35,8 +35,11 @@ export interface CheckTreeControl {
 }
 
 /** The dialog holds the tree, so that it can read what is chosen. For other nodes it is drawn with another `key`. */
-export const useCheckTree = (nodes: readonly CheckNode[], options?: CheckTreeOptions): CheckTreeControl => {
-  const [state, setState] = useState(() => createCheckTree(nodes, options));
+export const useCheckTree = (
+  getFirstNodes: () => readonly CheckNode[],
+  options?: CheckTreeOptions,
+): CheckTreeControl => {
+  const [state, setState] = useState(() => createCheckTree(getFirstNodes(), options));
   return { state, setState };
 };
 

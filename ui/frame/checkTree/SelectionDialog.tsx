@@ -7,7 +7,7 @@ import type { SelectionRequest } from './selectionDialog.ts';
 
 export const SelectionDialog = ({ request, onAnswer }: DialogProps<SelectionRequest, ReadonlySet<string>>) => {
   const { title, action, nodes, mayBeEmpty = false, width = 560 } = request;
-  const tree = useCheckTree(nodes, request);
+  const tree = useCheckTree(() => nodes, request);
   return (
     <Modal
       title={title}
