@@ -6,10 +6,10 @@ import type { Peer } from '../../common/messages/peer.ts';
 import { errorFromPlain, toPlainError, type PlainError } from '../../common/messages/plainError.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { SessionChannels, SessionRequest } from '../../formats/databases/channels.ts';
+import { createTemporaryFolder } from '../files/temporaryFolder.ts';
 import { startEngineeringLog, writeEngineeringLog } from '../log/engineeringLog.ts';
 import { startWorker } from '../processes/startWorker.ts';
 import { readApplicationVersion } from '../version.ts';
-import { createDownloadFolder } from './downloadFolder.ts';
 import { collectSecrets, type Secrets } from './secrets.ts';
 import { answerSignIns } from './signIns.ts';
 
@@ -43,7 +43,8 @@ export const startSession = ({ request, window, findProxy, grace = 10_000 }: Ses
   const worker = startWorker({ name: 'databaseWorker', runsForeignCode: true, log });
   const ended = Promise.withResolvers<never>();
   ended.promise.catch(() => {});
-  const folder = createDownloadFolder();
+  // It is this process's to remove: a worker may be killed at any moment.
+  const folder = createTemporaryFolder('cloud');
   const stop = (reason: Error) => {
     ended.reject(reason);
     worker.close();

@@ -1,10 +1,9 @@
-import { rmSync } from 'node:fs';
-import { mkdtemp, stat, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Browser, Page } from 'puppeteer-core';
 import { partBreak, type PdfRequest } from '../../common/channels/pages.ts';
+import { createTemporaryFolder } from '../files/temporaryFolder.ts';
 import { writeWholeFile } from '../files/writeWholeFile.ts';
 import { launchBrowser } from '../window/browser.ts';
 import { embedFonts } from './embedFonts.ts';
@@ -25,19 +24,17 @@ export const writePdf = async (request: PdfJob, signal?: AbortSignal): Promise<v
   }
   const late = timeLimit === undefined ? undefined : AbortSignal.timeout(Math.min(Math.ceil(timeLimit), 2 ** 31 - 1));
   const stop = AbortSignal.any([signal, late].filter((each) => each !== undefined));
-  const folder = await mkdtemp(join(tmpdir(), 'quorvelan-pdf-'));
-  // Also when the application is ended meanwhile: the pages in it hold the model.
-  const removeFolder = () => rmSync(folder, { recursive: true, force: true });
-  process.once('exit', removeFolder);
+  const folder = createTemporaryFolder('pdf');
   let browser: Browser | undefined;
   const kill = () => browser?.process()?.kill('SIGKILL');
   stop.addEventListener('abort', kill);
 
   try {
+    const pagesFolder = folder.get();
     const html = (await embedFonts(request.html)).replace('<head>', `<head>${forPrinting}`);
     browser = await launchBrowser({ protocolTimeout: 0, args: ['--disable-back-forward-cache'] });
     stop.throwIfAborted();
-    const print = createPrinter(browser, folder);
+    const print = createPrinter(browser, pagesFolder);
     const hasParts = bookmarks !== undefined || html.includes(partBreak);
     const bytes = hasParts ? await printBook({ html, bookmarks, print, onProgress }) : print(html);
     stop.throwIfAborted();
@@ -49,8 +46,7 @@ export const writePdf = async (request: PdfJob, signal?: AbortSignal): Promise<v
   } finally {
     stop.removeEventListener('abort', kill);
     await browser?.close().catch(() => {});
-    process.off('exit', removeFolder);
-    removeFolder();
+    folder.remove();
   }
 };
 

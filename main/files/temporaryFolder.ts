@@ -2,8 +2,8 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
-/** Made when it is first asked for. It is this process's to remove: a worker may be killed at any moment. */
-export const createDownloadFolder = () => {
+/** Made when it is first asked for. It also goes when this process ends meanwhile: what is in it may be private. */
+export const createTemporaryFolder = (purpose: string) => {
   let path: string | undefined;
   const remove = (): void => {
     if (path) rmSync(path, { recursive: true, force: true, maxRetries: 5 });
@@ -11,7 +11,7 @@ export const createDownloadFolder = () => {
   };
   const get = (): string => {
     if (!path) process.once('exit', remove);
-    return (path ??= mkdtempSync(join(tmpdir(), 'quorvelan-cloud-')));
+    return (path ??= mkdtempSync(join(tmpdir(), `quorvelan-${purpose}-`)));
   };
   return { get, remove };
 };
