@@ -2,6 +2,7 @@ import { posix } from 'node:path';
 import { pipeline, Readable } from 'node:stream';
 import { createGunzip } from 'node:zlib';
 import { getFileName } from '../../common/fileName.ts';
+import { memoizeFew } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { convertAvroSchema } from '../../formats/clouds/avroSchema.ts';
@@ -108,16 +109,9 @@ const createFinder = (storage: Storage) => {
     const file = entries.find((entry) => entry.kind === 'file' && entry.path === path);
     return file && { path, text: await readSchemaText(readWhole(openRemote(file, storage))) };
   };
-  const known = new Map<string, ReturnType<typeof fetchText>>();
-  return async (path: string) => {
-    if (URL.canParse(path) || path.startsWith('../')) return undefined;
-    if (!known.has(path))
-      known.set(
-        path,
-        fetchText(path).catch(() => undefined),
-      );
-    return known.get(path);
-  };
+  return memoizeFew(async (path: string) =>
+    URL.canParse(path) || path.startsWith('../') ? undefined : fetchText(path).catch(() => undefined),
+  );
 };
 
 const endingOfType: Readonly<Record<string, string>> = { AVRO: 'avsc', PROTOBUF: 'proto' };
