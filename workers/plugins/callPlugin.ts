@@ -7,6 +7,7 @@ import type { Peer } from '../../common/messages/peer.ts';
 import { errorFromPlain, toPlainError } from '../../common/messages/plainError.ts';
 import { isRecord, textOf } from '../../model/objects.ts';
 import { lendModule } from './lentModules.ts';
+import { listTexts } from './listTexts.ts';
 
 /** What `forward_engineering/api.js` of a plugin may export. */
 const methods = new Set([
@@ -87,7 +88,7 @@ const createLogger = (listener: PluginListener): PluginLogger => ({
       kind,
       title: textOf(title),
       data: data instanceof Error ? toPlainError(data) : data,
-      hiddenKeys: Array.isArray(hiddenKeys) ? hiddenKeys.map(String) : [],
+      hiddenKeys: listTexts(hiddenKeys),
     });
   },
   clear: () => {},

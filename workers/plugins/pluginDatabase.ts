@@ -11,6 +11,7 @@ import type {
 } from '../../formats/databases/service.ts';
 import { isRecord, listRows, textOf } from '../../model/objects.ts';
 import { createBrowserLogin } from './browserLogin.ts';
+import { listTexts } from './listTexts.ts';
 import { createReadingApi, getPluginProxy, unlessUndefined } from './readingApi.ts';
 
 /** A plugin's `reverse_engineering/api.js` as a database. The plugin connects by itself, in whichever call it likes. */
@@ -80,8 +81,6 @@ export const openPluginDatabase = (context: ServiceContext, application: Peer): 
 };
 
 type Row = Readonly<Record<string, unknown>>;
-
-const listTexts = (value: unknown): readonly string[] => (Array.isArray(value) ? value.map(String) : []);
 
 const viewMark = ' (v)';
 

@@ -8,6 +8,7 @@ import { isRecord, listRows, textOf } from '../../model/objects.ts';
 import { createBrowserLogin } from './browserLogin.ts';
 import { callPlugin } from './callPlugin.ts';
 import { failWhenIdle } from './failWhenIdle.ts';
+import { listTexts } from './listTexts.ts';
 import { describeApplication, getPluginProxy, unlessUndefined } from './readingApi.ts';
 
 /** A plugin's `forward_engineering/api.js` as a database that takes scripts, and gives nothing to read. */
@@ -38,10 +39,7 @@ export const pluginScriptsService: DatabaseService = async (context) => {
 
   return {
     test: async () => void (await call('testConnection', await getLogin())),
-    listDatabases: async () => {
-      const names = await unlessUndefined(call('getDatabases', await getLogin()));
-      return Array.isArray(names) ? names.map(String) : [];
-    },
+    listDatabases: async () => listTexts(await unlessUndefined(call('getDatabases', await getLogin()))),
     listEntities: async () => [],
     read: async () => ({ parts: {} }),
     apply: async ({ script, database, forPlugin }) => {

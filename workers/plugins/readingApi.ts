@@ -11,6 +11,7 @@ import { getFirstRow, isRecord, textOf } from '../../model/objects.ts';
 import { loadMethod } from './callPlugin.ts';
 import { failWhenIdle } from './failWhenIdle.ts';
 import { lendModule } from './lentModules.ts';
+import { listTexts } from './listTexts.ts';
 
 interface ReadingPlugin {
   readonly target: TargetConfigs;
@@ -47,7 +48,7 @@ export const createReadingApi = ({ target, config, application, report, findProx
         kind,
         title: textOf(title),
         data: data instanceof Error ? toPlainError(data) : data,
-        hiddenKeys: Array.isArray(hiddenKeys) ? hiddenKeys.map(String) : [],
+        hiddenKeys: listTexts(hiddenKeys),
       }),
     clear: () => {},
     progress: (given: unknown) => {
