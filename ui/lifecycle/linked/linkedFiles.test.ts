@@ -1,8 +1,8 @@
 import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { readLinkedFile } from '../../../main/files/readLinkedFile.ts';
 import { createHttpClient } from '../../../main/http/httpClient.ts';
+import { listen } from '../../../testing/servers/listen.ts';
 import type { MessageBoxRequest } from '../../frame/dialogs/messageBox.ts';
 import type { Host } from '../../host/host.ts';
 import { createWindowStore } from '../../store/store.ts';
@@ -29,9 +29,9 @@ const startServer = async () => {
     const location = url === '/loop' ? url : url.split('?')[1];
     response.writeHead(location ? 302 : 200, location ? { location } : {}).end('text');
   });
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  onTestFinished(() => void server.close());
-  return { asked, address: `http://127.0.0.1:${(server.address() as AddressInfo).port}` };
+  const { host, port, stop } = await listen(server);
+  onTestFinished(stop);
+  return { asked, address: `http://${host}:${port}` };
 };
 
 test('a redirect to another computer is asked about, once in a run', async () => {
