@@ -384,6 +384,15 @@ test('sources fill one container of their name, which stays for as long as somet
   ]);
 });
 
+test('deriving from a copy of a source tells what is lost, as from the source itself', async () => {
+  const collections = [table('one', [text('a', { default: 'now()' })])];
+  const source = { ...polyglotShop, collections, relationships: [], views: [] };
+  for (const name of ['shop.json', 'copy.json']) await writeSource(source, name);
+  const { warnings } = await derive({ polyglotPaths: [at('shop.json'), at('copy.json')] });
+
+  expect(warnings?.filter((warning) => warning.includes('have no place for'))).toHaveLength(2);
+});
+
 const writeDepot = (name: string, file = 'depot.json') =>
   writeSource(
     {

@@ -4,6 +4,8 @@ import { isReadFailure } from '../../formats/reading/readFailure.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
+import { isBlank } from '../../model/objects.ts';
+import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import type { LinkKind } from '../../modelling/external/links.ts';
 import { describeLosses } from '../../modelling/polyglot/losses.ts';
 import type { CheckNode } from '../frame/checkTree/checkTree.ts';
@@ -81,7 +83,7 @@ export const describeLeftBehind = (
       describeLosses({
         from,
         to,
-        model: polyglotModel,
+        model: isBlank(source.idMap) ? polyglotModel : replaceIdsByMap(source.idMap, polyglotModel),
         converted: source.model,
         chosen,
         normalization: source.link.normalization,
