@@ -1,0 +1,347 @@
+import type {
+  ChainAnswer,
+  CommitDetails,
+  Comparison,
+  ConflictedModel,
+  ConflictSide,
+  EntrySyncStatus,
+  FileVersions,
+  HistoryCommit,
+  HistoryFilters,
+  LocalRepository,
+  MergeType,
+  ModelDetectionType,
+  RemoteRecord,
+  RepositoryFile,
+  RepositoryStatus,
+  Stash,
+  TagRecord,
+} from './records.ts';
+
+/**
+ * All that a window can do with a local repository. What fails rejects, with a `GitErrorCode` or git's own words; only
+ * an operation of several steps (`ChainAnswer`) answers with its statuses, and with the error beside them.
+ * Questions for a password come to the window as `git:askCredentials`, while the operation waits.
+ */
+export interface GitChannels
+  extends ClientChannels, RepositoryChannels, FileVersionChannels, ConflictChannels, ActionChannels, TagChannels {
+  /** Asked of the window by the main process. Without an answer, the operation ends with "authCanceledByUser". */
+  'git:askCredentials': (question: CredentialQuestion) => CredentialAnswer | undefined;
+  /** To the window whose repository it is, after branches, commits or the state of a merge have changed. */
+  'git:statusChanged': (update: GitStatusUpdate) => void;
+  /** To the window whose repository it is, after files have changed. */
+  'git:filesChanged': (update: GitFilesUpdate) => void;
+}
+
+interface InRepository {
+  /** The root of the repository. */
+  readonly repositoryFolderPath: string;
+}
+
+/** For whatever may reach a remote: of the connection to the provider that serves it. */
+interface WithRemote extends InRepository {
+  readonly connectionOptions?: ConnectionOptions | undefined;
+}
+
+export interface ConnectionOptions {
+  readonly useCustomCa?: boolean | undefined;
+  readonly sslCustomCaPath?: string | undefined;
+}
+
+export interface Credentials {
+  readonly username: string;
+  readonly password: string;
+}
+
+export interface ClientChannels {
+  /** Fails with "gitClientNotFound", "gitClientExecutableWrongName" or "gitClientNotExecutable". */
+  'git:checkGitClient': (request: {
+    readonly useSystemGitClient: boolean;
+    readonly gitBinaryPath?: string | undefined;
+    /** At the start of the application: looks for a git that the system doesn't name. */
+    readonly isInit?: boolean | undefined;
+  }) => GitClient;
+  /** Which git runs from now on. Nothing stands for that of the system. */
+  'git:setGitBinaryPath': (request: { readonly gitBinaryPath?: string | null | undefined }) => void;
+  /** What git's own store of passwords knows, without asking anybody. */
+  'git:extractGitCredentialsFromCredentialsStore': (request: {
+    readonly repoRemoteUrl: string;
+  }) => { readonly username: string; readonly token: string } | undefined;
+  'git:setGitCredentialsToCredentialsStore': (request: Credentials & { readonly url: string }) => void;
+  'git:gitLog': (request: GitLogRecord) => void;
+}
+
+export interface GitClient {
+  /** "2.43.0" */
+  readonly gitVersion: string;
+  readonly systemGitBinaryPath?: string;
+  /** Only when the system names no git, and one was found all the same. */
+  readonly gitBinaryCustomFoundPath?: string;
+}
+
+export interface GitLogRecord {
+  readonly type?: 'error' | 'info' | 'action' | undefined;
+  readonly message: string;
+  readonly errorStack?: string | undefined;
+  readonly repositoryFolderPath?: string | undefined;
+}
+
+export interface RepositoryChannels {
+  /**
+   * Opens a repository for this window, and asks its remotes first. From then on, `git:statusChanged` and
+   * `git:filesChanged` tell the window what happens there, until it opens another one or closes it.
+   * Fails with "folderDoesNotExist", "isNotGitRepositoryFolder" or "isGitRepositorySubFolder".
+   */
+  'git:getLocalRepositoryData': (
+    request: WithRemote & {
+      readonly quorvelanModelDetectionType: ModelDetectionType;
+      /** Asks nobody for a password. */
+      readonly silent?: boolean | undefined;
+      /** The repository is open already. */
+      readonly isRefresh?: boolean | undefined;
+    },
+  ) => LocalRepository;
+  'git:clearSubscriptionsBeforeClosingRepository': () => void;
+  /** Into a folder that is empty or missing; else it fails with "notEmptyRepoCloneDestinationFolder". */
+  'git:cloneRepository': (request: {
+    readonly repositoryUrl: string;
+    readonly destinationFolderPath: string;
+    readonly options?: { readonly branch?: string | undefined } | undefined;
+    readonly connectionOptions?: ConnectionOptions | undefined;
+  }) => void;
+  /** Also says how models are told from other files in this window from now on. */
+  'git:getRepositoryFiles': (
+    request: InRepository & { readonly quorvelanModelDetectionType: ModelDetectionType },
+  ) => readonly RepositoryFile[];
+  /** `files` are those that differ from what is committed. */
+  'git:status': (request: InRepository) => RepositoryStatus & { readonly files: readonly RepositoryFile[] };
+  'git:fetch': (
+    request: WithRemote & {
+      readonly silent?: boolean | undefined;
+      /** Used once, in place of the first question. */
+      readonly gitCredentialsToSetUp?: Credentials | undefined;
+    },
+  ) => void;
+
+  /** `remoteBranch`: "origin/feature", which becomes a local branch that follows it. */
+  'git:checkoutBranch': (
+    request: InRepository & {
+      readonly branchName: string;
+      readonly createBranch?: boolean | undefined;
+      readonly remoteBranch?: boolean | undefined;
+    },
+  ) => void;
+  /** With `deleteFromRemoteRepository`, the branch that it follows goes first. Commits that no other branch has are lost. */
+  'git:deleteBranch': (
+    request: WithRemote & {
+      readonly branchName: string;
+      readonly deleteFromRemoteRepository?: boolean | undefined;
+    },
+  ) => ChainAnswer;
+  /** Of the current branch where none is named. */
+  'git:getBranchHeadCommitHash': (request: InRepository & { readonly branchName?: string | undefined }) => string;
+  'git:checkIsSourceBranchOutOfDate': (
+    request: WithRemote & { readonly sourceBranch: string; readonly targetBranch: string },
+  ) => boolean;
+
+  /** Replaces a remote of that name, and fetches it. */
+  'git:addNewRemote': (request: WithRemote & { readonly remoteName: string; readonly remoteUrl: string }) => Remotes;
+  'git:removeRemote': (request: InRepository & { readonly remoteName: string }) => Remotes;
+  'git:getRemoteBranches': (request: WithRemote & { readonly remoteName: string }) => {
+    readonly remoteBranches: readonly string[];
+    readonly remoteHeadBranch?: string;
+    readonly remoteTags: readonly string[];
+  };
+
+  'git:getStashes': (request: InRepository) => readonly Stash[];
+  'git:getStashChangedFiles': (request: InRepository & { readonly stashHash: string }) => readonly RepositoryFile[];
+
+  'git:getCommitsLog': (
+    request: InRepository & {
+      readonly skip: number;
+      readonly maxCount: number;
+      readonly filters?: HistoryFilters | undefined;
+    },
+  ) => { readonly commits: readonly HistoryCommit[]; readonly hasMore: boolean };
+  'git:getCommitsAuthors': (request: InRepository) => readonly string[];
+  /** The commits that `to` has and `from` lacks, the newest first. */
+  'git:getCommitDetails': (
+    request: InRepository & { readonly from: string; readonly to: string; readonly maxCount?: number | undefined },
+  ) => readonly CommitDetails[];
+  'git:getDiffCommitCount': (request: InRepository & { readonly from: string; readonly to: string }) => number;
+  /** `commit` is any revision: a hash, a branch, a hash with "^". */
+  'git:getCommitInfo': (request: InRepository & { readonly commit: string }) => CommitDetails;
+  /** Without `from`, what `to` changed against its first parent; the first commit of all has everything added. */
+  'git:getCommitChangedFiles': (
+    request: InRepository & { readonly from?: string | undefined; readonly to: string },
+  ) => readonly RepositoryFile[];
+  /** The last commit of each file. A file that none has is missing. */
+  'git:getRecentCommitForFiles': (
+    request: InRepository & { readonly filePaths: readonly string[] },
+  ) => readonly { readonly filePath: string; readonly commit: CommitDetails }[];
+
+  // For files and folders of any repository. They find it themselves.
+  'git:getRepositoryRemoteUrl': (request: { readonly folderPath: string }) => {
+    readonly isRepository: boolean;
+    readonly originRemoteUrl?: RemoteRecord;
+    readonly repositoryRootFolderPath?: string;
+  };
+  'git:checkRepositoryFileForUncommittedChanges': (request: { readonly filePath: string }) => boolean;
+  'git:getRepositoryFileSyncStatus': (request: { readonly filePath: string }) => EntrySyncStatus;
+  'git:getCurrentHeadReference': (request: { readonly folderPath: string }) => {
+    readonly branchName: string;
+    readonly detachedState: { readonly latestCommitHash: string } | null;
+  };
+  /** By path, whether the file and its folder lie in a repository. */
+  'git:getRecentFilesVersionedGit': (request: { readonly recentFiles: readonly string[] }) => {
+    readonly recentFilesVersionedGit: Readonly<Record<string, boolean>>;
+    readonly recentPlacesVersionedGit: Readonly<Record<string, boolean>>;
+  };
+}
+
+export interface Remotes {
+  readonly remotes: readonly RemoteRecord[];
+  readonly remoteBranches: readonly string[];
+}
+
+export interface FileVersionChannels {
+  /** The models that differ. `filesData` narrows those of the kind "commit". */
+  'git:retrieveFilesForReview': (
+    request: WithRemote &
+      Comparison & { readonly filesData?: readonly Pick<RepositoryFile, 'filePath' | 'fileStatus'>[] | undefined },
+  ) => readonly RepositoryFile[];
+  'git:getRepositoryFileVersions': (request: InRepository & Comparison & { readonly filePath: string }) => FileVersions;
+}
+
+export interface ConflictChannels {
+  'git:retrieveConflictedModels': (
+    request: InRepository & { readonly unresolvableConflicts?: readonly string[] | undefined },
+  ) => readonly ConflictedModel[];
+  /** Takes one side of each file as it is, and stages it. */
+  'git:autoSolveConflicts': (
+    request: InRepository & {
+      readonly filePaths: readonly string[];
+      readonly corruptedModelResolutionStrategy: ConflictSide;
+    },
+  ) => void;
+  /**
+   * Ends the merge, or what applying a stash has left. With "markAsResolved", files that still have the marks of their
+   * conflicts are refused: they come back as `mergeConflicts`, with the code "mergeConflictsPresent".
+   */
+  'git:resolveConflicts': (
+    request: WithRemote & { readonly mergeType: Exclude<MergeType, 'solveConflicts'> },
+  ) => ChainAnswer & { readonly isSourceBranchOutOfDate?: boolean };
+}
+
+/** Their commands, with what each step is called, are in `actions.ts`. */
+export interface ActionChannels {
+  'git:commitFiles': (
+    request: InRepository & {
+      readonly filePaths: readonly string[];
+      readonly commitMessage: string;
+      /** Ends the merge that is in progress; git then has the message. */
+      readonly isMergeCommit?: boolean | undefined;
+    },
+  ) => ChainAnswer & { readonly committedFiles?: readonly RepositoryFile[] };
+  /** Also merges a branch that is here already: `sourceBranch` may be a local branch, that of a remote, or a tag. */
+  'git:pullCommits': (
+    request: WithRemote & {
+      readonly sourceBranch?: string | undefined;
+      readonly subtreeFolderPath?: string | undefined;
+    },
+  ) => ChainAnswer;
+  'git:pushCommits': (
+    request: WithRemote & { readonly sourceBranch: string; readonly setUpstream?: boolean | undefined },
+  ) => ChainAnswer;
+  'git:discardChanges': (
+    request: InRepository & {
+      readonly addedFilePaths?: readonly string[] | undefined;
+      readonly modifedFilePaths?: readonly string[] | undefined;
+      readonly discardAllChanges?: boolean | undefined;
+    },
+  ) => ChainAnswer;
+  'git:stashFiles': (
+    request: InRepository & {
+      /** Nothing stands for all. */
+      readonly filePaths?: readonly string[] | undefined;
+      readonly stashMessage?: string | undefined;
+    },
+  ) => ChainAnswer & { readonly stashedFiles?: readonly RepositoryFile[] };
+  /** `stash` is its hash, here and below. After conflicts it is kept, with `shouldPopStash` too. */
+  'git:applyStash': (
+    request: InRepository & { readonly stash: string; readonly shouldPopStash?: boolean | undefined },
+  ) => ChainAnswer;
+  'git:dropStash': (request: InRepository & { readonly stash: string }) => ChainAnswer;
+
+  /**
+   * Merges the target into the source branch of a pull request, in a folder of its own: the files that the person works
+   * on stay as they are. Conflicts are solved in that folder, which the answer names. Then `git:pushTemporaryBranch`.
+   */
+  'git:updateSourceBranch': (
+    request: WithRemote & { readonly sourceBranch: string; readonly targetBranch: string },
+  ) => ChainAnswer & { readonly tempWorktreeFolderPath?: string };
+  'git:pushTemporaryBranch': (request: WithRemote) => ChainAnswer & { readonly isSourceBranchOutOfDate: boolean };
+}
+
+export interface TagChannels {
+  'git:getRepositoryTags': (request: InRepository) => readonly TagRecord[];
+  'git:createTag': (
+    request: WithRemote & {
+      readonly tagName: string;
+      readonly tagDescription?: string | undefined;
+      readonly commitHash?: string | undefined;
+      readonly pushToRemoteRepository?: boolean | undefined;
+    },
+  ) => ChainAnswer;
+  'git:pushTag': (request: WithRemote & { readonly tagName: string }) => ChainAnswer;
+  'git:deleteTag': (
+    request: WithRemote & { readonly tagName: string; readonly deleteFromRemoteRepository?: boolean | undefined },
+  ) => ChainAnswer;
+  'git:checkoutBranchFromTag': (
+    request: InRepository & { readonly tagName: string; readonly branchName: string },
+  ) => ChainAnswer;
+}
+
+interface CredentialQuestionBase {
+  /** Missing while a repository is being cloned. */
+  readonly repositoryFolderPath?: string;
+  /** What the server said to the answer before. */
+  readonly errorMessage?: string;
+}
+
+export type CredentialQuestion =
+  | (CredentialQuestionBase & {
+      readonly kind: 'login';
+      readonly url: string;
+      /** Given where the address names the user, who then can't be changed. */
+      readonly username?: string;
+    })
+  | (CredentialQuestionBase & {
+      readonly kind: 'sshHost';
+      readonly host: string;
+      readonly ip: string;
+      /** "ED25519" */
+      readonly keyType: string;
+      /** "SHA256:…" */
+      readonly fingerprint: string;
+    })
+  | (CredentialQuestionBase & { readonly kind: 'sshPassphrase'; readonly keyPath: string });
+
+export type CredentialAnswer =
+  | Credentials
+  | { readonly isHostTrusted: true }
+  | { readonly passphrase: string; readonly saveSSHPassphrase?: boolean };
+
+export interface GitStatusUpdate extends RepositoryStatus, InRepository {
+  readonly workTreeFiles: readonly RepositoryFile[];
+}
+
+export interface GitFilesUpdate extends InRepository {
+  readonly updatedFiles: readonly RepositoryFile[];
+  /** Files and folders. */
+  readonly deletedPaths: readonly string[];
+}
+
+declare module '../messages/channels.ts' {
+  interface Channels extends GitChannels {}
+}

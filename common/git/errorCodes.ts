@@ -1,0 +1,50 @@
+/** What went wrong with a repository or its hosting provider, for those who decide by it. It is the `code` of the error. */
+export type GitErrorCode =
+  // The git client
+  | 'gitClientNotFound'
+  | 'gitClientExecutableWrongName'
+  | 'gitClientNotExecutable'
+  // The folder
+  | 'folderDoesNotExist'
+  | 'isNotGitRepositoryFolder'
+  | 'isGitRepositorySubFolder'
+  | 'notEmptyRepoCloneDestinationFolder'
+  // The remote
+  | 'authCanceledByUser'
+  | 'timeout'
+  | 'writeAccessToRepositoryNotGranted'
+  | 'repositoryNotFound'
+  | 'sslCertificateValidationFailed'
+  | 'couldNotReadFromRemoteRepository'
+  | 'pushToProtectedBranchAzureDevOps'
+  | 'remoteBrachNotExist'
+  // Conflicts
+  | 'mergeConflictsOnPull'
+  | 'applyStashConflicts'
+  | 'mergeConflictsPresent'
+  | 'solveConflictCommitProblem'
+  | 'autoResolveConflictCommitProblem'
+  // Hosting providers
+  | 'providerBadCredentials'
+  | 'providerHostIssue'
+  | 'providerMergePRIssue'
+  | 'providerNotEnoughPermissions'
+  | 'providerPermissionsError'
+  | 'providerRateLimitError'
+  | 'providerTokenExpired'
+  | 'providerTokenAlmostExpired'
+  | 'providerTokenScopesIssue'
+  | 'undefinedProviderOrganization'
+  | 'oAuthRequestCanceled'
+  | 'oAuthConnectionError'
+  | 'basicAuthIsDisabled'
+  | 'corsError'
+  | 'requestConflictError'
+  | 'createBranchValidationError'
+  | 'gitProviderDoesNotSupport';
+
+export const hasGitErrorCode = (error: unknown, code: GitErrorCode): boolean =>
+  error instanceof Error && 'code' in error && error.code === code;
+
+export const createGitError = (code: GitErrorCode, message: string, added: object = {}): Error =>
+  Object.assign(new Error(message), { code, ...added });

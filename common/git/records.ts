@@ -1,0 +1,206 @@
+import type { GitErrorCode } from './errorCodes.ts';
+
+/** Paths of files are relative to the repository, with "/" between their steps. */
+export interface RepositoryFile {
+  readonly filePath: string;
+  /** Nothing for a file that is as it was committed. */
+  readonly fileStatus?: GitFileStatus;
+  readonly isQuorvelanModel?: boolean;
+  /** Whether the compared version has the file. Only said where files were read. */
+  readonly exists?: boolean;
+  readonly isBinary?: boolean;
+  /** How many places of the file are in conflict. */
+  readonly conflictsNumber?: number;
+  /** Where a file of a subtree lies in the repository that it comes from. */
+  readonly subtreeIncomingFilePath?: string;
+}
+
+export type GitFileStatus = 'added' | 'modified' | 'deleted' | 'conflict';
+
+/** By the end of a file's name, or by what a ".json" file says. */
+export type ModelDetectionType = 'qzvSuffix' | 'jsonSuffix' | 'content';
+
+export interface RepositoryStatus {
+  readonly currentBranch: CurrentBranch;
+  readonly localBranches: readonly LocalBranch[];
+  /** "origin/main" */
+  readonly remoteBranches: readonly string[];
+  readonly commitsToPull: number;
+  readonly commitsToPush: number;
+  readonly mergeConflicts: readonly RepositoryFile[];
+  /** Also while a merge without conflicts waits for its commit. */
+  readonly isMergeInProgress: boolean;
+}
+
+export interface LocalBranch {
+  readonly name: string;
+  /** The branch of a remote that it follows: "origin/main". */
+  readonly upstream?: string;
+}
+
+export interface CurrentBranch extends LocalBranch {
+  /** No branch is checked out but a commit, and `name` is the short hash of that. */
+  readonly isDetached?: boolean;
+}
+
+export interface LocalRepository extends RepositoryStatus {
+  readonly files: readonly RepositoryFile[];
+  /** Whether the remotes could be asked. Also true where there is none. */
+  readonly isFetchSuccessful: boolean;
+  readonly stashes: readonly Stash[];
+  readonly remotes: readonly RemoteRecord[];
+  readonly tags: readonly TagRecord[];
+}
+
+export interface RemoteRecord {
+  readonly name: string;
+  /** Its address. Whoever shows it masks the password that it may hold (`maskAddress`). */
+  readonly ref: string;
+  readonly refData?: RemoteAddress;
+}
+
+export interface RemoteAddress {
+  readonly protocol: 'https' | 'http' | 'ssh' | 'git' | 'file';
+  /** With the port, where the address names one. */
+  readonly host: string;
+  /** All steps between the host and the name: "group/subgroup". */
+  readonly owner: string;
+  /** Without ".git". */
+  readonly name: string;
+}
+
+/** All dates but those of `HistoryCommit` are ISO texts with their time zone. */
+export interface Stash {
+  readonly hash: string;
+  readonly date: string;
+  readonly message: string;
+}
+
+export interface TagRecord {
+  readonly name: string;
+  /** Of the commit that is tagged, not of the tag. */
+  readonly commitHash: string;
+  readonly commitAuthor: string;
+  readonly commitCreationDate: string;
+  readonly commitMessage: string;
+  /** A lightweight tag has neither date nor author nor description. */
+  readonly tagCreationDate?: string;
+  readonly tagAuthor?: string;
+  readonly tagDescription?: string;
+}
+
+export interface CommitDetails {
+  readonly hash: string;
+  readonly date: string;
+  readonly author: string;
+  readonly message: string;
+}
+
+export interface HistoryCommit {
+  readonly commitHash: string;
+  /** In local time: "2026-03-31 14:05:00". */
+  readonly date: string;
+  readonly author: string;
+  readonly message: string;
+  readonly parents: readonly string[];
+  readonly refs: readonly HistoryRef[];
+  /** It is the last commit of a branch. */
+  readonly isLastCommit: boolean;
+  readonly isInitCommit: boolean;
+}
+
+export interface HistoryRef {
+  readonly name: string;
+  readonly type: 'head' | 'branch' | 'remoteBranch' | 'tag';
+  readonly color: string;
+}
+
+export interface HistoryFilters {
+  readonly fileName?: { readonly filePath: string } | undefined;
+  /** Where the log starts: the name of a branch or a tag. */
+  readonly branchTag?: { readonly value: string; readonly type?: string | undefined } | undefined;
+  readonly author?: { readonly value: string } | undefined;
+  readonly commitMessage?: string | undefined;
+  readonly remote?: { readonly value: string } | undefined;
+}
+
+/** One step of an operation that is made of several. Those after a failed one have none. */
+export interface GitOperationStatus {
+  readonly result: 'success' | 'empty' | 'error';
+  /** The key of its text, as "Show Git commands" has it. */
+  readonly label: GitStepLabel;
+  /** Of a step that failed. */
+  readonly error?: GitFailure;
+}
+
+export type GitStepLabel = `GIT_CONTEXT_ACTIONS_COMMANDS_${string}`;
+
+export interface GitFailure {
+  readonly message: string;
+  readonly code?: GitErrorCode | string | number;
+}
+
+/** The answer of an operation of several steps. It also arrives when a step failed, and then has an `error`. */
+export interface ChainAnswer {
+  readonly gitOperationStatuses: readonly GitOperationStatus[];
+  readonly error?: GitFailure;
+  /** Only where the failure is one of conflicts. */
+  readonly mergeConflicts?: readonly RepositoryFile[];
+  readonly isMergeInProgress?: boolean;
+}
+
+/** What to do about the conflicts of a merge. The first is for the window: it opens the comparison of the models. */
+export type MergeType =
+  | 'solveConflicts'
+  | 'markAsResolved'
+  | 'keepIncomingChanges'
+  | 'undoOperation'
+  | 'keepLocalChanges';
+
+export type ConflictSide = 'keepIncomingChanges' | 'keepLocalChanges';
+
+export interface ConflictedModel extends RepositoryFile {
+  readonly isUnresolvable: boolean;
+  /** Both sides of the merge. Applying a stash has none. */
+  readonly head?: CommitDetails;
+  readonly mergeHead?: CommitDetails;
+}
+
+/** Which two versions are compared. `current` is the first of them, `incoming` the second. */
+export type Comparison =
+  /** The last commit, and the file as it is now. */
+  | { readonly compareType: 'commit'; readonly comparisonData?: undefined }
+  /**
+   * What `to` would bring to `from`: a pull request, and also a pull, a push and a merge. The current version is that
+   * from which both come. Once it is merged, only the merge commit tells.
+   */
+  | {
+      readonly compareType: 'pr';
+      readonly comparisonData: { readonly from: string; readonly to: string; readonly mergeCommitSha?: string };
+    }
+  /** Two revisions as they are: commits, tags, branches. */
+  | { readonly compareType: 'history'; readonly comparisonData: { readonly from: string; readonly to: string } }
+  /** `stash` is its hash. */
+  | { readonly compareType: 'stash'; readonly comparisonData: { readonly stash: string } }
+  /** Both sides of a merge: ours is the current one. */
+  | { readonly compareType: 'conflicts'; readonly comparisonData?: undefined };
+
+export type CompareType = Comparison['compareType'];
+
+/** A side that has no such file is an empty text. */
+export interface FileVersions {
+  readonly current: string;
+  readonly incoming: string;
+  /** Of conflicts: the version that both sides come from. */
+  readonly base?: string;
+  /** The commits that the versions are from, where they are from one. */
+  readonly currentCommitHash?: string;
+  readonly incomingCommitHash?: string;
+}
+
+export interface EntrySyncStatus {
+  readonly isDetached: boolean;
+  readonly isCommitExistsInRemote: boolean;
+  readonly behindCommitsCount: number;
+  readonly aheadCommitsCount: number;
+}
