@@ -1,0 +1,272 @@
+import type {
+  AssignableUser,
+  ConnectionData,
+  CursorPaging,
+  DirectoryEntry,
+  GitProviderConnection,
+  MergeMethod,
+  NewPullRequest,
+  OpenPullRequestCounts,
+  PageInfo,
+  PagedList,
+  PRComment,
+  PullRequest,
+  PullRequestList,
+  PullRequestState,
+  RemoteRepository,
+  RepoForks,
+  RepoMetadata,
+  RepositoryGroup,
+  ReviewEvent,
+  ReviewType,
+  WithCursor,
+} from './providers.ts';
+
+/**
+ * What can be asked of a hosting provider. Pull requests are those of the connection's `targetRepoData`, or else of its
+ * `currentRepo`; files and branches are those of the repository that the request names, without a clone.
+ *
+ * Each is a channel, to which the window adds its connection:
+ *
+ *     const pullRequest = await main.request('providers:getPullRequestByNumber', { connectionData, prNumber });
+ *
+ * A failure is an error with a `GitErrorCode` as its `code`, the provider's sentence as its `message`, and what the
+ * application's own sentence needs as its `gitErrorContent`.
+ */
+export interface ProviderOperations extends CommonOperations, SpecialOperations {}
+
+/** Every provider has these. */
+export interface CommonOperations {
+  openPullRequest(request: { readonly pullRequest: NewPullRequest }): PullRequest;
+  /** The open ones between two branches. */
+  getSimplePullRequests(request: {
+    readonly headBranch?: string;
+    readonly baseBranch?: string;
+    /** Of a fork's branch. */
+    readonly headBranchOwner?: string;
+  }): readonly PullRequest[];
+  getPullRequests(request: PullRequestQuery): PullRequestPage;
+  getOpenPullRequestCounts(request: object): OpenPullRequestCounts;
+  getPullRequestByNumber(request: { readonly prNumber: number }): PullRequest;
+  /** Title and description, and how it is merged where the provider keeps that. */
+  updatePR(request: { readonly pullRequest: PullRequest }): PullRequest;
+  closePR(request: { readonly pullRequest: SeenPullRequest }): PullRequest;
+  mergePR(request: {
+    readonly pullRequest: PullRequest;
+    readonly mergeMethod?: MergeMethod;
+    readonly commitTitle?: string;
+    readonly deleteSourceBranch?: boolean;
+  }): PullRequest;
+  getDefaultMergeMethod(request: {
+    readonly targetBranchName: string;
+    /** What the person chose last. */
+    readonly recentMergeMethod?: MergeMethod;
+    /** What the provider allows where a repository has no rule of its own. */
+    readonly defaultEnabledMethods: readonly MergeMethod[];
+  }): {
+    readonly defaultMergeMethod?: MergeMethod;
+    readonly enabledMergeMethods: readonly MergeMethod[];
+    readonly isTargetBranchDoesNotExist?: boolean;
+  };
+  /** Fails where the person may not write to the repository. */
+  checkRepositoryPermissions(request: object): void;
+
+  getReviewEvents(request: {
+    readonly prNumber: number;
+    /** From 1. */
+    readonly reviewEventsPage: number;
+    readonly elementsPerPage: number;
+  }): {
+    readonly reviewEvents: readonly ReviewEvent[];
+    readonly hasMoreReviewEvents: boolean;
+    /** The newest ones, where the provider begins with the oldest and there are more pages. */
+    readonly recentReviewEvents?: readonly ReviewEvent[];
+  };
+  createPRReview(request: {
+    readonly pullRequest: SeenPullRequest;
+    readonly event: ReviewType;
+    readonly body?: string;
+  }): void;
+  createPRComment(request: {
+    readonly pullRequest: SeenPullRequest;
+    readonly body: string;
+    /** Of the comment that this one replies to. */
+    readonly threadId?: string;
+  }): void;
+  /** The comment as it is now; one of a thread comes as a `commented` event, too. */
+  updatePRComment(request: {
+    readonly comment: PRComment & { readonly body: string };
+    readonly prNumber: number;
+  }): ReviewEvent;
+  deletePRComment(request: { readonly comment: PRComment; readonly prNumber: number }): void;
+
+  getAssignableUsers(request: {
+    readonly searchQuery?: string;
+    readonly elementsPerPage: number;
+    /** What the page before has given as `nextPage`. */
+    readonly after?: string;
+  }): {
+    readonly assignableUsers: readonly AssignableUser[];
+    readonly hasMoreAssignableUsers: boolean;
+    readonly nextPage?: string;
+  };
+  addReviewers(request: {
+    readonly pullRequest: PullRequest;
+    readonly reviewers: readonly AssignableUser[];
+    readonly optionalReviewers?: readonly AssignableUser[];
+  }): PullRequest;
+  removeReviewers(request: { readonly pullRequest: PullRequest; readonly reviewers: readonly AssignableUser[] }): void;
+
+  getRepositories(request: GroupQuery & { readonly groupId?: string }): PagedList<RemoteRepository>;
+  getRepositoryBranches(request: RepositoryPlace & { readonly page?: number }): PagedList<{ readonly name: string }>;
+  getRepositoryDirectoryEntries(
+    request: RepositoryPlace & {
+      readonly branchName?: string;
+      readonly directoryPath: string;
+      readonly searchName?: string;
+      readonly page?: number;
+    },
+  ): PagedList<DirectoryEntry>;
+  /** Fails where the repository itself can't be read. */
+  checkRepositoryFileExists(request: FilePlace): { readonly exists: boolean };
+  getRepositoryFile(request: FilePlace): RemoteFile & { readonly fileTextContent: string };
+  /** The latest commit of the branch that touches the path, or of the whole branch. */
+  getRepositoryLocationHeadReference(
+    request: RepositoryPlace & { readonly branchName?: string; readonly pathToLocation?: string },
+  ): Pick<RemoteFile, 'commitSHA'>;
+  createCommitInRemoteRepository(
+    request: RepositoryPlace & {
+      readonly branchName: string;
+      readonly filePath: string;
+      readonly fileTextContent: string;
+      readonly commitMessage: string;
+      readonly changeType: 'add' | 'edit';
+      /** What the person has seen last: the commit fails where somebody else has changed the file since. */
+      readonly parentCommitSHA?: string;
+      /** GitHub only, as `getRepositoryFile` has given it. */
+      readonly parentFileSHA?: string;
+    },
+  ): RemoteFile;
+  createBranchInRemoteRepository(
+    request: RepositoryPlace & { readonly branchName: string; readonly parentCommitSHA: string },
+  ): Pick<RemoteFile, 'commitSHA'>;
+  getRepoMetadata(request: object): RepoMetadata;
+  getRepoForks(request: CursorPaging): RepoForks;
+}
+
+/** Some providers have these. The others fail with `gitProviderDoesNotSupport`. */
+export interface SpecialOperations {
+  /** Azure DevOps and GitLab. */
+  getRepoPRDefaultData(request: object): {
+    readonly repoDefaultBranch: string;
+    readonly deleteSourceBranchDefault?: boolean;
+    readonly squashCommitsDefaultOptions?: { readonly isChecked: boolean; readonly isDisabled: boolean };
+  };
+  /** GitHub: the text of a review, which is no comment there. */
+  updatePRReview(request: {
+    readonly prNumber: number;
+    readonly commentId: string;
+    readonly body: string;
+  }): ReviewEvent;
+  /** GitHub and GitLab. */
+  addAssignees(request: AssigneeChange): PullRequest;
+  removeAssignees(request: AssigneeChange): PullRequest;
+  /** Both Bitbuckets. */
+  getDefaultReviewers(request: {
+    readonly sourceBranch: string;
+    readonly targetBranch: string;
+  }): readonly AssignableUser[];
+  /** GitLab: which verdicts this person can give now. */
+  getPRReviewTypeOptions(request: {
+    readonly pullRequest: SeenPullRequest;
+    readonly reviewTypes: readonly ReviewType[];
+  }): readonly { readonly type: ReviewType; readonly isDisabled: boolean }[];
+  /** Azure DevOps and Bitbucket Cloud. */
+  getOrganizations(request: GroupQuery): PagedList<RepositoryGroup>;
+  /** Bitbucket Server. */
+  getProjects(request: GroupQuery): PagedList<RepositoryGroup>;
+}
+
+/** `version` where the pull request has one. */
+export type SeenPullRequest = Pick<PullRequest, 'number' | 'version'>;
+
+export interface PullRequestQuery extends CursorPaging {
+  readonly list?: PullRequestList;
+  readonly state?: PullRequestState | 'all';
+  readonly sort?: 'created' | 'updated';
+  readonly order?: 'asc' | 'desc';
+}
+
+export interface PullRequestPage {
+  readonly pullRequests: readonly WithCursor<PullRequest>[];
+  readonly pageInfo: PageInfo;
+  /** Where they come for free. */
+  readonly openPullRequestCounts?: OpenPullRequestCounts;
+}
+
+interface AssigneeChange {
+  readonly pullRequest: PullRequest;
+  readonly assignees: readonly AssignableUser[];
+}
+
+interface GroupQuery {
+  readonly searchName?: string;
+  /** What the part of the list before has given as `nextPage`. */
+  readonly page?: number;
+}
+
+export interface RepositoryPlace {
+  readonly repoOwner: string;
+  readonly repoName: string;
+  /** Azure DevOps only. */
+  readonly organizationName?: string;
+}
+
+/** Without a commit, the file as the branch has it; without a branch, the default one. */
+export interface FilePlace extends RepositoryPlace {
+  readonly filePath: string;
+  readonly branchName?: string;
+  readonly commitHash?: string;
+}
+
+/** The state of a file that was read or written. `commitSHA` goes into the next commit as `parentCommitSHA`. */
+export interface RemoteFile {
+  readonly commitSHA?: string;
+  /** GitHub only. */
+  readonly fileSHA?: string;
+}
+
+type ProviderOperationChannels = {
+  [Name in keyof ProviderOperations as `providers:${Name}`]: (
+    request: Parameters<ProviderOperations[Name]>[0] & { readonly connectionData: ConnectionData },
+  ) => ReturnType<ProviderOperations[Name]>;
+};
+
+/** The main process keeps the connections, and renews their access tokens. */
+export interface ProviderChannels extends ProviderOperationChannels {
+  'providers:getConnections': () => readonly GitProviderConnection[];
+  /** In place of the one with its id, or as a new one. */
+  'providers:saveConnection': (request: { readonly connection: GitProviderConnection }) => void;
+  'providers:removeConnection': (request: { readonly id: string }) => void;
+  /**
+   * Signs in where that takes a browser, and asks the provider who this is. Answers with the connection as it is to be
+   * saved. Fails with `providerTokenScopesIssue`, `providerTokenExpired` or `oAuthRequestCanceled`, among others.
+   */
+  'providers:connectGitProvider': (request: { readonly connection: GitProviderConnection }) => GitProviderConnection;
+  /** Never fails. */
+  'providers:checkProviderConnection': (request: { readonly connection: GitProviderConnection }) => {
+    readonly isSuccessful: boolean;
+    readonly username?: string;
+    readonly userId?: string;
+    readonly displayName?: string;
+    readonly tokenExpirationDate?: string;
+  };
+  /** Without a connection, from a public repository on GitHub. */
+  'providers:getPublicRepositoryFile': (
+    request: FilePlace & { readonly providerDetails: Pick<GitProviderConnection, 'provider' | 'domain'> },
+  ) => RemoteFile & { readonly fileTextContent: string };
+}
+
+declare module '../messages/channels.ts' {
+  interface Channels extends ProviderChannels {}
+}
