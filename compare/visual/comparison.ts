@@ -1,0 +1,120 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Document } from '../../model/document.ts';
+import type { TreeItem } from '../../model/field.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import type { ItemCategory } from '../../model/itemKinds.ts';
+
+/** How the objects of both models find each other. */
+export type Matching = 'id' | 'businessName' | 'technicalName';
+
+export interface ComparisonOptions {
+  readonly matching?: Matching;
+  /** Leaves out what says nothing about the data: notes, colours, samples. */
+  readonly ignoreExtraProperties?: boolean;
+  /** Objects that stand between the conflict marks of a model file. */
+  readonly guidsToTreatAsGitConflicts?: readonly Id[];
+}
+
+export interface ComparisonRequest {
+  /** That of both models. */
+  readonly target: TargetConfigs;
+  /** The current side. */
+  readonly left: Document;
+  /** The incoming side. */
+  readonly right: Document;
+  readonly options?: ComparisonOptions;
+}
+
+export type DifferenceType = 'added' | 'deleted' | 'modified' | 'moved';
+
+/** Two models as one tree of rows. What is the same object on both sides has the same id on both. */
+export interface Comparison {
+  readonly target: TargetConfigs;
+  readonly options: ComparisonOptions;
+  readonly left: Document;
+  /** Under the ids of the left model, wherever an object was found there. */
+  readonly right: Document;
+  readonly root: ComparedRow;
+  /** The rows that differ themselves, in the order of the tree. None when the models are alike. */
+  readonly differences: readonly ComparedRow[];
+}
+
+/** A heading gathers objects of one kind. The window names it. */
+export type HeadingKind =
+  | 'diagramViews'
+  | 'noContainer'
+  | 'collections'
+  | 'views'
+  | 'entityRelationships'
+  | 'relationships'
+  | 'definitions'
+  | 'externalDefinitions'
+  | 'decorativeSymbols';
+
+/**
+ * An object as each side has it, or a heading. Both trees and that of the merged model have the same rows, so a row is
+ * at the same height in each: a side that lacks the object leaves its line empty.
+ */
+export interface ComparedRow {
+  /** No two rows have the same, and swapped or compared again a row keeps it, as long as ids are matched. */
+  readonly key: string;
+  readonly category: ItemCategory | 'heading';
+  readonly heading?: HeadingKind;
+  /** Where `getItemByPath` finds the object in the model of each side that has it. */
+  readonly path: IdPath;
+  /** The object of the right side, or else that of the left one. Of a heading, only an id. */
+  readonly item: TreeItem;
+  readonly left?: TreeItem;
+  readonly right?: TreeItem;
+  /** What is different in the object itself. Empty for most rows; moved objects may be modified too. */
+  readonly types: readonly DifferenceType[];
+  /** The object's own properties that differ, of an object that both sides have. */
+  readonly properties: readonly PropertyDifference[];
+  readonly isConflict: boolean;
+  /** What there is further below it, so that a filter needn't look. */
+  readonly below: readonly (DifferenceType | 'conflicted')[];
+  /**
+   * The former place of an object that was moved, and the key of its row now. It shows the object on the left only, and
+   * has no rows below it. Its box is that of the move.
+   */
+  readonly movedTo?: string;
+  /** Rows below it; without them, both sides are alike there. `getRowsBelow` knows both. */
+  readonly children?: readonly ComparedRow[];
+}
+
+/** One property of an object, a row of a list such as the indexes, or a property of such a row. */
+export interface PropertyDifference {
+  /** The keywords and row ids on the way to it: "indexes/4711/indxName". Decisions name it so. */
+  readonly key: string;
+  readonly keyword: string;
+  /** Of a row of a list. */
+  readonly id?: Id;
+  readonly type: DifferenceType;
+  readonly oldValue: unknown;
+  readonly currentValue: unknown;
+  /** The side can't be chosen for this property alone. */
+  readonly disableControl?: boolean;
+  /** Of a list: its rows that differ. Of a row or a block: its properties. */
+  readonly parts?: readonly PropertyDifference[];
+}
+
+/** Whose value the merged model takes. A field of two types may keep both. */
+export type ChosenSide = 'left' | 'right' | 'both';
+
+export interface Decision {
+  /**
+   * Of an object that one side lacks: it is in the merged model. Of one that both have: it takes the values of the
+   * right side.
+   */
+  readonly resolution?: boolean;
+  /** Of a moved object: it stands where the right side has it. */
+  readonly moved?: boolean;
+  /** By the keys of its differing properties. They go before `resolution`. */
+  readonly properties?: Readonly<Record<string, ChosenSide>>;
+}
+
+/**
+ * What a person has decided, by the keys of the rows. An empty map is how every comparison starts, and loses nothing:
+ * additions and changes come in, and what the right side has deleted stays.
+ */
+export type Decisions = ReadonlyMap<string, Decision>;
