@@ -131,13 +131,6 @@ export interface RepositoryChannels {
       readonly remoteBranch?: boolean | undefined;
     },
   ) => void;
-  /** With `deleteFromRemoteRepository`, the branch that it follows goes first. Commits that no other branch has are lost. */
-  'git:deleteBranch': (
-    request: WithRemote & {
-      readonly branchName: string;
-      readonly deleteFromRemoteRepository?: boolean | undefined;
-    },
-  ) => ChainAnswer;
   /** Of the current branch where none is named. */
   'git:getBranchHeadCommitHash': (request: InRepository & { readonly branchName?: string | undefined }) => string;
   'git:checkIsSourceBranchOutOfDate': (
@@ -243,11 +236,17 @@ export interface ActionChannels {
       readonly isMergeCommit?: boolean | undefined;
     },
   ) => ChainAnswer & { readonly committedFiles?: readonly RepositoryFile[] };
-  /** Also merges a branch that is here already: `sourceBranch` may be a local branch, that of a remote, or a tag. */
+  /** Fetches, then merges `sourceBranch`: that of a remote ("origin/main"), a local one, or a tag. */
   'git:pullCommits': (
     request: WithRemote & {
       readonly sourceBranch?: string | undefined;
       readonly subtreeFolderPath?: string | undefined;
+    },
+  ) => ChainAnswer;
+  /** Only the merge: nothing is fetched. */
+  'git:mergeBranch': (
+    request: InRepository & {
+      readonly sourceBranch: string;
     },
   ) => ChainAnswer;
   'git:pushCommits': (
@@ -272,6 +271,17 @@ export interface ActionChannels {
     request: InRepository & { readonly stash: string; readonly shouldPopStash?: boolean | undefined },
   ) => ChainAnswer;
   'git:dropStash': (request: InRepository & { readonly stash: string }) => ChainAnswer;
+
+  /**
+   * Commits that no other branch has are lost: ask first. With `deleteFromRemoteRepository`, the branch that it follows
+   * goes too, and goes first.
+   */
+  'git:deleteBranch': (
+    request: WithRemote & {
+      readonly branchName: string;
+      readonly deleteFromRemoteRepository?: boolean | undefined;
+    },
+  ) => ChainAnswer;
 
   /**
    * Merges the target into the source branch of a pull request, in a folder of its own: the files that the person works

@@ -72,6 +72,8 @@ export interface RemoteAddress {
 /** All dates but those of `HistoryCommit` are ISO texts with their time zone. */
 export interface Stash {
   readonly hash: string;
+  /** "stash@{0}": its place in the list, which changes with every new one. */
+  readonly ref: string;
   readonly date: string;
   readonly message: string;
 }
@@ -133,7 +135,7 @@ export interface GitOperationStatus {
   readonly error?: GitFailure;
 }
 
-export type GitStepLabel = `GIT_CONTEXT_ACTIONS_COMMANDS_${string}`;
+export type GitStepLabel = `GIT_${string}`;
 
 export interface GitFailure {
   readonly message: string;

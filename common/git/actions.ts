@@ -1,0 +1,146 @@
+import type { RequestOf } from '../messages/channels.ts';
+import type { ActionChannels, TagChannels } from './channels.ts';
+import type { GitStepLabel } from './records.ts';
+
+/** A command line, for the main process to run and for a person to read: `printCommand`. */
+export interface GitCommand {
+  /** What comes after "git", without the files that it is about. */
+  readonly args: readonly string[];
+  /** They are taken by their names, whatever signs these have. How they reach git is up to who runs it. */
+  readonly paths?: readonly string[];
+}
+
+export interface GitStep {
+  /** The key of its text. */
+  readonly label: GitStepLabel;
+  /** None where the step has nothing to do. */
+  readonly commands: readonly GitCommand[];
+}
+
+type Words<Name extends keyof (ActionChannels & TagChannels)> = Omit<RequestOf<Name>, 'repositoryFolderPath'>;
+
+/** The steps of each operation, in their order. The first that fails ends it. */
+export const gitActions = {
+  commitFiles: ({ filePaths, commitMessage, isMergeCommit }: Words<'git:commitFiles'>) => [
+    step('ADD', withPaths(['add'], filePaths)),
+    isMergeCommit
+      ? step('COMMIT', { args: ['merge', '--continue'] })
+      : // Otherwise files that another program has staged would go along.
+        step('COMMIT', withPaths(['commit', '--only', `--message=${commitMessage}`], filePaths)),
+  ],
+
+  pullCommits: ({ remoteNames, ...words }: Words<'git:pullCommits'> & { readonly remoteNames: readonly string[] }) => [
+    step('FETCH', ...remoteNames.map((name) => fetchRemote(name, '--no-tags'))),
+    step('MERGE', ...mergeCommands(words)),
+    step('FETCH_REMOTE_TAGS', ...remoteNames.filter((name) => name === 'origin').map(fetchTags)),
+  ],
+  mergeBranch: (words: Words<'git:mergeBranch'>) => [step('MERGE_CHANGES', ...mergeCommands(words))],
+  pushCommits: ({ remoteName, sourceBranch, setUpstream }: Words<'git:pushCommits'> & InRemote) => [
+    step('PUSH', {
+      args: ['push', '--progress', ...(setUpstream ? ['--set-upstream'] : []), remoteName, toBranch(sourceBranch)],
+    }),
+  ],
+
+  discardChanges: ({ addedFilePaths = [], modifedFilePaths = [], discardAllChanges }: Words<'git:discardChanges'>) =>
+    discardAllChanges
+      ? [step('RESET_HARD', { args: ['reset', '--hard'] }), step('CLEAN', { args: [...removeUntracked] })]
+      : [
+          step('RESET', withPaths(['reset', '--quiet'], [...addedFilePaths, ...modifedFilePaths])),
+          ...(modifedFilePaths.length > 0 ? [step('CHECKOUT_PATH', withPaths(['checkout'], modifedFilePaths))] : []),
+          ...(addedFilePaths.length > 0 ? [step('CLEAN', withPaths(removeUntracked, addedFilePaths))] : []),
+        ],
+  stashFiles: ({ filePaths, stashMessage }: Words<'git:stashFiles'>) => {
+    const args = ['stash', 'push', '--include-untracked', ...(stashMessage ? [`--message=${stashMessage}`] : [])];
+    if (!filePaths) return [step('STASH', { args })];
+    return [step('RESET', withPaths(['reset', '--quiet'], filePaths)), step('STASH', withPaths(args, filePaths))];
+  },
+  /** `ref`: "stash@{0}". */
+  applyStash: ({ ref, shouldPopStash }: StashReference & { readonly shouldPopStash?: boolean | undefined }) => [
+    shouldPopStash
+      ? step('STASH_POP_SELECTED', { args: ['stash', 'pop', ref] })
+      : step('STASH_APPLY', { args: ['stash', 'apply', ref] }),
+  ],
+  dropStash: ({ ref }: StashReference) => [step('STASH_DROP_SELECTED', { args: ['stash', 'drop', ref] })],
+
+  createTag: (words: Words<'git:createTag'> & InRemote) => {
+    const { tagName, tagDescription, commitHash, pushToRemoteRepository, remoteName } = words;
+    const description = tagDescription ? ['--annotate', `--message=${tagDescription}`] : [];
+    return [
+      step('CREATE_TAG', { args: ['tag', ...description, tagName, ...(commitHash ? [commitHash] : [])] }),
+      ...(pushToRemoteRepository ? gitActions.pushTag({ tagName, remoteName }) : []),
+    ];
+  },
+  pushTag: ({ tagName, remoteName }: Words<'git:pushTag'> & InRemote) => [
+    step('PUSH_TAG', { args: ['push', '--progress', remoteName, toTag(tagName)] }),
+  ],
+  deleteTag: ({ tagName, deleteFromRemoteRepository, remoteName }: Words<'git:deleteTag'> & InRemote) => [
+    ...(deleteFromRemoteRepository
+      ? [step('DELETE_TAG_FROM_REMOTE', { args: ['push', remoteName, '--delete', toTag(tagName)] })]
+      : []),
+    step('DELETE_TAG', { args: ['tag', '--delete', tagName] }),
+  ],
+  checkoutBranchFromTag: ({ tagName, branchName }: Words<'git:checkoutBranchFromTag'>) => [
+    step('CHECKOUT_BRANCH_FROM_TAG', { args: ['checkout', '-b', branchName, toTag(tagName)] }),
+  ],
+
+  /** `upstream`: the branch of the remote that goes too. */
+  deleteBranch: ({ branchName, upstream }: { readonly branchName: string; readonly upstream?: RemoteBranch }) => [
+    ...(upstream
+      ? [deletion('GIT_REMOVE_BRANCH_REMOTE_TITLE', ['push', upstream.remoteName, '--delete', toBranch(upstream.name)])]
+      : []),
+    deletion('GIT_REMOVE_BRANCH_SUBMIT_BUTTON_TITLE', ['branch', '--delete', '--force', branchName]),
+  ],
+} as const;
+
+/** As a person would type it. */
+export const printCommand = ({ args, paths }: GitCommand): string =>
+  ['git', ...args, ...(paths ? ['--', ...paths] : [])].map(quote).join(' ');
+
+interface InRemote {
+  readonly remoteName: string;
+}
+
+interface RemoteBranch extends InRemote {
+  readonly name: string;
+}
+
+interface StashReference {
+  readonly ref: string;
+}
+
+const step = (name: string, ...commands: readonly (GitCommand | undefined)[]): GitStep => ({
+  label: `GIT_CONTEXT_ACTIONS_COMMANDS_${name}`,
+  commands: commands.filter((command) => command !== undefined),
+});
+
+const deletion = (label: GitStepLabel, args: readonly string[]): GitStep => ({ label, commands: [{ args }] });
+
+/** An empty list would mean all files to git. */
+const withPaths = (args: readonly string[], paths: readonly string[]): GitCommand | undefined =>
+  paths.length > 0 ? { args, paths } : undefined;
+
+/** Without `--progress`, a long download is silent and seems to have died. */
+const fetchRemote = (name: string, ...options: readonly string[]): GitCommand => ({
+  args: ['fetch', '--prune', '--progress', ...options, name],
+});
+const fetchTags = (name: string): GitCommand => ({
+  args: ['fetch', '--progress', '--force', name, 'refs/tags/*:refs/tags/*'],
+});
+
+const mergeCommands = ({ sourceBranch, subtreeFolderPath }: Words<'git:pullCommits'>): readonly GitCommand[] => {
+  if (!sourceBranch) return [];
+  const subtree = subtreeFolderPath
+    ? ['--allow-unrelated-histories', `--strategy-option=subtree=${subtreeFolderPath}`]
+    : [];
+  return [{ args: ['merge', '--commit', ...subtree, sourceBranch] }];
+};
+
+/** Folders too: a new one would stay otherwise. */
+const removeUntracked = ['clean', '--force', '-d'] as const;
+
+/** A tag may have the name of a branch. */
+const toBranch = (name: string) => `refs/heads/${name}`;
+const toTag = (name: string) => `refs/tags/${name}`;
+
+const quote = (word: string): string =>
+  /^[\w@%+=:,./{}^~*-]+$/.test(word) ? word : `"${word.replaceAll(/["\\$`]/g, '\\$&')}"`;
