@@ -54,13 +54,14 @@ export interface LocalRepository extends RepositoryStatus {
 
 export interface RemoteRecord {
   readonly name: string;
-  /** Its address. Whoever shows it masks the password that it may hold (`maskAddress`). */
+  /** Its address, or a folder. Whoever shows it masks the password that it may hold (`maskAddress`). */
   readonly ref: string;
+  /** Missing where the remote is a folder. */
   readonly refData?: RemoteAddress;
 }
 
 export interface RemoteAddress {
-  readonly protocol: 'https' | 'http' | 'ssh' | 'git' | 'file';
+  readonly protocol: 'https' | 'http' | 'ssh' | 'git';
   /** With the port, where the address names one. */
   readonly host: string;
   /** All steps between the host and the name: "group/subgroup". */

@@ -1,0 +1,71 @@
+import { execFileSync } from 'node:child_process';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+
+/** A real repository for a test, or a real remote of one. `using` removes it. */
+export interface TestRepository extends Disposable {
+  readonly folder: string;
+  /** What git prints, without the last line's end. */
+  git(...args: readonly string[]): string;
+  write(files: Readonly<Record<string, string>>): void;
+  /** Answers with the hash. Without files, all that has changed. */
+  commit(message: string, files?: Readonly<Record<string, string>>): string;
+}
+
+interface Beginning {
+  /** What the first commit holds. Without files, there is no commit yet. */
+  readonly files?: Readonly<Record<string, string>>;
+  /** The address or folder that it is a clone of. */
+  readonly cloneOf?: string;
+  /** As a server has it: without files to work on. */
+  readonly isBare?: boolean;
+  readonly author?: string;
+}
+
+export const createTestRepository = (beginning: Beginning = {}): TestRepository => {
+  const { files, cloneOf, isBare, author = 'Ann' } = beginning;
+  const parent = mkdtempSync(join(tmpdir(), 'repository-'));
+  const folder = join(parent, isBare ? 'shop.git' : 'shop');
+  const run = (cwd: string, args: readonly string[]) =>
+    execFileSync('git', args, { cwd, env: { ...process.env, ...identity(author) }, encoding: 'utf8', stdio: 'pipe' });
+
+  const bare = isBare ? ['--bare'] : [];
+  if (cloneOf === undefined) run(parent, ['init', '--quiet', '--initial-branch=main', ...bare, folder]);
+  else run(parent, ['clone', '--quiet', ...bare, '--', cloneOf, folder]);
+  const repository: TestRepository = {
+    folder,
+    git: (...args) => run(folder, args).replace(/\n$/, ''),
+    write: (written) => {
+      for (const [path, text] of Object.entries(written)) {
+        mkdirSync(dirname(join(folder, path)), { recursive: true });
+        writeFileSync(join(folder, path), text);
+      }
+    },
+    commit: (message, changed = {}) => {
+      repository.write(changed);
+      repository.git('add', '--all');
+      repository.git('commit', '--quiet', '--allow-empty', '--message', message);
+      return repository.git('rev-parse', 'HEAD');
+    },
+    [Symbol.dispose]: () => rmSync(parent, { recursive: true, force: true, maxRetries: 5 }),
+  };
+  // The application commits as the person whom git knows.
+  if (!isBare) {
+    repository.git('config', 'user.name', author);
+    repository.git('config', 'user.email', `${author.toLowerCase()}@example.com`);
+  }
+  if (files) repository.commit('First', files);
+  return repository;
+};
+
+/** Nothing of this machine's own settings takes part. */
+const identity = (author: string): NodeJS.ProcessEnv => ({
+  GIT_CONFIG_GLOBAL: '/dev/null',
+  GIT_CONFIG_NOSYSTEM: '1',
+  GIT_AUTHOR_NAME: author,
+  GIT_AUTHOR_EMAIL: `${author.toLowerCase()}@example.com`,
+  GIT_COMMITTER_NAME: author,
+  GIT_COMMITTER_EMAIL: `${author.toLowerCase()}@example.com`,
+  GIT_TERMINAL_PROMPT: '0',
+});

@@ -1,0 +1,64 @@
+import { execFileSync, spawn } from 'node:child_process';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import { basename, dirname, join } from 'node:path';
+import type { TestRepository } from '../gitRepository.ts';
+import { listen } from './listen.ts';
+
+interface Serving {
+  /** A bare one: `createTestRepository({ isBare: true, cloneOf: folder })`. */
+  readonly repository: TestRepository;
+  /** Whoever knows it may read and write, as "ann". Without one, everybody may. */
+  readonly password?: string;
+}
+
+/** The host of a repository, which has an address there: git's own server, behind a password. */
+export const startGitServer = async ({ repository: { folder }, password }: Serving) => {
+  const expected = `Basic ${btoa(`ann:${password}`)}`;
+  const server = createServer((request, response) => {
+    if (password === undefined || request.headers.authorization === expected) serve(dirname(folder), request, response);
+    else response.writeHead(401, { 'www-authenticate': 'Basic realm="git"' }).end('Who are you?');
+  });
+  const running = await listen(server);
+  return { ...running, address: `http://${running.host}:${running.port}/${basename(folder)}` };
+};
+
+const serve = (folder: string, request: IncomingMessage, response: ServerResponse) => {
+  const [path = '', query = ''] = (request.url ?? '').split('?');
+  const backend = spawn(join(execFileSync('git', ['--exec-path'], { encoding: 'utf8' }).trim(), 'git-http-backend'), {
+    env: {
+      ...process.env,
+      GIT_PROJECT_ROOT: folder,
+      GIT_HTTP_EXPORT_ALL: '1',
+      REMOTE_USER: 'ann',
+      REQUEST_METHOD: request.method,
+      PATH_INFO: decodeURIComponent(path),
+      QUERY_STRING: query,
+      CONTENT_TYPE: request.headers['content-type'],
+      HTTP_CONTENT_ENCODING: request.headers['content-encoding'],
+      GIT_PROTOCOL: request.headers['git-protocol']?.toString(),
+    },
+    stdio: ['pipe', 'pipe', 'inherit'],
+  });
+  request.pipe(backend.stdin).on('error', () => {});
+
+  let head: Buffer | undefined = Buffer.alloc(0);
+  backend.stdout.on('data', (chunk: Buffer) => {
+    if (!head) return response.write(chunk);
+    head = Buffer.concat([head, chunk]);
+    const end = head.indexOf('\r\n\r\n');
+    if (end < 0) return;
+    const headers = new Map(
+      head
+        .toString('latin1', 0, end)
+        .split('\r\n')
+        .map((line) => line.split(/: (.*)/s) as [string, string]),
+    );
+    response.writeHead(
+      Number.parseInt(headers.get('Status') ?? '200'),
+      [...headers].flatMap(([k, v]) => [k, v]),
+    );
+    response.write(head.subarray(end + 4));
+    head = undefined;
+  });
+  backend.once('close', () => response.end());
+};
