@@ -30,8 +30,8 @@ import type {
  *
  *     const pullRequest = await main.request('providers:getPullRequestByNumber', { connectionData, prNumber });
  *
- * A failure is an error with a `GitErrorCode` as its `code`, the provider's sentence as its `message`, and what the
- * application's own sentence needs as its `gitErrorContent`.
+ * A failure is an error with a sentence for the person, mostly with a `GitErrorCode` as its `code`. Some have more:
+ * `status`, `providerMessage` (what the provider itself says), `retryAfter` (seconds), `expirationDate` (of a token).
  */
 export interface ProviderOperations extends CommonOperations, SpecialOperations {}
 
@@ -134,6 +134,7 @@ export interface CommonOperations {
   getRepositoryLocationHeadReference(
     request: RepositoryPlace & { readonly branchName?: string; readonly pathToLocation?: string },
   ): Pick<RemoteFile, 'commitSHA'>;
+  /** Fails with `requestConflictError` where somebody else has changed the file since `parentCommitSHA`. */
   createCommitInRemoteRepository(
     request: RepositoryPlace & {
       readonly branchName: string;
@@ -141,12 +142,13 @@ export interface CommonOperations {
       readonly fileTextContent: string;
       readonly commitMessage: string;
       readonly changeType: 'add' | 'edit';
-      /** What the person has seen last: the commit fails where somebody else has changed the file since. */
+      /** What the person has seen last. */
       readonly parentCommitSHA?: string;
       /** GitHub only, as `getRepositoryFile` has given it. */
       readonly parentFileSHA?: string;
     },
   ): RemoteFile;
+  /** Fails with `createBranchValidationError` where the provider refuses the name. */
   createBranchInRemoteRepository(
     request: RepositoryPlace & { readonly branchName: string; readonly parentCommitSHA: string },
   ): Pick<RemoteFile, 'commitSHA'>;
@@ -185,6 +187,8 @@ export interface SpecialOperations {
   getOrganizations(request: GroupQuery): PagedList<RepositoryGroup>;
   /** Bitbucket Server. */
   getProjects(request: GroupQuery): PagedList<RepositoryGroup>;
+  /** GitHub and both Bitbuckets. Only the provider's own hosts get the person's credentials, whatever the link says. */
+  getRepositoryFileFromUrl(request: { readonly url: string }): { readonly fileTextContent: string };
 }
 
 /** `version` where the pull request has one. */
@@ -242,7 +246,7 @@ type ProviderOperationChannels = {
   ) => ReturnType<ProviderOperations[Name]>;
 };
 
-/** The main process keeps the connections, and renews their access tokens. */
+/** The main process keeps the connections, renews their access tokens, and marks those that were refused. */
 export interface ProviderChannels extends ProviderOperationChannels {
   'providers:getConnections': () => readonly GitProviderConnection[];
   /** In place of the one with its id, or as a new one. */
@@ -253,6 +257,8 @@ export interface ProviderChannels extends ProviderOperationChannels {
    * saved. Fails with `providerTokenScopesIssue`, `providerTokenExpired` or `oAuthRequestCanceled`, among others.
    */
   'providers:connectGitProvider': (request: { readonly connection: GitProviderConnection }) => GitProviderConnection;
+  /** Ends the wait for the person's browser. */
+  'providers:cancelSignIn': () => void;
   /** Never fails. */
   'providers:checkProviderConnection': (request: { readonly connection: GitProviderConnection }) => {
     readonly isSuccessful: boolean;

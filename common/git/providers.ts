@@ -13,6 +13,12 @@ export type GitProviderId = (typeof gitProviderIds)[number];
 /** `oAuth` is a sign-in in the person's browser. */
 export type ConnectWith = 'oAuth' | 'token' | 'usernamePassword';
 
+/**
+ * The setting `gitProviderClientIds`: under which id this application is registered at a provider. Without it, there is
+ * no sign-in in the browser, and a form offers the token alone.
+ */
+export type GitProviderClientIds = Readonly<Partial<Record<GitProviderId, string>>>;
+
 /** A person's account at a provider. It holds secrets: it is kept encrypted, and no log gets it. */
 export interface GitProviderConnection {
   readonly id: string;
@@ -59,6 +65,7 @@ export interface ConnectionData extends GitProviderConnection {
 
 /** Somebody who can review a pull request, or have it assigned. */
 export interface AssignableUser {
+  /** Tells two of them apart. */
   readonly userId: string;
   readonly login: string;
   readonly displayName: string;
@@ -76,9 +83,7 @@ export type PullRequestState = 'open' | 'closed' | 'merged';
 export interface PullRequest {
   /** Its page in the browser. */
   readonly url: string;
-  /** The one that people know it by. */
   readonly number: number;
-  readonly id: number;
   /** Bitbucket Server only: whoever changes the pull request says which revision was seen. */
   readonly version?: number;
   readonly title: string;
@@ -280,7 +285,7 @@ export interface RepoFork {
 }
 
 export interface RepoForks {
-  /** What they were forked from, where the provider tells it along. */
+  /** The repository itself, where the provider tells it along. */
   readonly repository?: RepoFork;
   readonly childForks: readonly RepoFork[];
   readonly grandchildForks: readonly RepoFork[];

@@ -1,8 +1,21 @@
+import type { GitProviderId } from '../../common/git/providers.ts';
 import type { TargetTexts, Wording } from './getText.ts';
 import { sharedTexts } from './shared.ts';
 
 /** The shared texts as a hosting provider words them: hand it to getText where a target would stand. */
 export const wordingOfProvider = (provider: string): Wording | undefined => wordings.get(provider);
+
+export const titleOfProvider = (provider: GitProviderId): string => titles[provider];
+
+const titles: Readonly<Record<GitProviderId, string>> = {
+  github: sharedTexts.GIT_PROVIDER_GITHUB,
+  githubServer: sharedTexts.GIT_PROVIDER_GITHUB_SERVER,
+  gitlab: sharedTexts.GIT_PROVIDER_GITLAB,
+  gitlabServer: sharedTexts.GIT_PROVIDER_GITLAB_SERVER,
+  bitbucketCloud: sharedTexts.GIT_PROVIDER_BITBUCKET_CLOUD,
+  bitbucketServer: sharedTexts.GIT_PROVIDER_BITBUCKET_SERVER,
+  azureDevOps: sharedTexts.GIT_PROVIDER_AZURE_DEVOPS,
+};
 
 /** A key that ends so holds the provider's own wording of the key without this end. The last end wins. */
 const keyEnds: Readonly<Record<string, readonly string[]>> = {

@@ -1,3 +1,4 @@
+import { getCACertificates } from 'node:tls';
 import { Agent, fetch, ProxyAgent, type Dispatcher, type RequestInit, type Response } from 'undici';
 import type { ProxySetting } from '../../common/channels/proxy.ts';
 import { getText } from '../../config/texts/getText.ts';
@@ -35,7 +36,7 @@ export interface HttpOptions {
   readonly signal?: AbortSignal;
   /** A redirect then fails like any other status that is no success, and isn't followed. */
   readonly redirect?: 'manual';
-  /** In PEM form: the certificate authority of a server inside a company. */
+  /** In PEM form: the certificate authority of a server inside a company, trusted beside those of the system. */
   readonly certificateAuthority?: string;
 }
 
@@ -142,7 +143,7 @@ const getDispatcher = ({ proxy, login, certificateAuthority: ca }: Road): Dispat
   if (known) return known;
 
   trustSystemCertificates();
-  const tls = ca === undefined ? {} : { ca };
+  const tls = ca === undefined ? {} : { ca: [...getCACertificates('default'), ca] };
   const token = login && `Basic ${Buffer.from(`${login.username}:${login.password}`).toString('base64')}`;
   const made = proxy
     ? new ProxyAgent({ uri: proxy, requestTls: tls, ...(token && { token }) })

@@ -16,6 +16,8 @@ export interface Settings {
   set(key: string, value: unknown): Promise<void>;
   getSecret(key: string): unknown;
   setSecret(key: string, value: unknown): Promise<void>;
+  /** For a list: what another instance has added meanwhile stays. */
+  changeSecret(key: string, change: (value: unknown) => unknown): Promise<void>;
   /** Settles when no change is on its way: a process that ended during one would leave the file locked. */
   whenWritten(): Promise<void>;
   /** Hears of every setting that this or another instance changes; returns what ends the listening. */
@@ -38,9 +40,12 @@ export const openSettings = (folder = settingsFolder()): Settings => {
   const changes = createChangeNews({ file: settingsFileIn(folder), getAll: () => read().settings });
   // One after the other: instances wait for each other at the file's lock, a single one needn't wait for itself.
   let lastChange: Promise<void> = Promise.resolve();
-  const change = (part: keyof SettingsContent, key: string, value: unknown): Promise<void> => {
+  const change = (part: keyof SettingsContent, key: string, toValue: (value: unknown) => unknown): Promise<void> => {
     const changed = lastChange.then(async () => {
-      await changeSettingsFile(folder, (content) => ({ ...content, [part]: { ...content[part], [key]: value } }));
+      await changeSettingsFile(folder, (content) => ({
+        ...content,
+        [part]: { ...content[part], [key]: toValue(ownValue(content[part], key)) },
+      }));
       changes.tell();
     });
     lastChange = changed.catch(() => {});
@@ -51,9 +56,10 @@ export const openSettings = (folder = settingsFolder()): Settings => {
     folder,
     getAll: () => read().settings,
     get: (key) => ownValue(read().settings, key),
-    set: (key, value) => change('settings', key, value),
+    set: (key, value) => change('settings', key, () => value),
     getSecret: (key) => ownValue(read().secrets, key),
-    setSecret: (key, value) => change('secrets', key, value),
+    setSecret: (key, value) => change('secrets', key, () => value),
+    changeSecret: (key, toValue) => change('secrets', key, toValue),
     whenWritten: () => lastChange,
     onChange: changes.listen,
   };

@@ -6,6 +6,8 @@ import { getErrorHtml, getSuccessHtml } from './resultPages.ts';
 interface Authorization {
   /** The provider's page, with `client_id` and `scope` in its query. */
   readonly url: string;
+  /** As the application is registered there: some providers let only one of them have any port. */
+  readonly host?: 'localhost' | '127.0.0.1';
   /** The page that tells of the success closes by itself. */
   readonly autoClose?: boolean;
 }
@@ -13,11 +15,11 @@ interface Authorization {
 /** One authorization by code, with PKCE. What comes back goes to the provider's token endpoint as it is. */
 export const authorize = async (
   listener: RedirectListener,
-  { url, autoClose = false }: Authorization,
+  { url, host = 'localhost', autoClose = false }: Authorization,
 ): Promise<CodeGrant> => {
   const verifier = randomUUID() + randomUUID();
   const id = randomUUID();
-  const redirectUri = `http://localhost:${listener.redirectPort}`;
+  const redirectUri = `http://${host}:${listener.redirectPort}`;
   const added = new URLSearchParams({
     response_type: 'code',
     redirect_uri: redirectUri,

@@ -1,0 +1,108 @@
+import { download } from '../../http/download.ts';
+import type { HttpAnswer, HttpClient, HttpOptions } from '../../http/httpClient.ts';
+import type { PathWords, Route } from './routes.ts';
+
+/** Asks a provider. Each word of the path is encoded, so that no name of a file or a branch leads elsewhere. */
+export interface Api<Routes> {
+  <Name extends keyof Routes & string>(
+    name: Name,
+    ...words: WordsOf<Name, Routes[Name]>
+  ): Promise<HttpAnswer<AnswerOf<Routes[Name]>>>;
+  /** For files: what looks like data stays the text that it is. */
+  getText<Name extends keyof Routes & `GET ${string}`>(
+    name: Name,
+    ...words: WordsOf<Name, Routes[Name]>
+  ): Promise<string>;
+}
+
+type AnswerOf<Known> = Known extends Route ? Known['answer'] : never;
+
+type WordsOf<Name extends string, Known> = [PathWords<Name>] extends [never]
+  ? [words?: RequestOf<Known>]
+  : [words: RequestOf<Known> & { readonly path: Readonly<Record<PathWords<Name>, PathWord>> }];
+
+/** A list stands for several steps of the path. */
+type PathWord = string | number | readonly string[];
+
+interface RequestOf<Known> extends Pick<HttpOptions, 'headers' | 'timeout'> {
+  /** What is missing isn't sent. */
+  readonly query?: Known extends { query?: infer Query } ? Query : never;
+  readonly body?: Known extends { body?: infer Body } ? Body : never;
+}
+
+export interface ApiOptions extends Pick<HttpOptions, 'certificateAuthority'> {
+  readonly http: HttpClient;
+  /** Without a slash at its end. */
+  readonly address: string;
+  readonly headers: Readonly<Record<string, string>>;
+}
+
+interface AnyRequest extends Pick<HttpOptions, 'headers' | 'timeout'> {
+  readonly path?: Readonly<Record<string, PathWord>>;
+  readonly query?: object;
+  readonly body?: object;
+}
+
+export const createApi = <Routes>({ http, address, ...connection }: ApiOptions): Api<Routes> => {
+  const toAddress = (route: string, { path = {}, query = {} }: AnyRequest) =>
+    address + route.replace(/\{(\w+)\}/g, (_, word: string) => encodePath(path[word])) + toQuery(query);
+  const toOptions = ({ headers, timeout = usualTimeout }: AnyRequest) => ({
+    ...connection,
+    headers: { ...connection.headers, ...headers },
+    timeout,
+  });
+
+  const ask = async (name: string, request: AnyRequest = {}) => {
+    const [method = '', route = ''] = name.split(' ');
+    const [target, options] = [toAddress(route, request), toOptions(request)];
+    switch (method) {
+      case 'GET':
+        return http.get(target, options);
+      case 'HEAD':
+        return http.head(target, options);
+      case 'POST':
+        return http.post(target, request.body, options);
+      case 'PUT':
+        return http.put(target, request.body, options);
+      case 'PATCH':
+        return http.patch(target, request.body, options);
+      case 'DELETE':
+        return http.remove(target, request.body, options);
+      default:
+        throw new Error(`No provider answers to "${name}"`);
+    }
+  };
+  const getText = async (name: string, request: AnyRequest = {}) => {
+    const file = toAddress(name.replace('GET ', ''), request);
+    const content = await download({
+      http,
+      address: file,
+      limit: largestFile,
+      ...toOptions(request),
+      timeout: fileTimeout,
+    });
+    return new TextDecoder().decode(content);
+  };
+  return Object.assign(ask, { getText }) as unknown as Api<Routes>;
+};
+
+/** Milliseconds. */
+const usualTimeout = 30_000;
+const fileTimeout = 300_000;
+/** In bytes. */
+const largestFile = 512 * 1024 * 1024;
+
+const encodePath = (word: PathWord | undefined): string => {
+  const steps = (typeof word === 'object' ? word : [String(word ?? '')]).map(encodeURIComponent);
+  // Encoded or not, these lead to another place, where the same request may mean something else.
+  if (steps.some((step) => /^\.\.?$/.test(step))) throw new Error(`"${steps.join('/')}" names nothing.`);
+  return steps.join('/');
+};
+
+const toQuery = (query: object): string => {
+  const given = Object.entries(query).flatMap(([name, value]) =>
+    value === undefined || value === null ? [] : [[name, String(value)]],
+  );
+  const text = String(new URLSearchParams(Object.fromEntries(given)));
+  return text && `?${text}`;
+};

@@ -1,0 +1,71 @@
+import type { ConnectionData, GitProviderConnection } from '../../../common/git/providers.ts';
+import type { Settings } from '../../settings/settings.ts';
+
+export type Tokens = Pick<GitProviderConnection, 'accessToken' | 'refreshToken' | 'accessTokenExpiration'>;
+
+/** The person's accounts at hosting providers, as all windows and instances of the application share them. */
+export interface ProviderConnections {
+  getAll(): readonly GitProviderConnection[];
+  save(connection: GitProviderConnection): Promise<void>;
+  remove(id: string): Promise<void>;
+  markAsRefused(id: string): Promise<void>;
+  /** With an access token that still holds. When there is none to be had, the provider will say so. */
+  freshen(given: ConnectionData): Promise<ConnectionData>;
+}
+
+interface ConnectionSources {
+  readonly settings: Pick<Settings, 'getSecret' | 'changeSecret'>;
+  readonly renewTokens: (connection: GitProviderConnection) => Promise<Tokens>;
+}
+
+const key = 'gitProviderConnections';
+
+export const createConnections = ({ settings, renewTokens }: ConnectionSources): ProviderConnections => {
+  const getAll = () => toList(settings.getSecret(key));
+  const find = (id: string) => getAll().find((connection) => connection.id === id);
+  const change = (toConnections: (before: readonly GitProviderConnection[]) => readonly GitProviderConnection[]) =>
+    settings.changeSecret(key, (before) => toConnections(toList(before)));
+  const update = (id: string, changes: Partial<GitProviderConnection>) =>
+    change((all) => all.map((connection) => (connection.id === id ? { ...connection, ...changes } : connection)));
+
+  // A refresh token serves once, so whoever needs it meanwhile waits for the same answer.
+  const renewals = new Map<string, Promise<GitProviderConnection>>();
+  const renew = async (connection: GitProviderConnection) => {
+    try {
+      const tokens = await renewTokens(connection);
+      await update(connection.id, tokens);
+      return { ...connection, ...tokens };
+    } catch {
+      // Another instance may have been quicker.
+      return find(connection.id) ?? connection;
+    }
+  };
+
+  return {
+    getAll,
+    save: (connection) =>
+      change((all) =>
+        all.some(({ id }) => id === connection.id)
+          ? all.map((former) => (former.id === connection.id ? connection : former))
+          : [...all, connection],
+      ),
+    remove: (id) => change((all) => all.filter((connection) => connection.id !== id)),
+    markAsRefused: async (id) => {
+      if (find(id)?.error === false || find(id)?.error === undefined) await update(id, { error: true });
+    },
+    freshen: async (given) => {
+      const stored = find(given.id);
+      if (given.connectWith !== 'oAuth' || !stored?.refreshToken) return given;
+      if (!hasExpired(stored)) return { ...given, ...stored };
+      const renewal = renewals.get(stored.id) ?? renew(stored).finally(() => renewals.delete(stored.id));
+      renewals.set(stored.id, renewal);
+      return { ...given, ...(await renewal) };
+    },
+  };
+};
+
+const toList = (value: unknown): readonly GitProviderConnection[] =>
+  Array.isArray(value) ? (value as readonly GitProviderConnection[]) : [];
+
+const hasExpired = ({ accessTokenExpiration: end }: GitProviderConnection): boolean =>
+  end !== undefined && end < Math.round(Date.now() / 1000);

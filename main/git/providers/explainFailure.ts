@@ -1,0 +1,128 @@
+import { createGitError, type GitErrorCode } from '../../../common/git/errorCodes.ts';
+import type { ConnectionData } from '../../../common/git/providers.ts';
+import { findText, getText } from '../../../config/texts/getText.ts';
+import { titleOfProvider, wordingOfProvider } from '../../../config/texts/providerWording.ts';
+import { isResponseError, type HttpResponseError } from '../../http/responses.ts';
+
+export interface FailedCall {
+  readonly connectionData: ConnectionData;
+  /** The name of the operation. */
+  readonly operation: string;
+}
+
+/**
+ * What a provider's refusal or a broken connection means to the person: an error with a code for those who decide by it,
+ * and a sentence that says what to do. What a client has explained itself, and what no rule knows, stays as it is.
+ */
+export const explainFailure = (error: unknown, call: FailedCall): unknown => {
+  if (isResponseError(error)) return explainResponse(error, call);
+  const code = error instanceof Error && 'code' in error ? String(error.code) : '';
+  if (code === 'ENOTFOUND' || code === 'EAI_AGAIN') {
+    return createGitError(
+      'providerHostIssue',
+      getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_ERROR_HOST'),
+    );
+  }
+  return certificateFault.test(code) ? createCertificateError(call) : error;
+};
+
+/** As TLS libraries name what is wrong with one: "DEPTH_ZERO_SELF_SIGNED_CERT", "UNABLE_TO_VERIFY_LEAF_SIGNATURE". */
+const certificateFault = /CERT|LEAF_SIGNATURE/;
+
+export const createCertificateError = ({ connectionData }: Pick<FailedCall, 'connectionData'>): Error => {
+  const hasOwnAuthority = connectionData.useCustomCa && connectionData.sslCustomCaPath?.trim();
+  return createGitError(
+    'sslCertificateValidationFailed',
+    getText(
+      undefined,
+      hasOwnAuthority
+        ? 'GIT_PROVIDER_ERROR_MODAL_CONNECTION_ERROR_CA_FILE'
+        : 'GIT_PROVIDER_ERROR_MODAL_CONNECTION_ERROR_PROVIDE_CA_FILE',
+    ),
+  );
+};
+
+const explainResponse = (error: HttpResponseError, { connectionData, operation }: FailedCall): Error => {
+  const { status } = error;
+  const wording = wordingOfProvider(connectionData.provider);
+  const provider = titleOfProvider(connectionData.provider);
+  const said = findProviderMessage(error.body);
+  const fail = (code: GitErrorCode, message: string, added: object = {}) =>
+    createGitError(code, message, { status, ...(said && { providerMessage: said }), ...added });
+
+  if (isRateLimited(error)) {
+    const retryAfter = getRetryAfter(error);
+    const values = { provider, retryAfter };
+    return fail('providerRateLimitError', getText(wording, 'GIT_PROVIDER_RATE_LIMIT_ERROR_MESSAGE', values), {
+      retryAfter,
+    });
+  }
+  switch (status) {
+    case 401:
+      return (
+        findExpiry(connectionData) ??
+        fail('providerBadCredentials', findText(wording, 'GIT_ERROR_PROVIDER_BAD_CREDENTIALS', { provider }) ?? said)
+      );
+    case 403:
+      return fail('providerPermissionsError', getText(wording, 'DATA_SOURCE_MANAGER__ERROR_WRONG_PERMISSIONS'));
+    case 404: {
+      const repositoryUrl = describePlace(connectionData);
+      return fail('providerHostIssue', getText(wording, 'GIT_ERROR_REPOSITORY_NOT_FOUND', { repositoryUrl }));
+    }
+    case 405:
+    case 409:
+      return operation === 'mergePR'
+        ? fail('providerMergePRIssue', said || error.message)
+        : fail('requestConflictError', said || getText(wording, 'GIT_ERROR_REQUEST_CONFLICT'));
+    default:
+      return said ? Object.assign(new Error(said), { status }) : error;
+  }
+};
+
+/** A token that had an end is refused because of that, not because it was mistyped. */
+const findExpiry = ({ tokenExpirationDate }: ConnectionData): Error | undefined =>
+  tokenExpirationDate && Date.parse(tokenExpirationDate) < Date.now()
+    ? createExpiryError(tokenExpirationDate)
+    : undefined;
+
+export const createExpiryError = (expirationDate: string): Error => {
+  const tokenExpirationDate = new Date(expirationDate).toLocaleDateString();
+  const message = getText(undefined, 'GIT_PROVIDER_ERROR_MODAL_OPEN_CONNECTION_ERROR_TOKEN_EXPIRED', {
+    tokenExpirationDate,
+  });
+  return createGitError('providerTokenExpired', message, { expirationDate });
+};
+
+const describePlace = ({ domain, targetRepoData, currentRepo }: ConnectionData): string => {
+  const repository = targetRepoData ?? currentRepo;
+  return repository ? `${domain}/${repository.owner}/${repository.name}` : domain;
+};
+
+const isRateLimited = ({ status, headers }: HttpResponseError): boolean =>
+  status === 429 ||
+  ((status === 401 || status === 403) && (headers['x-ratelimit-remaining'] === '0' || 'retry-after' in headers));
+
+/** In seconds. Servers name a span, or the time when a new hour begins for them. */
+const getRetryAfter = ({ headers }: HttpResponseError): number => {
+  const span = Number(headers['retry-after']);
+  if (span > 0) return Math.ceil(span);
+  const end = Number(headers['x-ratelimit-reset'] ?? headers['ratelimit-reset']);
+  return end > 0 ? Math.max(1, Math.ceil(end - Date.now() / 1000)) : defaultWait;
+};
+
+const defaultWait = 60;
+
+/**
+ * The sentence in a provider's refusal: `{ message, errors: [{ message }] }`, `{ error: { message } }`,
+ * `{ error_description }`, or lists of sentences by field.
+ */
+export const findProviderMessage = (body: unknown): string => [...new Set(findSentences(body))].join('\n');
+
+const findSentences = (value: unknown): readonly string[] => {
+  if (typeof value === 'string') return /^\s*</.test(value) ? [] : [value];
+  if (Array.isArray(value)) return value.flatMap(findSentences);
+  if (typeof value !== 'object' || value === null) return [];
+  const { message, error, errors, error_description: description } = value as Readonly<Record<string, unknown>>;
+  const known = [message, description ?? error, errors].filter((part) => part !== undefined);
+  return (known.length > 0 ? known : Object.values(value)).flatMap(findSentences);
+};

@@ -1,0 +1,75 @@
+import type { components, paths } from '@octokit/openapi-types';
+import { createGitError, type GitErrorCode } from '../../../../common/git/errorCodes.ts';
+import type { ConnectionData } from '../../../../common/git/providers.ts';
+import { createApi, type Api } from '../api.ts';
+import type { ClientContext } from '../providerClient.ts';
+import type { RoutesOf } from '../routes.ts';
+import { parseDomain } from '../serverAddress.ts';
+import { accept, apiVersion } from './constants.ts';
+
+export type GithubRoutes = RoutesOf<paths>;
+export type GithubRecords = components['schemas'];
+
+export interface GithubApi {
+  readonly rest: Api<GithubRoutes>;
+  readonly askGraphql: <Data>(query: string, variables: object) => Promise<Data>;
+  /** Of the repository whose pull requests are meant. */
+  readonly repository: { readonly owner: string; readonly repo: string };
+}
+
+export const createGithubApi = ({ connectionData, ...context }: ClientContext): GithubApi => {
+  const headers = getGithubHeaders(connectionData);
+  const { rest, graphql } = getAddresses(connectionData);
+  const { owner = '', name = '' } = connectionData.targetRepoData ?? connectionData.currentRepo ?? {};
+  const api = createApi<GraphqlRoutes>({ ...context, headers, address: graphql });
+
+  return {
+    rest: createApi({ ...context, headers, address: rest }),
+    askGraphql: async <Data>(query: string, variables: object) => {
+      const { data, errors } = (await api('POST /graphql', { body: { query, variables } })).body;
+      if (errors?.[0]) throw createGraphqlError(errors[0]);
+      return data as Data;
+    },
+    repository: { owner, repo: name },
+  };
+};
+
+export const getGithubHeaders = ({ accessToken }: ConnectionData) => ({
+  accept,
+  'x-github-api-version': apiVersion,
+  ...(accessToken && { authorization: `Bearer ${accessToken}` }),
+});
+
+const getAddresses = ({ provider, domain }: ConnectionData) => {
+  const { origin, host, basePath } = parseDomain(domain);
+  if (provider === 'githubServer') {
+    return { rest: `${origin}${basePath}/api/v3`, graphql: `${origin}${basePath}/api` };
+  }
+  const cloud = `${origin.replace(host, `api.${host}`)}${basePath}`;
+  return { rest: cloud, graphql: cloud };
+};
+
+interface GraphqlRoutes {
+  readonly 'POST /graphql': {
+    readonly body: { readonly query: string; readonly variables: object };
+    readonly answer: { readonly data?: unknown; readonly errors?: readonly GraphqlError[] };
+  };
+}
+
+interface GraphqlError {
+  readonly message: string;
+  readonly type?: string;
+}
+
+/** It comes with the status of a success. */
+const createGraphqlError = ({ message, type = '' }: GraphqlError): Error => {
+  const code = codes[type];
+  return code ? createGitError(code, message) : new Error(message);
+};
+
+const codes: Readonly<Record<string, GitErrorCode>> = {
+  FORBIDDEN: 'providerPermissionsError',
+  INSUFFICIENT_SCOPES: 'providerTokenScopesIssue',
+  NOT_FOUND: 'providerHostIssue',
+  RATE_LIMITED: 'providerRateLimitError',
+};

@@ -1,0 +1,38 @@
+import type { CreateClient } from '../providerClient.ts';
+import { createGithubApi } from './api.ts';
+import { createPullRequests } from './pullRequests.ts';
+import { createRepositories } from './repositories.ts';
+import { createReviews } from './reviews.ts';
+import { createSearches } from './searches.ts';
+
+/** GitHub in the cloud, and GitHub Enterprise Server. */
+export const createClient: CreateClient = (context) => {
+  const api = createGithubApi(context);
+  const repositories = createRepositories(api, context.connectionData);
+  return {
+    ...createPullRequests(api),
+    ...createReviews(api),
+    ...createSearches(api),
+    ...repositories,
+    getPublicRepositoryFile: repositories.getRepositoryFile,
+    getUser: async () => {
+      const { body, headers } = await api.rest('GET /user');
+      return {
+        username: body.login,
+        displayName: body.name ?? '',
+        isScopeValid: /\brepo\b/.test(headers.get('x-oauth-scopes') ?? ''),
+        tokenExpirationDate: toDate(headers.get('github-authentication-token-expiration')),
+      };
+    },
+    getServerVersion: async () => {
+      const { body } = await api.rest('GET /meta');
+      return (body as { readonly installed_version?: string }).installed_version;
+    },
+  };
+};
+
+/** "2026-05-01 14:03:00 UTC", or with "+0200". */
+const toDate = (text: string | null): string | undefined => {
+  const time = Date.parse(text ?? '');
+  return Number.isNaN(time) ? undefined : new Date(time).toISOString();
+};

@@ -1,0 +1,160 @@
+import { createGitError } from '../../../../common/git/errorCodes.ts';
+import type { AssignableUser, MergeMethod, PullRequest } from '../../../../common/git/providers.ts';
+import { writeLog } from '../../../log/writeLog.ts';
+import type { ProviderClient } from '../providerClient.ts';
+import type { GithubApi, GithubRecords } from './api.ts';
+
+type Operation =
+  | 'openPullRequest'
+  | 'getSimplePullRequests'
+  | 'getPullRequestByNumber'
+  | 'updatePR'
+  | 'closePR'
+  | 'mergePR'
+  | 'getDefaultMergeMethod'
+  | 'checkRepositoryPermissions'
+  | 'addReviewers'
+  | 'removeReviewers'
+  | 'addAssignees'
+  | 'removeAssignees';
+
+export const createPullRequests = ({ rest, repository }: GithubApi): Pick<Required<ProviderClient>, Operation> => {
+  const pathOf = ({ number }: Pick<PullRequest, 'number'>) => ({ ...repository, pull_number: number });
+  const getPullRequestByNumber = async ({ prNumber }: { readonly prNumber: number }) => {
+    const path = pathOf({ number: prNumber });
+    return toPullRequest((await rest('GET /repos/{owner}/{repo}/pulls/{pull_number}', { path })).body);
+  };
+  const change = async (pullRequest: Pick<PullRequest, 'number'>, body: Change) => {
+    const path = pathOf(pullRequest);
+    return toPullRequest((await rest('PATCH /repos/{owner}/{repo}/pulls/{pull_number}', { path, body })).body);
+  };
+  const deleteBranch = (branch: string) =>
+    rest('DELETE /repos/{owner}/{repo}/git/refs/{ref}', {
+      path: { ...repository, ref: ['heads', ...branch.split('/')] },
+    });
+  const toAssigneesRequest = ({ number }: PullRequest, assignees: readonly AssignableUser[]) => ({
+    path: { ...repository, issue_number: number },
+    body: { assignees: loginsOf(assignees) },
+  });
+
+  return {
+    getPullRequestByNumber,
+    openPullRequest: async ({ pullRequest }) => {
+      const { title, description, targetBranch, currentBranch, currentBranchOwner } = pullRequest;
+      const head = currentBranchOwner ? `${currentBranchOwner}:${currentBranch}` : currentBranch;
+      const body = { title, body: description, head, base: targetBranch };
+      return toPullRequest((await rest('POST /repos/{owner}/{repo}/pulls', { path: repository, body })).body);
+    },
+    getSimplePullRequests: async ({ headBranch, baseBranch, headBranchOwner = repository.owner }) => {
+      const query = { base: baseBranch, ...(headBranch && { head: `${headBranchOwner}:${headBranch}` }) };
+      return (await rest('GET /repos/{owner}/{repo}/pulls', { path: repository, query })).body.map(toPullRequest);
+    },
+    updatePR: ({ pullRequest }) => change(pullRequest, { title: pullRequest.title, body: pullRequest.description }),
+    closePR: ({ pullRequest }) => change(pullRequest, { state: 'closed' }),
+    mergePR: async ({ pullRequest, mergeMethod, commitTitle, deleteSourceBranch }) => {
+      await rest('PUT /repos/{owner}/{repo}/pulls/{pull_number}/merge', {
+        path: pathOf(pullRequest),
+        body: {
+          ...(isGithubMethod(mergeMethod) && { merge_method: mergeMethod }),
+          ...(commitTitle && { commit_title: commitTitle }),
+          commit_message: '',
+        },
+      });
+      if (deleteSourceBranch && !pullRequest.sourceBranchOwner) {
+        // The pull request is merged all the same, and the person can delete the branch at any time.
+        await deleteBranch(pullRequest.sourceBranch).catch(({ message }: Error) =>
+          writeLog({ kind: 'warn', data: `${pullRequest.sourceBranch} is merged but not deleted: ${message}` }),
+        );
+      }
+      return getPullRequestByNumber({ prNumber: pullRequest.number });
+    },
+    getDefaultMergeMethod: async ({ recentMergeMethod, defaultEnabledMethods }) => {
+      const { body } = await rest('GET /repos/{owner}/{repo}', { path: repository });
+      const isAllowed: Partial<Record<MergeMethod, boolean | undefined>> = {
+        merge: body.allow_merge_commit,
+        squash: body.allow_squash_merge,
+        rebase: body.allow_rebase_merge,
+      };
+      // Those who may not merge aren't told.
+      const enabledMergeMethods = defaultEnabledMethods.filter((method) => isAllowed[method] !== false);
+      const defaultMergeMethod = enabledMergeMethods.find((method) => method === recentMergeMethod);
+      return { enabledMergeMethods, defaultMergeMethod: defaultMergeMethod ?? enabledMergeMethods[0] };
+    },
+    checkRepositoryPermissions: async () => {
+      const { body } = await rest('GET /repos/{owner}/{repo}', { path: repository });
+      if (!body.permissions?.push) {
+        throw createGitError('providerNotEnoughPermissions', `You may not write to ${body.full_name}.`);
+      }
+    },
+
+    addReviewers: async ({ pullRequest, reviewers }) => {
+      const { body } = await rest('POST /repos/{owner}/{repo}/pulls/{pull_number}/requested_reviewers', {
+        path: pathOf(pullRequest),
+        body: { reviewers: loginsOf(reviewers) },
+      });
+      return toPullRequest(body);
+    },
+    removeReviewers: async ({ pullRequest, reviewers }) => {
+      await rest('DELETE /repos/{owner}/{repo}/pulls/{pull_number}/requested_reviewers', {
+        path: pathOf(pullRequest),
+        body: { reviewers: loginsOf(reviewers) },
+      });
+    },
+    // Both answer with the issue behind the pull request, which knows no branches.
+    addAssignees: async ({ pullRequest, assignees }) => {
+      await rest(
+        'POST /repos/{owner}/{repo}/issues/{issue_number}/assignees',
+        toAssigneesRequest(pullRequest, assignees),
+      );
+      return getPullRequestByNumber({ prNumber: pullRequest.number });
+    },
+    removeAssignees: async ({ pullRequest, assignees }) => {
+      await rest(
+        'DELETE /repos/{owner}/{repo}/issues/{issue_number}/assignees',
+        toAssigneesRequest(pullRequest, assignees),
+      );
+      return getPullRequestByNumber({ prNumber: pullRequest.number });
+    },
+  };
+};
+
+type Change = { readonly title: string; readonly body: string } | { readonly state: 'closed' };
+
+const isGithubMethod = (method: MergeMethod | undefined): method is 'merge' | 'squash' | 'rebase' =>
+  method === 'merge' || method === 'squash' || method === 'rebase';
+
+const loginsOf = (users: readonly AssignableUser[]): string[] => users.map(({ login }) => login);
+
+type GithubPullRequest = GithubRecords['pull-request'] | GithubRecords['pull-request-simple'];
+
+const toPullRequest = (given: GithubPullRequest): PullRequest => {
+  const { user, head, base, merged_at: mergedAt, merge_commit_sha: mergeCommitSha } = given;
+  // A fork that was deleted since has no repository any more.
+  const isFromFork = head.repo?.id !== base.repo.id;
+  return {
+    url: given.html_url,
+    number: given.number,
+    title: given.title,
+    description: given.body ?? '',
+    state: mergedAt ? 'merged' : given.state === 'closed' ? 'closed' : 'open',
+    sourceBranch: head.ref,
+    targetBranch: base.ref,
+    created: given.created_at,
+    updated: given.updated_at,
+    user: { login: user?.login ?? '', name: user?.name || user?.login || '' },
+    ...(mergedAt && mergeCommitSha && { mergeCommitSha }),
+    assignees: (given.assignees ?? []).map(toUser),
+    reviewers: (given.requested_reviewers ?? []).map((reviewer) => toUser(reviewer as GithubUser)),
+    sourceBranchOwner: isFromFork ? (head.user?.login ?? '') : '',
+    ...(isFromFork && head.repo && { sourceBranchRepoUrl: { ssh: head.repo.ssh_url, https: head.repo.clone_url } }),
+  };
+};
+
+type GithubUser = GithubRecords['simple-user'];
+
+const toUser = ({ login, name, avatar_url: avatarUrl }: GithubUser): AssignableUser => ({
+  userId: login,
+  login,
+  displayName: name || login,
+  avatarUrl,
+});

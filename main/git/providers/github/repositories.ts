@@ -1,0 +1,178 @@
+import { createGitError } from '../../../../common/git/errorCodes.ts';
+import type { FilePlace, RepositoryPlace } from '../../../../common/git/providerOperations.ts';
+import type { ConnectionData } from '../../../../common/git/providers.ts';
+import { isResponseError } from '../../../http/responses.ts';
+import { directoriesFirst } from '../directoriesFirst.ts';
+import { findProviderMessage } from '../explainFailure.ts';
+import { findLinkedPage } from '../linkHeader.ts';
+import type { ProviderClient } from '../providerClient.ts';
+import type { GithubApi, GithubRecords } from './api.ts';
+import { acceptRawFile, mostEntries } from './constants.ts';
+
+type Operation =
+  | 'getRepositories'
+  | 'getRepositoryBranches'
+  | 'getRepositoryDirectoryEntries'
+  | 'checkRepositoryFileExists'
+  | 'getRepositoryFile'
+  | 'getRepositoryLocationHeadReference'
+  | 'createCommitInRemoteRepository'
+  | 'createBranchInRemoteRepository'
+  | 'getRepoMetadata';
+
+const perPage = 100;
+
+/** Files and branches of any repository, without a clone. */
+export const createRepositories = (
+  { rest, repository }: GithubApi,
+  { username }: Pick<ConnectionData, 'username'>,
+): Pick<Required<ProviderClient>, Operation> => {
+  const getRepositoryLocationHeadReference = async ({
+    branchName,
+    pathToLocation,
+    ...place
+  }: Parameters<ProviderClient['getRepositoryLocationHeadReference']>[0]) => {
+    const { body } = await rest('GET /repos/{owner}/{repo}/commits', {
+      path: toPath(place),
+      query: { sha: branchName, path: pathToLocation, per_page: 1, page: 1 },
+    });
+    return { commitSHA: body[0]?.sha };
+  };
+  const getContent = async (place: RepositoryPlace & { readonly filePath: string }, ref: string | undefined) => {
+    const path = { ...toPath(place), path: place.filePath };
+    return (await rest('GET /repos/{owner}/{repo}/contents/{path}', { path, query: { ref } })).body;
+  };
+  const findCommit = async ({ commitHash, filePath, ...place }: FilePlace) =>
+    commitHash ?? (await getRepositoryLocationHeadReference({ ...place, pathToLocation: filePath })).commitSHA;
+
+  return {
+    getRepositoryLocationHeadReference,
+    getRepositories: async ({ searchName, page = 1 }) => {
+      const { body: organizations } = await rest('GET /user/orgs', { query: { per_page: perPage, page: 1 } });
+      const owners = [username && `user:${username}`, ...organizations.map(({ login }) => `org:${login}`)];
+      const { body, headers } = await rest('GET /search/repositories', {
+        query: {
+          q: [searchName && `${searchName} in:name`, ...owners, 'fork:true'].filter(Boolean).join(' '),
+          sort: 'updated',
+          per_page: perPage,
+          page,
+        },
+      });
+      return {
+        list: body.items.map((found) => ({
+          name: found.name,
+          ownerName: found.owner?.login ?? '',
+          defaultBranch: found.default_branch,
+        })),
+        paginationData: {
+          nextPage: findLinkedPage(headers, 'next'),
+          ...(body.total_count > mostEntries && { elementsLimitation: mostEntries }),
+        },
+      };
+    },
+    getRepositoryBranches: async ({ page = 1, ...place }) => {
+      const query = { per_page: perPage, page };
+      const { body, headers } = await rest('GET /repos/{owner}/{repo}/branches', { path: toPath(place), query });
+      return {
+        list: body.map(({ name }) => ({ name })),
+        paginationData: { nextPage: findLinkedPage(headers, 'next') },
+      };
+    },
+    getRepositoryDirectoryEntries: async ({ directoryPath, branchName, ...place }) => {
+      const content = await getContent({ ...place, filePath: directoryPath }, branchName);
+      const entries = Array.isArray(content) ? content : [];
+      return {
+        list: directoriesFirst(
+          entries.filter(isOpenable).map(({ name, path, type }) => ({
+            name,
+            entryPath: path,
+            type: type === 'dir' ? 'directory' : 'file',
+          })),
+        ),
+        paginationData: entries.length >= mostEntries ? { elementsLimitation: mostEntries } : {},
+      };
+    },
+    checkRepositoryFileExists: async ({ filePath, branchName, commitHash, ...place }) => {
+      const path = toPath(place);
+      const query = { ref: commitHash ?? branchName };
+      try {
+        await rest('HEAD /repos/{owner}/{repo}/contents/{path}', { path: { ...path, path: filePath }, query });
+        return { exists: true };
+      } catch {
+        // Whoever can't read the repository hears that, and not that the file is missing.
+        await rest('HEAD /repos/{owner}/{repo}', { path });
+        return { exists: false };
+      }
+    },
+    getRepositoryFile: async (file) => {
+      const commitSHA = await findCommit(file);
+      const content = await getContent(file, commitSHA);
+      if (!isFile(content)) throw createGitError('providerHostIssue', `${file.filePath} is no file.`);
+      // Above a megabyte, the content is left out.
+      const isWhole = content.encoding === 'base64';
+      const fileTextContent = isWhole
+        ? new TextDecoder().decode(Buffer.from(content.content, 'base64'))
+        : await rest.getText('GET /repos/{owner}/{repo}/contents/{path}', {
+            path: { ...toPath(file), path: file.filePath },
+            query: { ref: commitSHA },
+            headers: { accept: acceptRawFile },
+          });
+      return { fileTextContent, fileSHA: content.sha, commitSHA };
+    },
+    createCommitInRemoteRepository: async ({ filePath, fileTextContent, commitMessage, branchName, ...given }) => {
+      const isEdit = given.changeType === 'edit';
+      // GitHub compares files, and not commits.
+      const findReplaced = async () => {
+        const content = await getContent({ ...given, filePath }, given.parentCommitSHA ?? branchName);
+        return isFile(content) ? content.sha : undefined;
+      };
+      const { body } = await rest('PUT /repos/{owner}/{repo}/contents/{path}', {
+        path: { ...toPath(given), path: filePath },
+        body: {
+          message: commitMessage,
+          branch: branchName,
+          content: Buffer.from(fileTextContent).toString('base64'),
+          ...(isEdit && { sha: given.parentFileSHA ?? (await findReplaced()) }),
+        },
+      });
+      return { commitSHA: body.commit.sha, fileSHA: body.content?.sha };
+    },
+    createBranchInRemoteRepository: async ({ branchName, parentCommitSHA, ...place }) => {
+      try {
+        const { body } = await rest('POST /repos/{owner}/{repo}/git/refs', {
+          path: toPath(place),
+          body: { ref: `refs/heads/${branchName}`, sha: parentCommitSHA },
+        });
+        return { commitSHA: body.object.sha };
+      } catch (error) {
+        if (!isResponseError(error) || error.status !== 422) throw error;
+        throw createGitError('createBranchValidationError', findProviderMessage(error.body));
+      }
+    },
+    getRepoMetadata: async () => {
+      const { fork, parent } = (await rest('GET /repos/{owner}/{repo}', { path: repository })).body;
+      return {
+        isFork: fork,
+        ...(parent && {
+          parentRepoGitUrl: parent.clone_url,
+          parentRepoGitSSHUrl: parent.ssh_url,
+          parentRepoFullName: parent.full_name,
+          parentRepoHtmlUrl: parent.html_url,
+          parentDefaultBranch: parent.default_branch,
+          parentPushedAt: parent.pushed_at ?? undefined,
+        }),
+      };
+    },
+  };
+};
+
+const toPath = ({ repoOwner, repoName }: RepositoryPlace) => ({ owner: repoOwner, repo: repoName });
+
+type Content = GithubRecords['content-directory'] | GithubRecords['content-file'] | { readonly type: string };
+
+const isFile = (content: Content): content is GithubRecords['content-file'] =>
+  !Array.isArray(content) && (content as { readonly type: string }).type === 'file';
+
+/** A submodule is listed as a file, but there is nothing to load. */
+const isOpenable = ({ type, download_url: address }: GithubRecords['content-directory'][number]): boolean =>
+  type === 'dir' || (type === 'file' && address !== null);

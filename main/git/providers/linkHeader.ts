@@ -1,0 +1,12 @@
+import type { HttpAnswer } from '../../http/httpClient.ts';
+
+type Relation = 'next' | 'last';
+
+/** The number of a page to which the answer links, as in `<https://api.example/pulls?page=2>; rel="next"`. */
+export const findLinkedPage = (headers: HttpAnswer<unknown>['headers'], relation: Relation): number | undefined => {
+  for (const [, address = '', words = ''] of (headers.get('link') ?? '').matchAll(/<([^>]*)>([^<]*)/g)) {
+    if (!new RegExp(`\\brel="?[^"]*\\b${relation}\\b`, 'i').test(words)) continue;
+    return Number(URL.parse(address)?.searchParams.get('page')) || undefined;
+  }
+  return undefined;
+};

@@ -1,0 +1,35 @@
+import { createTextHider } from '../../../common/log/hideTexts.ts';
+import type { ConnectionData } from '../../../common/git/providers.ts';
+import { isResponseError } from '../../http/responses.ts';
+import { writeLog } from '../../log/writeLog.ts';
+import type { FailedCall } from './explainFailure.ts';
+
+/** One record for a failed operation, with whatever helps to find out why, and with none of the connection's secrets. */
+export const logFailure = (error: unknown, { connectionData, operation }: FailedCall): void => {
+  const hide = createTextHider(listSecrets(connectionData));
+  const { provider, connectWith, domain, username, organizationName, tokenExpirationDate } = connectionData;
+  writeLog({
+    kind: 'simpleError',
+    title: 'apiRequestError',
+    data: hide({
+      message: describe(error, operation),
+      connection: {
+        provider,
+        authType: connectWith,
+        host: domain,
+        username,
+        organizationName,
+        ...(tokenExpirationDate && { expires: tokenExpirationDate }),
+      },
+      ...(isResponseError(error) && { details: error.body }),
+    }),
+  });
+};
+
+const describe = (error: unknown, operation: string): string => {
+  if (!isResponseError(error)) return `${operation} failed with message: ${(error as Error).message}`;
+  return `${operation} failed with status ${error.status} (${error.statusText}) for ${error.url}`;
+};
+
+export const listSecrets = ({ password, accessToken, refreshToken }: Partial<ConnectionData>): readonly string[] =>
+  [password, accessToken, refreshToken].filter((secret) => secret !== undefined);

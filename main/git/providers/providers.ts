@@ -1,0 +1,135 @@
+import { readFile } from 'node:fs/promises';
+import { createGitError, hasGitErrorCode } from '../../../common/git/errorCodes.ts';
+import type { FilePlace, ProviderOperations } from '../../../common/git/providerOperations.ts';
+import type { ConnectionData, GitProviderConnection, GitProviderId } from '../../../common/git/providers.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import { titleOfProvider } from '../../../config/texts/providerWording.ts';
+import { omit } from '../../../model/objects.ts';
+import type { HandlerContext } from '../../mainProcess.ts';
+import { writeLog } from '../../log/writeLog.ts';
+import type { Settings } from '../../settings/settings.ts';
+import { createConnections, type ProviderConnections } from './connections.ts';
+import { createCertificateError, createExpiryError, explainFailure } from './explainFailure.ts';
+import { logFailure } from './logFailure.ts';
+import type { CreateClient, ProviderClient, ProviderUser } from './providerClient.ts';
+import { createSignIn, type SignIn } from './signIn.ts';
+
+const github = () => import('./github/github.ts');
+
+/** One client may serve a provider's cloud and its servers. It is loaded when it is first asked. */
+const clients: Readonly<Partial<Record<GitProviderId, () => Promise<{ readonly createClient: CreateClient }>>>> = {
+  github,
+  githubServer: github,
+};
+
+/** All hosting providers as one: whoever asks needn't know which of them it is. */
+export interface Providers {
+  readonly connections: ProviderConnections;
+  readonly signIn: Pick<SignIn, 'cancel'>;
+  ask<Name extends keyof ProviderOperations>(
+    operation: Name,
+    request: Parameters<ProviderOperations[Name]>[0] & { readonly connectionData: ConnectionData },
+  ): Promise<ReturnType<ProviderOperations[Name]>>;
+  connect(connection: GitProviderConnection): Promise<GitProviderConnection>;
+  getUser(connection: GitProviderConnection): Promise<ProviderUser>;
+  readPublicFile(
+    request: FilePlace & { readonly providerDetails: Pick<GitProviderConnection, 'provider' | 'domain'> },
+  ): ReturnType<ProviderClient['getRepositoryFile']>;
+}
+
+interface ProviderSources extends Pick<HandlerContext, 'loadHttp'> {
+  readonly settings: Pick<Settings, 'get' | 'getSecret' | 'changeSecret'>;
+  readonly signIn?: SignIn;
+}
+
+export const createProviders = ({
+  settings,
+  loadHttp,
+  signIn = createSignIn({ settings, loadHttp }),
+}: ProviderSources): Providers => {
+  const connections = createConnections({ settings, renewTokens: signIn.renewTokens });
+
+  const run = async <Answer>(
+    connectionData: ConnectionData,
+    operation: string,
+    act: (client: ProviderClient) => Promise<Answer>,
+  ): Promise<Answer> => {
+    const call = { connectionData, operation };
+    try {
+      const load = clients[connectionData.provider];
+      if (!load) throw createUnsupportedError(connectionData);
+      const [{ createClient }, http] = await Promise.all([load(), loadHttp()]);
+      const certificateAuthority = await readAuthority(connectionData);
+      return await act(createClient({ connectionData, http, certificateAuthority }));
+    } catch (error) {
+      logFailure(error, call);
+      const explained = explainFailure(error, call);
+      if (hasGitErrorCode(explained, 'providerBadCredentials')) await connections.markAsRefused(connectionData.id);
+      throw explained;
+    }
+  };
+
+  return {
+    connections,
+    signIn,
+    ask: async (operation, { connectionData, ...request }) =>
+      run(await connections.freshen(connectionData), operation, (client) => {
+        const act = client[operation] as ((words: object) => Promise<never>) | undefined;
+        if (!act) throw createUnsupportedError(connectionData);
+        return act(request);
+      }),
+    getUser: (connection) => run(connection, 'getUser', getUser),
+    connect: async (given) => {
+      const tokens = given.connectWith === 'oAuth' ? await signIn.start(given) : {};
+      const connection = { ...omit(given, ['error']), ...tokens };
+      return run(connection, 'connectGitProvider', async (client) => {
+        const { isScopeValid, ...user } = await getUser(client);
+        if (isScopeValid === false) throw createScopeError();
+        if (hasPassed(user.tokenExpirationDate)) throw createExpiryError(user.tokenExpirationDate);
+        await logVersion(client, connection);
+        // Who signs in with a password may do so under another name than the account's.
+        const { username = user.username } = given.connectWith === 'usernamePassword' ? given : user;
+        return { ...connection, ...user, username };
+      });
+    },
+    readPublicFile: ({ providerDetails, ...file }) => {
+      const nobody: ConnectionData = { ...providerDetails, id: '', connectWith: 'token' };
+      return run(nobody, 'getPublicRepositoryFile', (client) => {
+        if (!client.getPublicRepositoryFile) throw createUnsupportedError(nobody);
+        return client.getPublicRepositoryFile(file);
+      });
+    },
+  };
+};
+
+const readAuthority = async (connectionData: ConnectionData): Promise<string | undefined> => {
+  const { useCustomCa, sslCustomCaPath } = connectionData;
+  if (!useCustomCa || !sslCustomCaPath) return undefined;
+  return readFile(sslCustomCaPath, 'utf8').catch(() => {
+    throw createCertificateError({ connectionData });
+  });
+};
+
+/** A page that wants a login of its own answers with a success, too. */
+const getUser = async (client: ProviderClient): Promise<ProviderUser> => {
+  const user = await client.getUser();
+  if (user.username) return user;
+  const message = getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_ERROR_HOST');
+  throw createGitError('providerHostIssue', message);
+};
+
+const hasPassed = (date: string | undefined): date is string => date !== undefined && Date.parse(date) < Date.now();
+
+const logVersion = async (client: ProviderClient, { provider }: GitProviderConnection): Promise<void> => {
+  const version = await client.getServerVersion?.().catch(() => undefined);
+  if (version) writeLog({ kind: 'info', data: `Connected to ${provider}, server version: ${version}` });
+};
+
+const createScopeError = (): Error =>
+  createGitError(
+    'providerTokenScopesIssue',
+    getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_ERROR_SCOPES'),
+  );
+
+const createUnsupportedError = ({ provider }: Pick<ConnectionData, 'provider'>): Error =>
+  createGitError('gitProviderDoesNotSupport', `${titleOfProvider(provider)} doesn’t offer this.`);

@@ -1,0 +1,109 @@
+import { createGitError } from '../../../common/git/errorCodes.ts';
+import type { GitProviderClientIds, GitProviderConnection, GitProviderId } from '../../../common/git/providers.ts';
+import { isCancellation } from '../../../common/cancellation.ts';
+import type { HttpClient } from '../../http/httpClient.ts';
+import { isResponseError } from '../../http/responses.ts';
+import type { Settings } from '../../settings/settings.ts';
+import { authorize } from '../../signIn/oAuth.ts';
+import { listenForRedirect, type RedirectListener } from '../../signIn/redirectListener.ts';
+import type { Tokens } from './connections.ts';
+import { findProviderMessage } from './explainFailure.ts';
+
+/** A provider's own sign-in, by OAuth 2 with PKCE. */
+interface SignInService {
+  /** "/authorize" and "/token" follow. */
+  readonly address: string;
+  readonly scope: string;
+}
+
+const services: Readonly<Partial<Record<GitProviderId, SignInService>>> = {
+  gitlab: { address: 'https://gitlab.com/oauth', scope: 'api' },
+};
+
+export interface SignIn {
+  /** Opens the provider's page in the person's browser, and waits for the answer. */
+  start(connection: GitProviderConnection): Promise<Tokens>;
+  cancel(): void;
+  renewTokens(connection: GitProviderConnection): Promise<Tokens>;
+}
+
+interface SignInSources {
+  readonly settings: Pick<Settings, 'get'>;
+  readonly loadHttp: () => Promise<Pick<HttpClient, 'post'>>;
+  readonly listen?: () => Promise<RedirectListener>;
+}
+
+export const createSignIn = ({ settings, loadHttp, listen = listenForRedirect }: SignInSources): SignIn => {
+  let listener: RedirectListener | undefined;
+
+  const findService = ({ provider }: GitProviderConnection) => {
+    const clientIds = (settings.get('gitProviderClientIds') ?? {}) as GitProviderClientIds;
+    const [service, clientId] = [services[provider], clientIds[provider]];
+    if (!service || !clientId) {
+      throw createGitError('oAuthConnectionError', 'This application isn’t registered at the provider. Use a token.');
+    }
+    return { ...service, clientId };
+  };
+  /** All of it goes into the body: addresses end up in logs. */
+  const askForTokens = async (connection: GitProviderConnection, grant: Readonly<Record<string, string>>) => {
+    const { address, scope, clientId } = findService(connection);
+    const http = await loadHttp();
+    const words = new URLSearchParams({ client_id: clientId, scope, ...grant });
+    const options = { headers: { accept: 'application/json' }, redirect: 'manual', timeout: 30_000 } as const;
+    return toTokens((await http.post<TokenAnswer>(`${address}/token`, words, options)).body);
+  };
+
+  return {
+    start: async (connection) => {
+      const { address, scope, clientId } = findService(connection);
+      listener?.close();
+      const own = (listener = await listen());
+      const limit = setTimeout(() => own.close(), longestWait);
+      try {
+        const words = new URLSearchParams({ client_id: clientId, scope });
+        const grant = await authorize(own, {
+          url: `${address}/authorize?${words}`,
+          host: '127.0.0.1',
+          autoClose: true,
+        });
+        return await askForTokens(connection, grant);
+      } catch (error) {
+        throw explainSignInFailure(error);
+      } finally {
+        clearTimeout(limit);
+        own.close();
+      }
+    },
+    cancel: () => listener?.close(),
+    renewTokens: ({ refreshToken = '', ...connection }) =>
+      askForTokens(connection, { grant_type: 'refresh_token', refresh_token: refreshToken }),
+  };
+};
+
+/** Milliseconds. Whoever has left the provider's page is not coming back. */
+const longestWait = 10 * 60_000;
+
+interface TokenAnswer {
+  readonly access_token: string;
+  readonly refresh_token?: string;
+  /** In seconds. */
+  readonly expires_in: number;
+  readonly created_at?: number;
+}
+
+/** Renewed early, so that no token runs out on its way. */
+const margin = 120;
+
+const toTokens = ({ access_token, refresh_token, expires_in, created_at }: TokenAnswer): Tokens => ({
+  accessToken: access_token,
+  ...(refresh_token && { refreshToken: refresh_token }),
+  accessTokenExpiration: (created_at ?? Math.floor(Date.now() / 1000)) + expires_in - margin,
+});
+
+const explainSignInFailure = (error: unknown): Error => {
+  const { message } = error as Error;
+  if (isCancellation(error) || message.includes('access_denied'))
+    return createGitError('oAuthRequestCanceled', message);
+  const said = isResponseError(error) ? findProviderMessage(error.body) : '';
+  return createGitError('oAuthConnectionError', said || message);
+};
