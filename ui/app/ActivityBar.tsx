@@ -15,6 +15,7 @@ interface Item {
   readonly id: string;
   readonly icon: IconName;
   readonly tooltip: TextKey;
+  readonly Badge?: ActivityView['Badge'];
 }
 
 /** What opens in front of any context, at the lower end. It is marked for as long as its dialog is open. */
@@ -60,7 +61,7 @@ export const ActivityBar = () => {
 };
 
 const ActivityBarItem = ({
-  item: { id, icon, tooltip },
+  item: { id, icon, tooltip, Badge },
   onPress,
 }: {
   readonly item: Item;
@@ -78,6 +79,7 @@ const ActivityBarItem = ({
       onClick={onPress}
     >
       <Icon name={icon} />
+      {Badge && <Badge />}
     </button>
   );
 };

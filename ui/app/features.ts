@@ -9,6 +9,7 @@ import { editingFeature } from '../editing/feature.ts';
 import { externalFeature } from '../external/feature.ts';
 import { isModelOpen } from '../frame/activity.ts';
 import { registerFeatures, type Feature } from '../frame/feature.ts';
+import { gitFeature } from '../git/feature.ts';
 import { healthFeature } from '../health/feature.ts';
 import { helpFeature } from '../help/feature.ts';
 import { importingFeature } from '../importing/feature.ts';
@@ -53,6 +54,7 @@ export const features: readonly Feature[] = [
   namingFeature,
   validationFeature,
   verificationFeature,
+  gitFeature,
   pluginsFeature,
   obfuscationFeature,
   optionsFeature,

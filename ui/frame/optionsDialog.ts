@@ -10,7 +10,8 @@ export type OptionsPage =
   | 'forwardEngineering'
   | 'documentation'
   | 'customProperties'
-  | 'namingConventions';
+  | 'namingConventions'
+  | 'git';
 
 export const optionsDialog = defineDialog<{ readonly page: OptionsPage | undefined }>('options', {
   answerUnattended: () => undefined,

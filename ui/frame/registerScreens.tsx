@@ -24,6 +24,8 @@ export interface ActivityView {
   readonly tooltip: TextKey;
   /** It is about the application, not about models. */
   readonly isAtBottom?: true;
+  /** What waits there, on the corner of its button. */
+  readonly Badge?: ComponentType;
   readonly View: ComponentType;
 }
 

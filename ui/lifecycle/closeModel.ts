@@ -5,7 +5,7 @@ import type { Thunk } from '../store/store.ts';
 import { showDocument } from './opening/showDocument.ts';
 import { replaceModel } from './replaceModel.ts';
 
-const showNoModel = showDocument({ document: { model: noModel, layout: emptyLayout } });
+export const showNoModel = showDocument({ document: { model: noModel, layout: emptyLayout } });
 
 export const closeProject = (): Thunk<Promise<boolean>> =>
   replaceModel({

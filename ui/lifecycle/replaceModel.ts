@@ -11,14 +11,16 @@ import { keepUiSettings } from './uiSettings/uiSettingsFile.ts';
 export interface Replacement {
   /** On the button that gives unsaved changes up: "Open without saving". */
   readonly discard: string;
+  /** The document that the person has agreed to let go already. */
+  readonly released?: Document | undefined;
   /** Finds what comes next, however long it takes. The open model stays where nothing comes back. */
   readonly prepare: () => Promise<Thunk | undefined>;
 }
 
 /** The one way in which the open model goes: its changes saved, or given up by the person. Tells whether it went. */
-export const replaceModel = ({ discard, prepare }: Replacement): Thunk<Promise<boolean>> =>
+export const replaceModel = ({ discard, prepare, released: given }: Replacement): Thunk<Promise<boolean>> =>
   async function replaceModelAction(dispatch, getState) {
-    let released = await dispatch(offerToSave(discard));
+    let released = given ?? (await dispatch(offerToSave(discard)));
     const next = released && (await prepare());
     if (!next) return false;
 

@@ -15,6 +15,7 @@ import { DisplayPage } from './pages/DisplayPage.tsx';
 import { DocumentationPage } from './pages/DocumentationPage.tsx';
 import { ForwardEngineeringPage } from './pages/ForwardEngineeringPage.tsx';
 import { GeneralPage } from './pages/GeneralPage.tsx';
+import { GitPage } from './pages/GitPage.tsx';
 import { NamingPage } from './pages/NamingPage.tsx';
 import { PathsPage } from './pages/PathsPage.tsx';
 import { ProxyPage } from './pages/ProxyPage.tsx';
@@ -31,6 +32,7 @@ const pages: Readonly<Record<OptionsPage, readonly [TextKey, ComponentType<PageP
   documentation: ['MODAL_WINDOW___OPTIONS_DOCUMENTATION', DocumentationPage],
   customProperties: ['MODAL_WINDOW___OPTIONS_CUSTOM_PROPS', CustomPropertiesPage],
   namingConventions: ['MODAL_WINDOW___OPTIONS_NAMING_CONVENTION', NamingPage],
+  git: ['MODAL_WINDOW___OPTIONS_GIT', GitPage],
 };
 const pageNames = Object.keys(pages) as OptionsPage[];
 

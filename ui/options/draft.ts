@@ -5,6 +5,7 @@ import type { Appearance } from '../frame/appearance.ts';
 import type { OptionsPage } from '../frame/optionsDialog.ts';
 import { documentationOptions, type DocumentationOptions } from '../store/documentationOptions.ts';
 import { forwardEngineeringOptions, type ForwardEngineeringOptions } from '../store/forwardEngineeringOptions.ts';
+import { gitOptions, type GitOptions } from '../store/gitOptions.ts';
 import type { OptionsState } from '../store/options.ts';
 import { reverseEngineeringOptions, type ReverseEngineeringOptions } from '../store/reverseEngineeringOptions.ts';
 import type { WindowState } from '../store/state.ts';
@@ -26,6 +27,7 @@ export interface OptionGroups extends Pick<OptionsState, 'general' | 'paths'> {
   readonly reverseEngineering: ReverseEngineeringOptions;
   readonly forwardEngineering: ForwardEngineeringOptions;
   readonly documentation: DocumentationOptions;
+  readonly git: GitOptions;
 }
 
 export const createDraft = (state: WindowState): OptionsDraft => ({
@@ -34,14 +36,15 @@ export const createDraft = (state: WindowState): OptionsDraft => ({
   reverseEngineering: reverseEngineeringOptions.get(state),
   forwardEngineering: forwardEngineeringOptions.get(state),
   documentation: documentationOptions.get(state),
+  git: gitOptions.get(state),
   appearance: state.appearance.chosen ?? 'system',
   targetOptions: {},
   graphDefaultsForAll: { size: false, color: false, thickness: false },
 });
 
 export const getOptionGroups = (draft: OptionsDraft): OptionGroups => {
-  const { general, paths, reverseEngineering, forwardEngineering, documentation } = draft;
-  return { general, paths, reverseEngineering, forwardEngineering, documentation };
+  const { general, paths, reverseEngineering, forwardEngineering, documentation, git } = draft;
+  return { general, paths, reverseEngineering, forwardEngineering, documentation, git };
 };
 
 export interface OptionsProblem {

@@ -1,4 +1,5 @@
 import type {} from '../../common/channels/settings.ts';
+import type { ConflictSide } from '../../common/git/records.ts';
 import { memoize } from '../../common/memoize.ts';
 import type { DisplayOptions } from '../../model/layout.ts';
 import { isRecord, omit } from '../../model/objects.ts';
@@ -21,6 +22,8 @@ export interface OptionsState {
     readonly checkForPluginUpdates: boolean;
     /** The same for the application itself. */
     readonly checkForUpdates: boolean;
+    /** What becomes of a model that git could not merge, where both sides say the same or can't be read. */
+    readonly corruptedModelResolutionStrategy: ConflictSide;
     readonly defaultAttributeCountWhenCreateEntity: number;
     readonly defaultEntityCountWhenCreateContainer: number;
     /** Of the lines between the nodes of a graph. */
@@ -93,6 +96,7 @@ const defaultOptions: OptionsState = {
     autoWidth: true,
     checkForPluginUpdates: true,
     checkForUpdates: true,
+    corruptedModelResolutionStrategy: 'keepIncomingChanges',
     defaultAttributeCountWhenCreateEntity: 0,
     defaultEntityCountWhenCreateContainer: 0,
     details: false,

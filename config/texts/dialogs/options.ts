@@ -177,6 +177,10 @@ export const optionsTexts = {
   MODAL_WINDOW___TREE_VIEW_DIAGRAMS: 'Entity tree view diagram',
   MODAL_WINDOW___VERIFY_DATA_MODEL_REPORTS_PATH: 'Verify Model reports',
 
+  OPTIONS___GIT_CLIENT_NOT_EXECUTABLE: 'Git doesn’t run. Check the path, or install Git.',
+  OPTIONS___GIT_CLIENT_NOT_FOUND: 'There is no such file.',
+  OPTIONS___MODEL_DETECTION_CONTENT: 'By the content of *.json files',
+  OPTIONS___MODEL_DETECTION_USUAL: 'As new models are named',
   OPTIONS___AMONG_THE_OTHERS: 'Among the others',
   OPTIONS___APPEARANCE_DARK: 'Dark',
   OPTIONS___APPEARANCE_LIGHT: 'Light',

@@ -62,7 +62,16 @@ export const mainMenu = [
       ['+actions'],
     ],
   },
-  { text: 'MAIN_MENU___REPOSITORY', groups: [['+repository']] },
+  {
+    text: 'MAIN_MENU___REPOSITORY',
+    groups: [
+      ['showRepository', 'openLocalRepository', 'openRecentRepository'],
+      ['commitChanges', 'pullCommits', 'pushCommits', 'refreshRepository'],
+      ['+reviews'],
+      ['+repository', 'openRepositoryOptions', 'openRepositoryDocumentation'],
+      ['closeRepository'],
+    ],
+  },
   {
     text: 'MAIN_MENU___TOOLS',
     groups: [

@@ -51,7 +51,10 @@ const chooseModelFile = (startFolder: string | undefined): Thunk<Promise<string 
     filters: [{ name: 'JSON', extensions: ['json'] }],
   });
 
-const prepareToShow = (path: string): Thunk<Promise<{ readonly model: Model; readonly show: Thunk } | undefined>> =>
+/** Reads a model. What comes back puts it in the place of the open one. */
+export const prepareToShow = (
+  path: string,
+): Thunk<Promise<{ readonly model: Model; readonly show: Thunk } | undefined>> =>
   async function prepareToShowAction(dispatch) {
     const { document, changedAt } = (await dispatch(readModel(path))) ?? {};
     const uiSettings = document && (await dispatch(readUiSettings(document.model.id)));

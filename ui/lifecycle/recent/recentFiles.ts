@@ -21,7 +21,7 @@ export interface RecentRepository {
   readonly pathToFolder: string;
   readonly folderName: string;
   readonly hasRemote: boolean;
-  readonly remoteLabel: string;
+  readonly remoteLabel: string | null;
 }
 
 /** What was worked with last, the newest first. It lasts beyond a run, and is the same in all windows. */

@@ -1,0 +1,135 @@
+import { useState, type ReactNode } from 'react';
+import folderGit from 'lucide-static/icons/folder-git-2.svg?raw';
+import { getText } from '../../config/texts/getText.ts';
+import { chooseFolder } from '../frame/dialogs/files/chooseFiles.ts';
+import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
+import { openOptions } from '../frame/optionsDialog.ts';
+import { Icon } from '../look/Icon.tsx';
+import { isRepositoryLoading } from './gitContext.ts';
+import { cloneRepository, openLocalRepository } from './repository.ts';
+
+/** The ways to a repository: one of this computer, one from a server, one that was open before. */
+export const GitWelcome = () => {
+  const isLoading = useWindowState(isRepositoryLoading);
+  const hasNoGit = useWindowState(({ gitContext }) => gitContext.gitClient.problem !== undefined);
+  return (
+    <main className="pane git-welcome">
+      <div className="canvas">
+        <div className="git-welcome-boxes" inert={isLoading} aria-busy={isLoading}>
+          <h1>{getText(undefined, 'GIT_CONTEXT_TOP_BAR___REPOSITORY')}</h1>
+          {isLoading && <progress aria-label={getText(undefined, 'GIT_CONTEXT_TOP_BAR___REPOSITORY')} />}
+          {hasNoGit && <MissingGit />}
+          <div>
+            <OpenBox />
+            <CloneBox />
+          </div>
+          <RecentBox />
+        </div>
+      </div>
+    </main>
+  );
+};
+
+const MissingGit = () => {
+  const dispatch = useWindowDispatch();
+  return (
+    <p className="notice error" role="alert">
+      <Icon name="circleX" className="icon error" />
+      {getText(undefined, 'GIT_ERROR_PROBLEM_WITH_GIT_CLIENT')}
+      <button type="button" className="button push" onClick={() => void dispatch(openOptions('git'))}>
+        {getText(undefined, 'GIT_CONTEXT_TOP_BAR_OPEN_SETTINGS___BUTTON')}
+      </button>
+    </p>
+  );
+};
+
+const OpenBox = () => {
+  const dispatch = useWindowDispatch();
+  return (
+    <Box title={getText(undefined, 'GIT_CONTEXT_TOP_BAR_SOURCE_SELECTOR___THIS_COMPUTER_OPTION')}>
+      <button type="button" className="welcome-row" onClick={() => void dispatch(openLocalRepository())}>
+        <Icon name="folderOpen" />
+        <span className="name">{getText(undefined, 'GIT_CONTEXT_WELCOME_SCREEN___BUTTON_TEXT')}</span>
+      </button>
+    </Box>
+  );
+};
+
+const addressForms = [
+  'GIT_CONTEXT_TOP_BAR_CLONE_REPO_INFO_MESSAGE_URL_PATTERN_SSH',
+  'GIT_CONTEXT_TOP_BAR_CLONE_REPO_INFO_MESSAGE_URL_PATTERN_GIT',
+  'GIT_CONTEXT_TOP_BAR_CLONE_REPO_INFO_MESSAGE_URL_PATTERN_HTTPS',
+] as const;
+
+const CloneBox = () => {
+  const dispatch = useWindowDispatch();
+  const [address, setAddress] = useState('');
+  const repositoryUrl = address.trim();
+  const clone = async () => {
+    const title = getText(undefined, 'GIT_CONTEXT_TOP_BAR_CLONE_REPO_FILE_DIALOG_TITLE');
+    const destinationFolderPath = await dispatch(chooseFolder({ title }));
+    if (destinationFolderPath) await dispatch(cloneRepository({ repositoryUrl, destinationFolderPath }));
+  };
+  return (
+    <Box title={getText(undefined, 'GIT_CONTEXT_TOP_BAR_SOURCE_SELECTOR___URL_OPTION')}>
+      <form
+        onSubmit={(event) => {
+          event.preventDefault();
+          if (repositoryUrl) void clone();
+        }}
+      >
+        <input
+          className="input"
+          spellCheck={false}
+          aria-label={getText(undefined, 'GIT_CONTEXT_TOP_BAR_SOURCE_SELECTOR___URL_OPTION')}
+          placeholder={getText(undefined, 'GIT_CONTEXT_TOP_BAR_CLONE_REPO_URL_PLACEHOLDER')}
+          title={addressForms.map((form) => getText(undefined, form)).join('\n')}
+          value={address}
+          onChange={({ target }) => setAddress(target.value)}
+        />
+        <button type="submit" className="button" disabled={repositoryUrl === ''}>
+          {getText(undefined, 'GIT_CONTEXT_TOP_BAR_CLONE_REPO_BUTTON')}
+        </button>
+      </form>
+    </Box>
+  );
+};
+
+const RecentBox = () => {
+  const dispatch = useWindowDispatch();
+  const repositories = useWindowState(({ recent }) => recent.recentRepositories);
+  return (
+    <Box title={getText(undefined, 'GIT_CONTEXT_WELCOME_SCREEN___RECENT_REPOSITORIES')}>
+      {repositories.length === 0 && (
+        <p className="welcome-empty">{getText(undefined, 'GIT_CONTEXT_WELCOME_SCREEN___NO_RECENT_REPOSITORY_FOUND')}</p>
+      )}
+      <ul>
+        {repositories.map(({ path, pathToFolder, folderName, remoteLabel }, index) => (
+          <li key={path}>
+            <button
+              type="button"
+              className="welcome-row"
+              autoFocus={index === 0}
+              title={path}
+              onClick={() => void dispatch(openLocalRepository(path))}
+            >
+              <Icon name={{ drawing: folderGit }} />
+              <span className="name">
+                {folderName}
+                <small>{pathToFolder}</small>
+              </span>
+              <span className="when">{remoteLabel}</span>
+            </button>
+          </li>
+        ))}
+      </ul>
+    </Box>
+  );
+};
+
+const Box = ({ title, children }: { readonly title: string; readonly children: ReactNode }) => (
+  <section className="box">
+    <h2 className="box-header">{title}</h2>
+    {children}
+  </section>
+);

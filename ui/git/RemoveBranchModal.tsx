@@ -1,0 +1,50 @@
+import { useId, useState } from 'react';
+import { getText } from '../../config/texts/getText.ts';
+import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
+import { Modal } from '../frame/dialogs/Modal.tsx';
+import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
+import { Check } from '../look/Check.tsx';
+import type { BranchToRemove } from './branches.ts';
+
+export const RemoveBranchModal = ({
+  request: { branchName, upstream },
+  onAnswer,
+}: DialogProps<BranchToRemove, { readonly deleteFromRemoteRepository: boolean }>) => {
+  const id = useId();
+  const [typed, setTyped] = useState('');
+  const [deleteFromRemoteRepository, setRemote] = useState(false);
+  const isReady = typed.trim() === branchName;
+  return (
+    <Modal
+      title={getText(undefined, 'GIT_REMOVE_BRANCH_MODAL_TITLE')}
+      onCancel={onAnswer}
+      onSubmit={() => isReady && onAnswer({ deleteFromRemoteRepository })}
+      footer={
+        <ModalButtons
+          action={getText(undefined, 'GIT_REMOVE_BRANCH_SUBMIT_BUTTON_TITLE')}
+          isReady={isReady}
+          onCancel={onAnswer}
+        />
+      }
+    >
+      <div className="modal-body text-prompt">
+        <label htmlFor={id}>{getText(undefined, 'GIT_REMOVE_BRANCH_MODAL_MESSAGE', { branchName })}</label>
+        <input
+          id={id}
+          className="input"
+          data-autofocus
+          placeholder={getText(undefined, 'GIT_REMOVE_BRANCH_MODAL_INPUT_PLACEHOLDER')}
+          value={typed}
+          onChange={({ target }) => setTyped(target.value)}
+        />
+        {upstream && (
+          <Check
+            label={`${getText(undefined, 'GIT_REMOVE_BRANCH_REMOTE_TITLE')} ${upstream}`}
+            value={deleteFromRemoteRepository}
+            onChange={setRemote}
+          />
+        )}
+      </div>
+    </Modal>
+  );
+};

@@ -1,0 +1,67 @@
+import { getText, findText } from '../../config/texts/getText.ts';
+import { Filled } from '../frame/Filled.tsx';
+import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
+import { gitContextChanged, isRepositoryOpen } from './gitContext.ts';
+import { gitMenu, type GitMenuEntry } from './gitMenu.ts';
+import { gitViews } from './gitViews.tsx';
+import { GitWelcome } from './GitWelcome.tsx';
+import { RepositoryTools } from './RepositoryTools.tsx';
+import { TopBar } from './TopBar.tsx';
+import './repository.css';
+
+/** The repository with what it can be looked at as, and done with. Without one, the ways to get there. */
+const RepositoryPage = () => (useWindowState(isRepositoryOpen) ? <OpenRepository /> : <GitWelcome />);
+
+export default RepositoryPage;
+
+const OpenRepository = () => {
+  const screen = useWindowState(({ gitContext }) => gitContext.screen);
+  return (
+    <main className="repository">
+      <nav className="pane repository-menu" aria-label={getText(undefined, 'GIT_CONTEXT_TOP_BAR___REPOSITORY')}>
+        <RepositoryTools />
+        <div className="scroll">
+          {gitMenu.map(({ heading, screens }) => {
+            const shown = screens.filter(({ id }) => id in gitViews);
+            return (
+              shown.length > 0 && (
+                <section key={shown[0]?.id}>
+                  {heading && <h3>{findText(undefined, heading)}</h3>}
+                  {shown.map((entry) => (
+                    <MenuRow key={entry.id} entry={entry} isShown={entry.id === screen} />
+                  ))}
+                </section>
+              )
+            );
+          })}
+        </div>
+      </nav>
+      <div className="pane">
+        <TopBar />
+        <Filled key={screen} View={gitViews[screen]} />
+      </div>
+    </main>
+  );
+};
+
+const MenuRow = ({
+  entry: { id, text, count },
+  isShown,
+}: {
+  readonly entry: GitMenuEntry;
+  readonly isShown: boolean;
+}) => {
+  const dispatch = useWindowDispatch();
+  const number = useWindowState(({ gitContext }) => count?.(gitContext) ?? 0);
+  return (
+    <button
+      type="button"
+      className="list-row"
+      aria-current={isShown ? 'page' : undefined}
+      onClick={() => dispatch(gitContextChanged({ screen: id }))}
+    >
+      <span className="name">{findText(undefined, text)}</span>
+      {number > 0 && <span className="count push">{number}</span>}
+    </button>
+  );
+};

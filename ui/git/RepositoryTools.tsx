@@ -1,0 +1,62 @@
+import type {} from '../../common/channels/links.ts';
+import { getDefaultRemote } from '../../common/git/remoteAddress.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { ActionButton } from '../frame/ActionButton.tsx';
+import { findCommand, getShownMenu } from '../frame/commands/commands.ts';
+import { useWindowState } from '../frame/hooks.tsx';
+import { MenuButton } from '../frame/menus/MenuButton.tsx';
+import { Icon } from '../look/Icon.tsx';
+import type { Thunk } from '../store/store.ts';
+import { getWebAddress } from './remotes.ts';
+
+/** Which repository it is, with the way to others, and where else it can be seen. */
+export const RepositoryTools = () => {
+  const path = useWindowState(({ gitContext }) => gitContext.repositoryFolderPath);
+  const address = useWindowState(({ gitContext }) => {
+    const remote = getDefaultRemote(gitContext.remotes);
+    return remote && getWebAddress(remote);
+  });
+  return (
+    <>
+      <div className="band">
+        <MenuButton
+          className="toolbar-item with-text repository-name"
+          label={getText(undefined, 'GIT_CONTEXT_TOP_BAR___REPOSITORY')}
+          title={path}
+          getMenu={(state) => [
+            findCommand('openRecentRepository')?.getItems?.(state) ?? [],
+            ...getShownMenu(state, [['openLocalRepository', 'closeRepository']]),
+          ]}
+        >
+          <h2 className="name">{path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1)}</h2>
+          <Icon name="chevronDown" />
+        </MenuButton>
+      </div>
+      <div className="band toolbar">
+        <ActionButton
+          icon="squareArrowOutUpRight"
+          text={getText(undefined, 'GIT_CONTEXT_MENU___OPEN_BROWSER')}
+          isDisabled={address === undefined}
+          className="toolbar-item"
+          run={openAddress(address ?? '')}
+        />
+        <ActionButton
+          icon="folderOpen"
+          text={getText(undefined, 'GIT_CONTEXT_MENU___OPEN_FOLDER')}
+          className="toolbar-item"
+          run={openFolder(path)}
+        />
+      </div>
+    </>
+  );
+};
+
+const openAddress = (address: string): Thunk =>
+  function openAddressAction(_dispatch, _getState, { host }) {
+    void host.main.request('links:open', { address });
+  };
+
+const openFolder = (path: string): Thunk =>
+  function openFolderAction(_dispatch, _getState, { host }) {
+    void host.main.request('links:openPath', { path });
+  };

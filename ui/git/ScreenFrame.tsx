@@ -1,0 +1,49 @@
+import type { ReactNode } from 'react';
+import { getText } from '../../config/texts/getText.ts';
+import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
+import { ToolButton } from '../look/ToolButton.tsx';
+import type { Thunk } from '../store/store.ts';
+import { isRepositoryLoading } from './gitContext.ts';
+import { refreshLocalRepositoryData } from './repository.ts';
+
+interface ScreenFrameProps {
+  readonly title: string;
+  /** Stand beside the title: filters, or the buttons of a table. */
+  readonly tools?: ReactNode;
+  /** For work of the screen's own. It rests by itself while something is done to the whole repository. */
+  readonly isLoading?: boolean;
+  /** Reads what the screen shows anew: all of the repository when left out. */
+  readonly refresh?: Thunk<unknown>;
+  readonly children: ReactNode;
+}
+
+/** What all screens of the repository have around them. */
+export const ScreenFrame = ({
+  title,
+  tools,
+  isLoading = false,
+  refresh = refreshLocalRepositoryData,
+  children,
+}: ScreenFrameProps) => {
+  const dispatch = useWindowDispatch();
+  const isResting = useWindowState(isRepositoryLoading) || isLoading;
+  return (
+    <>
+      <div className="band git-screen-band">
+        <h2>{title}</h2>
+        {tools}
+        <ToolButton
+          icon="refreshCw"
+          className="toolbar-item push"
+          text={getText(undefined, 'GIT_CONTEXT_TOP_BAR_PAGE_REFRESH_TOOLTIP')}
+          isDisabled={isResting}
+          onPress={() => void dispatch(refresh)}
+        />
+        {isResting && <progress aria-label={title} />}
+      </div>
+      <div className="git-screen" inert={isResting} aria-busy={isResting}>
+        {children}
+      </div>
+    </>
+  );
+};

@@ -1,0 +1,168 @@
+import { useId, useLayoutEffect, useRef, useState, type KeyboardEvent, type ReactNode } from 'react';
+import { getText } from '../../config/texts/getText.ts';
+import { placeMenu } from '../frame/menus/placeMenu.ts';
+import { toRectangle } from '../frame/menus/Menu.tsx';
+import { Icon } from '../look/Icon.tsx';
+import { LongList } from '../look/LongList.tsx';
+import { ToolButton } from '../look/ToolButton.tsx';
+import type { SearchOption } from './searchOption.ts';
+import './searchMenu.css';
+
+interface SearchMenuProps<Option extends SearchOption> {
+  /** Of the button that opens the list. */
+  readonly label: string;
+  /** On it: what is chosen. */
+  readonly children: ReactNode;
+  readonly className?: string;
+  readonly isDisabled?: boolean;
+  readonly placeholder?: string;
+  readonly isSearchable?: boolean;
+  readonly value?: string | undefined;
+  readonly getOptions: (search: string) => readonly Option[];
+  readonly onChoose: (option: Option) => void;
+  /** A bin beside the entries that it says so of. */
+  readonly removal?: {
+    readonly text: string;
+    readonly isOffered: (option: Option) => boolean;
+    readonly onRemove: (option: Option) => void;
+  };
+}
+
+/** A button with a list that can be searched. The keyboard stays in the search; its arrows walk through the list. */
+export const SearchMenu = <Option extends SearchOption>(props: SearchMenuProps<Option>) => {
+  const { label, children, className = 'toolbar-item with-text', isDisabled = false } = props;
+  const button = useRef<HTMLButtonElement>(null);
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <>
+      <button
+        ref={button}
+        type="button"
+        className={className}
+        title={label}
+        aria-haspopup="listbox"
+        aria-expanded={isOpen}
+        disabled={isDisabled}
+        onClick={() => setOpen(!isOpen)}
+      >
+        {children}
+        <Icon name="chevronDown" />
+      </button>
+      {isOpen && (
+        <OpenList
+          {...props}
+          anchor={button}
+          onClose={(hasFocus) => {
+            setOpen(false);
+            if (hasFocus) button.current?.focus();
+          }}
+        />
+      )}
+    </>
+  );
+};
+
+interface OpenListProps<Option extends SearchOption> extends SearchMenuProps<Option> {
+  readonly anchor: { readonly current: HTMLButtonElement | null };
+  readonly onClose: (hasFocus: boolean) => void;
+}
+
+const OpenList = <Option extends SearchOption>(props: OpenListProps<Option>) => {
+  const { label, placeholder, isSearchable = true, value, getOptions, onChoose, removal, anchor, onClose } = props;
+  const element = useRef<HTMLDivElement>(null);
+  const listId = useId();
+  const [search, setSearch] = useState('');
+  const [active, setActive] = useState<number>();
+  const options = getOptions(search);
+  const first = options.findIndex(({ isNew }) => !isNew);
+  const index = Math.min(active ?? Math.max(0, first), options.length - 1);
+
+  useLayoutEffect(() => {
+    const popup = element.current;
+    if (!popup || !anchor.current) return;
+    popup.showPopover();
+    popup.querySelector('input')?.focus();
+    const { width, height } = popup.getBoundingClientRect();
+    const place = placeMenu({
+      anchor: toRectangle(anchor.current.getBoundingClientRect()),
+      side: 'below',
+      size: { width, height },
+      window: { width: innerWidth, height: innerHeight },
+    });
+    Object.assign(popup.style, { left: `${place.x}px`, top: `${place.y}px` });
+  }, [anchor]);
+
+  const choose = (option: Option | undefined) => {
+    if (!option) return;
+    onClose(true);
+    onChoose(option);
+  };
+  const pressKey = (event: KeyboardEvent) => {
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    if (step && options.length > 0) setActive((index + step + options.length) % options.length);
+    else if (event.key === 'Enter' && event.target instanceof HTMLInputElement) choose(options[index]);
+    else return;
+    event.preventDefault();
+  };
+
+  return (
+    <div
+      ref={element}
+      className="menu search-menu"
+      popover="auto"
+      onKeyDown={pressKey}
+      // The browser closes it on Escape and on a press elsewhere.
+      onToggle={({ newState }) => newState === 'closed' && onClose(false)}
+    >
+      <label className="input" hidden={!isSearchable}>
+        <Icon name="search" />
+        <input
+          role="combobox"
+          aria-label={placeholder ?? label}
+          aria-expanded
+          aria-controls={listId}
+          aria-activedescendant={`${listId}-${index}`}
+          placeholder={placeholder ?? getText(undefined, 'GIT_SEARCH_INPUT_PLACEHOLDER')}
+          value={search}
+          onChange={({ target }) => {
+            setSearch(target.value);
+            setActive(undefined);
+          }}
+        />
+      </label>
+      <div className="scroll" id={listId} role="listbox" aria-label={label}>
+        {options.length === 0 && (
+          <p className="secondary">{getText(undefined, 'GIT_CONTEXT_TOP_BAR_SELECTOR___NO_OPTIONS')}</p>
+        )}
+        <LongList items={options} rowHeight={24} getKey={(option) => `${option.kind} ${option.value}`}>
+          {(option, place) => (
+            <div key={`${option.kind} ${option.value}`} className="search-option" data-active={place === index}>
+              <button
+                type="button"
+                id={`${listId}-${place}`}
+                className="menu-item"
+                role="option"
+                aria-selected={option.value === value}
+                tabIndex={-1}
+                title={option.label}
+                onPointerMove={() => setActive(place)}
+                onClick={() => choose(option)}
+              >
+                {option.value === value ? <Icon name="check" /> : <i className="icon" />}
+                <span className="name">{option.label}</span>
+                {option.subLabel && <span className="name secondary">{option.subLabel}</span>}
+              </button>
+              {removal?.isOffered(option) && (
+                <ToolButton
+                  icon="trash2"
+                  text={removal.text}
+                  onPress={() => (onClose(true), removal.onRemove(option))}
+                />
+              )}
+            </div>
+          )}
+        </LongList>
+      </div>
+    </div>
+  );
+};

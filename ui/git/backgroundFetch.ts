@@ -1,0 +1,54 @@
+import { hasGitErrorCode } from '../../common/git/errorCodes.ts';
+import { isEqual } from '../../common/records.ts';
+import type { Host } from '../host/host.ts';
+import { gitOptions } from '../store/gitOptions.ts';
+import type { WindowState } from '../store/state.ts';
+import type { Thunk, WindowStore } from '../store/store.ts';
+import { gitContextChanged, isRepositoryLoading } from './gitContext.ts';
+import { getRepositoryRequest } from './runOnRepository.ts';
+
+const second = 1000;
+
+/** Asks the remotes for new commits from time to time, while the person is at the window. What comes shows itself. */
+export const startBackgroundFetch = ({ host, store }: { readonly host: Host; readonly store: WindowStore }): void => {
+  let timer: ReturnType<typeof setInterval> | undefined;
+  let isActive = true;
+  const tick = () => void (isActive && store.dispatch(fetchUnasked));
+
+  let wanted = getWantedFetch(store.getState());
+  const renew = () => {
+    clearInterval(timer);
+    timer = wanted && setInterval(tick, wanted.seconds * second);
+  };
+  renew();
+  store.subscribe(() => {
+    const next = getWantedFetch(store.getState());
+    if (isEqual(wanted, next)) return;
+    wanted = next;
+    renew();
+  });
+  host.onActivation((active) => {
+    isActive = active;
+  });
+};
+
+/** Nothing where no remote is to be asked. */
+const getWantedFetch = (state: WindowState) => {
+  const { autoDetectRemote, autoDetectRemoteTimeout: seconds } = gitOptions.get(state);
+  const { repositoryFolderPath: folder, remotes } = state.gitContext;
+  return autoDetectRemote && seconds > 0 && folder !== '' && remotes.length > 0 ? { folder, seconds } : undefined;
+};
+
+/** It asks nobody for a password. Where one is wanted, it rests until the person has given that. */
+const fetchUnasked: Thunk<Promise<void>> = async function fetchUnaskedAction(dispatch, getState, { host }) {
+  if (isRepositoryLoading(getState()) || !getState().gitContext.isRepoCredentialsValid) return;
+  const request = getRepositoryRequest(getState());
+  try {
+    await host.main.request('git:fetch', { ...request, silent: true });
+  } catch (error) {
+    const isStillOpen = getState().gitContext.repositoryFolderPath === request.repositoryFolderPath;
+    if (isStillOpen && hasGitErrorCode(error, 'authCanceledByUser')) {
+      dispatch(gitContextChanged({ isRepoCredentialsValid: false }));
+    }
+  }
+};

@@ -1,0 +1,64 @@
+import { getText } from '../../config/texts/getText.ts';
+import { defineDialog, openDialog } from '../frame/dialogs/dialogs.ts';
+import type { Thunk } from '../store/store.ts';
+import { gitContextChanged, isRepositoryOpen } from './gitContext.ts';
+import { showGitError } from './gitErrors.ts';
+import { changeWorkTree } from './openModel.ts';
+import { validateGitReferenceName } from './referenceNames.ts';
+import { getRepositoryRequest, runOnRepository } from './runOnRepository.ts';
+
+export interface BranchToCheckOut {
+  readonly branchName: string;
+  /** It begins here, with all that isn't committed yet. */
+  readonly createBranch?: boolean;
+  /** "origin/feature": a local branch that follows it is made. */
+  readonly remoteBranch?: boolean;
+}
+
+/** Goes to a branch, and takes care of the open model. A new branch changes no file, so nothing is asked for it. */
+export const checkBeforeCheckoutBranch = (branch: BranchToCheckOut): Thunk<Promise<void>> =>
+  async function checkBeforeCheckoutBranchAction(dispatch, getState, { host }) {
+    if (!isRepositoryOpen(getState())) return;
+    const { currentBranch } = getState().gitContext;
+    const request = { ...getRepositoryRequest(getState()), ...branch };
+    const checkOut = async () => {
+      dispatch(gitContextChanged({ currentBranch: { name: branch.branchName } }));
+      try {
+        await host.main.request('git:checkoutBranch', request);
+      } catch (error) {
+        dispatch(gitContextChanged({ currentBranch }));
+        throw error;
+      }
+    };
+    await dispatch(runOnRepository(branch.createBranch ? checkOut : changeWorkTree(checkOut)));
+  };
+
+/** Begins a branch where the person is, unless its name is none that git takes. */
+export const createBranch = (branchName: string): Thunk<Promise<void>> =>
+  async function createBranchAction(dispatch) {
+    const kind = getText(undefined, 'GIT_VALIDATE_NAME_ERROR_MODAL___MESSAGE_BRANCH');
+    if (!(await dispatch(validateGitReferenceName(branchName, kind)))) return;
+    await dispatch(checkBeforeCheckoutBranch({ branchName, createBranch: true }));
+  };
+
+export interface BranchToRemove {
+  readonly branchName: string;
+  /** The branch of a remote that it follows: "origin/feature". */
+  readonly upstream: string | undefined;
+}
+
+/** Answers whether the branch goes from the remote as well. */
+export const removeBranchModal = defineDialog<BranchToRemove, { readonly deleteFromRemoteRepository: boolean }>(
+  'removeBranch',
+);
+
+/** Commits that only this branch has are lost with it, so the person types its name first. */
+export const removeBranch = (branchName: string): Thunk<Promise<void>> =>
+  async function removeBranchAction(dispatch, getState, { host }) {
+    const { upstream } = getState().gitContext.localBranches.find(({ name }) => name === branchName) ?? {};
+    const answer = await dispatch(openDialog(removeBranchModal, { branchName, upstream }));
+    if (!answer) return;
+    const request = { ...getRepositoryRequest(getState()), branchName, ...answer };
+    const result = await dispatch(runOnRepository(() => host.main.request('git:deleteBranch', request)));
+    if (result?.error) await dispatch(showGitError(result.error));
+  };

@@ -1,0 +1,151 @@
+import { useId, useState, type ReactNode } from 'react';
+import type { CredentialAnswer, CredentialQuestion } from '../../../common/git/channels.ts';
+import { assertNever } from '../../../common/assertNever.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import type { DialogProps } from '../../frame/dialogs/dialogViews.tsx';
+import { Modal } from '../../frame/dialogs/Modal.tsx';
+import { ModalButtons } from '../../frame/dialogs/ModalButtons.tsx';
+import { Check } from '../../look/Check.tsx';
+import { Icon } from '../../look/Icon.tsx';
+import './authModal.css';
+
+export const AuthModal = ({ request, onAnswer }: DialogProps<CredentialQuestion, CredentialAnswer>) => {
+  switch (request.kind) {
+    case 'login':
+      return <Login request={request} onAnswer={onAnswer} />;
+    case 'sshHost':
+      return <SshHost request={request} onAnswer={onAnswer} />;
+    case 'sshPassphrase':
+      return <SshPassphrase request={request} onAnswer={onAnswer} />;
+    default:
+      return assertNever(request);
+  }
+};
+
+type QuestionProps<Kind extends CredentialQuestion['kind']> = DialogProps<
+  Extract<CredentialQuestion, { readonly kind: Kind }>,
+  CredentialAnswer
+>;
+
+const Login = ({ request, onAnswer }: QuestionProps<'login'>) => {
+  const { url, username: given, errorMessage } = request;
+  const [username, setUsername] = useState(given ?? '');
+  const [password, setPassword] = useState('');
+  const isReady = username !== '' && password !== '';
+  return (
+    <Modal
+      title={getText(undefined, 'GIT_AUTH_MODAL_GENERAL_AUTH_TITLE')}
+      onCancel={onAnswer}
+      onSubmit={() => isReady && onAnswer({ username, password })}
+      footer={
+        <ModalButtons action={getText(undefined, 'PROXY_LOGIN___LOG_IN')} isReady={isReady} onCancel={onAnswer} />
+      }
+    >
+      <div className="modal-body git-auth">
+        <p>{getText(undefined, 'GIT_AUTH_MODAL_GENERAL_AUTH', { url })}</p>
+        {given === undefined && (
+          <Line
+            label={getText(undefined, 'GIT_AUTH_MODAL_USERNAME_PLACEHOLDER')}
+            value={username}
+            isFirst
+            onChange={setUsername}
+          />
+        )}
+        <Line
+          label={getText(undefined, 'GIT_AUTH_MODAL_PASSWORD_PLACEHOLDER')}
+          value={password}
+          isSecret
+          isFirst={given !== undefined}
+          onChange={setPassword}
+        />
+        <Refusal message={errorMessage} />
+      </div>
+    </Modal>
+  );
+};
+
+const SshHost = ({ request: { host, ip, keyType, fingerprint }, onAnswer }: QuestionProps<'sshHost'>) => (
+  <Modal
+    title={getText(undefined, 'GIT_AUTH_MODAL_HOST_CONFIRMATION_TITLE')}
+    width={560}
+    onCancel={onAnswer}
+    onSubmit={() => onAnswer({ isHostTrusted: true })}
+    footer={<ModalButtons action={getText(undefined, 'GIT_AUTH_MODAL_TRUST_HOST')} onCancel={onAnswer} />}
+  >
+    <div className="modal-body git-host">
+      {getText(undefined, 'GIT_AUTH_MODAL_HOST_CONNECT', { host, ip, keyType, fingerprint })}
+    </div>
+  </Modal>
+);
+
+const SshPassphrase = ({ request: { keyPath, errorMessage }, onAnswer }: QuestionProps<'sshPassphrase'>) => {
+  const [passphrase, setPassphrase] = useState('');
+  const [saveSSHPassphrase, setSave] = useState(false);
+  const isReady = passphrase !== '';
+  return (
+    <Modal
+      title={getText(undefined, 'GIT_AUTH_MODAL_SSH_PASSPHRASE_TITLE')}
+      onCancel={onAnswer}
+      onSubmit={() => isReady && onAnswer({ passphrase, saveSSHPassphrase })}
+      footer={
+        <ModalButtons action={getText(undefined, 'GIT_AUTH_MODAL_UNLOCK')} isReady={isReady} onCancel={onAnswer} />
+      }
+    >
+      <div className="modal-body git-auth">
+        <p>{getText(undefined, 'GIT_AUTH_MODAL_SSH_KEY_PASSWORD', { keyPath })}</p>
+        <Line
+          label={getText(undefined, 'GIT_AUTH_MODAL_SSH_KEY_PLACEHOLDER')}
+          value={passphrase}
+          isSecret
+          isFirst
+          onChange={setPassphrase}
+        />
+        <Check
+          label={getText(undefined, 'GIT_AUTH_MODAL_SSH_REMEMBER_PASSPHRASE')}
+          value={saveSSHPassphrase}
+          onChange={setSave}
+        />
+        <Refusal message={errorMessage} />
+      </div>
+    </Modal>
+  );
+};
+
+interface LineProps {
+  readonly label: string;
+  readonly value: string;
+  readonly isSecret?: boolean;
+  readonly isFirst?: boolean;
+  readonly onChange: (value: string) => void;
+}
+
+const Line = ({ label, value, isSecret, isFirst, onChange }: LineProps): ReactNode => {
+  const id = useId();
+  return (
+    <>
+      <label htmlFor={id}>{label}</label>
+      <input
+        id={id}
+        className="input"
+        type={isSecret ? 'password' : 'text'}
+        autoComplete="off"
+        spellCheck={false}
+        data-autofocus={isFirst || undefined}
+        value={value}
+        onChange={({ target }) => onChange(target.value)}
+      />
+    </>
+  );
+};
+
+/** In the server's own words. */
+const Refusal = ({ message }: { readonly message: string | undefined }) =>
+  message && (
+    <div className="message" role="alert">
+      <Icon name="circleX" />
+      <span>
+        {getText(undefined, 'GIT_AUTH_MODAL_ERROR_TITLE')}
+        <small>{message}</small>
+      </span>
+    </div>
+  );

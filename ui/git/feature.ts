@@ -1,0 +1,69 @@
+import { helpPage } from '../../config/texts/addresses.ts';
+import { showActivity } from '../frame/activity.ts';
+import type { Command, ShownItem } from '../frame/commands/commands.ts';
+import type { Feature } from '../frame/feature.ts';
+import { hangOn } from '../frame/hook.ts';
+import { openOptions } from '../frame/optionsDialog.ts';
+import { windowStarted } from '../lifecycle/hooks.ts';
+import type { WindowState } from '../store/state.ts';
+import type { Thunk } from '../store/store.ts';
+import { startBackgroundFetch } from './backgroundFetch.ts';
+import { answerCredentialQuestions } from './credentials/credentials.ts';
+import { followRepository } from './followRepository.ts';
+import { initializeRepositoryContext } from './gitClient.ts';
+import { isRepositoryOpen, type GitScreen } from './gitContext.ts';
+import { showGitScreen } from './gitMenu.ts';
+import { closeRepository, openLocalRepository, refreshLocalRepositoryStatus } from './repository.ts';
+
+const getRecentItems = ({ recent }: WindowState): readonly ShownItem[] =>
+  recent.recentRepositories.map(({ path, folderName }) => ({
+    id: path,
+    text: folderName,
+    isEnabled: true,
+    run: openLocalRepository(path),
+  }));
+
+const toScreen = (text: Command['text'], screen: GitScreen): Command => ({
+  text,
+  isEnabled: isRepositoryOpen,
+  run: showGitScreen(screen),
+});
+
+const documentation = helpPage('repository');
+const openDocumentation: Thunk = function openRepositoryDocumentationAction(_dispatch, _getState, { host }) {
+  void host.main.request('links:open', { address: documentation });
+};
+
+export const gitFeature: Feature = {
+  activities: [{ id: 'gitContext', order: 20 }],
+  commands: {
+    showRepository: { text: 'MAIN_MENU___OPEN_REPOSITORY_CONTEXT', run: showActivity('gitContext') },
+    openLocalRepository: { text: 'MAIN_MENU___OPEN_LOCAL_REPOSITORY', run: openLocalRepository() },
+    openRecentRepository: {
+      text: 'MAIN_MENU___RECENT_REPOSITORIES',
+      getItems: getRecentItems,
+      run: showActivity('gitContext'),
+    },
+    commitChanges: toScreen('MAIN_MENU___COMMIT_CHANGES', 'commit'),
+    pullCommits: toScreen('MAIN_MENU___PULL_COMMITS', 'pull'),
+    pushCommits: toScreen('MAIN_MENU___PUSH_COMMITS', 'push'),
+    refreshRepository: {
+      text: 'MAIN_MENU___REFRESH_STATUS',
+      isEnabled: isRepositoryOpen,
+      run: refreshLocalRepositoryStatus,
+    },
+    openRepositoryOptions: { text: 'MAIN_MENU___REPOSITORY_OPTIONS', run: openOptions('git') },
+    openRepositoryDocumentation: {
+      text: 'MAIN_MENU___REPOSITORY_ONLINE_DOCUMENTATION',
+      isVisible: () => documentation !== '',
+      run: openDocumentation,
+    },
+    closeRepository: { text: 'MAIN_MENU___CLOSE_REPOSITORY', isEnabled: isRepositoryOpen, run: closeRepository },
+  },
+  hooks: [hangOn(windowStarted, initializeRepositoryContext)],
+  start: ({ host, store }) => {
+    store.dispatch(answerCredentialQuestions);
+    store.dispatch(followRepository);
+    startBackgroundFetch({ host, store });
+  },
+};

@@ -1,0 +1,33 @@
+import type { GitFilesUpdate, GitStatusUpdate } from '../../common/git/channels.ts';
+import type { Thunk } from '../store/store.ts';
+import { gitContextChanged } from './gitContext.ts';
+import { applyFilesUpdate, applyWorkTreeFiles } from './repositoryFiles.ts';
+
+/** Shows what happens in the repository, whoever does it: a terminal, another program, this window. */
+export const followRepository: Thunk = function followRepositoryAction(dispatch, _getState, { host: { main } }) {
+  main.listen('git:statusChanged', (update) => dispatch(updateGitStatus(update)));
+  main.listen('git:filesChanged', (update) => dispatch(updateRepositoryFiles(update)));
+};
+
+const updateGitStatus = ({ repositoryFolderPath, workTreeFiles, ...status }: GitStatusUpdate): Thunk =>
+  function updateGitStatusAction(dispatch, getState) {
+    const { gitContext } = getState();
+    // It was on its way when the repository was closed.
+    if (gitContext.repositoryFolderPath !== repositoryFolderPath) return;
+    dispatch(gitContextChanged({ ...status, files: applyWorkTreeFiles(gitContext.files, workTreeFiles) }));
+    dispatch(staleRecentCommits);
+  };
+
+const updateRepositoryFiles = ({ repositoryFolderPath, ...update }: GitFilesUpdate): Thunk =>
+  function updateRepositoryFilesAction(dispatch, getState) {
+    const { gitContext } = getState();
+    if (gitContext.repositoryFolderPath !== repositoryFolderPath) return;
+    dispatch(gitContextChanged({ files: applyFilesUpdate(gitContext.files, update) }));
+  };
+
+/** After something was committed, pulled or checked out, other commits may be the last ones of the files. */
+const staleRecentCommits: Thunk = function staleRecentCommitsAction(dispatch, getState) {
+  const entries = Object.entries(getState().gitContext.recentCommits);
+  const recentCommits = Object.fromEntries(entries.map(([path, known]) => [path, { ...known, isCurrent: false }]));
+  dispatch(gitContextChanged({ recentCommits }));
+};

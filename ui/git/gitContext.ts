@@ -1,0 +1,140 @@
+import type { GitErrorCode } from '../../common/git/errorCodes.ts';
+import type { CommitDetails, GitOperationStatus, LocalRepository } from '../../common/git/records.ts';
+import { createSlice } from '../store/slice.ts';
+import type { WindowState } from '../store/state.ts';
+
+/** What the window knows of the repository that is open in it. */
+export interface GitContextState extends Omit<LocalRepository, 'isFetchSuccessful'> {
+  /** The root of the open repository; empty while none is open. */
+  readonly repositoryFolderPath: string;
+  readonly screen: GitScreen;
+  /** Operations overlap and nest: the screens rest until the last one has ended. */
+  readonly runningCount: number;
+  readonly actions: Readonly<Partial<Record<GitAction, ActionState>>>;
+  /** The last commits of files that a screen has asked for. */
+  readonly recentCommits: Readonly<Record<string, RecentCommit>>;
+  /** False after the person has refused to log in: from then on nobody asks the remote unbidden. */
+  readonly isRepoCredentialsValid: boolean;
+  readonly gitClient: GitClientState;
+  /** By path, which of the models and folders that were used last lie in a repository. */
+  readonly recentFilesVersionedGit: Readonly<Record<string, boolean>>;
+  readonly recentPlacesVersionedGit: Readonly<Record<string, boolean>>;
+}
+
+/** Empty until it has been looked for. */
+export interface GitClientState {
+  readonly gitVersion?: string;
+  /** Why it can't be used. */
+  readonly problem?: GitErrorCode | undefined;
+}
+
+/** What the repository can be looked at as, and done with. `gitMenu.ts` lists them, `gitViews.tsx` draws them. */
+export type GitScreen =
+  | 'models'
+  | 'files'
+  | 'history'
+  | 'tags'
+  | 'stashes'
+  | 'commit'
+  | 'pull'
+  | 'push'
+  | 'solveConflicts'
+  | 'submitForReview'
+  | 'openByMe'
+  | 'assignedToMe'
+  | 'myReviews'
+  | 'allReviews'
+  | 'otherActions';
+
+/** What a person does to the repository in several steps. Each has a panel that shows them. */
+export type GitAction =
+  | 'commit'
+  | 'stash'
+  | 'discard'
+  | 'pull'
+  | 'pullSubtree'
+  | 'push'
+  | 'merge'
+  | 'applyStash'
+  | 'dropStash'
+  | 'createTag'
+  | 'pushTag'
+  | 'deleteTag'
+  | 'checkoutTag';
+
+export interface ActionState {
+  readonly isLoading: boolean;
+  /** Of the steps that it has taken, this time or the last. */
+  readonly actionStatuses: readonly GitOperationStatus[];
+  /** Changed files that the person has left out. */
+  readonly filesToSkip: readonly string[];
+}
+
+export interface RecentCommit {
+  readonly commit?: CommitDetails;
+  /** False after something has happened in the repository: then it is asked again, and shown meanwhile. */
+  readonly isCurrent: boolean;
+}
+
+declare module '../store/state.ts' {
+  interface WindowState {
+    readonly gitContext: GitContextState;
+  }
+}
+
+const noRepository: GitContextState = {
+  repositoryFolderPath: '',
+  screen: 'models',
+  runningCount: 0,
+  files: [],
+  currentBranch: { name: '' },
+  localBranches: [],
+  remoteBranches: [],
+  commitsToPull: 0,
+  commitsToPush: 0,
+  mergeConflicts: [],
+  isMergeInProgress: false,
+  remotes: [],
+  stashes: [],
+  tags: [],
+  actions: {},
+  recentCommits: {},
+  isRepoCredentialsValid: true,
+  gitClient: {},
+  recentFilesVersionedGit: {},
+  recentPlacesVersionedGit: {},
+};
+
+const noAction: ActionState = { isLoading: false, actionStatuses: [], filesToSkip: [] };
+
+export const gitContext = createSlice('gitContext', noRepository, {
+  gitContextChanged: (state, changes: Partial<GitContextState>): GitContextState => ({ ...state, ...changes }),
+  gitActionChanged: (
+    state,
+    { action, ...changes }: Partial<ActionState> & { readonly action: GitAction },
+  ): GitContextState => ({
+    ...state,
+    actions: { ...state.actions, [action]: { ...noAction, ...state.actions[action], ...changes } },
+  }),
+  gitOperationStarted: (state): GitContextState => ({ ...state, runningCount: state.runningCount + 1 }),
+  gitOperationEnded: (state): GitContextState => ({ ...state, runningCount: state.runningCount - 1 }),
+  /** What still runs ends later, and counts itself down. */
+  repositoryClosed: (state): GitContextState => {
+    const { runningCount, gitClient, recentFilesVersionedGit, recentPlacesVersionedGit } = state;
+    return { ...noRepository, runningCount, gitClient, recentFilesVersionedGit, recentPlacesVersionedGit };
+  },
+});
+
+export const { gitActionChanged, gitContextChanged, gitOperationEnded, gitOperationStarted, repositoryClosed } =
+  gitContext.actions;
+
+type State = Pick<WindowState, 'gitContext'>;
+
+export const isRepositoryOpen = ({ gitContext: { repositoryFolderPath } }: State): boolean =>
+  repositoryFolderPath !== '';
+
+/** The screens of the repository rest meanwhile. */
+export const isRepositoryLoading = ({ gitContext: { runningCount } }: State): boolean => runningCount > 0;
+
+export const getAction = ({ gitContext: { actions } }: State, action: GitAction): ActionState =>
+  actions[action] ?? noAction;

@@ -1,0 +1,87 @@
+import type { GitErrorCode } from '../../common/git/errorCodes.ts';
+import { getDefaultRemote } from '../../common/git/remoteAddress.ts';
+import type { GitProviderId } from '../../common/git/providers.ts';
+import type { GitFailure } from '../../common/git/records.ts';
+import { isCancellation } from '../../common/cancellation.ts';
+import { findText, getText, type TextKey, type TextValues } from '../../config/texts/getText.ts';
+import { wordingOfProvider } from '../../config/texts/providerWording.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import type { Thunk } from '../store/store.ts';
+import { getWebAddress } from './remotes.ts';
+
+const texts: Readonly<Partial<Record<GitErrorCode, TextKey>>> = {
+  isNotGitRepositoryFolder: 'GIT_ERROR_NOT_A_GIT_REPOSITORY',
+  isGitRepositorySubFolder: 'GIT_ERROR_SELECTED_FOLDER_A_GIT_REPOSITORY_SUBFOLDER',
+  mergeConflictsPresent: 'GIT_ERROR_HAVE_CONFLICTS_TO_RESOLVE',
+  notEmptyRepoCloneDestinationFolder: 'GIT_ERROR_NOT_EMPTY_CLONE_DESTINATION_FOLDER',
+  timeout: 'GIT_ERROR_GIT_COMMAND_TIMEOUT',
+  solveConflictCommitProblem: 'GIT_ERROR_SOLVE_CONFLICT_COMMIT_PROBLEM',
+  autoResolveConflictCommitProblem: 'GIT_ERROR_AUTO_RESOLVE_CONFLICT_COMMIT_PROBLEM',
+  folderDoesNotExist: 'GIT_ERROR_SELECTED_FOLDER_DOES_NOT_EXIST',
+  remoteBrachNotExist: 'GIT_ERROR_REMOTE_BRANCH_DOES_NOT_EXIST',
+  writeAccessToRepositoryNotGranted: 'GIT_ERROR_READ_ONLY_ACCESS',
+  repositoryNotFound: 'GIT_ERROR_REPOSITORY_NOT_FOUND',
+  couldNotReadFromRemoteRepository: 'GIT_ERROR_MODAL_SSH_AUTH_ISSUE',
+  sslCertificateValidationFailed: 'GIT_ERROR_MODAL_SSL_CERTIFICATE_ISSUE_MESSAGE',
+  providerBadCredentials: 'GIT_ERROR_PROVIDER_BAD_CREDENTIALS',
+  providerHostIssue: 'GIT_ERROR_REPOSITORY_NOT_FOUND',
+  requestConflictError: 'GIT_ERROR_REQUEST_CONFLICT',
+  gitProviderDoesNotSupport: 'GIT_FETCH_REPO_FORKS_DATA_UNSUPPORTED_ERROR_MESSAGE',
+  providerRateLimitError: 'GIT_PROVIDER_RATE_LIMIT_ERROR_MESSAGE',
+};
+
+export interface KnownGitError {
+  readonly errorCode: string | number | undefined;
+  /** What its text names. */
+  readonly errorData?: TextValues;
+  /** Whose words it takes, where it came from a provider. */
+  readonly providerId?: GitProviderId | undefined;
+  readonly errorMessage?: string;
+}
+
+/** What a failure means to a person; nothing where only git's own words tell. */
+export const getErrorMessageByCode = ({
+  errorCode,
+  errorData,
+  providerId,
+  errorMessage,
+}: KnownGitError): string | undefined => {
+  if (errorCode === 'requestConflictError' && errorMessage) return errorMessage;
+  const key = texts[errorCode as GitErrorCode];
+  return key && findText(providerId && wordingOfProvider(providerId), key, errorData);
+};
+
+const box = {
+  type: 'error',
+  buttons: { close: getText(undefined, 'MODAL_WINDOW___CLOSE') },
+} as const;
+
+/** Says what didn't work. Whoever gave it up at a question for a password knows. */
+export const showGitError = (
+  error: unknown,
+  title = getText(undefined, 'GIT_ERROR_MODAL_GENERAL_TITLE'),
+): Thunk<Promise<void>> =>
+  async function showGitErrorAction(dispatch, getState) {
+    const { code, message } = error as GitFailure;
+    if (isCancellation(error) || code === 'authCanceledByUser') return;
+    if (code === 'pushToProtectedBranchAzureDevOps') {
+      const html = getText(undefined, 'GIT_ERROR_MODAL_PUSH_TO_PROTECTED_BRANCH_AZURE_DEV_OPS_MESSAGE');
+      await dispatch(showMessageBox({ ...box, title, html }));
+      return;
+    }
+
+    const { remotes, mergeConflicts } = getState().gitContext;
+    const remote = getDefaultRemote(remotes);
+    const url = (remote && getWebAddress(remote)) ?? getText(undefined, 'GIT_CONTEXT_TOP_BAR___REPOSITORY');
+    const errorData = { n: mergeConflicts.length, repositoryUrl: url, url };
+    const known = getErrorMessageByCode({ errorCode: code, errorData, errorMessage: message });
+    const general = getText(undefined, 'GIT_ERROR_MODAL_GENERAL_MESSAGE');
+    await dispatch(
+      showMessageBox({
+        ...box,
+        title,
+        message: known ?? `${general}\n\n${message}`,
+        ...(known && known !== message && { details: message }),
+      }),
+    );
+  };

@@ -1,0 +1,95 @@
+import { memoize } from '../../common/memoize.ts';
+import type { TextKey } from '../../config/texts/getText.ts';
+import { showActivity } from '../frame/activity.ts';
+import type { WindowState } from '../store/state.ts';
+import type { Thunk } from '../store/store.ts';
+import { gitContextChanged, type GitContextState, type GitScreen } from './gitContext.ts';
+import { getChangedFiles } from './repositoryFiles.ts';
+
+export interface GitMenuGroup {
+  readonly heading?: TextKey;
+  readonly screens: readonly GitMenuEntry[];
+}
+
+export interface GitMenuEntry {
+  readonly id: GitScreen;
+  readonly text: TextKey;
+  /** What waits there. Nothing is shown for 0. */
+  readonly count?: (repository: GitContextState) => number;
+}
+
+export interface Waiting {
+  readonly filesToCommitNumber: number;
+  readonly commitsToPullNumber: number;
+  readonly commitsToPushNumber: number;
+  readonly conflictToSolveNumber: number;
+}
+
+/** What there is to do. Without a remote, nobody waits for commits. */
+export const countWaiting = memoize(
+  ({ files, remotes, commitsToPull, commitsToPush, mergeConflicts }: GitContextState): Waiting => ({
+    filesToCommitNumber: getChangedFiles(files).length,
+    commitsToPullNumber: commitsToPull,
+    commitsToPushNumber: remotes.length > 0 ? commitsToPush : 0,
+    conflictToSolveNumber: mergeConflicts.length,
+  }),
+);
+
+/** The list at the side of the repository's page. */
+export const gitMenu: readonly GitMenuGroup[] = [
+  {
+    heading: 'GIT_CONTEXT_MENU___EXPLORE_REPOSITORY',
+    screens: [
+      { id: 'models', text: 'GIT_CONTEXT_MENU___MODELS' },
+      { id: 'files', text: 'GIT_CONTEXT_MENU___FILES' },
+      { id: 'history', text: 'GIT_CONTEXT_MENU___HISTORY' },
+      { id: 'tags', text: 'GIT_CONTEXT_MENU___TAGS' },
+      { id: 'stashes', text: 'GIT_CONTEXT_MENU___STASHES', count: ({ stashes }) => stashes.length },
+    ],
+  },
+  {
+    screens: [
+      {
+        id: 'commit',
+        text: 'GIT_CONTEXT_MENU___COMMIT_LOCAL_CHANGES',
+        count: (repository) => countWaiting(repository).filesToCommitNumber,
+      },
+      {
+        id: 'pull',
+        text: 'GIT_CONTEXT_MENU___PULL_REMOTE_COMMITS',
+        count: (repository) => countWaiting(repository).commitsToPullNumber,
+      },
+      {
+        id: 'push',
+        text: 'GIT_CONTEXT_MENU___PUSH_LOCAL_COMMITS',
+        count: (repository) => countWaiting(repository).commitsToPushNumber,
+      },
+      {
+        id: 'solveConflicts',
+        text: 'GIT_CONTEXT_MENU___SOLVE_CONFLICTS',
+        count: (repository) => countWaiting(repository).conflictToSolveNumber,
+      },
+      { id: 'submitForReview', text: 'GIT_CONTEXT_MENU___SUBMIT_FOR_REVIEW' },
+    ],
+  },
+  {
+    heading: 'GIT_CONTEXT_MENU___CHECK_REVIEWS',
+    screens: [
+      { id: 'openByMe', text: 'GIT_CONTEXT_MENU___OPEN_BY_ME' },
+      { id: 'assignedToMe', text: 'GIT_CONTEXT_MENU___ASSIGNED_TO_ME' },
+      { id: 'myReviews', text: 'GIT_CONTEXT_MENU___MY_REVIEWS' },
+      { id: 'allReviews', text: 'GIT_CONTEXT_MENU___ALL_REVIEWS' },
+    ],
+  },
+  { screens: [{ id: 'otherActions', text: 'GIT_CONTEXT_MENU___OTHER_ACTIONS' }] },
+];
+
+/** Goes to a screen of the repository, from wherever the person is. */
+export const showGitScreen = (screen: GitScreen): Thunk =>
+  function showGitScreenAction(dispatch) {
+    dispatch(gitContextChanged({ screen }));
+    dispatch(showActivity('gitContext'));
+  };
+
+export const isGitScreenShown = ({ activity, gitContext }: WindowState, screen: GitScreen): boolean =>
+  activity.chosen === 'gitContext' && gitContext.screen === screen;

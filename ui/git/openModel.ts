@@ -1,0 +1,79 @@
+import { getText } from '../../config/texts/getText.ts';
+import type { Document } from '../../model/document.ts';
+import { getActivity, showActivity } from '../frame/activity.ts';
+import { showNoModel } from '../lifecycle/closeModel.ts';
+import { prepareToShow } from '../lifecycle/opening/openModel.ts';
+import { offerToSave, replaceModel } from '../lifecycle/replaceModel.ts';
+import { saveProject } from '../lifecycle/saving/saveModel.ts';
+import { isModelChanged } from '../store/openFile.ts';
+import type { WindowState } from '../store/state.ts';
+import type { Thunk } from '../store/store.ts';
+
+/** The path of the open model in the repository, with "/" between its steps; nothing where it lies elsewhere. */
+export const findPathInRepository = ({
+  openFile,
+  gitContext: { repositoryFolderPath: folder },
+}: Pick<WindowState, 'openFile' | 'gitContext'>): string | undefined => {
+  const isInside =
+    folder !== '' && openFile.path?.startsWith(folder) && /[\\/]/.test(openFile.path[folder.length] ?? '');
+  return isInside ? openFile.path?.slice(folder.length + 1).replaceAll('\\', '/') : undefined;
+};
+
+const discard = getText(undefined, 'MODAL_WINDOW___DISCARD_CHANGES');
+
+/**
+ * Does what writes, replaces or removes files of the repository. Unsaved changes of a model that is open from there are
+ * saved first, or given up by the person, and afterwards the window shows it as its file is then. Nothing comes back
+ * when the person would rather stay.
+ */
+export const changeWorkTree = <Result>(work: () => Promise<Result>): Thunk<Promise<Result | undefined>> =>
+  async function changeWorkTreeAction(dispatch, getState) {
+    if (findPathInRepository(getState()) === undefined) return work();
+
+    const { autoSave } = getState().options.general;
+    if (autoSave && isModelChanged(getState()) && !(await dispatch(saveProject()))) return undefined;
+    const released = await dispatch(offerToSave(discard));
+    if (!released) return undefined;
+
+    const isGivenUp = isModelChanged(getState());
+    try {
+      const result = await work();
+      await dispatch(checkIsModelShouldUpdate({ released, isGivenUp }));
+      return result;
+    } catch (error) {
+      await dispatch(checkIsModelShouldUpdate());
+      throw error;
+    }
+  };
+
+interface ReleasedModel {
+  /** What the person has let go: it isn't asked about again. */
+  readonly released?: Document;
+  /** There were changes that nobody wants: the file counts even where git has left it alone. */
+  readonly isGivenUp?: boolean;
+}
+
+/** Shows the open model as git has left its file, or closes it where there is none any more. */
+export const checkIsModelShouldUpdate = ({ released, isGivenUp = false }: ReleasedModel = {}): Thunk<Promise<void>> =>
+  async function checkIsModelShouldUpdateAction(dispatch, getState, { host }) {
+    const { path, changedAt } = getState().openFile;
+    const inRepository = findPathInRepository(getState());
+    // With the marks of a conflict in it, the file is no model.
+    const isInConflict = getState().gitContext.mergeConflicts.some(({ filePath }) => filePath === inRepository);
+    if (path === undefined || inRepository === undefined || isInConflict) return;
+    const file = await host.main.request('files:describe', { path }).catch(() => undefined);
+    if (file && !isGivenUp && (file.isOwn || file.changedAt === changedAt)) return;
+
+    const activity = getActivity(getState());
+    const prepare = async (): Promise<Thunk | undefined> => {
+      const show = file ? (await dispatch(prepareToShow(path)))?.show : showNoModel;
+      return (
+        show &&
+        function showModelOfBranchAction(change) {
+          change(show);
+          change(showActivity(activity));
+        }
+      );
+    };
+    await dispatch(replaceModel({ discard, released, prepare }));
+  };

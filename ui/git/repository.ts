@@ -1,0 +1,155 @@
+import type { LocalRepository } from '../../common/git/records.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { showActivity } from '../frame/activity.ts';
+import { chooseFolder } from '../frame/dialogs/files/chooseFiles.ts';
+import { addRecentRepositoryPath } from '../lifecycle/recent/recentFiles.ts';
+import { getModelDetectionType } from '../store/gitOptions.ts';
+import { keepSetting } from '../store/keptSettings.ts';
+import type { Thunk } from '../store/store.ts';
+import { gitContextChanged, isRepositoryOpen, repositoryClosed } from './gitContext.ts';
+import { mapRecentRepo } from './remotes.ts';
+import { applyWorkTreeFiles } from './repositoryFiles.ts';
+import { getRepositoryRequest, runOnRepository } from './runOnRepository.ts';
+
+/** The setting that names the repository to open at the next start. */
+const openedRepositoryKey = 'openedRepository';
+
+/** Opens a repository in the place of the one that is open. Until it is read, that one stays. */
+export const openLocalRepository = (repositoryPath?: string): Thunk<Promise<boolean>> =>
+  async function openLocalRepositoryAction(dispatch) {
+    const path = repositoryPath ?? (await dispatch(chooseRepositoryFolder));
+    if (path === undefined || !(await dispatch(runOnRepository(readRepository({ path }), openingTitle)))) return false;
+
+    dispatch(showActivity('gitContext'));
+    void dispatch(keepSetting(openedRepositoryKey, path));
+    return true;
+  };
+
+/** At the start: asks nobody, and a folder that isn't there any more is no news. */
+export const reopenRepository: Thunk<Promise<void>> = async function reopenRepositoryAction(
+  dispatch,
+  _getState,
+  { host },
+) {
+  const { [openedRepositoryKey]: path } = host.start.settings;
+  if (typeof path !== 'string') return;
+  await dispatch(runOnRepository((read) => read(readRepository({ path, silent: true })).catch(() => undefined)));
+};
+
+const openingTitle = getText(undefined, 'GIT_ERROR_OPENING_LOCAL_REPOSITORY_TITLE');
+
+const chooseRepositoryFolder = chooseFolder({
+  title: getText(undefined, 'GIT_CONTEXT_OPEN_LOCAL_REPOSITORY_FILE_DIALOG_TITLE'),
+});
+
+interface RepositoryToRead {
+  readonly path: string;
+  readonly silent?: boolean;
+  readonly isRefresh?: boolean;
+}
+
+const readRepository = ({
+  path,
+  silent = false,
+  isRefresh = false,
+}: RepositoryToRead): Thunk<Promise<LocalRepository>> =>
+  async function readRepositoryAction(dispatch, getState, { host }) {
+    const { isFetchSuccessful, ...repository } = await host.main.request('git:getLocalRepositoryData', {
+      ...getRepositoryRequest(getState()),
+      repositoryFolderPath: path,
+      quorvelanModelDetectionType: getModelDetectionType(getState()),
+      silent,
+      isRefresh,
+    });
+    // Closed while it was read again.
+    if (isRefresh && getState().gitContext.repositoryFolderPath !== path) return { isFetchSuccessful, ...repository };
+
+    if (!isRefresh) dispatch(repositoryClosed());
+    dispatch(
+      gitContextChanged({
+        ...repository,
+        repositoryFolderPath: path,
+        ...(isFetchSuccessful && { isRepoCredentialsValid: true }),
+      }),
+    );
+    dispatch(addRecentRepositoryPath(mapRecentRepo(path, repository.remotes)));
+    return { isFetchSuccessful, ...repository };
+  };
+
+/** Reads all of the open repository anew. */
+export const refreshLocalRepositoryData: Thunk<Promise<void>> = async function refreshLocalRepositoryDataAction(
+  dispatch,
+  getState,
+) {
+  const { repositoryFolderPath: path } = getState().gitContext;
+  if (path) await dispatch(runOnRepository(readRepository({ path, isRefresh: true }), openingTitle));
+};
+
+/** Asks the remotes, and what has changed here. */
+export const refreshLocalRepositoryStatus: Thunk<Promise<void>> = async function refreshLocalRepositoryStatusAction(
+  dispatch,
+  getState,
+) {
+  if (isRepositoryOpen(getState())) await dispatch(runOnRepository(fetchAndReadStatus));
+};
+
+const fetchAndReadStatus: Thunk<Promise<void>> = async function fetchAndReadStatusAction(
+  dispatch,
+  getState,
+  { host: { main } },
+) {
+  const request = getRepositoryRequest(getState());
+  try {
+    await main.request('git:fetch', request);
+    dispatch(gitContextChanged({ isRepoCredentialsValid: true }));
+  } catch {
+    // Without the remote, all that is here can still be shown. The git log has the reason.
+  }
+  const { files: changed, ...status } = await main.request('git:status', request);
+  const { repositoryFolderPath, files } = getState().gitContext;
+  if (repositoryFolderPath !== request.repositoryFolderPath) return;
+  dispatch(gitContextChanged({ ...status, files: applyWorkTreeFiles(files, changed) }));
+};
+
+/** After the person has said anew how models are told from other files. */
+export const refreshRepositoryFiles: Thunk<Promise<void>> = async function refreshRepositoryFilesAction(
+  dispatch,
+  getState,
+) {
+  if (isRepositoryOpen(getState())) await dispatch(runOnRepository(readFiles));
+};
+
+const readFiles: Thunk<Promise<void>> = async function readFilesAction(dispatch, getState, { host }) {
+  const request = getRepositoryRequest(getState());
+  const files = await host.main.request('git:getRepositoryFiles', {
+    ...request,
+    quorvelanModelDetectionType: getModelDetectionType(getState()),
+  });
+  if (getState().gitContext.repositoryFolderPath === request.repositoryFolderPath) {
+    dispatch(gitContextChanged({ files }));
+  }
+};
+
+export const closeRepository: Thunk = function closeRepositoryAction(dispatch, getState, { host }) {
+  if (!isRepositoryOpen(getState())) return;
+  void host.main.request('git:clearSubscriptionsBeforeClosingRepository');
+  dispatch(repositoryClosed());
+  void dispatch(keepSetting(openedRepositoryKey, null));
+};
+
+export interface RepositoryToClone {
+  readonly repositoryUrl: string;
+  readonly destinationFolderPath: string;
+}
+
+/** Copies a repository from a server, and opens the copy. */
+export const cloneRepository = (clone: RepositoryToClone): Thunk<Promise<boolean>> =>
+  async function cloneRepositoryAction(dispatch, _getState, { host }) {
+    const isCloned = await dispatch(
+      runOnRepository(async () => {
+        await host.main.request('git:cloneRepository', clone);
+        return true;
+      }),
+    );
+    return isCloned === true && dispatch(openLocalRepository(clone.destinationFolderPath));
+  };

@@ -1,0 +1,28 @@
+import type { Thunk } from '../store/store.ts';
+import type { WindowState } from '../store/state.ts';
+import { gitOperationEnded, gitOperationStarted } from './gitContext.ts';
+import { showGitError } from './gitErrors.ts';
+
+/** What every request about the open repository begins with. */
+export const getRepositoryRequest = ({ gitContext }: Pick<WindowState, 'gitContext'>) => ({
+  repositoryFolderPath: gitContext.repositoryFolderPath,
+});
+
+/** Lets the screens of the repository rest during work on all of it. A failure is shown, and nothing comes back. */
+export const runOnRepository = <Result>(
+  work: Thunk<Promise<Result>>,
+  title?: string,
+): Thunk<Promise<Result | undefined>> =>
+  async function runOnRepositoryAction(dispatch) {
+    dispatch(gitOperationStarted());
+    let failure: unknown;
+    try {
+      return await dispatch(work);
+    } catch (error) {
+      failure = error;
+    } finally {
+      dispatch(gitOperationEnded());
+    }
+    await dispatch(showGitError(failure, title));
+    return undefined;
+  };

@@ -1,0 +1,22 @@
+import { lazy } from 'react';
+import branchIcon from 'lucide-static/icons/git-branch.svg?raw';
+import { dialogView } from '../frame/dialogs/dialogViews.tsx';
+import type { Screens } from '../frame/registerScreens.tsx';
+import { removeBranchModal } from './branches.ts';
+import { AuthModal } from './credentials/AuthModal.tsx';
+import { authModal } from './credentials/credentials.ts';
+import { RepositoryBadge } from './RepositoryBadge.tsx';
+import { RemoveBranchModal } from './RemoveBranchModal.tsx';
+
+export const screens: Screens = {
+  activities: [
+    {
+      id: 'gitContext',
+      icon: { drawing: branchIcon },
+      tooltip: 'ACTIVITY_BAR_GIT_CONTEXT_TOOLTIP',
+      Badge: RepositoryBadge,
+      View: lazy(() => import('./RepositoryPage.tsx')),
+    },
+  ],
+  dialogs: [dialogView(authModal, AuthModal), dialogView(removeBranchModal, RemoveBranchModal)],
+};
