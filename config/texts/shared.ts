@@ -16,6 +16,7 @@ import { powerDesignerTexts } from './exchange/powerDesigner.ts';
 import { readingTexts } from './exchange/reading.ts';
 import { reverseEngineeringTexts } from './exchange/reverseEngineering.ts';
 import { scriptsTexts } from './exchange/scripts.ts';
+import { workbooksTexts } from './exchange/workbooks.ts';
 import { gitActionsTexts } from './git/actions.ts';
 import { gitConnectionsTexts } from './git/connections.ts';
 import { gitHistoryTexts } from './git/history.ts';
@@ -75,6 +76,7 @@ export const sharedTexts = {
   ...forwardEngineeringTexts,
   ...previewTexts,
   ...scriptsTexts,
+  ...workbooksTexts,
   ...gitRepositoryTexts,
   ...gitActionsTexts,
   ...gitHistoryTexts,

@@ -56,7 +56,7 @@ const writeTemplate = async (paneFolder: string, level: string): Promise<void> =
   if (!existsSync(path)) await writeFile(path, template, { flag: 'wx' });
 };
 
-const optionFiles = ['namingConventions', 'scriptGenerationOptions'];
+const optionFiles = ['namingConventions', 'scriptGenerationOptions', 'excelOptions'];
 
 export const readOptionFiles = (folder: string): OptionFiles => {
   const readAll = (target: string) =>

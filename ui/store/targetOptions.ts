@@ -1,6 +1,7 @@
 import type { OptionFiles } from '../../common/channels/plugins.ts';
 import { mapValues } from '../../common/records.ts';
 import type { GenerationChoices } from '../../formats/scripts/generationOptions.ts';
+import type { WorkbookOptions } from '../../formats/workbooks/workbookOptions.ts';
 import { isRecord } from '../../model/objects.ts';
 import {
   defaultNamingOptions,
@@ -16,6 +17,8 @@ import type { Thunk } from './store.ts';
 export interface TargetOptions {
   readonly namingConventions?: NamingOptions;
   readonly scriptGenerationOptions?: GenerationChoices;
+  /** Which properties are columns of a workbook. */
+  readonly excelOptions?: WorkbookOptions;
 }
 
 export type OptionsByTarget = Readonly<Record<string, TargetOptions>>;
@@ -40,9 +43,14 @@ const targetOptions = createSlice(
 
 export const { optionFilesRead } = targetOptions.actions;
 
-const readTargetOptions = ({ namingConventions, scriptGenerationOptions }: OptionFiles[string]): TargetOptions => ({
+const readTargetOptions = ({
+  namingConventions,
+  scriptGenerationOptions,
+  excelOptions,
+}: OptionFiles[string]): TargetOptions => ({
   ...(isRecord(namingConventions) && { namingConventions: readNamingOptions(namingConventions) }),
   ...(isRecord(scriptGenerationOptions) && { scriptGenerationOptions: scriptGenerationOptions as GenerationChoices }),
+  ...(isRecord(excelOptions) && { excelOptions: excelOptions as WorkbookOptions }),
 });
 
 export const getNamingOptions = (state: Pick<WindowState, 'targetOptions'>, target: string): NamingOptions =>

@@ -1,0 +1,258 @@
+import { memoize } from '../../common/memoize.ts';
+import type { ConfigTab } from '../../config/descriptors/levelConfig.ts';
+import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { checkFeature, checkNestingFeature } from '../../config/features/features.ts';
+import { getDiagramViewProperties } from '../../config/levels/drawnItems.ts';
+import { getConfigStructureByItemAndCategory, getPropertiesOfTab } from '../../config/levels/itemProperties.ts';
+import {
+  getContainerLevel,
+  getEntityLevel,
+  getFieldLevel,
+  getModelLevel,
+  getViewLevel,
+} from '../../config/levels/levelConfigs.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { isTechnicalType } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { modelSheets, type ModelSheet } from './sheetNames.ts';
+
+/** One property as a column. */
+export interface Column {
+  readonly title: string;
+  readonly keyword: string;
+  /** The record inside of the item that holds the property. */
+  readonly parentObject?: string | undefined;
+  /** The tab of the properties pane. Columns that every workbook has stand on none. */
+  readonly tab?: string | undefined;
+  /** Of fields: the types that have the property. */
+  readonly types?: ReadonlySet<string>;
+  /** Several where types enter it in different ways. None of what the workbook itself adds. */
+  readonly descriptors: readonly PropertyDescriptor[];
+  /** What other sheets or the application itself say, too: an import passes over it. */
+  readonly isIgnored?: boolean;
+}
+
+export const attributeSheets: ReadonlySet<ModelSheet> = new Set([
+  'entityAttributes',
+  'viewAttributes',
+  'relationshipAttributes',
+  'definitions',
+]);
+
+/** The sheets of a target, each with all columns that it can have. */
+export const getAllColumns = memoize(
+  (target: TargetConfigs): ReadonlyMap<ModelSheet, readonly Column[]> =>
+    new Map(
+      modelSheets
+        .filter((sheet) => hasSheet(target, sheet))
+        .map((sheet) => [
+          sheet,
+          withOwnTitles(attributeSheets.has(sheet) ? listFieldColumns(target) : listColumns(target, sheet)),
+        ]),
+    ),
+);
+
+const hasSheet = (target: TargetConfigs, sheet: ModelSheet): boolean => {
+  if (sheet === 'views' || sheet === 'viewAttributes') return checkFeature(target, 'views.enabled');
+  if (sheet === 'relationshipAttributes') return checkFeature(target, 'relationships.hasData');
+  return sheet !== 'relationships' || !checkFeature(target, 'disableRelationships');
+};
+
+const systemColumn = (title: string, keyword: string, isIgnored = false): Column => ({
+  title,
+  keyword,
+  descriptors: [],
+  ...(isIgnored && { isIgnored }),
+});
+
+const guid = systemColumn('GUID', 'id');
+
+const listColumns = (target: TargetConfigs, sheet: ModelSheet): readonly Column[] => {
+  const properties = getTabs(target, sheet).flatMap((tab) =>
+    tab.structure.filter(isShownAsColumn).map((descriptor) => toColumn(descriptor, tab)),
+  );
+  const merged = mergeColumns(properties);
+  return sheet === 'diagramViews'
+    ? [guid, ...merged, systemColumn('Entity ID', 'entityId'), systemColumn('Entity name', 'entityName')]
+    : [guid, ...merged];
+};
+
+/** What the properties pane has for the objects of a sheet, tab by tab. */
+export const getTabs = (target: TargetConfigs, sheet: ModelSheet): readonly ConfigTab[] => {
+  switch (sheet) {
+    case 'model':
+      return getModelLevel(target).toSpliced(1, 1);
+    case 'containers':
+      return getContainerLevel(target);
+    case 'entities':
+      return getEntityLevel(target).map((tab, index) =>
+        index === 0 && checkNestingFeature(target, 'hasMultipleParents')
+          ? { ...tab, structure: tab.structure.filter(({ fieldKeyword }) => fieldKeyword !== 'parentCollection') }
+          : tab,
+      );
+    case 'views':
+      return getViewLevel(target);
+    case 'relationships':
+      return [
+        {
+          tabName: getText(target, 'PROPERTIES_PANE___TAB_DETAILS'),
+          structure: getConfigStructureByItemAndCategory({ target, item: {}, category: 'relationship' }),
+        },
+      ];
+    case 'diagramViews':
+      return [
+        { tabName: getText(target, 'PROPERTIES_PANE___TAB_DETAILS'), structure: getDiagramViewProperties(target) },
+      ];
+    default:
+      return [];
+  }
+};
+
+const isShownAsColumn = ({ fieldKeyword, fieldType, hidden, changeAction = '' }: PropertyDescriptor): boolean =>
+  Boolean(fieldKeyword) &&
+  !hidden &&
+  !kindsWithoutValue.has(fieldType) &&
+  !keptElsewhere.has(fieldKeyword ?? '') &&
+  !keptInLayout.has(changeAction);
+
+const kindsWithoutValue: ReadonlySet<string> = new Set(['dynamic', 'empty', 'title', 'multipleLabel', 'referencePath']);
+
+/** Rows and sheets of their own, texts that the pane puts together, and the way to other models. */
+const keptElsewhere: ReadonlySet<string> = new Set([
+  'properties',
+  'relationships',
+  'subclassRelationships',
+  'refPath',
+  'refDescription',
+  'vodaravoModelPaths',
+]);
+
+const keptInLayout: ReadonlySet<string> = new Set([
+  'changeCollectionOption',
+  'changeCollectionColorOption',
+  'changeModelColorOption',
+]);
+
+const toColumn = (descriptor: PropertyDescriptor, { tabName, customTab }: Omit<ConfigTab, 'structure'>): Column => {
+  const { fieldKeyword: keyword = '', propertyNameFull, fieldName, parentObject } = descriptor;
+  const title = propertyNameFull || fieldName || keyword;
+  return {
+    title: customTab ? `${tabName}.${title}` : title,
+    keyword,
+    parentObject,
+    tab: tabName,
+    descriptors: [descriptor],
+    ...(ignoredKeywords.has(keyword) && { isIgnored: true }),
+  };
+};
+
+/** The relationships' own sheet, and the keys of the entities, say the same. */
+const ignoredKeywords: ReadonlySet<string> = new Set([
+  'foreignCollection',
+  'foreignField',
+  'relationshipName',
+  'cardinality',
+]);
+
+const keyOf = ({ keyword, parentObject = '' }: Column): string => `${parentObject}/${keyword}`;
+
+/** Properties that differ by type or by condition, and yet are the same to whoever fills them in. */
+const mergeColumns = (columns: readonly Column[]): readonly Column[] =>
+  [...Map.groupBy(columns, keyOf).values()].flatMap((same) => {
+    const [first] = same;
+    if (!first) return [];
+    const types = same.flatMap((column) => [...(column.types ?? [])]);
+    return {
+      ...first,
+      descriptors: [...new Set(same.flatMap(({ descriptors }) => descriptors))],
+      ...(types.length > 0 && { types: new Set(types) }),
+    };
+  });
+
+/** Spreadsheets and people know columns by their titles. */
+const withOwnTitles = (columns: readonly Column[]): readonly Column[] => {
+  const taken = new Set<string>();
+  return columns.map((column) => {
+    const { title, keyword, parentObject } = column;
+    const free =
+      [title, `${title} (${keyword})`, `${title} (${parentObject}.${keyword})`].find((each) => !taken.has(each)) ??
+      title;
+    taken.add(free);
+    return free === title ? column : { ...column, title: free };
+  });
+};
+
+/** The types that hold data, and so have properties that can be chosen. */
+export const getDataTypes = (target: TargetConfigs): readonly string[] =>
+  Object.keys(getFieldLevel(target).structure).filter((type) => !isTechnicalType(type) && !type.startsWith('___'));
+
+const listFieldColumns = (target: TargetConfigs): readonly Column[] => {
+  const level = getFieldLevel(target);
+  const details = { tabName: level.tabName };
+  const dataTypes = getDataTypes(target);
+  // Those that hold data name the columns.
+  const properties = [...new Set([...dataTypes, ...Object.keys(level.structure)])].flatMap((type) =>
+    [
+      ...(level.structure[type] ?? []).filter(isShownAsColumn).map((descriptor) => toColumn(descriptor, details)),
+      ...(level.tabs ?? []).flatMap((tab) =>
+        getPropertiesOfTab(tab, type)
+          .filter(isShownAsColumn)
+          .map((descriptor) => toColumn(descriptor, tab)),
+      ),
+    ].map((column) => ({
+      ...column,
+      types: new Set([type]),
+      ...(typeKeywords.has(column.keyword) && { keyword: 'type' }),
+    })),
+  );
+  const own = mergeColumns(properties);
+  const [names, others] = [
+    own.filter(({ keyword }) => keyword === 'name'),
+    own.filter(({ keyword }) => keyword !== 'name'),
+  ];
+  const known = new Set(own.map(({ keyword }) => keyword));
+  return inUsualOrder([
+    guid,
+    ...names,
+    systemColumn('Entity ID', 'entityId'),
+    systemColumn('Entity name', 'entityName'),
+    ...others,
+    ...fieldFlags.filter(({ keyword }) => !known.has(keyword)),
+  ]);
+};
+
+const typeKeywords: ReadonlySet<string> = new Set(['type', 'childType']);
+
+/** What a field is beside its type. */
+const fieldFlags: readonly Column[] = [
+  systemColumn('Is Pattern attribute', 'isPatternField'),
+  systemColumn('Multiple types', 'multipleTypes'),
+  systemColumn('Reference Id Path', 'refIdPath'),
+  systemColumn('Primary Key', 'primaryKey'),
+  systemColumn('Conditional item', 'conditional'),
+  systemColumn('$ref', '$ref'),
+  systemColumn('Choice', 'choice'),
+  systemColumn('Reference type', 'refType'),
+];
+
+/** Each column goes right behind the one that it is named with here. */
+const neighbours: readonly (readonly [keyword: string, after: string])[] = [
+  ['code', 'entityName'],
+  ['type', 'code'],
+  ['mode', 'type'],
+  ['subtype', 'type'],
+  ['required', 'type'],
+  ['primaryKey', 'required'],
+  ['description', 'primaryKey'],
+];
+
+const inUsualOrder = (columns: readonly Column[]): readonly Column[] => {
+  const ordered = [...columns];
+  for (const [keyword, after] of neighbours) {
+    const from = ordered.findIndex((column) => column.keyword === keyword);
+    if (from < 0 || !ordered.some((column) => column.keyword === after)) continue;
+    const moved = ordered.splice(from, 1);
+    ordered.splice(ordered.findIndex((column) => column.keyword === after) + 1, 0, ...moved);
+  }
+  return ordered;
+};

@@ -1,0 +1,67 @@
+import { memoize } from '../../common/memoize.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { splitString } from '../../modelling/names/nameLookups.ts';
+
+/** A field as attribute sheets have it: its names stand behind those of the fields around it. */
+export interface PlacedField {
+  readonly field: Field;
+  readonly path: string;
+  /** The same of technical names. */
+  readonly codePath: string;
+  readonly parentId?: Id | undefined;
+}
+
+/** All fields of an entity, a view or a block of definitions, each before those in it. */
+export const listPlacedFields = memoize((owner: TreeItem): readonly PlacedField[] => {
+  const placed: PlacedField[] = [];
+  const add = (fields: readonly Field[] | undefined, above: PlacedField | undefined): void => {
+    for (const [place, field] of (fields ?? []).entries()) {
+      const name = quoteName(getStep(field, place));
+      const code = quoteName(field.code || getStep(field, place));
+      const found: PlacedField = {
+        field,
+        path: above ? `${above.path}.${name}` : name,
+        codePath: above ? `${above.codePath}.${code}` : code,
+        parentId: above?.field.id,
+      };
+      placed.push(found);
+      add(field.properties, found);
+    }
+  };
+  add(owner.properties, undefined);
+  return placed;
+});
+
+/** What has no name is known by its kind, or by its place. */
+const getStep = (field: Field, place: number): string => {
+  if (field.arrayItem || field.subschema) return `[${place}] ${field.name ?? ''}`.trim();
+  return field.name || field.choice || field.conditional || '';
+};
+
+/** The name that a step of a path gives to a field. Nothing where it only tells its place. */
+export const readStep = (step: string): string | undefined => {
+  const match = /^\[\d+\] ?(.*)$/s.exec(step);
+  return match ? match[1] || undefined : step;
+};
+
+/** The steps of a path. A quote before a dot would end the name: there the dot is written otherwise. */
+export const splitPath = (path: string): readonly string[] =>
+  splitString(path).map((name) => name.replaceAll('\\u002e', '.'));
+
+const quoteName = (name: string): string =>
+  /^['"`’]|\./.test(name) ? `"${name.replace(/(?<=['"`’])\./g, '\\u002e')}"` : name;
+
+/** The fields by their paths, and by those of their technical names. */
+export const indexPaths = memoize((owner: TreeItem): ReadonlyMap<string, Field> => {
+  const fields = listPlacedFields(owner).toReversed();
+  return new Map([
+    ...fields.map(({ codePath, field }) => [codePath, field] as const),
+    ...fields.map(({ path, field }) => [path, field] as const),
+  ]);
+});
+
+export const indexPlacedFields = memoize(
+  (owner: TreeItem): ReadonlyMap<Id, PlacedField> =>
+    new Map(listPlacedFields(owner).map((placed) => [placed.field.id, placed])),
+);

@@ -1,0 +1,36 @@
+import { memoizeWith } from '../../common/memoize.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import { getAssociatedId } from '../../model/ids.ts';
+import { mapList } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { textOrEmpty, withChanges } from '../../model/objects.ts';
+import { convertReferenceToAttribute } from '../../modelling/convert/references.ts';
+import { renewIds } from '../../modelling/items/duplicate.ts';
+import { isReference } from '../../modelling/navigation.ts';
+
+/**
+ * An item whose references show what their definitions hold. Only the first to each definition has its children: so
+ * those that refer to themselves come to an end. The copies' ids come out the same each time.
+ */
+export const withResolvedDefinitions = memoizeWith((owner: TreeItem, model: Model, target: TargetConfigs): TreeItem => {
+  const seen = new Set<string>();
+  const resolve = (field: Field): Field => {
+    const shown = isReference(field) ? resolveReference(field) : field;
+    return withChanges<Field>(shown, { properties: shown.properties && mapList(shown.properties, resolve) });
+  };
+  const resolveReference = (reference: Field): Field => {
+    const key = reference.refIdPath?.join() ?? reference.ref ?? reference.id;
+    const field = describe(reference, convertReferenceToAttribute(target, reference, model));
+    if (seen.has(key)) return field.properties ? { ...field, properties: [] } : field;
+
+    seen.add(key);
+    return renewIds(field, { id: reference.id, createId: (id) => getAssociatedId(reference.id, id) }).item;
+  };
+  return withChanges(owner, { properties: owner.properties && mapList(owner.properties, resolve) });
+});
+
+const describe = (reference: Field, field: Field): Field => {
+  const description = [textOrEmpty(reference['refDescription']), field.description].filter(Boolean).join('\n');
+  return description === (field.description ?? '') ? field : { ...field, description };
+};

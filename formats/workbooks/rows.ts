@@ -1,0 +1,199 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import type { DiagramView } from '../../model/diagramView.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { recordOrEmpty, textOrEmpty } from '../../model/objects.ts';
+import { getFieldPaths } from '../../model/relationship.ts';
+import { getDerivedDefinition } from '../../modelling/edits/derivedDefinitions.ts';
+import { getShownItem } from '../../modelling/edits/shownItems.ts';
+import { isTechnicalType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
+import { getShownContent } from '../importing/derivedEntities.ts';
+import { writeValue } from './cellText.ts';
+import type { Column } from './columns.ts';
+import { indexPlacedFields, listPlacedFields, type PlacedField } from './fieldPaths.ts';
+import { getObjectNames, type ReferredList } from './objectNames.ts';
+import { withResolvedDefinitions } from './resolveDefinitions.ts';
+import type { Cell, CellRow } from './sheet.ts';
+import type { ModelSheet } from './sheetNames.ts';
+
+export interface WorkbookSource {
+  readonly target: TargetConfigs;
+  readonly model: Model;
+  /** Technical names of attributes stand behind those of the attributes around them. */
+  readonly hasFullTechnicalNames: boolean;
+  /** References show what their definitions hold. */
+  readonly hasResolvedDefinitions: boolean;
+  /** The ids of the objects that get rows. Without it, all do. */
+  readonly chosen?: ReadonlySet<Id> | undefined;
+}
+
+/** An item that has a row of its own. */
+export interface ItemRow {
+  /** As it is shown: with what a polyglot model gives it. */
+  readonly item: TreeItem;
+  /** Of fields. */
+  readonly placed?: PlacedField;
+  /** The entity, view or relationship that the field belongs to; or the entity that a diagram view shows. */
+  readonly owner?: TreeItem | undefined;
+}
+
+/** The items of a sheet, in the order of the model. */
+export function* listItemRows(source: WorkbookSource, sheet: ModelSheet): Generator<ItemRow> {
+  const { model, chosen } = source;
+  const choose = <Item extends { readonly id: Id }>(items: readonly Item[] = []): readonly Item[] =>
+    chosen ? items.filter(({ id }) => chosen.has(id)) : items;
+  switch (sheet) {
+    case 'model':
+      yield { item: model };
+      return;
+    case 'containers':
+      for (const item of choose(model.buckets)) yield { item: getShownItem(model, item) };
+      return;
+    case 'entities':
+      for (const item of choose(model.collections)) yield { item: getShownContent(model, item) };
+      return;
+    case 'views':
+      for (const item of choose(model.views)) yield { item: getShownItem(model, item) };
+      return;
+    case 'relationships':
+      for (const item of choose(model.relationships)) yield { item };
+      return;
+    case 'entityAttributes':
+      for (const item of choose(model.collections)) yield* listFieldRows(showFields(source, item));
+      return;
+    case 'viewAttributes':
+      for (const item of choose(model.views)) yield* listFieldRows(showFields(source, item));
+      return;
+    case 'relationshipAttributes':
+      for (const item of choose(model.graphConnections)) yield* listFieldRows(showFields(source, item));
+      return;
+    case 'definitions':
+      yield* listDefinitionRows(source, choose(model.collections));
+      return;
+    case 'diagramViews':
+      yield* listDiagramRows(model, choose(model.diagramViews));
+  }
+}
+
+/** An entity, a view or a relationship with the fields that its rows are about. */
+export const showFields = ({ target, model, hasResolvedDefinitions }: WorkbookSource, item: TreeItem): TreeItem => {
+  const shown = getShownContent(model, item);
+  return hasResolvedDefinitions ? withResolvedDefinitions(shown, model, target) : shown;
+};
+
+function* listFieldRows(owner: TreeItem): Generator<ItemRow> {
+  for (const placed of listPlacedFields(owner)) yield { item: placed.field, placed, owner };
+}
+
+/** Those of the model belong to no entity. */
+function* listDefinitionRows(source: WorkbookSource, entities: readonly TreeItem[]): Generator<ItemRow> {
+  const { model } = source;
+  for (const placed of model.definitions ? listPlacedFields(showFields(source, model.definitions)) : [])
+    yield { item: placed.parentId ? placed.field : getDerivedDefinition(model, placed.field), placed };
+  for (const entity of entities) {
+    const owner = getShownContent(model, entity);
+    for (const placed of owner.definitions ? listPlacedFields(showFields(source, owner.definitions)) : [])
+      yield { item: placed.field, placed, owner };
+  }
+}
+
+function* listDiagramRows(model: Model, diagramViews: readonly DiagramView[]): Generator<ItemRow> {
+  for (const item of diagramViews) {
+    const members = (item.entities ?? []).flatMap(
+      (id) => indexById(model.collections).get(id) ?? indexById(model.views).get(id) ?? [],
+    );
+    if (members.length === 0) yield { item };
+    for (const owner of members) yield { item, owner };
+  }
+}
+
+export const writeRow = (source: WorkbookSource, columns: readonly Column[], row: ItemRow): CellRow =>
+  columns.map((column) => writeProperty(source, column, row));
+
+const writeProperty = (source: WorkbookSource, column: Column, row: ItemRow): Cell => {
+  const { model, hasFullTechnicalNames } = source;
+  const { item, placed, owner } = row;
+  switch (column.keyword) {
+    case 'entityId':
+      return owner?.id ?? null;
+    case 'entityName':
+      return owner ? getName(owner) : null;
+    case 'name':
+      if (placed) return placed.path;
+      break;
+    case 'code':
+      if (placed && hasFullTechnicalNames && item.code) return placed.codePath;
+      break;
+    case 'type':
+      if (placed) return typeOf(item);
+      break;
+    case 'relationshipName':
+    case 'cardinality':
+      if (placed) return writeRelationship(model, item as Field, column.keyword);
+      break;
+    default:
+  }
+  if (!hasProperty(column, item, placed)) return null;
+
+  const value = getValue(item, column);
+  return writeReference(model, column, item, value) ?? writeValue(value);
+};
+
+/** Fields of a type that the target doesn't know keep all that they have. */
+export const hasProperty = ({ types }: Column, item: TreeItem, placed: PlacedField | undefined): boolean =>
+  !placed || !types || isTechnicalType(typeOf(item)) || types.has(typeOf(item));
+
+export const getValue = (item: TreeItem, { keyword, parentObject }: Column): unknown =>
+  parentObject ? recordOrEmpty(item[parentObject])[keyword] : item[keyword];
+
+const writeRelationship = (model: Model, field: Field, keyword: 'relationshipName' | 'cardinality'): Cell => {
+  const relationship = indexById(model.relationships).get(field.parentRelationship ?? '');
+  return (keyword === 'cardinality' ? relationship?.childCardinality : relationship?.name) ?? null;
+};
+
+/** The list whose objects a property chooses from. It holds their ids, and a cell their names. */
+export const getReferredList = ({ keyword, descriptors }: Column): ReferredList | undefined => {
+  const templates = descriptors.flatMap(({ fieldType, template = [] }) =>
+    fieldType === 'selecthashed' || fieldType === 'multiselect' ? template : [],
+  );
+  if (templates.includes('containers')) return 'buckets';
+  if (templates.includes('entities') || entityKeywords.has(keyword)) return 'collections';
+  return templates.includes('views') ? 'views' : undefined;
+};
+
+const entityKeywords: ReadonlySet<string> = new Set([
+  'parentCollection',
+  'parentCollections',
+  'childCollection',
+  'foreignCollection',
+  'viewOn',
+]);
+
+/** By the property that holds the fields at an end of a relationship, that with their entity. */
+export const relationshipEnds: Readonly<Record<string, string>> = {
+  parentField: 'parentCollection',
+  childField: 'childCollection',
+  foreignField: 'foreignCollection',
+};
+
+const writeReference = (model: Model, column: Column, item: TreeItem, value: unknown): Cell | undefined => {
+  if (!value) return undefined;
+  const end = relationshipEnds[column.keyword];
+  if (end) return writeFieldPaths(model, textOrEmpty(item[end]), value as readonly Id[]);
+
+  const list = getReferredList(column);
+  if (!list) return undefined;
+  const { byId } = getObjectNames(model, list);
+  const nameOf = (id: unknown): string => byId.get(String(id)) ?? String(id);
+  return Array.isArray(value) ? writeValue(value.map(nameOf)) : nameOf(value);
+};
+
+/** Fields inside of a definition have no path in the entity: they are known by their ids. */
+const writeFieldPaths = (model: Model, entityId: Id, value: readonly Id[]): Cell => {
+  const entity = indexById(model.collections).get(entityId);
+  const placed = entity && indexPlacedFields(getShownContent(model, entity));
+  return writeValue(getFieldPaths(value).map((path) => placed?.get(path.at(-1) ?? '')?.path ?? path));
+};

@@ -1,0 +1,195 @@
+import type { Sliced } from '../../common/breathe.ts';
+import type { DescriptorOption } from '../../config/descriptors/propertyDescriptor.ts';
+import { getFieldLevel } from '../../config/levels/levelConfigs.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { isRecord } from '../../model/objects.ts';
+import type { Column } from './columns.ts';
+import { listItemRows, writeRow, type WorkbookSource } from './rows.ts';
+import { longestCell, nameColumn, type CellRow, type SheetColumn, type SheetHead } from './sheet.ts';
+import { getSheetNames, guidelineSheet, informationSheet, listSheet, type ModelSheet } from './sheetNames.ts';
+import { chooseColumns, type WorkbookOptions } from './workbookOptions.ts';
+
+export interface WorkbookRequest extends WorkbookSource {
+  readonly options: WorkbookOptions;
+  readonly applicationVersion: string;
+}
+
+export interface WorkbookWriter {
+  /** A sheet begins. Its rows follow. */
+  readonly startSheet: (head: SheetHead) => void;
+  readonly addRow: (row: CellRow) => void;
+}
+
+/** By sheet, the titles of columns with a text that no cell can hold. */
+export type LongCells = ReadonlyMap<ModelSheet, ReadonlySet<string>>;
+
+/** Hands a model to the writer as sheets, row by row. It can be interrupted after each. */
+export function* writeWorkbook(request: WorkbookRequest, writer: WorkbookWriter): Sliced<LongCells> {
+  const { target, options } = request;
+  const sheets = chooseColumns(target, options);
+  const lists = createLists(target, sheets);
+  const writeSheet = (head: SheetHead, rows: readonly CellRow[]): void => {
+    writer.startSheet(head);
+    rows.forEach(writer.addRow);
+  };
+
+  const longCells = new Map<ModelSheet, Set<string>>();
+  const noteLongCell = (sheet: ModelSheet, title: string): void =>
+    void longCells.set(sheet, (longCells.get(sheet) ?? new Set()).add(title));
+
+  writeSheet(...lists.sheet);
+  writeSheet(
+    { name: guidelineSheet, columns: [{ title: guidelineSheet, width: 120, isText: true }] },
+    getText(target, 'EXCEL_EXPORT___GUIDELINE')
+      .split('\n')
+      .map((line) => [line]),
+  );
+  for (const [sheet, columns] of sheets) {
+    writer.startSheet({
+      name: getSheetNames(target)[sheet],
+      columns: columns.map((column) => describeColumn(target, sheet, column, lists.findRange(column))),
+    });
+    for (const item of listItemRows(request, sheet)) {
+      const row = writeRow(request, columns, item);
+      for (const [index, cell] of row.entries()) {
+        if (typeof cell === 'string' && cell.length > longestCell) noteLongCell(sheet, columns[index]?.title ?? '');
+      }
+      writer.addRow(row);
+      yield;
+    }
+  }
+  writeSheet(...writeInformation(request));
+  return longCells;
+}
+
+/** Row 2 tells who wrote the workbook; what follows, how it has to be read. */
+const writeInformation = ({
+  target,
+  model,
+  applicationVersion,
+  hasFullTechnicalNames,
+  hasResolvedDefinitions,
+}: WorkbookRequest): readonly [SheetHead, readonly CellRow[]] => [
+  {
+    name: informationSheet,
+    columns: [
+      { title: 'Name', isText: true, width: 30 },
+      { title: 'Value', isText: true, width: 40 },
+    ],
+  },
+  [
+    [informationKeys.version, applicationVersion],
+    [informationKeys.target, target.target.link],
+    [informationKeys.pluginVersion, target.plugin?.version ?? null],
+    [informationKeys.model, model.id],
+    [informationKeys.definitions, model.definitions?.id ?? null],
+    [informationKeys.hasFullTechnicalNames, String(hasFullTechnicalNames)],
+    [informationKeys.hasResolvedDefinitions, String(hasResolvedDefinitions)],
+  ],
+];
+
+export const informationKeys = {
+  version: 'Application version',
+  target: 'Target',
+  pluginVersion: 'Plugin version',
+  model: 'Model',
+  definitions: 'Model definitions',
+  hasFullTechnicalNames: 'Full path technical names',
+  hasResolvedDefinitions: 'Resolved definitions',
+} as const;
+
+interface ChoiceLists {
+  readonly sheet: readonly [SheetHead, readonly CellRow[]];
+  /** Where the choices of a column stand. */
+  readonly findRange: (column: Column) => string | undefined;
+}
+
+/** Properties that offer the same have one list, and those of one keyword that offer different things have two. */
+const createLists = (target: TargetConfigs, sheets: ReadonlyMap<ModelSheet, readonly Column[]>): ChoiceLists => {
+  const lists = new Map<string, { readonly title: string; readonly values: readonly string[] }>();
+  const ofColumn = new Map<Column, string>();
+  const add = (title: string, values: readonly string[]): string => {
+    const key = JSON.stringify(values);
+    if (!lists.has(key)) lists.set(key, { title, values });
+    return key;
+  };
+  const types = add('type', listTypes(target));
+  for (const column of [...sheets.values()].flat()) {
+    const values = column.keyword === 'type' ? [] : listChoices(column);
+    if (column.keyword === 'type' && column.types) ofColumn.set(column, types);
+    else if (values.length > 0) ofColumn.set(column, add(column.keyword, values));
+  }
+
+  const all = [...lists.values()];
+  const length = Math.max(...all.map(({ values }) => values.length));
+  const places = new Map([...lists.keys()].map((key, index) => [key, index]));
+  return {
+    sheet: [
+      { name: listSheet, columns: all.map(({ title }) => ({ title, isText: true })) },
+      Array.from({ length }, (_, row) => all.map(({ values }) => values[row] ?? null)),
+    ],
+    findRange: (column) => {
+      const key = ofColumn.get(column);
+      const count = lists.get(key ?? '')?.values.length;
+      const name = nameColumn(places.get(key ?? '') ?? 0);
+      return count ? `${listSheet}!$${name}$2:$${name}$${count + 1}` : undefined;
+    },
+  };
+};
+
+/** Those that a person can choose, and then the constructs that rows may be. */
+const listTypes = (target: TargetConfigs): readonly string[] => {
+  const { options, structure } = getFieldLevel(target);
+  return [...new Set([...Object.keys(options), ...Object.keys(structure)])].filter((type) => !type.startsWith('___'));
+};
+
+/** What all types together offer. Nothing where one of them takes any text, or asks for a list. */
+export const listChoices = ({ descriptors }: Column): readonly string[] => {
+  const isOpen = descriptors.some(
+    ({ fieldType, options = [], multi }) => fieldType !== 'select' || multi || options.length === 0,
+  );
+  return isOpen
+    ? []
+    : [...new Set(descriptors.flatMap(({ options = [] }) => options.map(getChoiceValue)))].filter(Boolean);
+};
+
+export const getChoiceValue = (option: DescriptorOption): string => String(isRecord(option) ? option['value'] : option);
+
+const describeColumn = (
+  target: TargetConfigs,
+  sheet: ModelSheet,
+  column: Column,
+  range: string | undefined,
+): SheetColumn => {
+  const { title, keyword, descriptors, isIgnored } = column;
+  const kinds = new Set(descriptors.map(({ fieldType }) => fieldType));
+  const isCheckbox = kinds.size === 1 && kinds.has('checkbox');
+  const isCompositeKey = sheet === 'entityAttributes' && isPartOfCompositeKey(keyword);
+  const note = isCompositeKey
+    ? getText(target, 'EXCEL_EXPORT___COMPOSITE_KEY_CELL_TOOLTIP')
+    : sheet === 'entityAttributes' && keyword === 'primaryKey'
+      ? getText(target, 'EXCEL_EXPORT___PRIMARY_KEY_CELL_TOOLTIP')
+      : undefined;
+  const choices = range ?? (isCheckbox ? '"TRUE,FALSE"' : undefined);
+
+  return {
+    title,
+    width: widths[keyword] ?? 18,
+    isText: !isCheckbox && !kinds.has('numeric'),
+    ...((isCompositeKey || isIgnored) && { isGrey: true }),
+    ...(note && { note }),
+    ...(choices && { choices }),
+  };
+};
+
+const isPartOfCompositeKey = (keyword: string): boolean => /^composite\w*Key$/.test(keyword);
+
+const widths: Readonly<Record<string, number>> = {
+  id: 12,
+  entityId: 12,
+  name: 32,
+  collectionName: 32,
+  description: 48,
+  comments: 32,
+};

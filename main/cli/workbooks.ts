@@ -1,0 +1,66 @@
+import { existsSync, statSync } from 'node:fs';
+import { mkdir } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { getText } from '../../config/texts/getText.ts';
+import { selectByNames } from '../../formats/scripts/commandChoices.ts';
+import type { Id } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
+import { toFileName } from '../../ui/lifecycle/saving/choosePathToSave.ts';
+import { getWorkbookOptions } from '../../ui/workbooks/columnChoice.ts';
+import { exportWorkbook } from '../../ui/workbooks/exportWorkbook.ts';
+import type { ForwengxlsxOptions } from './commands/forwengxlsx.ts';
+import type { CommandRun } from './defineCommand.ts';
+import { parseSelectedObjects } from './notations.ts';
+import { keepYoungMemorySmall } from './youngMemory.ts';
+
+/** The body of `forwengxlsx`. */
+export const exportByCommand = async (run: CommandRun<ForwengxlsxOptions>): Promise<void> => {
+  const { options, output } = run;
+  const window = await run.openWindow();
+  keepYoungMemorySmall();
+  await window.openModel(options.model);
+  if (options.updateExtDefs) {
+    const { readAndUpdate, tellOfGaps } = await import('../../ui/external/updateDefinitions.ts');
+    const report = await window.perform(readAndUpdate());
+    if (report) await window.perform(tellOfGaps(report));
+  }
+  const model = window.getState().mainModel;
+  const path = getWorkbookPath(options.path, model);
+  await mkdir(dirname(path), { recursive: true });
+  await window.perform(
+    exportWorkbook({
+      path,
+      chosen: chooseObjects(model, run),
+      options: getWorkbookOptions(window.getState()),
+      hasFullTechnicalNames: options.fullPathTechnicalNames ?? false,
+      hasResolvedDefinitions: options.resolvedDefinitions ?? false,
+    }),
+  );
+  output.report('Model has been successfully exported.');
+};
+
+const getWorkbookPath = (typed: string, { modelName }: Model): string => {
+  if (existsSync(typed) && statSync(typed).isDirectory()) return join(typed, `${toFileName(modelName)}.xlsx`);
+  return /\.xlsx$/i.test(typed) ? typed : `${typed}.xlsx`;
+};
+
+const chooseObjects = (
+  model: Model,
+  { options, output }: CommandRun<ForwengxlsxOptions>,
+): ReadonlySet<Id> | undefined => {
+  const selected = parseSelectedObjects(options.selectedObjects);
+  if (!selected && options.relationships) return undefined;
+
+  const { buckets = [], collections = [], views = [], relationships = [], diagramViews = [] } = model;
+  const named = selected && selectByNames({ ...model, relationships: [] }, selected);
+  if (named && named.missing.length > 0)
+    output.warn(getText(undefined, 'FE_CLI___WARNING_NOT_FOUND', { names: named.missing }));
+  if (named?.ids.size === 0) throw new Error(getText(undefined, 'FE_CLI___ERROR_NO_COLLECTIONS'));
+  const containerIds = [...collections, ...views].flatMap(({ id, bucketId }) => (named?.ids.has(id) && bucketId) || []);
+  return new Set([
+    ...(named?.ids ?? [...buckets, ...collections, ...views].map(({ id }) => id)),
+    ...containerIds,
+    ...(options.relationships ? relationships : []).map(({ id }) => id),
+    ...diagramViews.map(({ id }) => id),
+  ]);
+};

@@ -1,0 +1,60 @@
+import { PassThrough } from 'node:stream';
+import type { Handlers, Peer } from '../../common/messages/peer.ts';
+import type { WorkbookChannels } from '../../formats/workbooks/channels.ts';
+import { writeWholeFile } from '../files/writeWholeFile.ts';
+import { startWorker } from '../processes/startWorker.ts';
+
+interface Session {
+  readonly worker: Peer;
+  /** Only while a workbook is written. */
+  readonly finish?: () => Promise<void>;
+}
+
+export const createHandlers = (): Handlers<keyof WorkbookChannels> => {
+  const sessions = new WeakMap<Peer, Session>();
+  const close = (window: Peer): void => {
+    sessions.get(window)?.worker.close();
+    sessions.delete(window);
+  };
+  const start = (window: Peer, createSession: (worker: Peer) => Session = (worker) => ({ worker })): Peer => {
+    if (!sessions.has(window)) window.onClose(() => close(window));
+    close(window);
+    const worker = startWorker({ name: 'excelWorker' });
+    sessions.set(window, createSession(worker));
+    return worker;
+  };
+  const find = (window: Peer): Session => {
+    const session = sessions.get(window);
+    if (!session) throw new Error('This workbook is no longer open.');
+    return session;
+  };
+
+  return {
+    'workbooks:create': ({ path }, window) =>
+      void start(window, (worker) => ({ worker, finish: writeFile(worker, path) })),
+    'workbooks:add': (request, window) => find(window).worker.request('workbooks:add', request),
+    'workbooks:finish': async (_, window) => {
+      await find(window).finish?.();
+      close(window);
+    },
+    'workbooks:open': ({ path }, window) => start(window).request('workbooks:open', { path }),
+    'workbooks:read': (request, window) => find(window).worker.request('workbooks:read', request),
+    'workbooks:close': (_, window) => close(window),
+  };
+};
+
+/** The file grows beside its place, and is moved there at the end. */
+const writeFile = (worker: Peer, path: string): (() => Promise<void>) => {
+  const content = new PassThrough();
+  const writing = writeWholeFile(path, content);
+  // Told when the workbook is finished.
+  writing.catch(() => {});
+  worker.listen('workbooks:bytes', (bytes) => void content.write(bytes, 'base64'));
+  worker.onClose((reason) => void content.destroy(reason));
+
+  return async () => {
+    await worker.request('workbooks:finish');
+    content.end();
+    await writing;
+  };
+};

@@ -1,0 +1,30 @@
+import type {} from '../formats/workbooks/channels.ts';
+import type { SheetRow } from '../formats/workbooks/sheet.ts';
+import { serveWorker } from './serveWorker.ts';
+import { openXlsx, type XlsxReader } from './workbooks/readXlsx.ts';
+import { createXlsxWriter } from './workbooks/writeXlsx.ts';
+
+const application = serveWorker({
+  'workbooks:add': ({ portions }) => {
+    for (const portion of portions) {
+      if ('head' in portion) writer.startSheet(portion.head);
+      else writer.addRows(portion.rows);
+    }
+  },
+  'workbooks:finish': () => writer.finish(),
+  'workbooks:open': async ({ path }) => {
+    book = await openXlsx(path);
+    return book.sheetNames;
+  },
+  'workbooks:read': async ({ sheet }) => {
+    if (!book) throw new Error('No workbook is open');
+    if (reading?.sheet !== sheet) reading = { sheet, portions: book.readSheet(sheet) };
+    const next = await reading.portions.next();
+    if (next.done) reading = undefined;
+    return next.done ? [] : next.value;
+  },
+});
+
+const writer = createXlsxWriter((bytes) => application.push('workbooks:bytes', Buffer.from(bytes).toString('base64')));
+let book: XlsxReader | undefined;
+let reading: { readonly sheet: string; readonly portions: AsyncGenerator<readonly SheetRow[]> } | undefined;

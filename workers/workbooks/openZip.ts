@@ -1,0 +1,83 @@
+import { createReadStream } from 'node:fs';
+import { open, type FileHandle } from 'node:fs/promises';
+import type { Readable } from 'node:stream';
+import { createInflateRaw } from 'node:zlib';
+
+/** A ZIP archive whose files are read where they lie, in any order, without holding any of them. */
+export interface ZipArchive {
+  readonly names: readonly string[];
+  readonly read: (name: string) => Readable;
+}
+
+interface Entry {
+  readonly name: string;
+  readonly isCompressed: boolean;
+  readonly size: number;
+  readonly start: number;
+}
+
+/** Rejects when the file isn't such an archive. */
+export const openZip = async (path: string): Promise<ZipArchive> => {
+  const file = await open(path);
+  try {
+    const entries = new Map((await listEntries(file)).map((entry) => [entry.name, entry]));
+    const starts = new Map<string, number>();
+    for (const entry of entries.values()) starts.set(entry.name, await findContent(file, entry));
+
+    return {
+      names: [...entries.keys()],
+      read: (name) => {
+        const [entry, start] = [entries.get(name), starts.get(name)];
+        if (!entry || start === undefined) throw new Error(`The archive has no file ${name}`);
+        const bytes = createReadStream(path, { start, end: start + entry.size - 1 });
+        if (!entry.isCompressed) return bytes;
+        const content = createInflateRaw();
+        bytes.once('error', (error) => content.destroy(error));
+        return bytes.pipe(content);
+      },
+    };
+  } finally {
+    await file.close();
+  }
+};
+
+const endMark = 0x06054b50;
+const entryMark = 0x02014b50;
+const contentMark = 0x04034b50;
+
+/** The archive's own list stands at its end, with a comment behind it at most. */
+const listEntries = async (file: FileHandle): Promise<readonly Entry[]> => {
+  const { size } = await file.stat();
+  const tail = await readBytes(file, Math.max(0, size - 0x10016), Math.min(size, 0x10016));
+  let end = tail.length - 22;
+  while (end >= 0 && tail.readUInt32LE(end) !== endMark) end -= 1;
+  if (end < 0) throw new Error('This is no workbook');
+
+  const list = await readBytes(file, tail.readUInt32LE(end + 16), tail.readUInt32LE(end + 12));
+  const entries: Entry[] = [];
+  for (let place = 0; place + 46 <= list.length && list.readUInt32LE(place) === entryMark;) {
+    const nameEnd = place + 46 + list.readUInt16LE(place + 28);
+    entries.push({
+      name: list
+        .toString('utf8', place + 46, nameEnd)
+        .replaceAll('\\', '/')
+        .replace(/^\//, ''),
+      isCompressed: list.readUInt16LE(place + 10) !== 0,
+      size: list.readUInt32LE(place + 20),
+      start: list.readUInt32LE(place + 42),
+    });
+    place = nameEnd + list.readUInt16LE(place + 30) + list.readUInt16LE(place + 32);
+  }
+  return entries;
+};
+
+const findContent = async (file: FileHandle, { start }: Entry): Promise<number> => {
+  const head = await readBytes(file, start, 30);
+  if (head.length < 30 || head.readUInt32LE(0) !== contentMark) throw new Error('This workbook is damaged');
+  return start + 30 + head.readUInt16LE(26) + head.readUInt16LE(28);
+};
+
+const readBytes = async (file: FileHandle, position: number, length: number): Promise<Buffer> => {
+  const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, position);
+  return buffer.subarray(0, bytesRead);
+};

@@ -1,0 +1,192 @@
+import { SaxesParser } from 'saxes';
+import type { Cell, SheetRow } from '../../formats/workbooks/sheet.ts';
+import { openZip, type ZipArchive } from './openZip.ts';
+import { unescapeText } from './xml.ts';
+
+export interface XlsxReader {
+  readonly sheetNames: readonly string[];
+  /** The rows of a sheet that aren't empty, in portions. */
+  readonly readSheet: (name: string) => AsyncGenerator<readonly SheetRow[]>;
+}
+
+/** Reads a workbook sheet by sheet. Only the texts that its sheets share are kept. */
+export const openXlsx = async (path: string): Promise<XlsxReader> => {
+  const archive = await openZip(path);
+  const workbook = await findWorkbook(archive);
+  const links = await readLinks(archive, workbook);
+  const sheets = new Map<string, string>();
+  await parseFile(archive, workbook, {
+    open: (name, attributes) => {
+      if (name === 'sheet') sheets.set(attributes['name'] ?? '', links.byId.get(findId(attributes)) ?? '');
+    },
+  });
+  const shared = links.byKind.get('sharedStrings') ?? '';
+  let texts: readonly string[] | undefined;
+
+  return {
+    sheetNames: [...sheets.keys()],
+    readSheet: async function* readSheet(name) {
+      const file = sheets.get(name);
+      if (!file || !archive.names.includes(file)) return;
+      texts ??= archive.names.includes(shared) ? await readSharedTexts(archive, shared) : [];
+      yield* readRows(archive, file, texts);
+    },
+  };
+};
+
+type Attributes = Readonly<Record<string, string>>;
+
+interface Listener {
+  readonly open?: (name: string, attributes: Attributes) => void;
+  readonly text?: (text: string) => void;
+  readonly close?: (name: string) => void;
+}
+
+/** Some programs write every tag with a prefix. */
+const withoutPrefix = (name: string): string => name.slice(name.indexOf(':') + 1);
+
+const createParser = ({ open, text, close }: Listener) => {
+  const parser = new SaxesParser({ xmlns: false });
+  parser.on('error', (error) => {
+    throw error;
+  });
+  if (open) parser.on('opentag', (tag) => open(withoutPrefix(tag.name), tag.attributes));
+  if (text) parser.on('text', text);
+  if (close) parser.on('closetag', (tag) => close(withoutPrefix(tag.name)));
+  return parser;
+};
+
+const parseFile = async (archive: ZipArchive, name: string, listener: Listener): Promise<void> => {
+  const parser = createParser(listener);
+  for await (const text of archive.read(name).setEncoding('utf8')) parser.write(text as string);
+  parser.close();
+};
+
+const findId = (attributes: Attributes): string =>
+  Object.entries(attributes).find(([name]) => name.endsWith(':id'))?.[1] ?? '';
+
+const findWorkbook = async (archive: ZipArchive): Promise<string> => {
+  const name = archive.names.includes('_rels/.rels')
+    ? (await readLinks(archive, '')).byKind.get('officeDocument')
+    : undefined;
+  if (!name || !archive.names.includes(name)) throw new Error('This is no workbook');
+  return name;
+};
+
+/** Where the other parts of a part lie. */
+const readLinks = async (archive: ZipArchive, name: string) => {
+  const folder = name.slice(0, name.lastIndexOf('/') + 1);
+  const byId = new Map<string, string>();
+  const byKind = new Map<string, string>();
+  await parseFile(archive, `${folder}_rels/${name.slice(folder.length)}.rels`, {
+    open: (tag, { Id = '', Type = '', Target = '' }) => {
+      if (tag !== 'Relationship') return;
+      const path = new URL(Target, `file:///${folder}`).pathname.slice(1);
+      byId.set(Id, decodeURIComponent(path));
+      byKind.set(Type.slice(Type.lastIndexOf('/') + 1), decodeURIComponent(path));
+    },
+  });
+  return { byId, byKind };
+};
+
+const readSharedTexts = async (archive: ZipArchive, name: string): Promise<readonly string[]> => {
+  const texts: string[] = [];
+  let text = '';
+  let isText = false;
+  let isReading = false;
+  await parseFile(archive, name, {
+    open: (tag) => {
+      if (tag === 'si') text = '';
+      // Readings of Japanese words stand beside the text.
+      if (tag === 'rPh') isReading = true;
+      isText = tag === 't' && !isReading;
+    },
+    text: (part) => {
+      if (isText) text += part;
+    },
+    close: (tag) => {
+      isText = false;
+      if (tag === 'rPh') isReading = false;
+      if (tag === 'si') texts.push(unescapeText(text));
+    },
+  });
+  return texts;
+};
+
+/** So many rows cross at once. */
+const portionSize = 500;
+
+async function* readRows(
+  archive: ZipArchive,
+  name: string,
+  texts: readonly string[],
+): AsyncGenerator<readonly SheetRow[]> {
+  let rows: SheetRow[] = [];
+  let number = 0;
+  let cells: Cell[] = [];
+  let column = -1;
+  let type = '';
+  let value = '';
+  let isValue = false;
+
+  const parser = createParser({
+    open: (tag, attributes) => {
+      isValue = tag === 'v' || tag === 't';
+      if (tag === 'row') {
+        number = Number(attributes['r'] ?? number + 1);
+        cells = [];
+        column = -1;
+      } else if (tag === 'c') {
+        column = attributes['r'] ? readColumn(attributes['r']) : column + 1;
+        type = attributes['t'] ?? 'n';
+        value = '';
+      }
+    },
+    text: (part) => {
+      if (isValue) value += part;
+    },
+    close: (tag) => {
+      isValue = false;
+      if (tag === 'c') {
+        while (cells.length < column) cells.push(null);
+        cells[column] = readCell(type, value, texts);
+      } else if (tag === 'row' && cells.some((cell) => cell !== null)) rows.push({ number, cells });
+    },
+  });
+  for await (const text of archive.read(name).setEncoding('utf8')) {
+    parser.write(text as string);
+    if (rows.length < portionSize) continue;
+    yield rows;
+    rows = [];
+  }
+  parser.close();
+  if (rows.length > 0) yield rows;
+}
+
+/** Of "AB12", 27. */
+const readColumn = (place: string): number => {
+  let column = 0;
+  for (let index = 0; index < place.length; index += 1) {
+    const code = place.charCodeAt(index);
+    if (code < 65) break;
+    column = column * 26 + code - 64;
+  }
+  return column - 1;
+};
+
+const readCell = (type: string, value: string, texts: readonly string[]): Cell => {
+  switch (type) {
+    case 's':
+      return texts[Number(value)] || null;
+    case 'str':
+    case 'inlineStr':
+    case 'd':
+      return unescapeText(value) || null;
+    case 'b':
+      return value === '1' || value === 'true';
+    case 'e':
+      return { error: value };
+    default:
+      return value === '' ? null : Number(value);
+  }
+};

@@ -1,0 +1,48 @@
+import { mkdtempSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import type { CellRow, SheetHead } from '../../formats/workbooks/sheet.ts';
+import { openXlsx } from './readXlsx.ts';
+import { createXlsxWriter } from './writeXlsx.ts';
+
+const writeBook = (sheets: readonly (readonly [SheetHead, readonly CellRow[]])[]): string => {
+  const bytes: Uint8Array[] = [];
+  const writer = createXlsxWriter((portion) => bytes.push(portion));
+  for (const [head, rows] of sheets) {
+    writer.startSheet(head);
+    writer.addRows(rows);
+  }
+  writer.finish();
+  const path = join(mkdtempSync(join(tmpdir(), 'xlsx-')), 'book.xlsx');
+  writeFileSync(path, Buffer.concat(bytes));
+  return path;
+};
+
+const readBook = async (path: string) => {
+  const book = await openXlsx(path);
+  const sheets: Record<string, CellRow[]> = {};
+  for (const name of book.sheetNames) {
+    sheets[name] = [];
+    for await (const rows of book.readSheet(name)) sheets[name].push(...rows.map(({ cells }) => cells));
+  }
+  return sheets;
+};
+
+test('cells come back as what they were, whatever is in their texts', async () => {
+  const nasty = ['=1+1', '+cmd', ' two  blanks ', 'a\r\nb\tc', '<&>"\'', '_x000D_', '\0\ud800', '😀', ']]>'];
+  const cells: CellRow = [...nasty, 7, 0.1, true, false, null, { error: '#REF!' }];
+  const columns = cells.map((_cell, index) => ({ title: `Column ${index}`, note: index === 2 ? 'A <note>' : '' }));
+  const path = writeBook([
+    [{ name: 'R&D "x"', columns }, [cells]],
+    [{ name: 'empty', columns: [{ title: 'A', isText: true, choices: '"yes,no"' }] }, []],
+  ]);
+
+  expect(await readBook(path)).toEqual({ 'R&D "x"': [columns.map(({ title }) => title), cells], empty: [['A']] });
+});
+
+test('a file that is no workbook says so', async () => {
+  const path = join(mkdtempSync(join(tmpdir(), 'xlsx-')), 'book.xlsx');
+  writeFileSync(path, 'name,code\r\n');
+  await expect(openXlsx(path)).rejects.toThrow('This is no workbook');
+});
