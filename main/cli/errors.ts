@@ -18,4 +18,8 @@ export const errors = {
   IMPORT_CANCELLED: 'The model has objects of the same names, so nothing was imported.',
   WAITS_FOR_NOTHING: 'The command has stopped before its work was done: it waited for an answer that cannot come.',
   COMPARE_MODELS_FILE_NOT_FOUND: 'There is no model at ${path}',
+  DIFFERENT_TARGETS: 'Error: Compared models have different target',
+  NOTHING_TO_WRITE:
+    'Name the file of the delta model with --deltaModel, that of the merged one with --targetModel, or both.',
+  WOULD_REPLACE_MODEL: 'Choose another file: this one belongs to a model that is compared, or to the other result. ',
 } as const;

@@ -5,7 +5,7 @@ import { renameModel } from '../editing/names/renameModel.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 import { documentSaved } from '../store/openFile.ts';
-import { tryToRead } from './opening/readModel.ts';
+import { type ReadModel, tryToRead } from './opening/readModel.ts';
 import { showDocument } from './opening/showDocument.ts';
 import { findOutsideChange } from './outsideChanges.ts';
 import { addModelExtension, getModelNameOfFile } from './saving/modelExtension.ts';
@@ -15,9 +15,16 @@ import { explainSavingFailure, writeModel } from './saving/saveModel.ts';
 
 export const openModelFile = (path: string): Thunk<Promise<void>> =>
   async function openModelFileAction(dispatch) {
+    const { document, changedAt } = await dispatch(readFileOfModel(path));
+    dispatch(showDocument({ document, file: { path, changedAt } }));
+  };
+
+/** What a file holds. The open model stays. */
+export const readFileOfModel = (path: string): Thunk<Promise<ReadModel>> =>
+  async function readFileOfModelAction(dispatch) {
     const reading = await dispatch(tryToRead(path));
     if (reading.kind !== 'document') throw new Error(`${reading.message}\n${path}`, { cause: reading });
-    dispatch(showDocument({ document: reading.document, file: { path, changedAt: reading.changedAt } }));
+    return reading;
   };
 
 export interface WantedModel {

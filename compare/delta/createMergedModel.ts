@@ -1,0 +1,37 @@
+import type { Sliced } from '../../common/breathe.ts';
+import { getText } from '../../config/texts/getText.ts';
+import type { Document } from '../../model/document.ts';
+import type { TreeItem } from '../../model/field.ts';
+import { getNewGuid, type Id } from '../../model/ids.ts';
+import { mapList } from '../../model/lists.ts';
+import { mapFields } from '../../model/mapFields.ts';
+import type { Model } from '../../model/model.ts';
+import { itemLists } from '../../model/modelParts.ts';
+import { replaceIdsByMap } from '../../model/replaceIds.ts';
+import type { Comparison, Decisions } from '../visual/comparison.ts';
+import { changeAllDifferences } from '../visual/decisions.ts';
+import { mergeModels } from '../visual/mergeModels.ts';
+
+/** The right model. With `keepsDeleted`, what only the left one has is in it too, deactivated. */
+export function* createMergedModel(comparison: Comparison, { keepsDeleted = false } = {}): Sliced<Document> {
+  const decisions: Decisions = new Map();
+  const { model, layout } = yield* mergeModels(
+    comparison,
+    keepsDeleted ? decisions : changeAllDifferences(comparison, decisions, false, 'deleted'),
+  );
+  const deleted = new Set(
+    comparison.differences.flatMap(({ types, path }) => (types.includes('deleted') ? (path.at(-1) ?? []) : [])),
+  );
+  const whole = deactivate(model, deleted);
+  const named = { ...whole, modelName: getText(comparison.target, 'MODAL_WINDOW___MERGE_MODEL_NAME') };
+  return { model: replaceIdsByMap({ [model.id]: getNewGuid() }, named), layout };
+}
+
+const deactivate = (model: Model, ids: ReadonlySet<Id>): Model => {
+  const change = <Item extends TreeItem>(item: Item): Item =>
+    ids.has(item.id) ? { ...item, isActivated: false } : item;
+  const lists = itemLists.flatMap((name) =>
+    model[name] ? [[name, mapList(model[name] as readonly TreeItem[], change)]] : [],
+  );
+  return mapFields({ ...model, ...Object.fromEntries(lists) }, change);
+};

@@ -1,0 +1,49 @@
+import { memoize } from '../../common/memoize.ts';
+import type { Definition, TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
+import { findAllReferences } from '../../modelling/references/allReferences.ts';
+
+/** The definitions that an item's fields refer to, directly or through others. */
+export const findUsedDefinitions = (model: Model, item: TreeItem): ReadonlySet<Definition> => {
+  const used = new Set<Definition>();
+  const definitions = indexDefinitions(model);
+  if (definitions.size === 0) return used;
+
+  const waiting = [item];
+  for (const each of waiting) {
+    for (const { reference } of findAllReferences(each)) {
+      const definition = definitions.get(reference.refIdPath?.[2] ?? '');
+      if (!definition || used.has(definition)) continue;
+      used.add(definition);
+      waiting.push(definition);
+    }
+  }
+  return used;
+};
+
+/** By a definition's id: the entities that use it, each with those of its fields that do. */
+export const indexUsers = memoize((model: Model): ReadonlyMap<Id, ReadonlyMap<Id, ReadonlySet<Id>>> => {
+  const users = new Map<Id, Map<Id, Set<Id>>>();
+  if (indexDefinitions(model).size === 0) return users;
+
+  for (const entity of model.collections ?? []) {
+    for (const field of entity.properties ?? []) {
+      for (const { id } of findUsedDefinitions(model, { id: entity.id, properties: [field] })) {
+        const byEntity = users.get(id) ?? new Map<Id, Set<Id>>();
+        users.set(id, byEntity.set(entity.id, (byEntity.get(entity.id) ?? new Set()).add(field.id)));
+      }
+    }
+  }
+  return users;
+});
+
+/** The model's own, those of other files, and those of its entities. */
+const indexDefinitions = memoize(
+  ({ definitions, externalDefinitions, collections = [] }: Model): ReadonlyMap<Id, Definition> =>
+    new Map(
+      [definitions, externalDefinitions, ...collections.map((entity) => entity.definitions)]
+        .flatMap((block) => block?.properties ?? [])
+        .map((definition) => [definition.id, definition]),
+    ),
+);

@@ -1,0 +1,119 @@
+import { getContainerLevel } from '../../config/levels/levelConfigs.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Container } from '../../model/container.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { findInLists, indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { pick, textOf } from '../../model/objects.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import type { View } from '../../model/view.ts';
+import { indexUsers } from './definitionUse.ts';
+import { relationshipsOf } from '../../modelling/relationships/relationshipsOf.ts';
+
+// What stands around a changed object. It may itself be unchanged, and a script must still be able to name it.
+
+/** The container that an object lies in. */
+export interface Home {
+  readonly keyspaceName?: string;
+  readonly bucketProperties?: Readonly<Record<string, unknown>>;
+}
+
+/** As much of an entity or a view as its neighbours need to know. */
+export interface Neighbour extends Entity {
+  readonly compMod: Home;
+}
+
+export const describeHome = (target: TargetConfigs, model: Model, { bucketId }: TreeItem): Home => {
+  const container = indexById(model.buckets).get(textOf(bucketId) ?? '');
+  if (!container) return {};
+
+  const keywords = getContainerLevel(target)[0]?.structure.flatMap(({ fieldKeyword }) => fieldKeyword ?? []);
+  return { keyspaceName: container.code || container.name, bucketProperties: pick(container, keywords ?? []) };
+};
+
+export const readHome = (id: Id, { keyspaceName = '', bucketProperties }: Home): Container => ({
+  name: keyspaceName,
+  ...bucketProperties,
+  id,
+});
+
+export interface RelationshipEnds {
+  readonly parent?: Neighbour | undefined;
+  readonly child?: Neighbour | undefined;
+}
+
+export const describeEnds = (
+  target: TargetConfigs,
+  model: Model,
+  { parentCollection, childCollection, parentField, childField }: RelationshipRecord,
+): RelationshipEnds => {
+  const describe = (id: Id | undefined, end: RelationshipRecord['parentField']) =>
+    describeNeighbour(target, model, id, new Set(getFieldPaths(end).map((path) => path.at(-1) ?? '')));
+  return { parent: describe(parentCollection, parentField), child: describe(childCollection, childField) };
+};
+
+/** What a view is made of. */
+export interface Sources {
+  readonly relatedEntities: readonly Neighbour[];
+  /** They tell how its entities are joined. */
+  readonly relatedRelationships: readonly RelationshipRecord[];
+}
+
+export const describeSources = (target: TargetConfigs, model: Model, { viewOn, properties = [] }: View): Sources => {
+  const shown = new Map<Id, Set<Id>>(viewOn ? [[viewOn, new Set()]] : []);
+  for (const { refType, refIdPath: [entityId = '', fieldId = ''] = [] } of properties) {
+    if (refType === 'collectionReference') shown.set(entityId, (shown.get(entityId) ?? new Set()).add(fieldId));
+  }
+  const joins = new Set(
+    [...shown.keys()].flatMap((id) =>
+      relationshipsOf(model, id).filter(
+        ({ parentCollection = '', childCollection = '' }) =>
+          parentCollection !== childCollection && shown.has(parentCollection) && shown.has(childCollection),
+      ),
+    ),
+  );
+  for (const { parentField, childField } of joins) {
+    for (const [entityId = '', fieldId = ''] of [...getFieldPaths(parentField), ...getFieldPaths(childField)])
+      shown.get(entityId)?.add(fieldId);
+  }
+  return {
+    relatedEntities: [...shown].flatMap(([id, fieldIds]) => describeNeighbour(target, model, id, fieldIds) ?? []),
+    relatedRelationships: [...joins],
+  };
+};
+
+/** The entities that use a definition, by the names of their containers, with the fields that do. */
+export interface Users {
+  readonly bucketsWithCurrentDefinition: Readonly<Record<string, readonly Neighbour[]>>;
+}
+
+export const describeUsers = (target: TargetConfigs, model: Model, definitionId: Id): Users => {
+  const users = [...(indexUsers(model).get(definitionId) ?? [])].flatMap(
+    ([entityId, fieldIds]) => describeNeighbour(target, model, entityId, fieldIds) ?? [],
+  );
+  const groups = Map.groupBy(users, ({ compMod: { keyspaceName = '' } }) => keyspaceName);
+  return { bucketsWithCurrentDefinition: Object.fromEntries(groups) };
+};
+
+const describeNeighbour = (
+  target: TargetConfigs,
+  model: Model,
+  id: Id | undefined,
+  fieldIds: ReadonlySet<Id>,
+): Neighbour | undefined => {
+  const item = findInLists<TreeItem>([model.collections, model.views], id ?? '');
+  if (!item) return undefined;
+
+  const fields = (item.properties ?? []).filter((field) => fieldIds.has(field.id));
+  return {
+    ...pick(item, ['code', 'isActivated', 'bucketId']),
+    id: item.id,
+    collectionName: textOf(item['collectionName']) ?? item.name ?? '',
+    properties: fields.map((field) => pick(field, keywordsOfNeighbour) as unknown as Field),
+    compMod: describeHome(target, model, item),
+  };
+};
+
+const keywordsOfNeighbour = ['id', 'name', 'code', 'type', 'isActivated', 'expression', 'ref', 'refType', 'refIdPath'];

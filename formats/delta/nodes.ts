@@ -1,0 +1,202 @@
+import { mapValues } from '../../common/records.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
+import { isBlank, omit, pick, textOrEmpty } from '../../model/objects.ts';
+import type { RelationshipRecord } from '../../model/relationship.ts';
+import type { View } from '../../model/view.ts';
+import { indexFields } from '../../modelling/fieldIndex.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
+import { deleteRelationshipLinks } from '../../modelling/items/relationshipLinks.ts';
+import { gatherCustomProperties } from '../../modelling/relationships/customProperties.ts';
+import type { Changes, Delta, DeltaGroups, Versions } from './delta.ts';
+import { getSchemaName } from '../jsonSchema/writing.ts';
+import { describeEnds, describeHome, describeSources, describeUsers, type Home } from './neighbours.ts';
+
+/** What differs in an object that both models have. */
+export interface Difference {
+  /** Its own properties. None where it only follows others: a definition, the type of a key, a new name. */
+  readonly keywords: readonly string[];
+  readonly fieldIds: ReadonlySet<Id>;
+}
+
+export interface DeltaToWrite {
+  readonly target: TargetConfigs;
+  readonly delta: Delta;
+  /** By the ids of the modified objects. */
+  readonly differences: ReadonlyMap<Id, Difference>;
+  /** The objects of both models have found each other by their names. */
+  readonly isMatchedByName?: boolean | undefined;
+}
+
+/** The nodes of one group of objects. */
+interface Writing extends DeltaToWrite {
+  readonly group: keyof DeltaGroups;
+}
+
+type Side = keyof Versions<unknown>;
+type Marks = Readonly<Record<string, unknown>>;
+
+/**
+ * A field for each object. Its own properties stand in `role`, and what has become of it in `compMod`. Of an object that
+ * both models have, `role` is the old one whole; the fields that an entity has gained or lost have nodes of their own.
+ */
+export const listNodes = (writing: Writing) => {
+  const { added, deleted, modified } = writing.delta[writing.group] as Changes<TreeItem>;
+  const nodes = {
+    added: [...added.map((item) => createWhole(writing, 'new', item)), ...createParts(writing, 'new')],
+    deleted: [...deleted.map((item) => createWhole(writing, 'old', item)), ...createParts(writing, 'old')],
+    modified: modified.map((each) => createChanged(writing, each)),
+  };
+  return mapValues(nodes, nameApart);
+};
+
+const createWhole = (writing: Writing, side: Side, item: TreeItem): Field =>
+  createNode(writing, item, {
+    created: side === 'new',
+    deleted: side === 'old',
+    ...pairRelationship(writing, { [side]: item }),
+    ...surroundings[writing.group](writing, side, item),
+  });
+
+const createParts = (writing: Writing, side: Side): readonly Field[] => {
+  if (writing.group !== 'entities') return [];
+
+  return writing.delta.entities.modified.flatMap((each) => {
+    const known = indexById(each[side === 'new' ? 'old' : 'new'].properties);
+    const properties = each[side].properties?.filter(({ id }) => !known.has(id)) ?? [];
+    if (properties.length === 0) return [];
+
+    const marks = { created: false, deleted: false, ...surroundings.entities(writing, side, each[side]) };
+    return [createNode(writing, { ...each[side], properties }, marks)];
+  });
+};
+
+const createChanged = (writing: Writing, change: Versions<TreeItem>): Field => {
+  const { old, new: item } = change;
+  const { keywords = [] } = writing.differences.get(item.id) ?? {};
+  const before = surroundings[writing.group](writing, 'old', old);
+  const marks = {
+    ...Object.fromEntries(keywords.map((keyword) => [keyword, { old: old[keyword], new: item[keyword] }])),
+    ...(writing.group === 'relationships' && { created: false, deleted: false, modified: true }),
+    ...pairRelationship(writing, change),
+    ...surroundings[writing.group](writing, 'new', item),
+    ...pick(before, ['oldIdToNameHashTable']),
+  };
+  const required = old.properties?.flatMap((field) => (field.required ? getSchemaName(field) : []));
+  return {
+    ...createNode(writing, markFields(writing, change), marks),
+    role: {
+      ...old,
+      roleType: roleTypes[writing.group],
+      ...(writing.group === 'entities' && { required }),
+      compMod: before,
+    },
+  };
+};
+
+/** Each changed field says what it was and what it is. */
+const markFields = ({ group, differences }: Writing, { old, new: item }: Versions<TreeItem>): TreeItem => {
+  const oldFields = indexFields(old);
+  const fieldIds = differences.get(item.id)?.fieldIds;
+  const known = indexById(old.properties);
+  const properties = group === 'entities' ? item.properties?.filter(({ id }) => known.has(id)) : item.properties;
+  return mapFieldsBelow({ ...item, ...(properties && { properties }) }, (field) => {
+    const before = fieldIds?.has(field.id) && oldFields.get(field.id)?.field;
+    if (!before) return field;
+    const [oldField, newField] = [before, field].map(getJsonSchemaOfField);
+    return { ...field, compMod: { newProperties: [], oldField, newField } };
+  });
+};
+
+/** What tells a field from its other version. */
+const getJsonSchemaOfField = (field: Field): Marks => {
+  const { name, code, type, childType, mode, subtype, refIdPath, properties } = field;
+  return {
+    name: code || name,
+    type: childType || type,
+    mode: mode || subtype,
+    keySubtype: field['keySubtype'],
+    keyType: field['keyType'],
+    ...(type === 'reference' && { refIdPath }),
+    ...(properties && { [type === 'array' ? 'items' : 'properties']: properties.map(getJsonSchemaOfField) }),
+  };
+};
+
+/** These say more than what differs: a script names a relationship by them. */
+const pairRelationship = ({ target, group }: Writing, versions: Partial<Versions<TreeItem>>): Marks => {
+  if (group !== 'relationships') return {};
+
+  const [before, item] = [versions.old, versions.new].map(
+    (each) => each && gatherCustomProperties(target, each as TreeItem as RelationshipRecord),
+  );
+  const texts = ['name', 'code', 'description'].flatMap((keyword) => {
+    const pair = { new: textOrEmpty(item?.[keyword]), old: textOrEmpty(before?.[keyword]) };
+    return pair.new === pair.old ? [] : [[keyword, pair]];
+  });
+  const customProperties = { new: item?.customProperties, old: before?.customProperties };
+  return {
+    ...Object.fromEntries(texts),
+    isActivated: { new: item?.isActivated !== false, old: before?.isActivated !== false },
+    ...(!Object.values(customProperties).every(isBlank) && { customProperties }),
+  };
+};
+
+const createNode = ({ group }: Writing, item: TreeItem, marks: Marks): Field => {
+  const { id, isActivated, properties } = item;
+  return {
+    id,
+    name: getName(item),
+    type: 'object',
+    ...(isActivated === false && { isActivated }),
+    ...(properties && { properties: mapFieldsBelow({ id, properties }, deleteRelationshipLinks).properties }),
+    role: { ...omit(item, ['properties']), roleType: roleTypes[group] },
+    compMod: { newProperties: [], ...marks },
+  };
+};
+
+const roleTypes = {
+  containers: 'container',
+  entities: 'entity',
+  views: 'view',
+  relationships: 'relationship',
+  definitions: 'definition',
+} as const;
+
+type Describe = (writing: Writing, side: Side, item: TreeItem) => object;
+
+/** What a script must know of the objects around one. */
+const surroundings: Readonly<Record<keyof DeltaGroups, Describe>> = {
+  containers: () => ({}),
+  entities: ({ target, delta, isMatchedByName }, side, item) => ({
+    ...describeHome(target, delta[side], item),
+    ...(isMatchedByName && { [`${side}IdToNameHashTable`]: getTechnicalNames(item) }),
+  }),
+  views: ({ target, delta }, side, item) => ({
+    ...describeHome(target, delta[side], item),
+    ...describeSources(target, delta[side], item as View),
+  }),
+  relationships: ({ target, delta }, side, item) =>
+    describeEnds(target, delta[side], item as TreeItem as RelationshipRecord),
+  definitions: ({ target, delta }, side, item) => describeUsers(target, delta[side], item.id),
+};
+
+const getTechnicalNames = (item: TreeItem): Marks => {
+  const items = [item, ...[...indexFields(item).values()].map(({ field }) => field)];
+  return Object.fromEntries(items.flatMap((each) => (getSchemaName(each) ? [[each.id, getSchemaName(each)]] : [])));
+};
+
+/** A schema has each name once, and several containers may hold objects of one name. */
+const nameApart = (nodes: readonly Field[]): readonly Field[] => {
+  const taken = new Set<string>();
+  return nodes.map((node) => {
+    const { keyspaceName } = node['compMod'] as Home;
+    let name = node.name ?? '';
+    if (taken.has(name) && keyspaceName) name = `${keyspaceName}.${name}`;
+    for (let count = 2; taken.has(name); count += 1) name = `${node.name} (${count})`;
+    taken.add(name);
+    return name === node.name ? node : { ...node, name };
+  });
+};

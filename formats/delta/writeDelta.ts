@@ -1,0 +1,96 @@
+import { getText } from '../../config/texts/getText.ts';
+import type { Document } from '../../model/document.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Definition, Definitions, Field } from '../../model/field.ts';
+import { getAssociatedId, getNewGuid, type Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { emptyLayout } from '../../model/layout.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
+import type { Model } from '../../model/model.ts';
+import { omit, pick } from '../../model/objects.ts';
+import { replaceIdsByMap } from '../../model/replaceIds.ts';
+import { getEmptyDefinitions, getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { noteAllUsers } from '../../modelling/references/noteAllUsers.ts';
+import { changeKinds, type Delta, deltaGroups } from './delta.ts';
+import { findUsedDefinitions } from './definitionUse.ts';
+import { type DeltaToWrite, listNodes } from './nodes.ts';
+
+/**
+ * The delta as a model. It has one entity: a field for each group of objects, in that one for each kind of change, and in
+ * that one for each object (`nodes.ts`). Plugins read it as a JSON Schema.
+ */
+export const writeDelta = (request: DeltaToWrite): Document => {
+  const { target, delta } = request;
+  const id = getNewGuid();
+  const createFolder = (name: string, path: string, properties: readonly Field[]): Field => {
+    return { id: getAssociatedId(path, id), name, type: 'object', properties };
+  };
+  const comparison: Entity = {
+    id,
+    type: 'object',
+    collectionName: getText(target, 'MODAL_WINDOW___DELTA_MODEL'),
+    isActivated: true,
+    properties: deltaGroups.map((group) => {
+      const nodes = listNodes({ ...request, group });
+      const kinds = changeKinds.map((kind) => createFolder(kind, `${group} ${kind}`, nodes[kind]));
+      return createFolder(group, group, kinds);
+    }),
+    definitions: getEmptyDefinitions(getAssociatedId('definitions', id)),
+  };
+  const model: Model = {
+    ...getEmptyModel(target),
+    ...pick(delta.new, [
+      'appTarget',
+      'dbVendor',
+      'dbVersion',
+      'isCreatedByPlugin',
+      'pluginInformation',
+      'databaseName',
+    ]),
+    modelName: comparison.collectionName,
+    compMode: true,
+    collections: [comparison],
+  };
+  return {
+    model: addDefinitions(model, delta),
+    layout: { ...emptyLayout, erd: [{ id, x: 50, y: 50, width: 200, height: 100, color: {} }] },
+  };
+};
+
+/** Those that its fields refer to. What both models have is as the new one has it. */
+const addDefinitions = (model: Model, delta: Delta): Model => {
+  const { definitions, externalDefinitions, collections: [comparison] = [] } = model;
+  const needed = new Map<Id, Definition>();
+  for (const side of ['old', 'new'] as const) {
+    const { added, deleted, modified } = delta.entities;
+    const items = [...(side === 'new' ? added : deleted), ...modified.map((each) => each[side])];
+    const used = items.flatMap((item) => [...findUsedDefinitions(delta[side], item)]);
+    for (const definition of used) needed.set(definition.id, omit(definition, ['definitionRefs']));
+  }
+  if (needed.size === 0 || !comparison?.definitions || !definitions || !externalDefinitions) return model;
+
+  const fill = (block: Definitions, from: 'definitions' | 'externalDefinitions'): Definitions => {
+    const known = [delta.old, delta.new].map((side) => indexById(side[from]?.properties));
+    const properties = [...needed.values()].filter(({ id }) => known.some((list) => list.has(id)));
+    for (const { id } of properties) needed.delete(id);
+    return { ...block, properties };
+  };
+  const filled = {
+    definitions: fill(definitions, 'definitions'),
+    externalDefinitions: fill(externalDefinitions, 'externalDefinitions'),
+  };
+  const own = { ...comparison.definitions, properties: [...needed.values()] };
+  const toOwn = (field: Field): Field =>
+    field.refType === 'internal' && field.refIdPath
+      ? { ...field, refIdPath: [comparison.id, own.id, ...field.refIdPath.slice(2)] }
+      : field;
+  const idMap = Object.fromEntries(
+    [delta.old, delta.new].flatMap((side) => [
+      [side.id, model.id],
+      [side.definitions?.id, definitions.id],
+      [side.externalDefinitions?.id, externalDefinitions.id],
+    ]),
+  );
+  const collections = [mapFieldsBelow({ ...comparison, definitions: own }, toOwn)];
+  return noteAllUsers(replaceIdsByMap(omit(idMap, ['undefined']), { ...model, ...filled, collections }));
+};

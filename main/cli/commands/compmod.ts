@@ -1,0 +1,31 @@
+import { defineCommand } from '../defineCommand.ts';
+
+const options = {
+  model1: {
+    kind: 'text',
+    isRequired: true,
+    description: 'The old model: a file, or "main:models/shop.json" for the file as a commit has it.',
+  },
+  model2: { kind: 'text', isRequired: true, description: 'The new model, named in the same way.' },
+  deltaModel: {
+    kind: 'path',
+    description: 'The file into which the differences go, as a model that gives the alter script.',
+  },
+  targetModel: { kind: 'path', description: 'The file into which the merged model goes.' },
+  ignoreGUIDs: { kind: 'flag', description: 'Objects of both models are matched by their names, not by their ids.' },
+  ignoreExtraProperties: { kind: 'flag', description: 'What says nothing about the data counts as no difference.' },
+  ignoreOrder: { kind: 'flag', description: 'Another order counts as no difference.' },
+  mergeDeletesAsDeactivated: {
+    kind: 'flag',
+    description: 'In the merged model, what the new one lacks stays, deactivated.',
+  },
+} as const;
+
+export type CompmodOptions = typeof options;
+
+export const command = defineCommand({
+  description: 'Compares two models, and writes what has changed as a delta model and as a merged one.',
+  options,
+  // Loaded only here, so that the help answers at once.
+  run: async (run) => (await import('../compareModels.ts')).compareModels(run),
+});

@@ -1,0 +1,76 @@
+import { createBreather, inSlices, type Sliced } from '../../common/breathe.ts';
+import { createMergedModel } from '../../compare/delta/createMergedModel.ts';
+import { findChanges } from '../../compare/delta/findChanges.ts';
+import { compareModelObjects } from '../../compare/visual/compareModels.ts';
+import { getConfigsByTarget } from '../../config/registry/targetRegistry.ts';
+import { writeDelta } from '../../formats/delta/writeDelta.ts';
+import type { Document } from '../../model/document.ts';
+import { addModelExtension } from '../../ui/lifecycle/saving/modelExtension.ts';
+import { saveProjectFromModel, wouldModelReplace } from '../../ui/lifecycle/saving/saveGivenModel.ts';
+import { explainSavingFailure } from '../../ui/lifecycle/saving/saveModel.ts';
+import { readFileOfModel } from '../../ui/lifecycle/withoutQuestions.ts';
+import type { CompmodOptions } from './commands/compmod.ts';
+import type { CommandWindow } from './commandWindow.ts';
+import type { CommandRun } from './defineCommand.ts';
+import { errors } from './errors.ts';
+import { resolveCliPath } from './notations.ts';
+
+/** The body of `compmod`. Nothing is written before both models are compared. */
+export const compareModels = async ({ options, output, openWindow }: CommandRun<CompmodOptions>): Promise<void> => {
+  const { deltaModel, targetModel, ignoreGUIDs, ignoreExtraProperties, ignoreOrder } = options;
+  if (!deltaModel && !targetModel) throw new Error(errors.NOTHING_TO_WRITE);
+  const paths = [options.model1, options.model2].map(resolveCliPath);
+  const window = await openWindow();
+  const mergedPath = targetModel && addModelExtension(targetModel, window.getState().options);
+  if (deltaModel) await refuseToReplace(window, deltaModel, [...paths, mergedPath]);
+  if (targetModel) await refuseToReplace(window, targetModel, paths);
+
+  const [left, right] = [await readModel(window, paths[0]), await readModel(window, paths[1])];
+  const target = getConfigsByTarget(window.getState().targets, right.model.appTarget);
+  if (!target || left.model.appTarget !== right.model.appTarget) throw new Error(errors.DIFFERENT_TARGETS);
+
+  output.showProgress('Comparing');
+  const matching = ignoreGUIDs ? 'businessName' : 'id';
+  const comparison = await run(
+    compareModelObjects({
+      target,
+      left,
+      right,
+      options: { matching, ignoreExtraProperties: ignoreExtraProperties === true },
+    }),
+  );
+  if (deltaModel) {
+    const delta = writeDelta({ ...findChanges(comparison, { ignoreOrder }), isMatchedByName: ignoreGUIDs });
+    await save(window, { document: delta, path: deltaModel, failure: 'Error writing diff model to file' });
+    output.report('Diff model has been successfully generated.');
+  }
+  if (targetModel) {
+    const merged = await run(createMergedModel(comparison, { keepsDeleted: options.mergeDeletesAsDeactivated }));
+    await save(window, { document: merged, path: targetModel, failure: 'Error writing merged model to file' });
+    output.report('Merged model has been successfully generated.');
+  }
+};
+
+const run = <Result>(work: Sliced<Result>): Promise<Result> => inSlices(work, createBreather());
+
+const refuseToReplace = async (window: CommandWindow, path: string, others: readonly (string | undefined)[]) => {
+  if (await window.perform(wouldModelReplace(path, others))) throw new Error(`${errors.WOULD_REPLACE_MODEL}${path}`);
+};
+
+const readModel = async (window: CommandWindow, path = ''): Promise<Document> =>
+  (await window.perform(readFileOfModel(path))).document;
+
+interface Result {
+  readonly document: Document;
+  readonly path: string;
+  /** What the sentence begins with when it can't be written. */
+  readonly failure: string;
+}
+
+const save = async (window: CommandWindow, { document, path, failure }: Result): Promise<void> => {
+  try {
+    await window.dispatch(saveProjectFromModel({ document, path, name: document.model.modelName }));
+  } catch (error) {
+    throw new Error(`${failure}: ${explainSavingFailure(error, path)}\n${path}`, { cause: error });
+  }
+};
