@@ -1,6 +1,7 @@
 import { apiFeature } from '../api/feature.ts';
 import { browserFeature } from '../browser/feature.ts';
 import { cloudsFeature } from '../clouds/feature.ts';
+import { comparingFeature } from '../comparing/feature.ts';
 import { denormalizationFeature } from '../denormalization/feature.ts';
 import { diagramFeature } from '../diagram/feature.ts';
 import { discoveryFeature } from '../discovery/feature.ts';
@@ -48,6 +49,7 @@ export const features: readonly Feature[] = [
   scriptsFeature,
   documentsFeature,
   apiFeature,
+  comparingFeature,
   printingFeature,
   discoveryFeature,
   denormalizationFeature,

@@ -7,7 +7,7 @@ import { isDraggable } from './dropRows.ts';
 import type { RowCategory, TreeRow } from './rows/treeRow.ts';
 import { rowHeight } from './useRowWindow.tsx';
 
-const icons: Readonly<Partial<Record<RowCategory, IconName>>> = {
+export const rowIcons: Readonly<Partial<Record<RowCategory, IconName>>> = {
   model: 'layers',
   diagramView: 'workflow',
   bucket: 'database',
@@ -61,7 +61,7 @@ export const TreeRowView = memo(function TreeRowView({
   expression,
   editor,
 }: TreeRowProps) {
-  const icon = row.item.type === 'rectangle' ? 'squareDashed' : icons[row.category];
+  const icon = row.item.type === 'rectangle' ? 'squareDashed' : rowIcons[row.category];
 
   return (
     <div

@@ -1,0 +1,96 @@
+import { useId, useState } from 'react';
+import { getFileName } from '../../common/fileName.ts';
+import { getText, type TextKey } from '../../config/texts/getText.ts';
+import { isModelOpen } from '../frame/activity.ts';
+import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
+import { chooseFileToOpen } from '../frame/dialogs/files/chooseFiles.ts';
+import { Modal } from '../frame/dialogs/Modal.tsx';
+import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
+import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
+import { ToolButton } from '../look/ToolButton.tsx';
+import type { ChosenModels, ModelsRequest } from './chooseModelsDialog.ts';
+import { openModel, type ModelPlace } from './compareFiles.ts';
+
+const say = (key: TextKey) => getText(undefined, key);
+
+/** Which two models are compared: that of this window, one that was open lately, or any file. */
+export const ChooseModelsDialog = ({ request, onAnswer }: DialogProps<ModelsRequest, ChosenModels>) => {
+  const isOpen = useWindowState(isModelOpen);
+  const [left, setLeft] = useState<ModelPlace | undefined>(isOpen ? openModel : undefined);
+  const [right, setRight] = useState<ModelPlace>();
+  const isReady = left !== undefined && right !== undefined && left !== right;
+
+  return (
+    <Modal
+      title={say('MODAL_WINDOW___MODEL_COMPARISON')}
+      width={560}
+      onCancel={onAnswer}
+      onSubmit={() => isReady && onAnswer({ left, right })}
+      footer={<ModalButtons action={request.action} isReady={isReady} onCancel={onAnswer} />}
+    >
+      <div className="modal-body choose-models">
+        <PlaceInput label={say('MODAL_WINDOW___LEFT_MODEL')} place={left} onChange={setLeft} />
+        <PlaceInput label={say('MODAL_WINDOW___RIGHT_MODEL')} place={right} onChange={setRight} />
+        <ToolButton
+          icon="arrowLeftRight"
+          text={say('TOOLTIPS___SWAP_MODELS')}
+          isDisabled={!isReady}
+          onPress={() => {
+            setLeft(right);
+            setRight(left);
+          }}
+        />
+      </div>
+    </Modal>
+  );
+};
+
+interface PlaceInputProps {
+  readonly label: string;
+  readonly place: ModelPlace | undefined;
+  readonly onChange: (place: ModelPlace) => void;
+}
+
+/** Paths never look like this. */
+const openModelValue = ':open-model:';
+
+const PlaceInput = ({ label, place, onChange }: PlaceInputProps) => {
+  const dispatch = useWindowDispatch();
+  const id = useId();
+  const openName = useWindowState((state) => (isModelOpen(state) ? state.mainModel.modelName : undefined));
+  const recentFiles = useWindowState(({ recent }) => recent.recentFiles);
+  const recentPaths = recentFiles.flatMap(({ filePath }) => filePath ?? []).slice(0, 20);
+  const paths = typeof place === 'string' && !recentPaths.includes(place) ? [place, ...recentPaths] : recentPaths;
+  const browse = async () => {
+    const path = await dispatch(
+      chooseFileToOpen({ title: label, category: 'models', filters: [{ name: 'JSON', extensions: ['json'] }] }),
+    );
+    if (path) onChange(path);
+  };
+
+  return (
+    <div className="property">
+      <label htmlFor={id}>{label}</label>
+      <span className="values">
+        <select
+          id={id}
+          className="input"
+          title={typeof place === 'string' ? place : openName}
+          value={place === openModel ? openModelValue : (place ?? '')}
+          onChange={({ target }) => onChange(target.value === openModelValue ? openModel : target.value)}
+        >
+          {place === undefined && <option value="">{say('COMPARING___CHOOSE')}</option>}
+          {openName !== undefined && (
+            <option value={openModelValue}>{getText(undefined, 'COMPARING___OPEN_MODEL', { name: openName })}</option>
+          )}
+          {paths.map((path) => (
+            <option key={path} value={path} title={path}>
+              {getFileName(path)}
+            </option>
+          ))}
+        </select>
+        <ToolButton icon="folderOpen" text={say('DROP_FILE_AREA__CHOOSE_FILE')} onPress={() => void browse()} />
+      </span>
+    </div>
+  );
+};

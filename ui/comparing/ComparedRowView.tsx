@@ -1,0 +1,85 @@
+import { memo } from 'react';
+import type { Decisions } from '../../compare/visual/comparison.ts';
+import type { RowReader } from '../browser/rows/rowTexts.ts';
+import { rowIcons } from '../browser/TreeRowView.tsx';
+import { Icon } from '../look/Icon.tsx';
+import { TreeLines } from '../look/TreeLines.tsx';
+import { rowHeight } from '../browser/useRowWindow.tsx';
+import { getSideBox } from './decide.ts';
+import { SideBox } from './SideBox.tsx';
+import { MarkSign } from './MarkSign.tsx';
+import { getRowLabel } from './rowLabels.ts';
+import { getColumnMarks, getItemInColumn, type Column } from './rowMarks.ts';
+import type { ShownRow } from './shownRows.ts';
+
+interface ComparedRowProps {
+  readonly shown: ShownRow;
+  readonly index: number;
+  readonly columns: readonly Column[];
+  readonly readers: Readonly<Record<'left' | 'right', RowReader>>;
+  readonly decisions: Decisions;
+  readonly isCurrent: boolean;
+  /** Nothing where there is nothing to open. */
+  readonly isExpanded: boolean | undefined;
+}
+
+/** One object in all columns. What a person does with it, the list around it hears (`data-index`, `data-side`). */
+export const ComparedRowView = memo(function ComparedRowView(props: ComparedRowProps) {
+  const { shown, index, columns, isCurrent, isExpanded } = props;
+  return (
+    <div
+      className="compared-row"
+      role="row"
+      aria-level={shown.lines.length + 1}
+      aria-expanded={isExpanded}
+      aria-selected={isCurrent}
+      tabIndex={isCurrent ? 0 : -1}
+      data-index={index}
+      style={{ top: index * rowHeight }}
+    >
+      {columns.map((column) => (
+        <Cell key={column} column={column} {...props} />
+      ))}
+    </div>
+  );
+});
+
+const Cell = ({
+  column,
+  shown,
+  readers,
+  decisions,
+  isExpanded,
+  columns,
+}: ComparedRowProps & { readonly column: Column }) => {
+  const { row, lines } = shown;
+  const item = getItemInColumn(row, column, decisions);
+  const marks = getColumnMarks(row, column, decisions);
+  const reader = readers[column === 'left' || !row.right ? 'left' : 'right'];
+  const { name, keys, type } = item ? getRowLabel(reader, shown, item) : { name: '', keys: '', type: '' };
+  const hasBoxes = columns.includes('merged');
+  const box = hasBoxes && column !== 'merged' ? getSideBox(decisions, row, column) : undefined;
+  const icon = item && rowIcons[row.category === 'heading' ? 'root' : row.category];
+
+  return (
+    <div className="compared-cell" role="gridcell" data-mark={marks[0]} data-column={column}>
+      {hasBoxes && column === 'right' && (box ? <SideBox side="right" {...box} /> : <span className="side-box" />)}
+      <span className="compared-signs">
+        {marks.map((mark) => mark !== 'ghost' && <MarkSign key={mark} mark={mark} />)}
+      </span>
+      <TreeLines lines={lines} />
+      <button type="button" className="tree-toggle" tabIndex={-1} aria-hidden aria-expanded={isExpanded} />
+      {icon && <Icon name={icon} />}
+      <span className="name" title={name}>
+        {name}
+      </span>
+      {keys && <span className="key">{keys}</span>}
+      {type && (
+        <span className="type" title={type}>
+          {type}
+        </span>
+      )}
+      {box && column === 'left' && <SideBox side="left" {...box} />}
+    </div>
+  );
+};

@@ -1,0 +1,93 @@
+import { useEffect, useMemo, useRef, type KeyboardEvent, type MouseEvent } from 'react';
+import { getText } from '../../config/texts/getText.ts';
+import type { Comparison } from '../../compare/visual/comparison.ts';
+import { getDrawnRows, rowHeight, useRowWindow } from '../browser/useRowWindow.tsx';
+import { useWindowState, useWindowStore } from '../frame/hooks.tsx';
+import { getComparedRows, type ShownFile } from './comparing.ts';
+import { ComparedRowView } from './ComparedRowView.tsx';
+import { pressSideBox } from './decide.ts';
+import { chooseRow, foldRow, pressTreeKey } from './rowActions.ts';
+import { createReader } from './rowLabels.ts';
+import type { Column } from './rowMarks.ts';
+import { canBeOpened, isOpen } from './shownRows.ts';
+
+interface ComparedTreesProps {
+  readonly file: ShownFile & { readonly comparison: Comparison };
+  readonly columns: readonly Column[];
+}
+
+/** Both models, and between them the merged one: one list of rows with a cell for each, so they can't come apart. */
+export const ComparedTrees = ({ file, columns }: ComparedTreesProps) => {
+  const { dispatch, getState } = useWindowStore();
+  const rows = useWindowState(getComparedRows);
+  const displayName = useWindowState(({ options }) => options.namingConvention.displayName);
+  const { comparison, decisions, filter, folds, currentKey } = file;
+  const readers = createReader(comparison, displayName);
+  const index = useMemo(
+    () =>
+      Math.max(
+        0,
+        rows.findIndex(({ row }) => row.key === currentKey),
+      ),
+    [rows, currentKey],
+  );
+  const { scroller, first, last, onScroll, showRow, getPageSize } = useRowWindow();
+  const hasMoved = useRef(false);
+
+  useEffect(() => {
+    showRow(index);
+    if (hasMoved.current) scroller.current?.querySelector<HTMLElement>(`[data-index="${index}"]`)?.focus();
+    hasMoved.current = false;
+  }, [index, scroller, showRow]);
+
+  const pressKey = (event: KeyboardEvent) => {
+    const action = pressTreeKey(event, { rows, index, pageSize: getPageSize() });
+    if (!action) return;
+    event.preventDefault();
+    hasMoved.current = true;
+    dispatch(action);
+  };
+  const press = ({ target }: MouseEvent) => {
+    const element = target as Element;
+    const row =
+      getComparedRows(getState())[Number(element.closest<HTMLElement>('[data-index]')?.dataset['index'])]?.row;
+    if (!row) return;
+    const side = element.closest<HTMLElement>('[data-side]')?.dataset['side'];
+    hasMoved.current = !side;
+    dispatch(chooseRow(row.key));
+    if (side) dispatch(pressSideBox(row, side as 'left' | 'right'));
+    else if (element.closest('.tree-toggle')) dispatch(foldRow(row));
+  };
+
+  return (
+    <div
+      ref={scroller}
+      className="scroll tree compared-trees"
+      role="treegrid"
+      aria-label={getText(comparison.target, 'MODAL_WINDOW___MERGED_MODEL')}
+      onScroll={onScroll}
+      onKeyDown={pressKey}
+      onClick={press}
+    >
+      <div role="none" style={{ height: rows.length * rowHeight }}>
+        {getDrawnRows(first, Math.min(last, rows.length), index).map((place) => {
+          const shown = rows[place];
+          return (
+            shown && (
+              <ComparedRowView
+                key={shown.row.key}
+                shown={shown}
+                index={place}
+                columns={columns}
+                readers={readers}
+                decisions={decisions}
+                isCurrent={place === index}
+                isExpanded={canBeOpened(shown.row, filter) ? isOpen(shown.row, { filter, folds }) : undefined}
+              />
+            )
+          );
+        })}
+      </div>
+    </div>
+  );
+};

@@ -1,0 +1,48 @@
+import { getText } from '../../config/texts/getText.ts';
+import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
+import { getShownFile } from './comparing.ts';
+import { KindButtons } from './KindButtons.tsx';
+import { Pager } from './Pager.tsx';
+import { getDifferenceIndex, goToDifference } from './rowActions.ts';
+import { showFile } from './runComparison.ts';
+
+export const ComparisonFooter = ({ onClose }: { readonly onClose: () => void }) => {
+  const dispatch = useWindowDispatch();
+  const request = useWindowState(({ comparing }) => comparing.request);
+  const fileIndex = useWindowState(({ comparing }) => comparing.fileIndex);
+  const { comparison, currentKey, isText } = useWindowState(getShownFile) ?? {};
+  const fileCount = request?.files.length ?? 0;
+  const isShowingModels = comparison && comparison.differences.length > 0 && !isText;
+
+  return (
+    <>
+      {fileCount > 1 && (
+        <Pager
+          index={fileIndex}
+          length={fileCount}
+          text="MODAL_WINDOW___FILE_OUT_OF"
+          onGo={(index) => void dispatch(showFile(index))}
+        />
+      )}
+      {isShowingModels && (
+        <>
+          <Pager
+            index={getDifferenceIndex(comparison, currentKey)}
+            length={comparison.differences.length}
+            text="MODAL_WINDOW___DIFF_OUT_OF"
+            onGo={(index) => dispatch(goToDifference(index))}
+          />
+          {request?.merge && <KindButtons comparison={comparison} />}
+        </>
+      )}
+      <button type="button" className="button push" onClick={onClose}>
+        {getText(undefined, 'MODAL_WINDOW___CLOSE')}
+      </button>
+      {request?.merge && (
+        <button type="submit" className="button primary">
+          {request.merge.action}
+        </button>
+      )}
+    </>
+  );
+};

@@ -1,0 +1,39 @@
+import { getText } from '../../config/texts/getText.ts';
+import type { Comparison } from '../../compare/visual/comparison.ts';
+import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
+import { getShownFile } from './comparing.ts';
+import { decideKind, differenceKinds, getKindStates } from './kinds.ts';
+import { MarkSign } from './MarkSign.tsx';
+
+/** Decides all differences of a kind at once. */
+export const KindButtons = ({ comparison }: { readonly comparison: Comparison }) => {
+  const dispatch = useWindowDispatch();
+  const decisions = useWindowState((state) => getShownFile(state)?.decisions) ?? new Map();
+  const states = getKindStates(comparison, decisions);
+  return (
+    <div className="kind-buttons">
+      {differenceKinds.map(([kind, label]) => {
+        const state = states[kind];
+        const isChecked = state === 'checked';
+        const verb = getText(undefined, isChecked ? 'TOOLTIPS___UNCHECK' : 'TOOLTIPS___CHECK');
+        const text = `${verb}${getText(undefined, label)}`;
+        return (
+          <label key={kind} className="option" title={text} aria-disabled={!state}>
+            <input
+              ref={(element) => {
+                if (element) element.indeterminate = state === 'mixed';
+              }}
+              type="checkbox"
+              className="check"
+              aria-label={text}
+              checked={isChecked}
+              disabled={!state}
+              onChange={() => dispatch(decideKind(kind, !isChecked))}
+            />
+            {kind === 'all' ? getText(undefined, 'COMPARING___ALL') : <MarkSign mark={kind} />}
+          </label>
+        );
+      })}
+    </div>
+  );
+};

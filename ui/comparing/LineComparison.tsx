@@ -1,0 +1,70 @@
+import columns from 'lucide-static/icons/columns-2.svg?raw';
+import { useEffect, useMemo, useState } from 'react';
+import { getText } from '../../config/texts/getText.ts';
+import type { ComparedLines } from '../../compare/lines/compareLines.ts';
+import { getDrawnRows, useRowWindow, rowHeight } from '../browser/useRowWindow.tsx';
+import { useWindowDispatch } from '../frame/hooks.tsx';
+import { ToolButton } from '../look/ToolButton.tsx';
+import { ColumnTitles } from './ComparedModels.tsx';
+import type { ShownFile } from './comparing.ts';
+import { createLineList, getLineAt, type LineLayout } from './lineList.ts';
+import { compareTexts } from './sideTexts.ts';
+
+/** Two texts line by line, side by side or one below the other. */
+export const LineComparison = ({ file: { sides } }: { readonly file: ShownFile }) => {
+  const lines = useLines(sides);
+  const [layout, setLayout] = useState<LineLayout>('split');
+  const { scroller, first, last, onScroll } = useRowWindow();
+  const list = useMemo(() => lines && createLineList(lines, layout), [lines, layout]);
+
+  return (
+    <div className="comparison-main">
+      <ColumnTitles columns={['left', 'right']} {...sides}>
+        <ToolButton
+          icon={{ drawing: columns }}
+          text={getText(undefined, 'COMPARING___SIDE_BY_SIDE')}
+          isPressed={layout === 'split'}
+          onPress={() => setLayout(layout === 'split' ? 'inline' : 'split')}
+        />
+      </ColumnTitles>
+      <div ref={scroller} className={`scroll compared-lines ${layout}`} tabIndex={0} role="group" onScroll={onScroll}>
+        {sides.obstacle && <p className="placeholder">{sides.obstacle}</p>}
+        {list && !sides.obstacle && (
+          <div style={{ height: list.length * rowHeight }}>
+            {getDrawnRows(first, Math.min(last, list.length), first).map((place) => {
+              const line = getLineAt(list, place);
+              return (
+                line && (
+                  <div key={place} className="compared-line" style={{ top: place * rowHeight }}>
+                    {line.map(({ side, number, text, mark }) => (
+                      <span key={side} className="line-half" data-mark={mark}>
+                        <span className="line-number">{number}</span>
+                        <span className="line-sign">{mark === 'deleted' ? '−' : mark === 'added' ? '+' : ''}</span>
+                        <code>{text}</code>
+                      </span>
+                    ))}
+                  </div>
+                )
+              );
+            })}
+          </div>
+        )}
+      </div>
+    </div>
+  );
+};
+
+const useLines = (sides: ShownFile['sides']): ComparedLines | undefined => {
+  const dispatch = useWindowDispatch();
+  const [lines, setLines] = useState<ComparedLines>();
+  useEffect(() => {
+    let isAwaited = true;
+    void dispatch(compareTexts(sides)).then((compared) => {
+      if (isAwaited) setLines(compared);
+    });
+    return () => {
+      isAwaited = false;
+    };
+  }, [sides, dispatch]);
+  return lines;
+};

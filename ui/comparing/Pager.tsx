@@ -1,0 +1,48 @@
+import chevronFirst from 'lucide-static/icons/chevron-first.svg?raw';
+import chevronLast from 'lucide-static/icons/chevron-last.svg?raw';
+import { getText, type TextKey } from '../../config/texts/getText.ts';
+import { ToolButton } from '../look/ToolButton.tsx';
+
+interface PagerProps {
+  readonly index: number;
+  readonly length: number;
+  /** "Diff 3 out of 12" */
+  readonly text: TextKey;
+  readonly onGo: (index: number) => void;
+}
+
+export const Pager = ({ index, length, text, onGo }: PagerProps) => {
+  const last = length - 1;
+  const say = (key: TextKey) => getText(undefined, key);
+  return (
+    <div className="pager" role="group" aria-label={getText(undefined, text, { index: index + 1, length })}>
+      <ToolButton
+        icon={{ drawing: chevronFirst }}
+        text={say('TOOLTIPS___FIRST')}
+        isDisabled={index <= 0}
+        onPress={() => onGo(0)}
+      />
+      <ToolButton
+        icon="chevronLeft"
+        text={say('TOOLTIPS___PREVIOUS')}
+        isDisabled={index <= 0}
+        onPress={() => onGo(index - 1)}
+      />
+      <button type="button" className="pager-place" onClick={() => onGo(index)}>
+        {getText(undefined, text, { index: index + 1, length })}
+      </button>
+      <ToolButton
+        icon="chevronRight"
+        text={say('TOOLTIPS___NEXT')}
+        isDisabled={index >= last}
+        onPress={() => onGo(index + 1)}
+      />
+      <ToolButton
+        icon={{ drawing: chevronLast }}
+        text={say('TOOLTIPS___LAST')}
+        isDisabled={index >= last}
+        onPress={() => onGo(last)}
+      />
+    </div>
+  );
+};

@@ -1,0 +1,115 @@
+import type {} from '../../common/channels/files.ts';
+import { getFileName } from '../../common/fileName.ts';
+import { toPlainError } from '../../common/messages/plainError.ts';
+import { getText } from '../../config/texts/getText.ts';
+import type { Document } from '../../model/document.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { openInNewInstanceByPath } from '../lifecycle/opening/openInNewInstance.ts';
+import { readModel } from '../lifecycle/opening/readModel.ts';
+import { getDocument } from '../store/document.ts';
+import { isModelChanged } from '../store/openFile.ts';
+import type { Thunk } from '../store/store.ts';
+import type { ComparedFile, ComparedSide } from './comparedFile.ts';
+import { openComparison } from './runComparison.ts';
+import { saveMergedModel } from './saveMergedModel.ts';
+
+/** The path of a file, or the model that is open in this window. */
+export type ModelPlace = string | typeof openModel;
+
+export const openModel = Symbol('the open model');
+
+interface Places {
+  readonly left: ModelPlace;
+  readonly right: ModelPlace;
+}
+
+/**
+ * Shows two models side by side, and saves what is merged of them to a file. Ends when the window is closed; tells
+ * whether there was anything to show.
+ */
+export const compareFiles = (places: Places): Thunk<Promise<boolean>> =>
+  openComparison({ files: [toFile(places, readModelSide)], merge: saveMergedModel });
+
+/** The same line by line, for files of any kind. */
+export const compareFileTexts = (places: Places): Thunk<Promise<boolean>> =>
+  openComparison({
+    title: getText(undefined, 'MAIN_MENU___COMPARE_MODELS').replace(/\.+$/, ''),
+    files: [toFile(places, readTextSide)],
+  });
+
+const toFile = (
+  { left, right }: Places,
+  readSide: (place: ModelPlace) => Thunk<Promise<ComparedSide | undefined>>,
+): ComparedFile => ({
+  name: typeof left === 'string' ? getFileName(left) : '',
+  read: async function readPlacesAction(dispatch) {
+    const first = await dispatch(readSide(left));
+    const second = first && (await dispatch(readSide(right)));
+    return first && second && { left: first, right: second };
+  },
+});
+
+export interface ModelsToCompare {
+  readonly left: ComparedSide;
+  readonly right: ComparedSide;
+  /** Of the window. */
+  readonly title?: string;
+  /** The merged model is saved to a file where nothing else is to become of it. */
+  readonly merge?: {
+    /** On the button: "Commit". */
+    readonly action: string;
+    /** Tells whether it is done. If not, the window stays, and with it every decision. */
+    readonly save: (merged: Document) => Thunk<Promise<boolean>>;
+  };
+}
+
+/** The same for two models that are here already. Tells whether there was anything to show. */
+export const compareModels = ({ left, right, title, merge }: ModelsToCompare): Thunk<Promise<boolean>> =>
+  openComparison({
+    ...(title && { title }),
+    files: [{ name: left.title, read: () => Promise.resolve({ left, right }) }],
+    merge: merge
+      ? {
+          action: merge.action,
+          save: ([file]) => (file?.merged ? merge.save(file.merged) : () => Promise.resolve(false)),
+        }
+      : saveMergedModel,
+  });
+
+const readModelSide = (place: ModelPlace): Thunk<Promise<ComparedSide | undefined>> =>
+  async function readSideAction(dispatch, getState) {
+    if (place === openModel) return describeOpenModel(getState());
+    const { document } = (await dispatch(readModel(place))) ?? {};
+    return document && { title: getFileName(place), note: place, document, open: openInNewInstanceByPath(place) };
+  };
+
+const readTextSide = (place: ModelPlace): Thunk<Promise<ComparedSide | undefined>> =>
+  async function readTextSideAction(dispatch, getState, { host }) {
+    if (place === openModel) return describeOpenModel(getState());
+    try {
+      const text = await host.main.request('files:readText', { path: place });
+      return { title: getFileName(place), note: place, text };
+    } catch (error) {
+      const isMissing = toPlainError(error).code === 'ENOENT';
+      const reason = isMissing ? getText(undefined, 'MODAL_WINDOW___THERE_IS_NO_FILE') : toPlainError(error).message;
+      await dispatch(
+        showMessageBox({
+          type: 'error',
+          title: getText(undefined, 'MODAL_WINDOW___ERROR_OPENING_FILE'),
+          message: `${reason}\n${place}`,
+          buttons: { close: getText(undefined, 'MODAL_WINDOW___CLOSE') },
+        }),
+      );
+      return undefined;
+    }
+  };
+
+const describeOpenModel = (state: Parameters<typeof getDocument>[0]): ComparedSide => {
+  const { path } = state.openFile;
+  const name = state.mainModel.modelName;
+  return {
+    title: isModelChanged(state) ? getText(undefined, 'COMPARING___UNSAVED', { name }) : name,
+    ...(path && { note: path }),
+    document: getDocument(state),
+  };
+};

@@ -1,0 +1,52 @@
+import type { Document } from '../../model/document.ts';
+import type { Id } from '../../model/ids.ts';
+import type { Thunk } from '../store/store.ts';
+
+/** One side of a comparison. Two models are compared object by object, anything else line by line. */
+export interface ComparedSide {
+  /** Over its column: "shop.json", "Current". */
+  readonly title: string;
+  /** Beside it, in a quieter voice. */
+  readonly detail?: string | undefined;
+  /** More about it, for the tooltip: its path, or its commit. */
+  readonly note?: string | undefined;
+  readonly document?: Document | undefined;
+  /** Absent, as the document, where this side has no such file. */
+  readonly text?: string | undefined;
+  /** Shows it in a window of its own. */
+  readonly open?: Thunk<unknown> | undefined;
+}
+
+export interface ComparedSides {
+  readonly left: ComparedSide;
+  readonly right: ComparedSide;
+  /** Objects on which a merge stopped. */
+  readonly conflictIds?: readonly Id[] | undefined;
+  /** The version that both come from. It tells who has changed what, so only what both have changed is in conflict. */
+  readonly base?: Document | undefined;
+  /** Why there is nothing to see. */
+  readonly obstacle?: string;
+}
+
+export interface ComparedFile {
+  /** As the list of files shows it. */
+  readonly name: string;
+  /**
+   * Both sides as they are now; asked again when the person reloads. Nothing comes back when the person was told why
+   * not, or cancelled.
+   */
+  readonly read: Thunk<Promise<ComparedSides | undefined>>;
+}
+
+/** What the person has made of one file. Those that they never looked at have none. */
+export interface DecidedFile {
+  readonly name: string;
+  /** Whether the person has decided anything in it. What starts out as decided doesn't count. */
+  readonly isChanged?: boolean;
+  /** Of two models. */
+  readonly merged?: Document;
+  /** Of a file that can only be taken whole. */
+  readonly kept?: 'left' | 'right';
+  /** It is to be left out. */
+  readonly isSkipped?: boolean;
+}

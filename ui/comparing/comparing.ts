@@ -1,0 +1,102 @@
+import type { Comparison, ComparedRow, Decisions, Matching } from '../../compare/visual/comparison.ts';
+import { rememberLast } from '../../common/memoize.ts';
+import { createSlice } from '../store/slice.ts';
+import type { WindowState } from '../store/state.ts';
+import type { Thunk } from '../store/store.ts';
+import type { ComparedFile, ComparedSides, DecidedFile } from './comparedFile.ts';
+import type { DifferenceFilter } from './differenceFilters.ts';
+import { listShownRows, type Folds, type ShownRow } from './shownRows.ts';
+
+export interface ComparisonRequest {
+  /** Of the window. */
+  readonly title?: string;
+  readonly files: readonly ComparedFile[];
+  /** The one to begin with. */
+  readonly fileIndex?: number | undefined;
+  /** The right side is what is there already: its deletions hold, and files can be left out of what follows. */
+  readonly isReview?: boolean;
+  /** What becomes of the decisions. Without it there are none: the models are only looked at. */
+  readonly merge?: {
+    /** On the button. */
+    readonly action: string;
+    /** Tells whether it is done. If not, the window stays, and with it every decision. */
+    readonly save: (files: readonly DecidedFile[]) => Thunk<Promise<boolean>>;
+  };
+}
+
+export interface ComparisonControls {
+  readonly matching: Matching;
+  readonly ignoreExtraProperties: boolean;
+}
+
+/** A file as it is shown, with all that the person has made of it. It is kept while others are looked at. */
+export interface ShownFile {
+  readonly sides: ComparedSides;
+  readonly controls: ComparisonControls;
+  /** Of two models. Anything else is shown line by line. */
+  readonly comparison?: Comparison | undefined;
+  readonly decisions: Decisions;
+  readonly startingDecisions: Decisions;
+  readonly filter: DifferenceFilter;
+  readonly folds: Folds;
+  /** The row that is chosen, in all columns. */
+  readonly currentKey?: string | undefined;
+  /** Models, line by line. */
+  readonly isText?: boolean;
+  readonly kept?: 'left' | 'right' | undefined;
+}
+
+export interface ComparingState {
+  readonly request?: ComparisonRequest;
+  readonly fileIndex: number;
+  /** By their places in the request. */
+  readonly files: ReadonlyMap<number, ShownFile>;
+  readonly skipped: ReadonlySet<number>;
+}
+
+declare module '../store/state.ts' {
+  interface WindowState {
+    readonly comparing: ComparingState;
+  }
+}
+
+const nothing: ComparingState = { fileIndex: 0, files: new Map(), skipped: new Set() };
+
+const comparing = createSlice('comparing', nothing, {
+  comparisonOpened: (_, request: ComparisonRequest): ComparingState => ({ ...nothing, request }),
+  comparisonClosed: (): ComparingState => nothing,
+  fileShown: (state, { index, file }: { readonly index: number; readonly file?: ShownFile }): ComparingState => ({
+    ...state,
+    fileIndex: index,
+    files: file ? new Map(state.files).set(index, file) : state.files,
+  }),
+  comparedFileChanged: (state, change: Partial<ShownFile>): ComparingState => {
+    const file = state.files.get(state.fileIndex);
+    return file ? { ...state, files: new Map(state.files).set(state.fileIndex, { ...file, ...change }) } : state;
+  },
+  fileSkipped: (
+    state,
+    { index, isSkipped }: { readonly index: number; readonly isSkipped: boolean },
+  ): ComparingState => {
+    const skipped = new Set(state.skipped);
+    if (isSkipped) skipped.add(index);
+    else skipped.delete(index);
+    return { ...state, skipped };
+  },
+});
+
+export const { comparedFileChanged, comparisonClosed, comparisonOpened, fileShown, fileSkipped } = comparing.actions;
+
+type State = Pick<WindowState, 'comparing'>;
+
+export const getShownFile = ({ comparing: { files, fileIndex } }: State): ShownFile | undefined => files.get(fileIndex);
+
+const noRows: readonly ShownRow[] = [];
+const listRows = rememberLast((root: ComparedRow, filter: DifferenceFilter, folds: Folds) =>
+  listShownRows(root, { filter, folds }),
+);
+
+export const getComparedRows = (state: State): readonly ShownRow[] => {
+  const { comparison, filter, folds } = getShownFile(state) ?? {};
+  return comparison && filter && folds ? listRows(comparison.root, filter, folds) : noRows;
+};

@@ -1,0 +1,63 @@
+import type { ComparedRow, Decisions } from '../../compare/visual/comparison.ts';
+import {
+  changeDifference,
+  getDifferenceResolution,
+  getMoveResolution,
+  getPropertyResolution,
+} from '../../compare/visual/decisions.ts';
+import type { Thunk } from '../store/store.ts';
+import { comparedFileChanged, getShownFile } from './comparing.ts';
+
+export type Side = 'left' | 'right';
+
+/** As which side has it the merged model has the object. Nothing where that differs from property to property. */
+export const getTakenSide = (decisions: Decisions, row: ComparedRow): Side | undefined => {
+  const { left, right, types, properties, movedTo } = row;
+  if (movedTo !== undefined || (types.includes('moved') && properties.length === 0)) {
+    return getMoveResolution(decisions, row) ? 'right' : 'left';
+  }
+  if (left && right) {
+    const sides = new Set(properties.map(({ key }) => getPropertyResolution(decisions, row, key)));
+    const [side] = sides;
+    return sides.size === 1 && side !== 'both' ? side : undefined;
+  }
+  return getDifferenceResolution(decisions, row) === Boolean(right) ? 'right' : 'left';
+};
+
+export interface SideState {
+  readonly isTaken: boolean;
+  readonly isMixed: boolean;
+}
+
+/** The box beside an object. A side that lacks the object has none: it has nothing to give. */
+export const getSideBox = (decisions: Decisions, row: ComparedRow, side: Side): SideState | undefined => {
+  if (row.types.length === 0 || !row[side]) return undefined;
+  const taken = getTakenSide(decisions, row);
+  return { isTaken: taken === side, isMixed: taken === undefined };
+};
+
+/** The merged model gets the object as that side has it, even if that means without it. */
+export const decideFor = (decisions: Decisions, row: ComparedRow, side: Side): Decisions => {
+  const { left, right, types, properties, movedTo } = row;
+  const isRight = side === 'right';
+  if (movedTo !== undefined || (types.includes('moved') && properties.length === 0)) {
+    return changeDifference(decisions, row, { moved: isRight });
+  }
+  return changeDifference(decisions, row, { resolution: left && right ? isRight : isRight === Boolean(right) });
+};
+
+/** From the box of a side. Pressed again, it gives way to the other one. */
+export const pressSideBox = (row: ComparedRow, side: Side): Thunk =>
+  function pressSideBoxAction(dispatch, getState) {
+    const { decisions } = getShownFile(getState()) ?? {};
+    if (!decisions) return;
+    const other = side === 'left' ? 'right' : 'left';
+    const wanted = getTakenSide(decisions, row) === side ? other : side;
+    dispatch(comparedFileChanged({ decisions: decideFor(decisions, row, wanted) }));
+  };
+
+export const takeSide = (row: ComparedRow, side: Side): Thunk =>
+  function takeSideAction(dispatch, getState) {
+    const { decisions } = getShownFile(getState()) ?? {};
+    if (decisions) dispatch(comparedFileChanged({ decisions: decideFor(decisions, row, side) }));
+  };

@@ -1,0 +1,28 @@
+import type { TextKey } from '../../config/texts/getText.ts';
+import type { ComparedRow } from '../../compare/visual/comparison.ts';
+
+type Marks = ComparedRow['below'];
+
+interface Filter {
+  readonly text: TextKey;
+  /** What the rows that it shows are marked with. */
+  readonly marks: Marks;
+}
+
+export const differenceFilters = {
+  all: { text: 'MODEL_COMPARISON_VIEW__SHOW_ALL', marks: [] },
+  differences: {
+    text: 'MODEL_COMPARISON_VIEW__SHOW_DIFFERENCES',
+    marks: ['added', 'deleted', 'modified', 'moved', 'conflicted'],
+  },
+  conflicts: { text: 'MODEL_COMPARISON_VIEW__SHOW_CONFLICTS', marks: ['conflicted'] },
+  additions: { text: 'MODEL_COMPARISON_VIEW__SHOW_ADDITIONS', marks: ['added'] },
+  deletions: { text: 'MODEL_COMPARISON_VIEW__SHOW_DELETIONS', marks: ['deleted'] },
+  modifications: { text: 'MODEL_COMPARISON_VIEW__SHOW_MODIFICATIONS', marks: ['modified'] },
+  moves: { text: 'MODEL_COMPARISON_VIEW__SHOW_MOVES', marks: ['moved'] },
+  matches: { text: 'MODEL_COMPARISON_VIEW__SHOW_MATCHES', marks: [] },
+} as const satisfies Readonly<Record<string, Filter>>;
+
+export type DifferenceFilter = keyof typeof differenceFilters;
+
+export const getMarks = ({ types, isConflict }: ComparedRow): Marks => (isConflict ? [...types, 'conflicted'] : types);

@@ -1,0 +1,99 @@
+import type { CommitDetails, CompareType, FileVersions, RepositoryFile } from '../../common/git/records.ts';
+import { getConfigsByTarget, type TargetRegistry } from '../../config/registry/targetRegistry.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
+import type { Document } from '../../model/document.ts';
+import { emptyLayout } from '../../model/layout.ts';
+import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import type { Thunk } from '../store/store.ts';
+import type { ComparedFile } from './comparedFile.ts';
+import type { ComparisonRequest } from './comparing.ts';
+import { describeCommit } from './commitTitles.ts';
+import { openComparison } from './runComparison.ts';
+
+/** What git knows comes in as functions: nothing here asks a repository. */
+export interface GitModelComparison {
+  readonly compareType: CompareType;
+  readonly filesForReview: readonly RepositoryFile[];
+  /** The one to begin with. */
+  readonly fileIndex?: number | undefined;
+  readonly getVersions: (file: RepositoryFile) => Promise<FileVersions>;
+  /** For the titles over the versions. */
+  readonly getCommit?: (hash: string) => Promise<CommitDetails | undefined>;
+  /** Shows a version in a window of its own. */
+  readonly openVersion?: (file: RepositoryFile, side: 'current' | 'incoming') => Thunk<unknown>;
+  /** What becomes of the decisions, of a commit or of conflicts. Without it, the versions are only looked at. */
+  readonly merge?: ComparisonRequest['merge'];
+}
+
+/**
+ * Shows two versions of each of the files, the one at `fileIndex` first. Ends when the window is closed; rejects when
+ * the versions can't be had.
+ */
+export const gitModelComparison = (comparison: GitModelComparison): Thunk<Promise<boolean>> =>
+  openComparison({
+    files: comparison.filesForReview.map((file) => toComparedFile(comparison, file)),
+    fileIndex: comparison.fileIndex,
+    isReview: comparison.compareType === 'commit',
+    ...(comparison.merge && { merge: comparison.merge }),
+  });
+
+const toComparedFile = (comparison: GitModelComparison, file: RepositoryFile): ComparedFile => ({
+  name: file.filePath,
+  read: async function readVersionsAction(_dispatch, getState) {
+    const { compareType, getCommit, getVersions, openVersion } = comparison;
+    const versions = await getVersions(file);
+    const { current, incoming, currentCommitHash, incomingCommitHash } = versions;
+    const findCommit = async (hash: string | undefined) => (hash ? await getCommit?.(hash) : undefined);
+    const [currentCommit, incomingCommit] = await Promise.all([currentCommitHash, incomingCommitHash].map(findCommit));
+    const open = (side: 'current' | 'incoming') => openVersion && { open: openVersion(file, side) };
+    const left = {
+      ...describeCommit({ side: 'left', compareType, commit: currentCommit, text: current }),
+      ...open('current'),
+    };
+    const right = {
+      ...describeCommit({ side: 'right', compareType, commit: incomingCommit, text: incoming }),
+      ...open('incoming'),
+    };
+    if (file.isBinary) {
+      return { left, right, obstacle: getText(undefined, 'MODEL_COMPARISON_VIEW__PREVIEW_NOT_AVAILABLE_BINARY') };
+    }
+    const documents = readVersions(versions, getState().targets);
+    return documents
+      ? {
+          left: { ...left, document: documents.current },
+          right: { ...right, document: documents.incoming },
+          base: documents.base,
+        }
+      : { left: { ...left, text: current }, right: { ...right, text: incoming } };
+  },
+});
+
+interface Documents {
+  readonly current: Document;
+  readonly incoming: Document;
+  readonly base?: Document | undefined;
+}
+
+/** Nothing where a version is no model: such files are compared line by line. */
+const readVersions = (versions: FileVersions, targets: TargetRegistry): Documents | undefined => {
+  const read = (text: string | undefined): Document | undefined => {
+    const reading = text ? readModelFile(text, targets) : undefined;
+    return reading?.kind === 'document' ? reading.document : undefined;
+  };
+  const [current, incoming] = [read(versions.current), read(versions.incoming)];
+  if ((versions.current && !current) || (versions.incoming && !incoming)) return undefined;
+
+  const present = current ?? incoming;
+  const absent = present && createAbsent(present, targets);
+  return absent && { current: current ?? absent, incoming: incoming ?? absent, base: read(versions.base) };
+};
+
+/** A file that one version lacks is compared with a model that has nothing in it. */
+const createAbsent = (
+  { model: { id, appTarget, modelName } }: Document,
+  targets: TargetRegistry,
+): Document | undefined => {
+  const target = getConfigsByTarget(targets, appTarget);
+  return target && { model: { ...getEmptyModel(target), id, modelName }, layout: emptyLayout };
+};

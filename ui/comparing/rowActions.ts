@@ -1,0 +1,128 @@
+import type { ComparedRow, Comparison } from '../../compare/visual/comparison.ts';
+import type { Thunk } from '../store/store.ts';
+import { comparedFileChanged, getComparedRows, getShownFile } from './comparing.ts';
+import { pressSideBox, takeSide } from './decide.ts';
+import type { DifferenceFilter } from './differenceFilters.ts';
+import { canBeOpened, findRowsAbove, isOpen, type ShownRow } from './shownRows.ts';
+
+export const chooseRow = (currentKey: string): Thunk =>
+  function chooseRowAction(dispatch) {
+    dispatch(comparedFileChanged({ currentKey }));
+  };
+
+/** Opens a closed row, and closes an open one. */
+export const foldRow = (row: ComparedRow): Thunk =>
+  function foldRowAction(dispatch, getState) {
+    const file = getShownFile(getState());
+    if (file) dispatch(comparedFileChanged({ folds: new Map(file.folds).set(row.key, !isOpen(row, file)) }));
+  };
+
+/** Whatever the person has opened or closed is as the new filter has it. */
+export const changeFilter = (filter: DifferenceFilter): Thunk =>
+  function changeFilterAction(dispatch) {
+    dispatch(comparedFileChanged({ filter, folds: new Map() }));
+  };
+
+/** Goes to a difference, and opens what it lies in. */
+export const goToDifference = (index: number): Thunk =>
+  function goToDifferenceAction(dispatch, getState) {
+    const file = getShownFile(getState());
+    const row = file?.comparison?.differences[index];
+    if (!file?.comparison || !row) return;
+    const folds = new Map(file.folds);
+    for (const above of findRowsAbove(file.comparison.root, row.key)) folds.set(above.key, true);
+    dispatch(comparedFileChanged({ currentKey: row.key, folds }));
+    // The filter may leave out what was asked for.
+    if (!getComparedRows(getState()).some((shown) => shown.row === row))
+      dispatch(comparedFileChanged({ filter: 'all' }));
+  };
+
+/** Which difference the person is at: the chosen one, or the last one before the chosen row. */
+export const getDifferenceIndex = (comparison: Comparison, currentKey: string | undefined): number =>
+  Math.max(
+    0,
+    comparison.differences.findIndex(({ key }) => key === currentKey),
+  );
+
+interface KeyPlace {
+  readonly rows: readonly ShownRow[];
+  readonly index: number;
+  readonly pageSize: number;
+}
+
+interface PressedKey {
+  readonly key: string;
+  readonly altKey: boolean;
+  readonly ctrlKey: boolean;
+  readonly metaKey: boolean;
+}
+
+/** What a key does in the trees; nothing for one that means nothing here. */
+export const pressTreeKey = (
+  { key, altKey, ctrlKey, metaKey }: PressedKey,
+  { rows, index, pageSize }: KeyPlace,
+): Thunk | undefined => {
+  const shown = rows[index];
+  if (!shown || ctrlKey || metaKey) return undefined;
+  const { row, lines } = shown;
+  if (altKey) return pressWithAlt(key, row);
+
+  const go = (to: number) => {
+    const next = rows[Math.max(0, Math.min(rows.length - 1, to))];
+    return next && chooseRow(next.row.key);
+  };
+  switch (key) {
+    case 'ArrowDown':
+      return go(index + 1);
+    case 'ArrowUp':
+      return go(index - 1);
+    case 'PageDown':
+      return go(index + pageSize);
+    case 'PageUp':
+      return go(index - pageSize);
+    case 'Home':
+      return go(0);
+    case 'End':
+      return go(rows.length - 1);
+    case 'ArrowRight':
+      return (rows[index + 1]?.lines.length ?? 0) > lines.length ? go(index + 1) : openOrClose(row, false);
+    case 'ArrowLeft':
+      return (rows[index + 1]?.lines.length ?? 0) > lines.length
+        ? foldRow(row)
+        : go(rows.findLastIndex((above, place) => place < index && above.lines.length < lines.length));
+    case ' ':
+      return row.types.length > 0
+        ? pressSideBox(row, row.right && row.movedTo === undefined ? 'right' : 'left')
+        : undefined;
+    default:
+      return undefined;
+  }
+};
+
+const openOrClose = (row: ComparedRow, isOpened: boolean): Thunk =>
+  function openOrCloseAction(dispatch, getState) {
+    const file = getShownFile(getState());
+    if (file && isOpen(row, file) === isOpened && canBeOpened(row, file.filter)) dispatch(foldRow(row));
+  };
+
+/** To a side takes what that has; up and down leads from difference to difference. */
+const pressWithAlt = (key: string, row: ComparedRow): Thunk | undefined => {
+  switch (key) {
+    case 'ArrowLeft':
+      return row.types.length > 0 ? takeSide(row, 'left') : undefined;
+    case 'ArrowRight':
+      return row.types.length > 0 ? takeSide(row, 'right') : undefined;
+    case 'ArrowDown':
+      return stepToDifference(1);
+    case 'ArrowUp':
+      return stepToDifference(-1);
+    default:
+      return undefined;
+  }
+};
+
+const stepToDifference = (step: 1 | -1): Thunk =>
+  function stepToDifferenceAction(dispatch, getState) {
+    const { comparison, currentKey } = getShownFile(getState()) ?? {};
+    if (comparison) dispatch(goToDifference(getDifferenceIndex(comparison, currentKey) + step));
+  };

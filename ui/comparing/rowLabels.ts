@@ -1,0 +1,56 @@
+import { memoizeWith } from '../../common/memoize.ts';
+import { getText, type TextKey } from '../../config/texts/getText.ts';
+import type { ComparedRow, Comparison, HeadingKind } from '../../compare/visual/comparison.ts';
+import type { TreeItem } from '../../model/field.ts';
+import { textOrEmpty } from '../../model/objects.ts';
+import type { NameKind } from '../../modelling/labels/objectName.ts';
+import { getRowTexts, type RowReader, type RowTexts } from '../browser/rows/rowTexts.ts';
+import type { TreeRow } from '../browser/rows/treeRow.ts';
+import type { ShownRow } from './shownRows.ts';
+
+const headings: Readonly<Record<HeadingKind, TextKey>> = {
+  diagramViews: 'OBJECT___BROWSER_DIAGRAM_VIEWS',
+  noContainer: 'OBJECT___BROWSER_NOT_IN_BUCKET',
+  collections: 'OBJECT___BROWSER_COLLECTION',
+  views: 'OBJECT___BROWSER_VIEWS',
+  entityRelationships: 'OBJECT___BROWSER_BUCKET_RELATIONSHIPS',
+  relationships: 'OBJECT___BROWSER_RELATIONSHIPS',
+  definitions: 'OBJECT___BROWSER_DEFINITIONS',
+  externalDefinitions: 'OBJECT___BROWSER_EXTERNAL_DEFINITIONS',
+  decorativeSymbols: 'OBJECT___BROWSER_DECORATIVE_SYMBOLS',
+};
+
+const noTexts: RowTexts = { name: '', keys: '', type: '', hasError: false };
+
+/** What a row says in the column of one side. Read when it comes into sight. */
+export const getRowLabel = (reader: RowReader, { row, parent }: ShownRow, item: TreeItem): RowTexts => {
+  const { category, heading, key, path } = row;
+  if (category === 'heading') {
+    return { ...noTexts, name: heading ? getText(reader.target, headings[heading]) : '' };
+  }
+  const siblings = isField(row)
+    ? [parent?.left, parent?.right].map((holder) => holder?.properties?.indexOf(item as never) ?? -1)
+    : [];
+  const treeRow: TreeRow = {
+    key,
+    category,
+    item: category === 'model' ? { ...item, name: textOrEmpty(item['modelName']) } : item,
+    path,
+    selection: { category, path },
+    lines: '',
+    size: 0,
+    ...(isField(row) && { holderId: path[0], place: Math.max(0, ...siblings) }),
+  };
+  return getRowTexts(reader, treeRow);
+};
+
+export const isField = ({ category }: ComparedRow): boolean => fieldCategories.has(category);
+
+const fieldCategories: ReadonlySet<string> = new Set(['field', 'patternField', 'reference', 'referenceRoot']);
+
+export const createReader = memoizeWith(
+  ({ target, left, right }: Comparison, displayName: NameKind): Readonly<Record<'left' | 'right', RowReader>> => {
+    const reader = { target, displayName, enableAbbreviationMode: true };
+    return { left: { ...reader, model: left.model }, right: { ...reader, model: right.model } };
+  },
+);

@@ -1,0 +1,44 @@
+import { createBreather, inSlices } from '../../common/breathe.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { mergeModels } from '../../compare/visual/mergeModels.ts';
+import { reportError } from '../frame/errors/reportError.ts';
+import { runLong } from '../frame/longRun/longRun.ts';
+import type { Thunk } from '../store/store.ts';
+import type { DecidedFile } from './comparedFile.ts';
+import type { ShownFile } from './comparing.ts';
+
+const title = getText(undefined, 'MODAL_WINDOW___MERGED_MODEL');
+
+/** Hands the merged models on. Tells whether all is done: after a failure or a cancel, the window stays as it is. */
+export const saveDecisions: Thunk<Promise<boolean>> = async function saveDecisionsAction(dispatch, getState) {
+  const { request, files, skipped } = getState().comparing;
+  if (!request?.merge) return false;
+
+  try {
+    const message = getText(undefined, 'COMPARING___IS_MERGING');
+    const decided = await dispatch(
+      runLong({ title, message }, async ({ signal }) => {
+        const list: DecidedFile[] = [];
+        for (const [index, { name }] of request.files.entries()) {
+          const isSkipped = skipped.has(index);
+          const file = isSkipped ? undefined : files.get(index);
+          if (isSkipped || file) list.push({ name, isSkipped, ...(file && (await decide(file, signal))) });
+        }
+        return list;
+      }),
+    );
+    return decided !== undefined && (await dispatch(request.merge.save(decided)));
+  } catch (error) {
+    await dispatch(reportError(error, title));
+    return false;
+  }
+};
+
+const decide = async (
+  { comparison, decisions, startingDecisions, kept }: ShownFile,
+  signal: AbortSignal,
+): Promise<Omit<DecidedFile, 'name'>> => ({
+  isChanged: decisions !== startingDecisions || kept !== undefined,
+  ...(kept && { kept }),
+  ...(comparison && { merged: await inSlices(mergeModels(comparison, decisions), createBreather(signal)) }),
+});

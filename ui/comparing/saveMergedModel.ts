@@ -1,0 +1,54 @@
+import { getText } from '../../config/texts/getText.ts';
+import type { Document } from '../../model/document.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { openInNewInstanceByPath } from '../lifecycle/opening/openInNewInstance.ts';
+import { choosePathToSave, toFileName } from '../lifecycle/saving/choosePathToSave.ts';
+import { getModelExtension } from '../lifecycle/saving/modelExtension.ts';
+import { saveProjectFromModel } from '../lifecycle/saving/saveGivenModel.ts';
+import { explainSavingFailure } from '../lifecycle/saving/saveModel.ts';
+import type { Thunk } from '../store/store.ts';
+import type { ComparisonRequest } from './comparing.ts';
+
+/** What becomes of the decisions where nobody waits for them. */
+export const saveMergedModel: NonNullable<ComparisonRequest['merge']> = {
+  action: getText(undefined, 'COMPARING___SAVE_MERGED'),
+  save: ([file]) => saveModelToFile(file?.merged, 'merged'),
+};
+
+const texts = {
+  merged: { name: 'MODAL_WINDOW___MERGED_MODEL', success: 'MODAL_WINDOW___SUCCESSFULLY_MERGED' },
+  delta: { name: 'MODAL_WINDOW___DELTA_MODEL', success: 'MODAL_WINDOW___DELTA_SUCCESSFULLY_MERGED' },
+} as const;
+
+/** Asks for a file, and offers to open it. Tells whether the model is there. */
+export const saveModelToFile = (document: Document | undefined, kind: keyof typeof texts): Thunk<Promise<boolean>> =>
+  async function saveModelToFileAction(dispatch, getState) {
+    const title = getText(undefined, texts[kind].name);
+    const fileName = `${toFileName(`${document?.model.modelName ?? ''} ${kind}`)}.${getModelExtension(getState().options)}`;
+    const path = document && (await dispatch(choosePathToSave({ title, fileName })));
+    if (!path) return false;
+
+    try {
+      const saved = await dispatch(saveProjectFromModel({ document, path, name: document.model.modelName }));
+      void dispatch(offerToOpen(saved, title, getText(undefined, texts[kind].success)));
+      return true;
+    } catch (error) {
+      const buttons = { close: getText(undefined, 'MODAL_WINDOW___CLOSE') };
+      await dispatch(showMessageBox({ type: 'error', title, message: explainSavingFailure(error, path), buttons }));
+      return false;
+    }
+  };
+
+const offerToOpen = (path: string, title: string, success: string): Thunk<Promise<void>> =>
+  async function offerToOpenAction(dispatch) {
+    const question = getText(undefined, 'MODAL_WINDOW___WOULD_YOU_LIKE_TO_OPEN_THE_MODEL_IN_A_SEPARATE_WINDOW');
+    const answer = await dispatch(
+      showMessageBox({
+        type: 'success',
+        title,
+        message: `${success}\n${question}`,
+        buttons: { open: getText(undefined, 'MODAL_WINDOW___OPEN'), close: getText(undefined, 'MODAL_WINDOW___CLOSE') },
+      }),
+    );
+    if (answer === 'open') await dispatch(openInNewInstanceByPath(path));
+  };

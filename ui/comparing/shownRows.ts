@@ -1,0 +1,82 @@
+import { memoize } from '../../common/memoize.ts';
+import type { ComparedRow } from '../../compare/visual/comparison.ts';
+import { getRowsBelow } from '../../compare/visual/rows.ts';
+import { differenceFilters, getMarks, type DifferenceFilter } from './differenceFilters.ts';
+
+/** A row that can be seen, as all columns draw it. */
+export interface ShownRow {
+  readonly row: ComparedRow;
+  readonly parent?: ComparedRow | undefined;
+  /** The lines that lead to it: "1" where more siblings follow, "0" after the last one. */
+  readonly lines: string;
+}
+
+/** What the person has opened or closed, by the keys of the rows. All others are as the filter has them. */
+export type Folds = ReadonlyMap<string, boolean>;
+
+interface Sight {
+  readonly filter: DifferenceFilter;
+  readonly folds: Folds;
+}
+
+/** The rows that pass the filter, and those that lead to them. */
+export const listShownRows = (root: ComparedRow, sight: Sight): readonly ShownRow[] => {
+  const shown: ShownRow[] = [{ row: root, lines: '' }];
+  const addBelow = (parent: ComparedRow, lines: string): void => {
+    if (!isOpen(parent, sight)) return;
+    const rows = listRowsBelow(parent, sight.filter);
+    for (const [index, row] of rows.entries()) {
+      const own = `${lines}${index < rows.length - 1 ? 1 : 0}`;
+      shown.push({ row, parent, lines: own });
+      addBelow(row, own);
+    }
+  };
+  addBelow(root, '');
+  return shown;
+};
+
+export const isOpen = (row: ComparedRow, { filter, folds }: Sight): boolean =>
+  folds.get(row.key) ?? (row.category === 'model' || row.category === 'heading' || isOpenedBy(filter, row));
+
+/** Differences are in sight at once. What is alike, and what lies in a new object, opens when a person wants it. */
+const isOpenedBy = (filter: DifferenceFilter, { below }: ComparedRow): boolean => {
+  const marks: ComparedRow['below'] = differenceFilters[filter === 'all' ? 'differences' : filter].marks;
+  return marks.some((mark) => below.includes(mark));
+};
+
+const listRowsBelow = (row: ComparedRow, filter: DifferenceFilter): readonly ComparedRow[] => {
+  const rows = getRowsBelow(row);
+  // All that lies in an object which one side lacks is a part of that difference.
+  return filter === 'all' || isOneSided(row) ? rows : rows.filter((each) => passes(each, filter));
+};
+
+const isOneSided = ({ left, right, category }: ComparedRow): boolean => category !== 'heading' && !(left && right);
+
+const passes = (row: ComparedRow, filter: DifferenceFilter): boolean => {
+  if (filter === 'matches') return hasMatch(row);
+  const marks: ComparedRow['below'] = differenceFilters[filter].marks;
+  return [...getMarks(row), ...row.below].some((mark) => marks.includes(mark));
+};
+
+/** An object of which every part differs leads to nothing that is alike. */
+const hasMatch = memoize((row: ComparedRow): boolean => {
+  if (row.children?.length) return row.children.some(hasMatch);
+  return row.types.length === 0;
+});
+
+/** Asked only of rows in sight: what lies below most rows is never made. */
+export const canBeOpened = (row: ComparedRow, filter: DifferenceFilter): boolean =>
+  listRowsBelow(row, filter).length > 0;
+
+/** All rows above one, from the root down, so that it can be brought into sight. */
+export const findRowsAbove = (root: ComparedRow, key: string): readonly ComparedRow[] => {
+  const visit = (row: ComparedRow): readonly ComparedRow[] | undefined => {
+    for (const child of row.children ?? []) {
+      if (child.key === key) return [row];
+      const below = child.children && visit(child);
+      if (below) return [row, ...below];
+    }
+    return undefined;
+  };
+  return visit(root) ?? [];
+};
