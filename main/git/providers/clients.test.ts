@@ -2,11 +2,12 @@ import { expect, test } from 'vitest';
 import type { ConnectionData } from '../../../common/git/providers.ts';
 import { behaviours, type Behaviour } from '../../../testing/providers/behaviours.ts';
 import { githubStage } from '../../../testing/providers/github.ts';
+import { gitlabStage } from '../../../testing/providers/gitlab.ts';
 import { playExchanges } from '../../../testing/servers/exchanges.ts';
 import { createHttpClient } from '../../http/httpClient.ts';
 import { createProviders } from './providers.ts';
 
-const stages = [githubStage];
+const stages = [githubStage, gitlabStage];
 
 const settings = { get: () => ({ type: 'none' }), getSecret: () => undefined, setSecret: async () => {} };
 const http = createHttpClient({ settings, windows: { find: () => undefined } });

@@ -69,14 +69,15 @@ const explainResponse = (error: HttpResponseError, { connectionData, operation }
       const repositoryUrl = describePlace(connectionData);
       return fail('providerHostIssue', getText(wording, 'GIT_ERROR_REPOSITORY_NOT_FOUND', { repositoryUrl }));
     }
-    case 405:
     case 409:
-      return operation === 'mergePR'
-        ? fail('providerMergePRIssue', said || error.message)
-        : fail('requestConflictError', said || getText(wording, 'GIT_ERROR_REQUEST_CONFLICT'));
+      if (operation !== 'mergePR')
+        return fail('requestConflictError', said || getText(wording, 'GIT_ERROR_REQUEST_CONFLICT'));
+      break;
     default:
-      return said ? Object.assign(new Error(said), { status }) : error;
   }
+  // Each provider has a status of its own for a merge that it won't do.
+  if (operation === 'mergePR' && status < 500) return fail('providerMergePRIssue', said || error.message);
+  return said ? Object.assign(new Error(said), { status }) : error;
 };
 
 /** A token that had an end is refused because of that, not because it was mistyped. */

@@ -15,11 +15,14 @@ import type { CreateClient, ProviderClient, ProviderUser } from './providerClien
 import { createSignIn, type SignIn } from './signIn.ts';
 
 const github = () => import('./github/github.ts');
+const gitlab = () => import('./gitlab/gitlab.ts');
 
 /** One client may serve a provider's cloud and its servers. It is loaded when it is first asked. */
 const clients: Readonly<Partial<Record<GitProviderId, () => Promise<{ readonly createClient: CreateClient }>>>> = {
   github,
   githubServer: github,
+  gitlab,
+  gitlabServer: gitlab,
 };
 
 /** All hosting providers as one: whoever asks needn't know which of them it is. */

@@ -1,0 +1,150 @@
+import type {
+  AcceptMergeRequestOptions,
+  AllCommitsOptions,
+  AllMergeRequestsOptions,
+  AllProjectsOptions,
+  AllRepositoryTreesOptions,
+  BranchSchema,
+  CommitSchema,
+  DiscussionNoteSchema,
+  DiscussionSchema,
+  EditMergeRequestOptions,
+  MergeRequestLevelMergeRequestApprovalSchema,
+  MergeRequestSchema,
+  MetadataSchema,
+  PersonalAccessTokenSchema,
+  ProjectSchema,
+  RepositoryFileExpandedSchema,
+  RepositoryTreeSchema,
+  SimpleMemberSchema,
+  SimpleProjectSchema,
+  SimpleUserSchema,
+} from '@gitbeaker/core';
+import type { ConnectionData, ProviderRepository } from '../../../../common/git/providers.ts';
+import { createApi, type Api } from '../api.ts';
+import type { ClientContext } from '../providerClient.ts';
+import { parseDomain } from '../serverAddress.ts';
+
+/** Without the index signature, which would let any name pass. */
+type Exact<Schema> = Schema extends readonly (infer Item)[]
+  ? Exact<Item>[]
+  : Schema extends object
+    ? { [Name in keyof Schema as string extends Name ? never : Name]: Exact<Schema[Name]> }
+    : Schema;
+
+/** The library that describes GitLab writes "refName" where the wire has "ref_name". */
+type OnWire<Options> = { [Name in keyof Options & string as ToSnakeCase<Name>]?: Options[Name] };
+type ToSnakeCase<Name extends string> = Name extends `${infer Letter}${infer Rest}`
+  ? `${Letter extends Lowercase<Letter> ? Letter : `_${Lowercase<Letter>}`}${ToSnakeCase<Rest>}`
+  : '';
+
+interface Paged {
+  readonly page?: number;
+  readonly per_page?: number;
+}
+
+export type GitlabUser = Exact<Pick<SimpleUserSchema, 'id' | 'name' | 'username' | 'avatar_url'>>;
+export type GitlabProject = Exact<SimpleProjectSchema>;
+export type GitlabMergeRequest = Exact<MergeRequestSchema>;
+export type GitlabDiscussion = Exact<DiscussionSchema>;
+export type GitlabNote = Exact<DiscussionNoteSchema>;
+
+interface Changed<Options, Answer> {
+  readonly body: OnWire<Options>;
+  readonly answer: Answer;
+}
+
+interface NewMergeRequest extends EditMergeRequestOptions {
+  sourceBranch: string;
+  targetProjectId: number;
+}
+
+interface FileChange {
+  readonly action: 'create' | 'update';
+  readonly file_path: string;
+  readonly content: string;
+  readonly last_commit_id?: string;
+}
+
+/** Ids of projects are their whole paths: "group/subgroup/models". */
+export interface GitlabRoutes {
+  'GET /user': { answer: GitlabUser };
+  'GET /personal_access_tokens/self': { answer: Exact<PersonalAccessTokenSchema> };
+  'GET /version': { answer: Exact<Pick<MetadataSchema, 'version'>> };
+
+  'GET /projects': { query: OnWire<AllProjectsOptions> & Paged; answer: GitlabProject[] };
+  'GET /projects/{id}': { answer: Exact<ProjectSchema> & { forked_from_project?: GitlabProject } };
+  'HEAD /projects/{id}': { answer: undefined };
+  'GET /projects/{id}/forks': { query: Paged; answer: (GitlabProject & { forked_from_project?: GitlabProject })[] };
+  'GET /projects/{id}/users': { query: Paged & { search?: string }; answer: GitlabUser[] };
+  'GET /projects/{id}/members/all/{user_id}': { answer: Exact<SimpleMemberSchema> };
+
+  'GET /projects/{id}/merge_requests': { query: OnWire<AllMergeRequestsOptions> & Paged; answer: GitlabMergeRequest[] };
+  'POST /projects/{id}/merge_requests': Changed<NewMergeRequest, GitlabMergeRequest>;
+  'GET /projects/{id}/merge_requests/{iid}': { answer: GitlabMergeRequest };
+  'PUT /projects/{id}/merge_requests/{iid}': Changed<EditMergeRequestOptions, GitlabMergeRequest>;
+  'PUT /projects/{id}/merge_requests/{iid}/merge': Changed<AcceptMergeRequestOptions, GitlabMergeRequest>;
+  'GET /projects/{id}/merge_requests/{iid}/approvals': {
+    answer: Exact<MergeRequestLevelMergeRequestApprovalSchema> & {
+      user_has_approved: boolean;
+      user_can_approve: boolean;
+    };
+  };
+  'POST /projects/{id}/merge_requests/{iid}/approve': { answer: unknown };
+  'POST /projects/{id}/merge_requests/{iid}/unapprove': { answer: unknown };
+
+  'GET /projects/{id}/merge_requests/{iid}/discussions': { query: Paged; answer: GitlabDiscussion[] };
+  'POST /projects/{id}/merge_requests/{iid}/discussions': { body: { body: string }; answer: GitlabDiscussion };
+  'POST /projects/{id}/merge_requests/{iid}/discussions/{discussion_id}/notes': {
+    body: { body: string };
+    answer: GitlabNote;
+  };
+  'PUT /projects/{id}/merge_requests/{iid}/discussions/{discussion_id}/notes/{note_id}': {
+    body: { body: string };
+    answer: GitlabNote;
+  };
+  'DELETE /projects/{id}/merge_requests/{iid}/discussions/{discussion_id}/notes/{note_id}': { answer: undefined };
+
+  'GET /projects/{id}/repository/tree': {
+    query: OnWire<AllRepositoryTreesOptions> & Paged;
+    answer: Exact<RepositoryTreeSchema>[];
+  };
+  'GET /projects/{id}/repository/branches': { query: Paged; answer: Exact<BranchSchema>[] };
+  'POST /projects/{id}/repository/branches': {
+    body: { branch: string; ref: string };
+    answer: Exact<BranchSchema>;
+  };
+  'GET /projects/{id}/repository/commits': { query: OnWire<AllCommitsOptions> & Paged; answer: Exact<CommitSchema>[] };
+  'POST /projects/{id}/repository/commits': {
+    body: { branch: string; commit_message: string; actions: readonly FileChange[] };
+    answer: Exact<CommitSchema>;
+  };
+  'GET /projects/{id}/repository/files/{file_path}': {
+    query: { ref: string };
+    answer: Exact<RepositoryFileExpandedSchema>;
+  };
+  'HEAD /projects/{id}/repository/files/{file_path}': { query: { ref: string }; answer: undefined };
+}
+
+export interface GitlabApi {
+  readonly ask: Api<GitlabRoutes>;
+  /** The project of the open clone, and that whose merge requests are meant: the same one, but for a fork. */
+  readonly source: string;
+  readonly target: string;
+}
+
+export const createGitlabApi = ({ connectionData, ...context }: ClientContext): GitlabApi => {
+  const { origin, basePath } = parseDomain(connectionData.domain);
+  const { currentRepo, targetRepoData = currentRepo } = connectionData;
+  return {
+    ask: createApi({ ...context, address: `${origin}${basePath}/api/v4`, headers: getHeaders(connectionData) }),
+    source: toProjectId(currentRepo),
+    target: toProjectId(targetRepoData),
+  };
+};
+
+/** Unlike GitLab's own header for tokens, this one doesn't follow a redirect to another host. */
+const getHeaders = ({ accessToken }: ConnectionData) => ({ authorization: `Bearer ${accessToken ?? ''}` });
+
+const toProjectId = (repository: ProviderRepository | undefined): string =>
+  repository ? `${repository.owner}/${repository.name}` : '';

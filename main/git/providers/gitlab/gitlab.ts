@@ -1,0 +1,32 @@
+import type { CreateClient } from '../providerClient.ts';
+import { createGitlabApi } from './api.ts';
+import { createMergeRequests } from './mergeRequests.ts';
+import { createRepositories } from './repositories.ts';
+import { createReviews } from './reviews.ts';
+
+/** GitLab in the cloud, and on a server of one's own. */
+export const createClient: CreateClient = (context) => {
+  const api = createGitlabApi(context);
+  const { connectionData } = context;
+
+  /** Servers before 15.5, and tokens of a sign-in, know nothing of themselves. */
+  const readToken = async () => {
+    if (connectionData.connectWith !== 'token') return {};
+    const token = await api.ask('GET /personal_access_tokens/self').catch(() => undefined);
+    if (!token) return {};
+    return {
+      isScopeValid: token.body.scopes?.includes('api'),
+      tokenExpirationDate: token.body.expires_at ?? undefined,
+    };
+  };
+  return {
+    ...createMergeRequests(api, connectionData),
+    ...createReviews(api),
+    ...createRepositories(api),
+    getUser: async () => {
+      const { id, username, name } = (await api.ask('GET /user')).body;
+      return { username, userId: String(id), displayName: name, ...(await readToken()) };
+    },
+    getServerVersion: async () => (await api.ask('GET /version')).body.version,
+  };
+};

@@ -1,0 +1,238 @@
+import { createGitError } from '../../../../common/git/errorCodes.ts';
+import type {
+  AssignableUser,
+  ConnectionData,
+  MergeMethod,
+  PullRequest,
+  PullRequestList,
+} from '../../../../common/git/providers.ts';
+import { isResponseError } from '../../../http/responses.ts';
+import { toOffset, withCursors } from '../offsetPaging.ts';
+import type { ProviderClient } from '../providerClient.ts';
+import type { GitlabApi, GitlabMergeRequest, GitlabRoutes, GitlabUser } from './api.ts';
+import { explainRefusal } from './explainRefusal.ts';
+
+type Operation =
+  | 'openPullRequest'
+  | 'getSimplePullRequests'
+  | 'getPullRequests'
+  | 'getOpenPullRequestCounts'
+  | 'getPullRequestByNumber'
+  | 'updatePR'
+  | 'closePR'
+  | 'mergePR'
+  | 'getDefaultMergeMethod'
+  | 'getRepoPRDefaultData'
+  | 'checkRepositoryPermissions'
+  | 'getAssignableUsers'
+  | 'addReviewers'
+  | 'removeReviewers'
+  | 'addAssignees'
+  | 'removeAssignees';
+
+/** GitLab's name for pull requests. */
+export const createMergeRequests = (
+  { ask, source, target }: GitlabApi,
+  { userId, targetRepoData }: ConnectionData,
+): Pick<Required<ProviderClient>, Operation> => {
+  const filters: Readonly<Record<PullRequestList, object>> = {
+    openByMe: { author_id: userId },
+    assignedToMe: { assignee_id: userId },
+    myReviews: { reviewer_id: userId },
+    allReviews: {},
+  };
+  const countOpen = async (list: PullRequestList): Promise<number> => {
+    const query = { ...filters[list], scope: 'all', state: 'opened', per_page: 1 } as const;
+    const { headers } = await ask('GET /projects/{id}/merge_requests', { path: { id: target }, query });
+    // GitLab stops counting there, and then says nothing.
+    return Number(headers.get('x-total') ?? 10_000);
+  };
+  /** A merge request names a fork only by its number. */
+  const addFork = async (given: GitlabMergeRequest): Promise<PullRequest> => {
+    const { source_project_id: fork, target_project_id: own } = given;
+    if (fork === own) return toPullRequest(given);
+    const { body: project } = await ask('GET /projects/{id}', { path: { id: fork } });
+    return {
+      ...toPullRequest(given),
+      sourceBranchOwner: project.namespace.full_path,
+      sourceBranchRepoUrl: { ssh: project.ssh_url_to_repo, https: project.http_url_to_repo },
+    };
+  };
+  const change = async ({ number }: Pick<PullRequest, 'number'>, body: Change) => {
+    const path = { id: target, iid: number };
+    return addFork((await ask('PUT /projects/{id}/merge_requests/{iid}', { path, body })).body);
+  };
+
+  return {
+    openPullRequest: async ({ pullRequest }) => {
+      const { body } = await ask('POST /projects/{id}/merge_requests', {
+        path: { id: source },
+        body: {
+          title: pullRequest.title,
+          description: pullRequest.description,
+          source_branch: pullRequest.currentBranch,
+          target_branch: pullRequest.targetBranch,
+          remove_source_branch: pullRequest.deleteSourceBranch,
+          squash: pullRequest.squashCommits,
+          reviewer_ids: idsOf(pullRequest.reviewers ?? []),
+          assignee_ids: idsOf(pullRequest.assignees ?? []),
+          ...(source !== target && { target_project_id: Number(targetRepoData?.parentRepoId) }),
+        },
+      });
+      return addFork(body);
+    },
+    getSimplePullRequests: async ({ headBranch, baseBranch }) => {
+      const query = { state: 'opened', source_branch: headBranch, target_branch: baseBranch } as const;
+      const { body } = await ask('GET /projects/{id}/merge_requests', { path: { id: target }, query });
+      return (body ?? []).map(toPullRequest);
+    },
+    getPullRequests: async ({ list = 'allReviews', state = 'open', sort, order, ...paging }) => {
+      const { start, size } = toOffset(paging);
+      const { body, headers } = await ask('GET /projects/{id}/merge_requests', {
+        path: { id: target },
+        query: {
+          ...filters[list],
+          scope: 'all',
+          state: wireStates[state],
+          order_by: sort === 'created' ? 'created_at' : 'updated_at',
+          sort: order === 'asc' ? 'asc' : 'desc',
+          per_page: size,
+          page: Math.floor(start / size) + 1,
+        },
+      });
+      return {
+        pullRequests: withCursors(body.map(toPullRequest), start),
+        pageInfo: {
+          startCursor: String(start),
+          hasNextPage: Boolean(headers.get('x-next-page')),
+          hasPreviousPage: Boolean(headers.get('x-prev-page')),
+        },
+      };
+    },
+    getOpenPullRequestCounts: async () => {
+      const lists = ['openByMe', 'assignedToMe', 'myReviews', 'allReviews'] as const;
+      const [openByMe = 0, assignedToMe = 0, myReviews = 0, allReviews = 0] = await Promise.all(lists.map(countOpen));
+      return { openByMe, assignedToMe, myReviews, allReviews };
+    },
+    getPullRequestByNumber: async ({ prNumber }) => {
+      const path = { id: target, iid: prNumber };
+      return addFork((await ask('GET /projects/{id}/merge_requests/{iid}', { path })).body);
+    },
+    updatePR: ({ pullRequest }) =>
+      change(pullRequest, {
+        title: pullRequest.title,
+        description: pullRequest.description,
+        squash: pullRequest.squashCommits,
+        remove_source_branch: pullRequest.deleteSourceBranch,
+      }),
+    closePR: ({ pullRequest }) => change(pullRequest, { state_event: 'close' }),
+    mergePR: async ({ pullRequest, deleteSourceBranch = pullRequest.deleteSourceBranch }) => {
+      const path = { id: target, iid: pullRequest.number };
+      const body = { should_remove_source_branch: deleteSourceBranch, squash: pullRequest.squashCommits };
+      const merged = await ask('PUT /projects/{id}/merge_requests/{iid}/merge', { path, body }).catch(explainRefusal);
+      return addFork(merged.body);
+    },
+    getDefaultMergeMethod: async () => {
+      const { body } = await ask('GET /projects/{id}', { path: { id: target } });
+      const method = mergeMethods[body.merge_method] ?? 'merge';
+      return { defaultMergeMethod: method, enabledMergeMethods: [method] };
+    },
+    getRepoPRDefaultData: async () => {
+      const { body } = await ask('GET /projects/{id}', { path: { id: target } });
+      const { squash_option: squash } = body;
+      return {
+        repoDefaultBranch: body.default_branch ?? '',
+        deleteSourceBranchDefault: body.remove_source_branch_after_merge ?? false,
+        squashCommitsDefaultOptions: {
+          isChecked: squash === 'always' || squash === 'default_on',
+          isDisabled: squash === 'always' || squash === 'never',
+        },
+      };
+    },
+    checkRepositoryPermissions: async () => {
+      const path = { id: target, user_id: userId ?? '' };
+      const level = await ask('GET /projects/{id}/members/all/{user_id}', { path }).then(
+        ({ body }) => body.access_level,
+        async (error: unknown) => {
+          if (!isResponseError(error) || error.status !== 404) throw error;
+          // Who can see the project isn't always a member of it.
+          await ask('HEAD /projects/{id}', { path: { id: target } });
+          return 0;
+        },
+      );
+      if (level >= developer) return;
+      throw createGitError('providerNotEnoughPermissions', `Not enough permissions, access level: ${level}`);
+    },
+
+    getAssignableUsers: async ({ searchQuery = '', elementsPerPage, after }) => {
+      const { body, headers } = await ask('GET /projects/{id}/users', {
+        path: { id: target },
+        query: {
+          search: searchQuery.length < shortestSearch ? undefined : searchQuery,
+          per_page: elementsPerPage,
+          page: Number(after ?? 1),
+        },
+      });
+      const nextPage = headers.get('x-next-page') || undefined;
+      return { assignableUsers: body.map(toUser), hasMoreAssignableUsers: nextPage !== undefined, nextPage };
+    },
+    // GitLab takes whole lists.
+    addReviewers: ({ pullRequest, reviewers }) =>
+      change(pullRequest, { reviewer_ids: idsOf([...pullRequest.reviewers, ...reviewers]) }),
+    removeReviewers: async ({ pullRequest, reviewers }) => {
+      await change(pullRequest, { reviewer_ids: idsOf(without(pullRequest.reviewers, reviewers)) });
+    },
+    addAssignees: ({ pullRequest, assignees }) =>
+      change(pullRequest, { assignee_ids: idsOf([...pullRequest.assignees, ...assignees]) }),
+    removeAssignees: ({ pullRequest, assignees }) =>
+      change(pullRequest, { assignee_ids: idsOf(without(pullRequest.assignees, assignees)) }),
+  };
+};
+
+type Change = GitlabRoutes['PUT /projects/{id}/merge_requests/{iid}']['body'];
+
+/** The lowest role that may push. */
+const developer = 30;
+
+/** GitLab searches from the third letter on. */
+const shortestSearch = 3;
+
+const wireStates = { open: 'opened', closed: 'closed', merged: 'merged', all: undefined } as const;
+
+/** A project has one way to merge. */
+const mergeMethods: Readonly<Record<string, MergeMethod>> = {
+  merge: 'merge',
+  rebase_merge: 'rebaseAndMerge',
+  ff: 'fastForward',
+};
+
+const idsOf = (users: readonly AssignableUser[]): number[] => [...new Set(users.map(({ userId }) => Number(userId)))];
+
+const without = (users: readonly AssignableUser[], removed: readonly AssignableUser[]) =>
+  users.filter((user) => !removed.some(({ userId }) => userId === user.userId));
+
+const toPullRequest = (given: GitlabMergeRequest): PullRequest => ({
+  url: given.web_url,
+  number: given.iid,
+  title: given.title,
+  description: given.description ?? '',
+  state: given.state === 'merged' || given.state === 'closed' ? given.state : 'open',
+  sourceBranch: given.source_branch,
+  targetBranch: given.target_branch,
+  created: given.created_at,
+  updated: given.updated_at,
+  user: { login: given.author.username, name: given.author.name },
+  mergeCommitSha: given.merge_commit_sha ?? given.squash_commit_sha ?? undefined,
+  reviewers: (given.reviewers ?? []).map(toUser),
+  assignees: (given.assignees ?? []).map(toUser),
+  deleteSourceBranch: given.should_remove_source_branch ?? given.force_remove_source_branch,
+  squashCommits: given.squash,
+  sourceBranchOwner: '',
+});
+
+const toUser = ({ id, username, name, avatar_url: avatarUrl }: GitlabUser): AssignableUser => ({
+  userId: String(id),
+  login: username,
+  displayName: name,
+  avatarUrl,
+});

@@ -1,0 +1,18 @@
+import type { CursorPaging, WithCursor } from '../../../common/git/providers.ts';
+
+/** For providers that page by numbers: the cursor of an entry is its place in the whole list. */
+export const toOffset = ({
+  first,
+  last,
+  after,
+  before,
+}: CursorPaging): { readonly start: number; readonly size: number } => {
+  const size = first ?? last ?? usualSize;
+  if (after !== undefined) return { start: Number(after) + 1, size };
+  return { start: before === undefined ? 0 : Math.max(0, Number(before) - size), size };
+};
+
+const usualSize = 25;
+
+export const withCursors = <Entry>(entries: readonly Entry[], start: number): readonly WithCursor<Entry>[] =>
+  entries.map((entry, index) => ({ ...entry, cursor: String(start + index) }));
