@@ -1,8 +1,11 @@
 import { getJsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
+import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
+import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
+import { mapList } from '../../model/lists.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { getCollection } from '../../modelling/items/newEntities.ts';
 import { addUniqueKey } from '../../modelling/keys/setPrimaryKey.ts';
@@ -10,7 +13,7 @@ import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { joinFields } from '../../modelling/relationships/joinFields.ts';
 import type { PartsRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
 import { buildFields, type Building } from './buildFields.ts';
-import type { EntityDraft, ModelDraft } from './draft.ts';
+import type { EntityDraft, ModelDraft, UniqueKeyDraft } from './draft.ts';
 import { finishParts, isNormalizing } from './finishParts.ts';
 
 /** The target's items for what a reader has drafted, and what didn't arrive as the file has it. */
@@ -82,8 +85,20 @@ const buildEntity = (building: Building, { id, name, fields, values, uniqueKeys 
 
   return uniqueKeys.reduce((entity, key) => {
     const isWhole = key.fieldIds.every((fieldId) => indexById(entity.properties).has(fieldId));
-    const keyed = isWhole ? addUniqueKey({ target, entity, ...key }) : undefined;
+    const keyed = isWhole ? (markUnique(target, entity, key) ?? addUniqueKey({ target, entity, ...key })) : undefined;
     if (!keyed) warn({ message: getText(target, 'READING___KEY_LEFT_OUT', { name: key.name }), skipped: 'key' });
     return keyed ?? entity;
   }, built);
+};
+
+/** A field that is unique by itself says so, where its type can. */
+const markUnique = (target: TargetConfigs, entity: Entity, { fieldIds: [id, ...others] }: UniqueKeyDraft) => {
+  const item = others.length === 0 ? indexById(entity.properties).get(id ?? '') : undefined;
+  const descriptors = item ? getConfigStructureByItemAndCategory({ target, item, category: 'field' }) : [];
+  if (!item || !descriptors.some(({ fieldKeyword }) => fieldKeyword === 'unique')) return undefined;
+
+  return {
+    ...entity,
+    properties: mapList(entity.properties ?? [], (field) => (field === item ? { ...field, unique: true } : field)),
+  };
 };

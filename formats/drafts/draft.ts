@@ -17,7 +17,7 @@ export interface EntityDraft {
   readonly name: string;
   readonly fields: readonly FieldDraft[];
   readonly values?: Values;
-  /** Those of several fields. A single field says `unique` itself. */
+  /** One over a single field goes to that, where its type can be unique. */
   readonly uniqueKeys?: readonly UniqueKeyDraft[];
 }
 

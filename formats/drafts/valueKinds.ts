@@ -48,3 +48,7 @@ export const valueKinds: Readonly<Record<ValueKind, KindSearch>> = table;
 export const numberKinds: readonly ValueKind[] = ['int16', 'int32', 'int64', 'float', 'double', 'decimal'];
 
 export const isNumberKind = (kind: string): boolean => (numberKinds as readonly string[]).includes(kind);
+
+/** What a type of this name holds, in any target. */
+export const findKindByName = (name: string): ValueKind | undefined =>
+  (Object.keys(valueKinds) as ValueKind[]).find((kind) => valueKinds[kind].names?.includes(name.toLowerCase()));

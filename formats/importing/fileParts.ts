@@ -14,7 +14,11 @@ export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile
   const { sourceKind, schemaSourceKind = sourceKind, containerAfter, namesModel } = formats[format];
   const { parts, content } = result;
   const fileName = getNameWithoutExtension(getFileName(path));
-  const containerNames = { file: fileName, entity: parts.collections?.[0]?.collectionName || fileName };
+  const containerNames = {
+    file: fileName,
+    entity: parts.collections?.[0]?.collectionName || fileName,
+    none: undefined,
+  };
 
   const isNamed = Boolean(model.modelName) && model.modelName !== target.modelConfigJSON.model?.['modelName'];
   const modelProperties = isNamed

@@ -2,7 +2,7 @@ import type { TextKey } from '../../config/texts/getText.ts';
 import type { SourceKind } from '../../modelling/lineage/sourceKinds.ts';
 
 /** "json" and "yaml" files hold documents or a schema: their readers tell which. */
-export type ImportFormat = 'ddl' | 'json' | 'yaml' | 'xsd' | 'mongoose' | 'relmig' | 'n1ql' | 'plugin';
+export type ImportFormat = 'ddl' | 'json' | 'yaml' | 'xsd' | 'mongoose' | 'relmig' | 'n1ql' | 'mermaid' | 'plugin';
 
 /** What a server says has no reader of files. */
 export type SourceFormat = ImportFormat | 'instance';
@@ -14,8 +14,11 @@ export interface FormatFacts {
   readonly sourceKind: SourceKind;
   /** Where the file turns out to be a schema. */
   readonly schemaSourceKind?: SourceKind;
-  /** What a container is called after, where the file names none. As any new one when left out. */
-  readonly containerAfter?: 'file' | 'entity';
+  /**
+   * What a container is called after, where the file names none. As any new one when left out. With 'none', entities
+   * stand outside of containers, as in the file.
+   */
+  readonly containerAfter?: 'file' | 'entity' | 'none';
   /** A model that nobody has named yet takes the name of the file. */
   readonly namesModel?: true;
   /** Its files may point to what the model has. Others aren't sent it: that may be many megabytes. */
@@ -51,5 +54,11 @@ export const formats: Readonly<Record<SourceFormat, FormatFacts>> = {
   xsd: { failureTitle: 'MODAL_WINDOW___ERROR_READING_XSD_FILE', sourceKind: 'xsd', containerAfter: 'file' },
   mongoose: { failureTitle: 'MODAL_WINDOW___ERROR_READING_MONGOOSE_SCHEMA', sourceKind: 'targetFile' },
   n1ql: { failureTitle: 'READING___N1QL_FAILURE', sourceKind: 'targetFile' },
+  mermaid: {
+    failureTitle: 'MERMAID__RE_FAILED_ERROR',
+    sourceKind: 'mermaid',
+    containerAfter: 'none',
+    namesModel: true,
+  },
   relmig: { failureTitle: 'MODAL_WINDOW___ERROR_READING_RELMIG_FILE', sourceKind: 'relmig' },
 };

@@ -46,8 +46,8 @@ export interface FileParts {
   readonly path: string;
   readonly sourceKind: SourceKind;
   readonly parts: ModelParts;
-  /** For what the file puts into no container. */
-  readonly containerName: string;
+  /** For what the file puts into no container. Without one it stays outside. */
+  readonly containerName: string | undefined;
 }
 
 export interface ImportedModel {
@@ -155,10 +155,8 @@ const sendToDestination = (parts: ModelParts, request: PartsImport, { containerN
   const { target, model, destination, container } = request;
   if (destination === 'model_definition') return asDefinitions(target, model, parts);
 
-  return nameContainerKeys(
-    target,
-    container ? gatherInContainer(target, parts, container) : giveContainer(target, parts, containerName),
-  );
+  if (container) return nameContainerKeys(target, gatherInContainer(target, parts, container));
+  return nameContainerKeys(target, containerName === undefined ? parts : giveContainer(target, parts, containerName));
 };
 
 /** References tell their way by names too. That is another one where an object was renamed, or stands in a folder. */

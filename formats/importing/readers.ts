@@ -17,5 +17,8 @@ export const readers: Readonly<Record<ImportFormat, (options: ReadOptions) => Pr
   mongoose: async () => (await import('../mongoose/readMongoose.ts')).readMongoose,
   relmig: async () => (await import('../relationalMigration/readMigration.ts')).readMigration,
 
+  // Diagrams of other tools
+  mermaid: async () => (await import('../mermaid/readMermaid.ts')).readMermaid,
+
   plugin: async () => (request) => request.readByPlugin?.(request) ?? Promise.reject(new Error('No plugin runs here')),
 };

@@ -19,6 +19,7 @@ export const sourceKinds = {
   yamlDocument: { name: 'LINEAGE___RE_YAML_FILE', type: 'LINEAGE___SOURCE_TYPE_OPTION_YAML_FILE', format: 'file' },
   yamlSchema: { name: 'LINEAGE___RE_YAML_SCHEMA', type: 'LINEAGE___SOURCE_TYPE_OPTION_YAML_SCHEMA', format: 'file' },
   xsd: { name: 'LINEAGE___RE_XSD_FILE', type: 'LINEAGE___SOURCE_TYPE_OPTION_XSD', format: 'file' },
+  mermaid: { name: 'LINEAGE___RE_MERMAID_FILE', type: 'LINEAGE___SOURCE_TYPE_OPTION_MERMAID', format: 'file' },
   relmig: { name: 'LINEAGE___RE_RELMIG', type: 'LINEAGE___SOURCE_TYPE_OPTION_RELMIG', format: 'file' },
   instance: { name: 'LINEAGE___RE_INSTANCE', type: 'LINEAGE___SOURCE_FORMAT_OPTION_INSTANCE', format: 'instance' },
   confluentSchemaRegistry: {

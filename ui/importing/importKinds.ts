@@ -5,7 +5,7 @@ import type { ImportFormat } from '../../formats/importing/formats.ts';
 import type { FileFilter } from '../frame/dialogs/files/chooseFiles.ts';
 
 /** As the features of targets call them. */
-export type KindName = 'ddl' | 'jsonDocument' | 'jsonSchema' | 'xsd' | 'relmig' | 'mongoose' | 'n1ql';
+export type KindName = 'ddl' | 'jsonDocument' | 'jsonSchema' | 'xsd' | 'relmig' | 'mongoose' | 'n1ql' | 'mermaid';
 
 /** A kind of file as a person knows it: one entry of the menu, and what its dialog offers. */
 export interface ImportKind {
@@ -67,6 +67,12 @@ export const importKinds: Readonly<Record<KindName, ImportKind>> = {
     filter: { name: 'Relational Migrator', extensions: ['relmig', 'json'] },
     format: 'relmig',
     lineage: 'asked',
+  },
+  mermaid: {
+    menuText: 'MAIN_MENU___MERMAID_DIAGRAM',
+    title: 'MODAL_WINDOW___REVERSE_ENGINEERING_RE_FROM_MERMAID_TITLE',
+    filter: { name: 'Mermaid', extensions: ['mmd', 'mermaid', 'txt'] },
+    format: 'mermaid',
   },
   mongoose: {
     menuText: 'MAIN_MENU___REVERSE_MONGOOSE_SCHEMA',

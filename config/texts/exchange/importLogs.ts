@@ -1,4 +1,4 @@
-import { helpLink, link, mermaidDocumentation } from '../addresses.ts';
+import { helpLink, mermaidDocumentation } from '../addresses.ts';
 
 /** What is logged while JSON, YAML, Excel, Mermaid and PowerDesigner files are read. */
 export const importLogsTexts = {
@@ -90,13 +90,14 @@ export const importLogsTexts = {
   RE_COULD_NOT_MAP_POWER_DESIGNER_DATA_TYPE_FOR_ATTRIBUTE_MESSAGE: "Could not map PowerDesigner data type for attribute ${name} of entity ${collectionName}; defaulted to '${defaultType}'. Original data type found in file: ${dataType}.\n",
   RE_COULD_NOT_MAP_POWER_DESIGNER_DATA_TYPE_MESSAGE: "Could not map PowerDesigner data type; defaulted to '${defaultType}'. Original data type found in file: ${dataType}.",
 
+  MERMAID__GROUP_JOINED: 'The relationship "${name}" (${ends}) was left out: it joins a group of entities, and models join only entities.',
   MERMAID__RE_CANCELED: 'Reverse-engineered canceled',
   MERMAID__RE_EMPTY_FILE_ERROR_MESSAGE: 'No entities detected in the Mermaid ER diagram',
   MERMAID__RE_FAILED_ERROR: 'Reverse-engineering failed',
   MERMAID__RE_FILES_ERROR: '${invalid} of ${all} files could not be parsed',
   MERMAID__RE_FILE_ERROR: 'An error occurred in the file',
   MERMAID__RE_INTERNAL_PARSING_ERROR_MESSAGE: 'The given Mermaid ER diagram contains syntax errors and could not be parsed.',
-  MERMAID__RE_LOG_NOT_MAPPED_TYPES: 'Some types in your diagram could not be mapped and were replaced with the default type: <b>${defaultType}</b>. The following original type(s) were affected: <b>${types}</b>.',
+  MERMAID__RE_LOG_NOT_MAPPED_TYPES: 'Some types in your diagram could not be mapped and were replaced with the default type: ${defaultType}. The following original type(s) were affected: ${types}.',
   MERMAID__RE_LOG_PROCESSED_ENTITIES: 'Total number of reverse-engineered Mermaid entities: ${number}',
   MERMAID__RE_LOG_PROCESSED_RELATIONSHIPS: 'Total number of reverse-engineered Mermaid relationships: ${number}',
   MERMAID__RE_LOG_PROCESSING_ENTITIES: 'Reverse-engineering Mermaid entities...',
@@ -108,5 +109,5 @@ export const importLogsTexts = {
   MERMAID__RE_MODAL_WINDOW_PROCESSING_WARNING: 'Processing time may vary depending on the model size and the number of objects and relationships.',
   MERMAID__RE_MODAL_WINDOW_TITLE: 'Reverse-engineering Mermaid ER diagram',
   MERMAID__RE_MODAL_WINDOW_TYPE_COLUMN: 'Type',
-  MERMAID__RE_NOT_ERD_ERROR_MESSAGE: `The given Mermaid diagram is not an entity relationship diagram. Quorvelan Studio only supports reverse-engineering Mermaid ER diagrams. See ${link(mermaidDocumentation, 'Mermaid ER diagram documentation')} for more details.`,
+  MERMAID__RE_NOT_ERD_ERROR_MESSAGE: `The given Mermaid diagram is not an entity relationship diagram. Quorvelan Studio only supports reverse-engineering Mermaid ER diagrams. See the Mermaid ER diagram documentation for more details: ${mermaidDocumentation}`,
 } as const;

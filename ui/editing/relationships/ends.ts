@@ -1,12 +1,15 @@
 import type { Field } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
-import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
+import { omit } from '../../../model/objects.ts';
+import { getFieldPaths } from '../../../model/relationship.ts';
 import { isSamePath } from '../../../modelling/itemPaths.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { getPathOfRootReference } from '../../../modelling/structure.ts';
+import { hasRelationshipLevels } from '../../../modelling/relationships/rules.ts';
 import type { Thunk } from '../../store/store.ts';
+import { getTarget } from '../../store/targets.ts';
 import { editRelationship } from './editRelationship.ts';
 
 // The child field at a place belongs to the parent field at the same place.
@@ -35,15 +38,8 @@ interface FieldsChange {
   readonly paths: readonly IdPath[];
 }
 
-export const addCompositeParentFields = ({ relationshipId, paths }: FieldsChange): Thunk =>
-  editRelationship(relationshipId, (relationship, model) =>
-    addFields(relationship, 'parentField', getEndPaths(model, paths)),
-  );
-
-export const addCompositeChildFields = ({ relationshipId, paths }: FieldsChange): Thunk =>
-  editRelationship(relationshipId, (relationship, model) =>
-    addFields(relationship, 'childField', getEndPaths(model, paths)),
-  );
+export const addCompositeParentFields = (change: FieldsChange): Thunk => addFields('parentField', change);
+export const addCompositeChildFields = (change: FieldsChange): Thunk => addFields('childField', change);
 
 interface FieldRemoval {
   readonly relationshipId: Id;
@@ -104,16 +100,21 @@ export const moveCompositeField = ({
     return { ...relationship, [end]: paths.map((path) => (path === moved ? other : path === other ? moved : path)) };
   });
 
-const addFields = (
-  relationship: RelationshipRecord,
-  end: 'parentField' | 'childField',
-  paths: readonly IdPath[],
-): RelationshipRecord => {
-  const present = getFieldPaths(relationship[end]);
-  const added = paths.filter((path) => !present.some((each) => isSamePath(each, path)));
+const addFields = (end: 'parentField' | 'childField', { relationshipId, paths }: FieldsChange): Thunk =>
+  function addFieldsAction(dispatch, getState) {
+    const hasLevels = hasRelationshipLevels(getTarget(getState()));
+    dispatch(
+      editRelationship(relationshipId, (relationship, model) => {
+        const present = getFieldPaths(relationship[end]);
+        const added = getEndPaths(model, paths).filter((path) => !present.some((each) => isSamePath(each, path)));
+        if (added.length === 0) return relationship;
 
-  return added.length > 0 ? { ...relationship, [end]: [...present, ...added] } : relationship;
-};
+        // Imported diagrams join whole entities, until somebody says which fields are meant.
+        const joining = hasLevels ? relationship : omit(relationship, ['level']);
+        return { ...joining, [end]: [...present, ...added] };
+      }),
+    );
+  };
 
 /** Relationships end at fields of entities: inside of a shared definition, at the reference that leads there. */
 export const getEndPaths = (model: Model, paths: readonly IdPath[]): readonly IdPath[] =>

@@ -251,3 +251,14 @@ test('a subclass leaves its superclass with their line, and all do with the line
     nest('dog', { childCollection: ['cat'] }),
   ]);
 });
+
+test('one that joins whole entities joins fields as soon as it gets some', () => {
+  const { dispatch, getState } = createShopStore();
+  const ends = { parentCollection: 'customers', childCollection: 'orders', level: 'entity' } as const;
+  const relationshipId = dispatch(addRelationship({ relationship: ends }));
+  dispatch(addCompositeParentFields({ relationshipId, paths: [customerId] }));
+  dispatch(addCompositeChildFields({ relationshipId, paths: [buyer] }));
+
+  expect(linksAt(getState().mainModel, buyer)).toMatchObject({ parentRelationship: relationshipId });
+  expect(findFaults(getState().mainModel, getState().layout)).toEqual([]);
+});

@@ -1,0 +1,66 @@
+import { checkFeature } from '../../config/features/features.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import { type Cardinality, type RelationshipRecord, relationshipTypes } from '../../model/relationship.ts';
+import { getRelationship } from '../../modelling/items/newRelationships.ts';
+import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
+import { joinFields } from '../../modelling/relationships/joinFields.ts';
+import type { ModelParts } from '../reading/reader.ts';
+
+/** A line between two entities of a diagram. Few diagrams say which fields it joins. */
+export interface Line {
+  readonly name: string;
+  readonly parentCollection: Id;
+  readonly childCollection: Id;
+  /** Those at the same place in both lists belong together. */
+  readonly parentField?: readonly IdPath[];
+  readonly childField?: readonly IdPath[];
+  readonly parentCardinality: Cardinality;
+  readonly childCardinality: Cardinality;
+  /** What else the diagram says of it. */
+  readonly values?: Partial<RelationshipRecord>;
+}
+
+interface Drawing {
+  readonly target: TargetConfigs;
+  readonly collections: readonly Entity[];
+  readonly lines: readonly Line[];
+}
+
+export const createRelationships = ({
+  target,
+  collections,
+  lines,
+}: Drawing): Pick<ModelParts, 'relationships' | 'graphConnections'> => {
+  const model = { id: '', appTarget: '', modelName: '', collections };
+  const nameApart = createNameChecker({ fieldKeyword: 'name', siblings: [] });
+  const relationships = lines.flatMap((line) => {
+    const { parentField = [], childField = [], parentCardinality, childCardinality, values } = line;
+    const name = line.name || undefined;
+    const joined =
+      childField.length > 0
+        ? joinFields({ target, model, name, parentField, childField, childCardinality })
+        : [joinWhole(target, line)];
+
+    return joined.map((relationship, index) => ({
+      ...relationship,
+      parentCardinality,
+      ...values,
+      // One for each pair of fields, where the target can't say it in one.
+      id: (index === 0 && values?.id) || relationship.id,
+      name: nameApart(relationship.name),
+    }));
+  });
+  const edges = checkFeature(target, 'graphDB') ? relationships.filter(({ level }) => level === 'entity') : [];
+
+  return { relationships, graphConnections: edges.map(({ id, name }) => ({ id, name, properties: [] })) };
+};
+
+const joinWhole = (target: TargetConfigs, line: Line): RelationshipRecord => {
+  const { name, parentCollection, childCollection, childCardinality } = line;
+  const relationshipType = relationshipTypes.foreignKey;
+  const data = { parentCollection, childCollection, childCardinality, relationshipType, level: 'entity' } as const;
+
+  return getRelationship({ target, data: { ...data, ...(name && { name }) } });
+};

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import { mongoDbTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { findNamedType } from './findNamedType.ts';
+
+const synonym = { fieldKeyword: 'synonym', fieldType: 'select', options: ['dec'] } as const;
+const modes = { fieldKeyword: 'mode', fieldType: 'select', options: ['', 'precise', 'approximate'] } as const;
+const structure = {
+  amount: [modes, { ...synonym, dependency: { key: 'mode', value: 'precise' } }],
+  guess: [{ ...modes, options: ['approximatly'] }],
+};
+const withSynonyms: TargetConfigs = {
+  ...vodaravoTarget,
+  fieldConfiguration: { ...vodaravoTarget.fieldConfiguration, structure, options: structure },
+};
+
+test.each([
+  ['its own name', 'Boolean', vodaravoTarget, { type: 'boolean' }],
+  ['a mode', 'SMALLINT', vodaravoTarget, { type: 'integer', values: { mode: 'smallint' } }],
+  ['a synonym', 'DEC', withSynonyms, { type: 'amount', values: { mode: 'precise', synonym: 'dec' } }],
+  ['a near name of a mode, of the first type that has one', 'approximatey', withSynonyms, { type: 'amount' }],
+  ['what databases call it', 'bigint', mongoDbTarget, { type: 'numeric', values: { mode: 'integer64' } }],
+  ['what programs call it', 'long', mongoDbTarget, { type: 'numeric', values: { mode: 'integer64' } }],
+  ['a name that is misspelt', 'boolaen', vodaravoTarget, { type: 'boolean' }],
+])('a type is found by %s', (_how, name, target, found) => {
+  expect(findNamedType(target, name)).toMatchObject(found);
+});
+
+test.each(['Basket', 'booleans!', 'timetable'])('%s is no type', (name) => {
+  expect(findNamedType(vodaravoTarget, name)).toBeUndefined();
+});

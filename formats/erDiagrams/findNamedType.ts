@@ -1,0 +1,81 @@
+import { distance } from 'fastest-levenshtein';
+import { memoize } from '../../common/memoize.ts';
+import { checkDependency } from '../../config/descriptors/checkDependency.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { ownValue } from '../../model/objects.ts';
+import { isTechnicalType } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { isJsonType } from '../../modelling/fieldTypes/jsonTypes.ts';
+import { getModes } from '../../modelling/typeMapping/findType.ts';
+import type { KindType } from '../drafts/typeOfKind.ts';
+import { describeSqlType } from '../sql/sqlTypes.ts';
+import { findColumnType, isOffered } from '../sql/toModel/columnTypes.ts';
+
+/**
+ * The target's type for one that a diagram only names: "int", "varchar". People misspell, so a name that nobody knows
+ * stands for one that is nearly the same. Nothing where no type is called anything like it.
+ */
+export const findNamedType = (target: TargetConfigs, written: string): KindType | undefined => {
+  const name = written.toLowerCase();
+  const groups = listTypeNames(target);
+  const exact = groups.flat().find((each) => each.name.toLowerCase() === name);
+  const meant = findByMeaning(target, name);
+  // A type's own name says nothing of its modes: "numeric" may be whole numbers.
+  if (exact && (exact.type !== meant?.type || exact.values)) return exact;
+
+  return meant ?? groups.map((group) => getClosest(group, name)).find(Boolean);
+};
+
+interface TypeName extends KindType {
+  readonly name: string;
+}
+
+/**
+ * All that the types of a target are called, in groups of which each gives its closest name: the synonyms of one mode,
+ * the modes of one type, the types themselves.
+ */
+const listTypeNames = memoize((target: TargetConfigs): readonly (readonly TypeName[])[] => {
+  const { structure, options } = target.fieldConfiguration;
+  const types = Object.keys(options).filter(
+    (type) => isOffered(target, type) && !isTechnicalType(type) && !isJsonType(target, type) && !type.startsWith('___'),
+  );
+  const synonyms = types.flatMap((type) =>
+    getModes(target, type).map((mode) =>
+      (structure[type] ?? [])
+        .filter(({ fieldKeyword }) => fieldKeyword === 'synonym')
+        .filter(({ dependency }) => !dependency || checkDependency({ condition: dependency, item: { mode } }))
+        .flatMap(({ options: names = [] }) => names.map((each) => String(typeof each === 'object' ? each.value : each)))
+        .filter(Boolean)
+        .map((name) => ({ name, type, values: { mode, synonym: name } })),
+    ),
+  );
+  const modes = types.map((type) => getModes(target, type).map((mode) => ({ name: mode, type, values: { mode } })));
+
+  return [...synonyms, ...modes, types.map((type) => ({ name: type, type }))];
+});
+
+/** Databases and programming languages have names of their own for what the target calls otherwise. */
+const findByMeaning = (target: TargetConfigs, written: string): KindType | undefined => {
+  const type = ownValue(sqlNames, written) ?? written;
+
+  return describeSqlType(type) && findColumnType(target, { name: '', type });
+};
+
+const sqlNames: Readonly<Record<string, string>> = {
+  short: 'smallint',
+  long: 'bigint',
+  int16: 'smallint',
+  int32: 'int',
+  int64: 'bigint',
+  bytes: 'varbinary',
+  guid: 'uuid',
+};
+
+const getClosest = (names: readonly TypeName[], wanted: string): TypeName | undefined => {
+  const [closest] = names
+    .map((each) => ({ each, edits: distance(each.name.toLowerCase(), wanted) }))
+    .toSorted((left, right) => left.edits - right.edits);
+
+  return closest && closest.edits <= 2 && Math.abs(closest.each.name.length - wanted.length) <= 1
+    ? closest.each
+    : undefined;
+};

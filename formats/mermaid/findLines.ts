@@ -1,0 +1,163 @@
+import type { ErCardinality, ErModel, ErRelationship } from '@mermaid-js/diagram-er/language';
+import { createBreather } from '../../common/breathe.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { getText } from '../../config/texts/getText.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Field } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { type Cardinality, getFieldPaths } from '../../model/relationship.ts';
+import { detectRelationshipsBySchema } from '../../modelling/discovery/discoverRelationships.ts';
+import { takenFrom } from '../../modelling/discovery/weights.ts';
+import type { Line } from '../erDiagrams/createRelationships.ts';
+import type { ReadWarning } from '../reading/reader.ts';
+import { readLabel } from './labels.ts';
+
+interface Drawn {
+  readonly target: TargetConfigs;
+  readonly diagram: ErModel;
+  readonly collections: readonly Entity[];
+  /** Of the entities, by their names in the diagram. */
+  readonly ids: ReadonlyMap<string, Id>;
+  readonly marked: MarkedFields;
+}
+
+/** The ids of the fields that are marked as primary, foreign and unique keys. */
+export type MarkedFields = Readonly<Record<'PK' | 'FK' | 'UK', ReadonlySet<Id>>>;
+
+/** The relationships with the fields that they most likely join: a diagram only marks which are foreign keys. */
+export const findLines = async (
+  drawn: Drawn,
+): Promise<{ readonly lines: readonly Line[]; readonly warnings: readonly ReadWarning[] }> => {
+  const { target, diagram, collections, ids } = drawn;
+  const free = new Set(drawn.marked.FK);
+  const lines: Line[] = [];
+  const warnings: ReadWarning[] = [];
+  for (const relationship of diagram.relationships) {
+    const { from, to, label } = relationship;
+    const [first, second] = [from, to].map(({ name }) => indexById(collections).get(ids.get(name) ?? ''));
+    const name = readLabel(label);
+    if (!first || !second) {
+      const message = getText(target, 'MERMAID__GROUP_JOINED', { name, ends: `${from.name}, ${to.name}` });
+      warnings.push({ message, skipped: 'relationship' });
+      continue;
+    }
+    const isTurned = pointsBack(relationship, [first, second], drawn);
+    const [parent, child] = isTurned ? [second, first] : [first, second];
+    const [parentEnd, childEnd] = isTurned ? [to, from] : [from, to];
+    const ends = await findEnds({ ...drawn, parent, child, label: name, free });
+    // One field seldom refers to two entities.
+    for (const path of ends.childField) free.delete(path[1] ?? '');
+    lines.push({
+      // What was made of a database says it all here, and needs a name that is shorter than that.
+      ...(foreignKey.test(name) ? { name: '', values: { description: name } } : { name }),
+      parentCollection: parent.id,
+      childCollection: child.id,
+      ...ends,
+      parentCardinality: cardinalities[parentEnd.cardinality],
+      childCardinality: cardinalities[childEnd.cardinality],
+    });
+  }
+  return { lines, warnings };
+};
+
+/** The child is on the side of the many, or of the optional one. Else it is the entity that has a foreign key. */
+const pointsBack = (
+  { from, to }: ErRelationship,
+  [first, second]: readonly [Entity, Entity],
+  { marked }: Drawn,
+): boolean => {
+  const lead = ranks[from.cardinality] - ranks[to.cardinality];
+  if (lead !== 0 || ranks[from.cardinality] === ranks.oneOrMore) return lead > 0;
+
+  const hasForeignKey = ({ properties = [] }: Entity): boolean => properties.some(({ id }) => marked.FK.has(id));
+  return hasForeignKey(first) && !hasForeignKey(second);
+};
+
+const ranks: Readonly<Record<ErCardinality, number>> = {
+  mdParent: 0,
+  onlyOne: 0,
+  zeroOrOne: 1,
+  zeroOrMore: 2,
+  oneOrMore: 2,
+};
+
+const cardinalities: Readonly<Record<ErCardinality, Cardinality>> = {
+  onlyOne: '1',
+  zeroOrOne: '0..1',
+  zeroOrMore: '0..n',
+  oneOrMore: '1..n',
+  mdParent: '1',
+};
+
+interface Joined extends Pick<Drawn, 'target' | 'marked'> {
+  readonly parent: Entity;
+  readonly child: Entity;
+  readonly label: string;
+  /** The foreign keys that no line has taken yet. */
+  readonly free: ReadonlySet<Id>;
+}
+
+type Ends = Required<Pick<Line, 'parentField' | 'childField'>>;
+
+const findEnds = async (joined: Joined): Promise<Ends> => {
+  const { parent, child, marked, free } = joined;
+  const [parentFields, childFields] = [parent.properties ?? [], child.properties ?? []];
+  if (parentFields.length === 0 || childFields.length === 0) return noEnds;
+
+  const foreignKeys = childFields.filter(({ id }) => free.has(id));
+  const pair = (fields: readonly Field[], others: readonly Field[] = foreignKeys): Ends | undefined =>
+    fields.length > 0 && fields.length === others.length
+      ? { parentField: fields.map(({ id }) => [parent.id, id]), childField: others.map(({ id }) => [child.id, id]) }
+      : undefined;
+
+  return (
+    readForeignKey(joined, pair) ??
+    pair(parentFields.filter(({ id }) => marked.PK.has(id))) ??
+    pair(parentFields.filter(({ id }) => marked.UK.has(id))) ??
+    (await discoverEnds(joined, foreignKeys)) ??
+    noEnds
+  );
+};
+
+const noEnds: Ends = { parentField: [], childField: [] };
+
+const foreignKey = /^FOREIGN KEY \(([^()]+)\) REFERENCES [^()]*\(([^()]+)\)/i;
+
+/** Diagrams that were made of a database may say in the label what they lead to. */
+const readForeignKey = (
+  { parent, child, label }: Joined,
+  pair: (fields: readonly Field[], others: readonly Field[]) => Ends | undefined,
+): Ends | undefined => {
+  const [, childNames, parentNames] = foreignKey.exec(label) ?? [];
+  const find = ({ properties = [] }: Entity, names = ''): readonly Field[] =>
+    names.split(',').flatMap((name) => properties.find((field) => field.name === name.trim()) ?? []);
+
+  return pair(find(parent, parentNames), find(child, childNames));
+};
+
+/** By their names and types, as for a model without any relationships. */
+const discoverEnds = async (
+  { target, parent, child, marked }: Joined,
+  foreignKeys: readonly Field[],
+): Promise<Ends | undefined> => {
+  const isKey = ({ id }: Field): boolean => marked.PK.has(id) || marked.UK.has(id);
+  const keep = (entity: Entity, isKept: (field: Field) => boolean): Entity => {
+    const kept = entity.properties?.filter(isKept) ?? [];
+    return kept.length > 0 ? { ...entity, properties: kept } : entity;
+  };
+  const joining = keep(child, (field) => foreignKeys.length > 0 && (foreignKeys.includes(field) || isKey(field)));
+  const collections = parent === child ? [joining] : [keep(parent, isKey), joining];
+  const { relationships } = await detectRelationshipsBySchema({
+    target,
+    model: { id: '', appTarget: '', modelName: '', collections },
+    entityIds: new Set([child.id]),
+    withOtherParents: true,
+    leastProbability: takenFrom,
+    breathe: createBreather(),
+  });
+  const found = relationships.find(({ parentCollection }) => parentCollection === parent.id);
+  const [parentField, childField] = [found?.parentField, found?.childField].map(getFieldPaths);
+
+  return found && parentField && childField ? { parentField, childField } : undefined;
+};

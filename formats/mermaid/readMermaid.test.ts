@@ -1,0 +1,93 @@
+import { expect, test } from 'vitest';
+import { jsonTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { outlineParts } from '../../testing/outlineParts.ts';
+import { readText } from '../../testing/readText.ts';
+import { readMermaid } from './readMermaid.ts';
+
+const read = (text: string, target: TargetConfigs = vodaravoTarget) => readText(readMermaid, { text, target });
+
+const shop = `---
+Title:  "Corner shop"
+---
+erDiagram
+  subgraph people ["Buyers &amp; sellers"]
+    c["Customer"] { int number PK "What they are called by" }
+  end
+  c ||--o{ ORDER : places
+  ORDER }o--|{ ITEM : lists
+  ORDER {
+    uuid id PK
+    %% Who pays
+    int customer_number FK
+    varchar(20)[] tags
+    decimal(10,2) total
+    Basket basket
+    string token UK
+  }
+  people ||--|| ITEM : ignored
+`;
+
+test('a diagram has entities with keys, names and notes, containers, and lines with or without fields', async () => {
+  const { parts, warnings } = await read(shop);
+
+  expect(outlineParts(parts)).toEqual([
+    'Customer { number!* int }',
+    'ORDER { id!* uuid, customer_number int, tags array { varchar }, total decimal, basket varchar, token varchar }',
+    'ITEM',
+    'ORDER.customer_number -> Customer.number (0..n)',
+    ' ->  (1..n)',
+  ]);
+  expect(parts).toMatchObject({
+    modelProperties: { modelName: 'Corner shop' },
+    buckets: [{ name: 'Buyers & sellers' }],
+    collections: [
+      { code: 'c', bucketId: parts.buckets?.[0]?.id, properties: [{ description: 'What they are called by' }] },
+      { properties: [{}, { description: 'Who pays' }, {}, { precision: 10, scale: 2 }, {}, {}] },
+      {},
+    ],
+    relationships: [{ name: 'places' }, { name: 'lists', level: 'entity', parentCardinality: '0..n' }],
+  });
+  expect(warnings?.map(({ message }) => message)).toEqual([
+    expect.stringMatching(/varchar.*Basket/),
+    expect.stringContaining('"ORDER_token_uk" was left out'),
+    expect.stringContaining('"ignored" (people, ITEM)'),
+  ]);
+});
+
+const keys = 'erDiagram\n A { int a PK\n int b PK\n int c UK\n int d UK }\n B { int e UK }';
+
+test('several marks make one key over all their fields', async () => {
+  const { collections: [a, b] = [] } = (await read(keys, exampleTarget)).parts;
+  const keyIds = a?.properties?.map(({ id }) => ({ keyId: id })) ?? [];
+
+  expect(a).toMatchObject({
+    primaryKey: [{ compositePrimaryKey: keyIds.slice(0, 2) }],
+    uniqueKey: [{ constraintName: 'A_c_d_uk', compositeUniqueKey: keyIds.slice(2) }],
+  });
+  expect(b?.properties).toMatchObject([{ unique: true }]);
+});
+
+const two = (line: string, first = 'int id PK', second = 'int id PK\n int a_id FK\n int b_id FK') =>
+  `erDiagram\n A { ${first} }\n B { ${second} }\n ${line}`;
+
+test.each([
+  ['the child is on the side of the many', two('B }o--|| A : x'), 'B.a_id -> A.id (0..n)'],
+  ['or has the foreign key', two('B ||--|| A : x'), 'B.a_id -> A.id (1)'],
+  ['keys of one size belong together', two('A ||--o{ B : x', 'int p PK\n int q PK'), 'B.a_id+B.b_id -> A.p+A.q (0..n)'],
+  ['or unique keys', two('A ||--o{ B : x', 'int p UK\n int q UK'), 'B.a_id+B.b_id -> A.p+A.q (0..n)'],
+  ['a label may tell', two('A ||--o{ B : "FOREIGN KEY (b_id) REFERENCES s.A (id)"'), 'B.b_id -> A.id (0..n)'],
+  ['an entity may refer to itself', two('A |o--o{ A : x', 'int id PK\n int boss FK'), 'A.boss -> A.id (0..n)'],
+  ['without fields, entities are joined', two('A ||--o{ C : x'), ' ->  (0..n)'],
+])('%s', async (_rule, text, line) => {
+  expect(outlineParts((await read(text)).parts)).toContain(line);
+});
+
+test.each([
+  ['flowchart TD\n A --> B', 'not an entity relationship diagram'],
+  ['erDiagram\n%% soon', 'No entities detected'],
+  ['erDiagram\n A ||--o{ B : x\n A { int }', 'syntax errors'],
+])('%j is refused', async (text, message) => {
+  await expect(read(text, jsonTarget)).rejects.toThrow(message);
+});
