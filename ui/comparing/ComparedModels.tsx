@@ -4,7 +4,8 @@ import type { Comparison } from '../../compare/visual/comparison.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { ToolButton } from '../look/ToolButton.tsx';
 import type { ComparedSide } from './comparedFile.ts';
-import { comparedFileChanged, type ShownFile } from './comparing.ts';
+import { comparedFileChanged, getCurrentRow, type ShownFile } from './comparing.ts';
+import { ComparedProperties } from './ComparedProperties.tsx';
 import { ComparedTrees } from './ComparedTrees.tsx';
 import type { Column } from './rowMarks.ts';
 
@@ -17,6 +18,7 @@ export const ComparedModels = ({ file }: ComparedModelsProps) => {
   const canMerge = useWindowState(({ comparing }) => comparing.request?.merge !== undefined);
   const { comparison, sides } = file;
   const columns: readonly Column[] = canMerge ? ['left', 'merged', 'right'] : ['left', 'right'];
+  const row = useWindowState(getCurrentRow);
   if (comparison.differences.length === 0) {
     return (
       <div className="comparison-main placeholder">
@@ -31,6 +33,7 @@ export const ComparedModels = ({ file }: ComparedModelsProps) => {
     <div className="comparison-main">
       <ColumnTitles columns={columns} {...sides} />
       <ComparedTrees file={file} columns={columns} />
+      {row && row.category !== 'heading' && <ComparedProperties file={file} row={row} columns={columns} />}
     </div>
   );
 };

@@ -1,9 +1,17 @@
 import { getText } from '../../config/texts/getText.ts';
 import type { Side, SideState } from './decide.ts';
 
-/** Whether the merged model has an object as this side has it. A click is heard by what lies around it. */
-export const SideBox = ({ side, isTaken, isMixed }: SideState & { readonly side: Side }) => {
-  const text = getText(undefined, side === 'left' ? 'COMPARING___TAKE_LEFT' : 'COMPARING___TAKE_RIGHT');
+interface SideBoxProps extends SideState {
+  readonly side: Side;
+  /** Why it can't be pressed. */
+  readonly whyNot?: string | undefined;
+  /** Without it, what lies around the box hears the click. */
+  readonly onPress?: () => void;
+}
+
+/** Whether the merged model has an object, or a property, as this side has it. */
+export const SideBox = ({ side, isTaken, isMixed, whyNot, onPress }: SideBoxProps) => {
+  const text = whyNot ?? getText(undefined, side === 'left' ? 'COMPARING___TAKE_LEFT' : 'COMPARING___TAKE_RIGHT');
   return (
     <span className="side-box" data-side={side} title={text}>
       <input
@@ -12,10 +20,11 @@ export const SideBox = ({ side, isTaken, isMixed }: SideState & { readonly side:
         }}
         type="checkbox"
         className="check"
-        tabIndex={-1}
+        tabIndex={onPress ? 0 : -1}
         aria-label={text}
         checked={isTaken}
-        readOnly
+        disabled={whyNot !== undefined}
+        onChange={() => onPress?.()}
       />
     </span>
   );

@@ -100,3 +100,10 @@ export const getComparedRows = (state: State): readonly ShownRow[] => {
   const { comparison, filter, folds } = getShownFile(state) ?? {};
   return comparison && filter && folds ? listRows(comparison.root, filter, folds) : noRows;
 };
+
+/** The chosen row; the first one where that is out of sight. */
+export const getCurrentRow = (state: State): ComparedRow | undefined => {
+  const rows = getComparedRows(state);
+  const key = getShownFile(state)?.currentKey;
+  return (rows.find(({ row }) => row.key === key) ?? rows[0])?.row;
+};

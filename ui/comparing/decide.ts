@@ -1,6 +1,7 @@
-import type { ComparedRow, Decisions } from '../../compare/visual/comparison.ts';
+import type { ChosenSide, ComparedRow, Decisions, PropertyDifference } from '../../compare/visual/comparison.ts';
 import {
   changeDifference,
+  changePropertyDifference,
   getDifferenceResolution,
   getMoveResolution,
   getPropertyResolution,
@@ -60,4 +61,18 @@ export const takeSide = (row: ComparedRow, side: Side): Thunk =>
   function takeSideAction(dispatch, getState) {
     const { decisions } = getShownFile(getState()) ?? {};
     if (decisions) dispatch(comparedFileChanged({ decisions: decideFor(decisions, row, side) }));
+  };
+
+/** Whose value the merged model has. Of an object that one side lacks, it has all or nothing. */
+export const getPropertySide = (decisions: Decisions, row: ComparedRow, propertyKey: string): ChosenSide =>
+  row.left && row.right ? getPropertyResolution(decisions, row, propertyKey) : row.right ? 'right' : 'left';
+
+/** The other box gives way, unless a field can keep both of its types. */
+export const pressPropertyBox = (row: ComparedRow, { key }: PropertyDifference, side: Side): Thunk =>
+  function pressPropertyBoxAction(dispatch, getState) {
+    const { decisions } = getShownFile(getState()) ?? {};
+    if (!decisions) return;
+    const other = side === 'left' ? 'right' : 'left';
+    const wanted = getPropertyResolution(decisions, row, key) === side ? other : side;
+    dispatch(comparedFileChanged({ decisions: changePropertyDifference(decisions, row, key, wanted) }));
   };

@@ -15,12 +15,19 @@ import type { Scope } from './scope.ts';
 
 export type Values = Readonly<Record<string, unknown>>;
 
+/** What tells ids from what they stand for. */
+type Names = Pick<Scope, 'target' | 'model' | 'nameOf'>;
+
 /** The record that has the properties: an item, or a row of one of its groups. */
-export interface Holder {
-  readonly scope: Scope;
+export interface ValueHolder {
+  readonly scope: Names;
   readonly values: Values;
   /** Of the item. */
   readonly path: IdPath;
+}
+
+export interface Holder extends ValueHolder {
+  readonly scope: Scope;
   readonly context: DependencyContext;
   readonly showsEmpty: boolean;
 }
@@ -72,7 +79,8 @@ const getGroupRows = (holder: Holder, descriptor: PropertyDescriptor): readonly 
 
 const keyLists: ReadonlySet<string> = new Set(['tagInput', 'bucketTagInput', 'fieldList', 'primaryKeySetter']);
 
-export const readValue = (holder: Holder, descriptor: PropertyDescriptor): Value => {
+/** What a property says, in words: ids are replaced by what they stand for. */
+export const readValue = (holder: ValueHolder, descriptor: PropertyDescriptor): Value => {
   const { scope, values, path } = holder;
   const { fieldKeyword = '', fieldType, template, propertySource } = descriptor;
   if (template === 'topLevelProperties') {
@@ -107,7 +115,7 @@ export const readValue = (holder: Holder, descriptor: PropertyDescriptor): Value
     : named.map((each) => (typeof each === 'string' ? each : each.text)).join(', ');
 };
 
-const readStored = ({ scope, values }: Holder, descriptor: PropertyDescriptor): unknown => {
+const readStored = ({ scope, values }: ValueHolder, descriptor: PropertyDescriptor): unknown => {
   const { fieldKeyword = '', parentObject = '', fallbackValueKeyword, entityPropertyId = '' } = descriptor;
   if (descriptor.referencedInput) {
     const relationship = findInLists([scope.model.relationships], showValue(values[entityPropertyId]));
@@ -132,7 +140,7 @@ const choices: ReadonlySet<string> = new Set([
   'detailshashed',
 ]);
 
-const nameValue = ({ scope, path }: Holder, { fieldType, options }: PropertyDescriptor, value: unknown) => {
+const nameValue = ({ scope, path }: ValueHolder, { fieldType, options }: PropertyDescriptor, value: unknown) => {
   const text = showValue(value);
   // A plugin's edges keep ids in properties of any kind.
   const isOfEdge =
@@ -150,17 +158,17 @@ const nameValue = ({ scope, path }: Holder, { fieldType, options }: PropertyDesc
 
 type End = RelationshipRecord['parentField'];
 
-export const getEndNames = (scope: Scope, end: End): string =>
+export const getEndNames = (scope: Names, end: End): string =>
   getFieldPaths(end)
     .map((path) => getFieldName(scope, path))
     .join(', ');
 
-const getFieldName = (scope: Scope, path: IdPath): string =>
+const getFieldName = (scope: Names, path: IdPath): string =>
   getPartName({ scope, path }, { fieldType: 'tagInput' }, { keyId: path.at(-1) });
 
 /** With its order or kind, where the key tells that: "placed (descending)". */
 const getPartName = (
-  { scope, path }: Pick<Holder, 'scope' | 'path'>,
+  { scope, path }: Pick<ValueHolder, 'scope' | 'path'>,
   descriptor: PropertyDescriptor,
   values: unknown,
 ): string => {

@@ -1,0 +1,191 @@
+import type { DependencyContext } from '../../config/descriptors/checkDependency.ts';
+import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import type { ComparedRow, Comparison, PropertyDifference } from '../../compare/visual/comparison.ts';
+import { readValue, showValue, type ValueHolder } from '../../formats/documentation/content/propertyRows.ts';
+import type { TreeItem } from '../../model/field.ts';
+import { isRecord, ownValue } from '../../model/objects.ts';
+import { getDependencyContext } from '../../modelling/dependencyContext.ts';
+import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
+import type { Selection } from '../../modelling/pane/itemOptions.ts';
+import { getSettings, prepareProperties } from '../../modelling/pane/settings.ts';
+
+/** A property as both sides have it, in words. */
+export interface PropertyLine {
+  /** As the comparison names its difference: "indexes/4711/indxName". */
+  readonly key: string;
+  readonly name: string;
+  readonly depth: number;
+  /** Gathers the lines below it, and has no value of its own. */
+  readonly isHeading?: boolean;
+  readonly left: string;
+  readonly right: string;
+  readonly difference?: PropertyDifference | undefined;
+}
+
+export interface PropertyTab {
+  readonly name: string;
+  readonly lines: readonly PropertyLine[];
+}
+
+interface PropertyRequest {
+  readonly comparison: Comparison;
+  readonly row: ComparedRow;
+  readonly displayName: NameKind;
+}
+
+/** The properties of an object by the tabs of the properties pane, with what each side says. */
+export const getPropertyTabs = (request: PropertyRequest): readonly PropertyTab[] => {
+  const holders = { left: createHolder(request, 'left'), right: createHolder(request, 'right') };
+  const tabs = new Map<string, readonly PropertyDescriptor[]>();
+  // What only one of them has, such as the properties of another type, follows what both have.
+  for (const holder of [holders.right, holders.left]) {
+    if (!holder) continue;
+    for (const { tabName, structure } of getSettings(holder.selection, holder.values as unknown as TreeItem)) {
+      tabs.set(tabName, join(tabs.get(tabName), structure));
+    }
+  }
+  const differences = new Map(request.row.properties.flatMap(listParts).map((each) => [each.key, each]));
+  const shown = [...tabs].map(([name, descriptors]) => ({
+    name,
+    lines: listLines({ ...holders, differences, above: '', depth: 0 }, descriptors),
+  }));
+  return addUndescribed(shown, request.row.properties);
+};
+
+interface SideHolder extends ValueHolder {
+  readonly selection: Selection;
+  readonly context: DependencyContext;
+}
+
+const createHolder = ({ comparison, row, displayName }: PropertyRequest, side: 'left' | 'right') => {
+  const { category, path } = row;
+  const values = row[side];
+  if (category === 'heading' || !values) return undefined;
+
+  const { target } = comparison;
+  const { model } = comparison[side];
+  const place = { target, model, path: category === 'model' ? [] : path };
+  return {
+    scope: { target, model, nameOf: (item: TreeItem) => getObjectName(item, displayName) },
+    values,
+    path: place.path,
+    selection: { ...place, category },
+    context: getDependencyContext(place),
+  };
+};
+
+const join = (known: readonly PropertyDescriptor[] = [], more: readonly PropertyDescriptor[]) => {
+  const keywords = new Set(known.map(({ fieldKeyword }) => fieldKeyword));
+  return [...known, ...more.filter(({ fieldKeyword }) => !keywords.has(fieldKeyword))];
+};
+
+const listParts = (difference: PropertyDifference): readonly PropertyDifference[] => [
+  difference,
+  ...(difference.parts ?? []).flatMap(listParts),
+];
+
+interface Place {
+  readonly left: SideHolder | undefined;
+  readonly right: SideHolder | undefined;
+  readonly differences: ReadonlyMap<string, PropertyDifference>;
+  /** What the keys of the lines begin with. */
+  readonly above: string;
+  readonly depth: number;
+}
+
+const listLines = (place: Place, descriptors: readonly PropertyDescriptor[]): readonly PropertyLine[] =>
+  descriptors.flatMap((descriptor) => {
+    const { fieldKeyword, fieldName = '', structure } = descriptor;
+    if (!fieldKeyword) return [];
+
+    const { left, right, depth, differences } = place;
+    const key = place.above + fieldKeyword;
+    const difference = differences.get(key);
+    if (structure) {
+      const lines = listRecords({ ...place, above: `${key}/`, depth: depth + 1 }, descriptor);
+      return lines.length > 0
+        ? [{ key, name: fieldName, depth, isHeading: true, left: '', right: '', difference }, ...lines]
+        : [];
+    }
+    const line = {
+      key,
+      name: fieldName,
+      depth,
+      left: say(left, descriptor),
+      right: say(right, descriptor),
+      difference,
+    };
+    return line.left || line.right || difference ? [line] : [];
+  });
+
+const say = (holder: SideHolder | undefined, descriptor: PropertyDescriptor): string => {
+  const value = holder ? readValue(holder, descriptor) : '';
+  if (typeof value === 'string') return value;
+  return 'text' in value ? value.text : 'markdown' in value ? value.markdown : value.code;
+};
+
+/** The rows of a list, each with its counterpart. A block is a list of one. */
+const listRecords = (
+  place: Place,
+  { fieldKeyword = '', structure = [] }: PropertyDescriptor,
+): readonly PropertyLine[] => {
+  const [left, right] = [place.left, place.right].map((holder) => ownValue(holder?.values ?? {}, fieldKeyword));
+  if (!Array.isArray(left) && !Array.isArray(right)) {
+    const block = { ...place, left: within(place.left, left), right: within(place.right, right) };
+    return listLines(block, describeRecords(block, structure));
+  }
+  const [lefts, rights] = [left, right].map((list) => new Map([list ?? []].flat().filter(isRecord).map(withId)));
+  return [...new Set([...(rights?.keys() ?? []), ...(lefts?.keys() ?? [])])].flatMap((id, index) => {
+    const key = place.above + id;
+    const pair = { left: within(place.left, lefts?.get(id)), right: within(place.right, rights?.get(id)) };
+    const inside = { ...place, ...pair, above: `${key}/`, depth: place.depth + 1 };
+    const lines = listLines(inside, describeRecords(inside, structure));
+    const name = lines.find(({ key: each }) => /name$/i.test(each));
+    const heading = name?.right || name?.left || String(index + 1);
+    return [
+      {
+        key,
+        name: heading,
+        depth: place.depth,
+        isHeading: true,
+        left: pair.left ? heading : '',
+        right: pair.right ? heading : '',
+        difference: place.differences.get(key),
+      },
+      ...lines,
+    ];
+  });
+};
+
+const withId = (record: Readonly<Record<string, unknown>>, index: number) =>
+  [showValue(record['id']) || String(index), record] as const;
+
+const within = (holder: SideHolder | undefined, values: unknown): SideHolder | undefined =>
+  holder && isRecord(values) ? { ...holder, values } : undefined;
+
+const describeRecords = ({ left, right }: Place, structure: readonly PropertyDescriptor[]) =>
+  [right, left].reduce<readonly PropertyDescriptor[]>(
+    (known, holder) =>
+      holder ? join(known, prepareProperties(holder.selection, structure, holder.values, holder.context)) : known,
+    [],
+  );
+
+/** A difference that no tab shows is one all the same. */
+const addUndescribed = (
+  tabs: readonly PropertyTab[],
+  properties: readonly PropertyDifference[],
+): readonly PropertyTab[] => {
+  const shown = new Set(tabs.flatMap(({ lines }) => lines.map(({ key }) => key)));
+  const missing = properties
+    .filter(({ key }) => !shown.has(key))
+    .map((difference) => ({
+      key: difference.key,
+      name: difference.keyword,
+      depth: 0,
+      left: showValue(difference.oldValue),
+      right: showValue(difference.currentValue),
+      difference,
+    }));
+  const [first, ...others] = tabs;
+  return missing.length > 0 ? [{ name: '', ...first, lines: [...(first?.lines ?? []), ...missing] }, ...others] : tabs;
+};
