@@ -1,4 +1,4 @@
-import { download } from '../../http/download.ts';
+import { download, type DownloadOptions } from '../../http/download.ts';
 import type { HttpAnswer, HttpClient, HttpOptions } from '../../http/httpClient.ts';
 import type { PathWords, Route } from './routes.ts';
 
@@ -72,19 +72,15 @@ export const createApi = <Routes>({ http, address, ...connection }: ApiOptions):
         throw new Error(`No provider answers to "${name}"`);
     }
   };
-  const getText = async (name: string, request: AnyRequest = {}) => {
-    const file = toAddress(name.replace('GET ', ''), request);
-    const content = await download({
-      http,
-      address: file,
-      limit: largestFile,
-      ...toOptions(request),
-      timeout: fileTimeout,
-    });
-    return new TextDecoder().decode(content);
-  };
+  const getText = (name: string, request: AnyRequest = {}) =>
+    readFileText({ http, address: toAddress(name.replace('GET ', ''), request), ...toOptions(request) });
   return Object.assign(ask, { getText }) as unknown as Api<Routes>;
 };
+
+type LinkedFile = Pick<DownloadOptions, 'http' | 'address' | 'headers' | 'certificateAuthority'>;
+
+export const readFileText = async (file: LinkedFile): Promise<string> =>
+  new TextDecoder().decode(await download({ ...file, limit: largestFile, timeout: fileTimeout }));
 
 /** Milliseconds. */
 const usualTimeout = 30_000;

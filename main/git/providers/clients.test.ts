@@ -3,18 +3,12 @@ import type { ConnectionData } from '../../../common/git/providers.ts';
 import { behaviours, type Behaviour } from '../../../testing/providers/behaviours.ts';
 import { githubStage } from '../../../testing/providers/github.ts';
 import { gitlabStage } from '../../../testing/providers/gitlab.ts';
+import { openProviders } from '../../../testing/providers/openProviders.ts';
 import { playExchanges } from '../../../testing/servers/exchanges.ts';
-import { createHttpClient } from '../../http/httpClient.ts';
-import { createProviders } from './providers.ts';
 
 const stages = [githubStage, gitlabStage];
 
-const settings = { get: () => ({ type: 'none' }), getSecret: () => undefined, setSecret: async () => {} };
-const http = createHttpClient({ settings, windows: { find: () => undefined } });
-const { ask } = createProviders({
-  settings: { ...settings, changeSecret: async () => {} },
-  loadHttp: async () => http,
-});
+const { ask } = openProviders();
 
 const cases = stages.flatMap((stage) =>
   Object.entries(behaviours as Readonly<Record<string, Behaviour>>).map(([name, behaviour]) => ({

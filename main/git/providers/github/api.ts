@@ -1,11 +1,12 @@
 import type { components, paths } from '@octokit/openapi-types';
 import { createGitError, type GitErrorCode } from '../../../../common/git/errorCodes.ts';
+import type { RepositoryPlace } from '../../../../common/git/providerOperations.ts';
 import type { ConnectionData } from '../../../../common/git/providers.ts';
 import { createApi, type Api } from '../api.ts';
 import type { ClientContext } from '../providerClient.ts';
 import type { RoutesOf } from '../routes.ts';
 import { parseDomain } from '../serverAddress.ts';
-import { accept, apiVersion } from './constants.ts';
+import { accept, apiVersion, rawFiles } from './constants.ts';
 
 export type GithubRoutes = RoutesOf<paths>;
 export type GithubRecords = components['schemas'];
@@ -13,8 +14,15 @@ export type GithubRecords = components['schemas'];
 export interface GithubApi {
   readonly rest: Api<GithubRoutes>;
   readonly askGraphql: <Data>(query: string, variables: object) => Promise<Data>;
+  /** A file of this server to which a link leads, as people copy it from the browser. */
+  readonly findLinkedFile: (url: string) => LinkedFile | undefined;
   /** Of the repository whose pull requests are meant. */
   readonly repository: { readonly owner: string; readonly repo: string };
+}
+
+interface LinkedFile extends RepositoryPlace {
+  readonly branchName: string;
+  readonly filePath: string;
 }
 
 export const createGithubApi = ({ connectionData, ...context }: ClientContext): GithubApi => {
@@ -30,6 +38,7 @@ export const createGithubApi = ({ connectionData, ...context }: ClientContext): 
       if (errors?.[0]) throw createGraphqlError(errors[0]);
       return data as Data;
     },
+    findLinkedFile: (url) => findLinkedFile(url, connectionData),
     repository: { owner, repo: name },
   };
 };
@@ -47,6 +56,22 @@ const getAddresses = ({ provider, domain }: ConnectionData) => {
   }
   const cloud = `${origin.replace(host, `api.${host}`)}${basePath}`;
   return { rest: cloud, graphql: cloud };
+};
+
+/** The link doesn't tell where the name of a branch ends, so it is taken to have no slash. */
+const findLinkedFile = (url: string, { domain }: ConnectionData): LinkedFile | undefined => {
+  const { origin, basePath } = parseDomain(domain);
+  const link = URL.parse(url);
+  const isOnSite = link?.origin === origin && link.pathname.startsWith(`${basePath}/`);
+  if (!link || !(isOnSite || (link.origin === rawFiles && origin === 'https://github.com'))) return undefined;
+
+  const path = isOnSite
+    ? link.pathname.slice(basePath.length)
+    : link.pathname.replace(/^(\/[^/]+\/[^/]+)\//, '$1/raw/');
+  const [, ...words] = /^\/([^/]+)\/([^/]+)\/(?:blob|raw)\/(?:refs\/heads\/)?([^/]+)\/(.+)$/.exec(path) ?? [];
+  if (words.length === 0) return undefined;
+  const [repoOwner = '', repoName = '', branchName = '', filePath = ''] = words.map(decodeURIComponent);
+  return { repoOwner, repoName, branchName, filePath };
 };
 
 interface GraphqlRoutes {

@@ -2,7 +2,8 @@
 export const accept = 'application/vnd.github+json';
 export const acceptRawFile = 'application/vnd.github.raw+json';
 export const apiVersion = '2022-11-28';
-export const graphqlPath = '/graphql';
+/** Where links to bare files of github.com lead. */
+export const rawFiles = 'https://raw.githubusercontent.com';
 
 /** Beside the first page of a story that has more, this many of its newest entries are shown. */
 export const mostRecentEvents = 10;

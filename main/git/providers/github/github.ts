@@ -1,3 +1,4 @@
+import { readFileText } from '../api.ts';
 import type { CreateClient } from '../providerClient.ts';
 import { createGithubApi } from './api.ts';
 import { createPullRequests } from './pullRequests.ts';
@@ -14,6 +15,12 @@ export const createClient: CreateClient = (context) => {
     ...createReviews(api),
     ...createSearches(api),
     ...repositories,
+    // The token goes to the API alone, and with a link to anywhere else, to nobody.
+    getRepositoryFileFromUrl: async ({ url }) => {
+      const file = api.findLinkedFile(url);
+      if (file) return repositories.getRepositoryFile(file);
+      return { fileTextContent: await readFileText({ http: context.http, address: url }) };
+    },
     getPublicRepositoryFile: repositories.getRepositoryFile,
     getUser: async () => {
       const { body, headers } = await api.rest('GET /user');

@@ -1,0 +1,112 @@
+import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import { createServer as createSecureServer } from 'node:https';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { ConnectionData } from '../../../common/git/providers.ts';
+import { openProviders } from '../../../testing/providers/openProviders.ts';
+import { createCertificate } from '../../../testing/servers/certificate.ts';
+import { listen, type TestServer } from '../../../testing/servers/listen.ts';
+import { logPath } from '../../log/logFile.ts';
+
+const home = mkdtempSync(join(tmpdir(), 'providers-'));
+beforeEach(() => void vi.stubEnv('HOME', home));
+afterEach(() => vi.unstubAllEnvs());
+
+const connectionTo = (server: TestServer, given: Partial<ConnectionData> = {}): ConnectionData => ({
+  id: 'own',
+  provider: 'githubServer',
+  domain: `http://${server.host}:${server.port}`,
+  connectWith: 'token',
+  accessToken: 'ghp_secret',
+  currentRepo: { owner: 'shop', name: 'models' },
+  ...given,
+});
+
+const answerWith = (status: number, headers: Readonly<Record<string, string>> = {}, body: object = {}) =>
+  listen(createServer((_, response) => response.writeHead(status, headers).end(JSON.stringify(body))));
+
+const askFor = (connectionData: ConnectionData) =>
+  openProviders()
+    .ask('getPullRequestByNumber', { connectionData, prNumber: 7 })
+    .catch((error: Error) => error);
+
+test.each([
+  ['a token that is wrong', 401, {}, { code: 'providerBadCredentials', message: /^Bad credentials/ }],
+  ['a missing right', 403, {}, { code: 'providerPermissionsError', message: /^Insufficient permissions/ }],
+  ['a repository that isn’t there', 404, {}, { code: 'providerHostIssue', message: /shop\/models is wrong/ }],
+  [
+    'too many requests',
+    403,
+    { 'x-ratelimit-remaining': '0', 'x-ratelimit-reset': '1' },
+    { code: 'providerRateLimitError', retryAfter: 1, message: /GitHub Enterprise Server.* wait 1 seconds/ },
+  ],
+  [
+    'too many of them at once',
+    429,
+    { 'retry-after': '30' },
+    { code: 'providerRateLimitError', retryAfter: 30, message: /wait 30/ },
+  ],
+])('%s is said', async (_, status, headers, { message, ...error }) => {
+  await using server = await answerWith(status, headers, { message: 'ghp_secret is no good' });
+  expect(await askFor(connectionTo(server))).toMatchObject({ ...error, message: expect.stringMatching(message) });
+
+  const log = readFileSync(logPath('Quorvelan.log'), 'utf8');
+  expect(log).toContain(`getPullRequestByNumber failed with status ${status}`);
+  expect(log).not.toContain('ghp_secret');
+});
+
+test('a token that has expired is told from a wrong one', async () => {
+  await using server = await answerWith(401);
+  expect(await askFor(connectionTo(server, { tokenExpirationDate: '2020-01-31' }))).toMatchObject({
+    code: 'providerTokenExpired',
+    expirationDate: '2020-01-31',
+  });
+});
+
+test('a connection that breaks, and a host that nobody knows, are told apart', async () => {
+  await using server = await listen(createServer((request) => void request.socket.destroy()));
+  expect(await askFor(connectionTo(server))).toMatchObject({ message: expect.stringContaining('can’t be reached') });
+  expect(await askFor(connectionTo(server, { domain: 'git.invalid' }))).toMatchObject({ code: 'providerHostIssue' });
+});
+
+test('a company’s own certificate authority is trusted once the connection names it', async () => {
+  const { cert, key } = createCertificate('localhost');
+  const sslCustomCaPath = join(home, 'authority.pem');
+  writeFileSync(sslCustomCaPath, cert);
+  await using server = await listen(
+    createSecureServer({ cert, key }, (_, response) => response.writeHead(403).end('{}')),
+  );
+  const domain = `https://localhost:${server.port}`;
+  const withAuthority = { domain, useCustomCa: true, sslCustomCaPath };
+
+  expect(await askFor(connectionTo(server, { domain }))).toMatchObject({
+    code: 'sslCertificateValidationFailed',
+    message: expect.stringContaining('provide a Certificate Authority file'),
+  });
+  expect(await askFor(connectionTo(server, withAuthority))).toMatchObject({ code: 'providerPermissionsError' });
+  expect(await askFor(connectionTo(server, { ...withAuthority, sslCustomCaPath: 'missing.pem' }))).toMatchObject({
+    code: 'sslCertificateValidationFailed',
+    message: expect.stringContaining('check the provided Certificate Authority file'),
+  });
+});
+
+test.each(['githubServer', 'gitlabServer'] as const)('no other host gets the token of %s', async (provider) => {
+  const credentials: unknown[] = [];
+  await using other = await listen(
+    createServer(({ headers }, response) => {
+      credentials.push(headers.authorization);
+      response.end('{}');
+    }),
+  );
+  const elsewhere = `http://${other.host}:${other.port}/`;
+  await using server = await answerWith(302, { location: elsewhere });
+  const connectionData = connectionTo(server, { provider });
+
+  await askFor(connectionData);
+  await openProviders()
+    .ask('getRepositoryFileFromUrl', { connectionData, url: elsewhere })
+    .catch(() => {});
+  expect(new Set(credentials)).toEqual(new Set([undefined]));
+});
