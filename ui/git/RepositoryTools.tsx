@@ -1,4 +1,5 @@
 import type {} from '../../common/channels/links.ts';
+import { getFileName } from '../../common/fileName.ts';
 import { getDefaultRemote } from '../../common/git/remoteAddress.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { ActionButton } from '../frame/ActionButton.tsx';
@@ -28,7 +29,7 @@ export const RepositoryTools = () => {
             ...getShownMenu(state, [['openLocalRepository', 'closeRepository']]),
           ]}
         >
-          <h2 className="name">{path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1)}</h2>
+          <h2 className="name">{getFileName(path)}</h2>
           <Icon name="chevronDown" />
         </MenuButton>
       </div>

@@ -1,10 +1,11 @@
+import { getFileName } from '../../common/fileName.ts';
 import { helpPage } from '../../config/texts/addresses.ts';
 import { showActivity } from '../frame/activity.ts';
 import type { Command, ShownItem } from '../frame/commands/commands.ts';
 import type { Feature } from '../frame/feature.ts';
 import { hangOn } from '../frame/hook.ts';
 import { openOptions } from '../frame/optionsDialog.ts';
-import { windowStarted } from '../lifecycle/hooks.ts';
+import { titleAdditions, windowStarted } from '../lifecycle/hooks.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { startBackgroundFetch } from './backgroundFetch.ts';
@@ -13,6 +14,7 @@ import { followRepository } from './followRepository.ts';
 import { initializeRepositoryContext } from './gitClient.ts';
 import { isRepositoryOpen, type GitScreen } from './gitContext.ts';
 import { showGitScreen } from './gitMenu.ts';
+import { findPathInRepository } from './openModel.ts';
 import { closeRepository, openLocalRepository, refreshLocalRepositoryStatus } from './repository.ts';
 
 const getRecentItems = ({ recent }: WindowState): readonly ShownItem[] =>
@@ -22,6 +24,14 @@ const getRecentItems = ({ recent }: WindowState): readonly ShownItem[] =>
     isEnabled: true,
     run: openLocalRepository(path),
   }));
+
+/** Of a model in the open repository, the title of the window tells the branch too. */
+const describeBranchOfModel = (state: WindowState): string => {
+  const { repositoryFolderPath, currentBranch } = state.gitContext;
+  return findPathInRepository(state) === undefined
+    ? ''
+    : ` - ${getFileName(repositoryFolderPath)} : ${currentBranch.name}`;
+};
 
 const toScreen = (text: Command['text'], screen: GitScreen): Command => ({
   text,
@@ -60,7 +70,7 @@ export const gitFeature: Feature = {
     },
     closeRepository: { text: 'MAIN_MENU___CLOSE_REPOSITORY', isEnabled: isRepositoryOpen, run: closeRepository },
   },
-  hooks: [hangOn(windowStarted, initializeRepositoryContext)],
+  hooks: [hangOn(windowStarted, initializeRepositoryContext), hangOn(titleAdditions, describeBranchOfModel)],
   start: ({ host, store }) => {
     store.dispatch(answerCredentialQuestions);
     store.dispatch(followRepository);

@@ -1,6 +1,7 @@
 import type { GitFilesUpdate, GitStatusUpdate } from '../../common/git/channels.ts';
 import type { Thunk } from '../store/store.ts';
 import { gitContextChanged } from './gitContext.ts';
+import { getRepositoryRequest } from './runOnRepository.ts';
 import { applyFilesUpdate, applyWorkTreeFiles } from './repositoryFiles.ts';
 
 /** Shows what happens in the repository, whoever does it: a terminal, another program, this window. */
@@ -16,6 +17,7 @@ const updateGitStatus = ({ repositoryFolderPath, workTreeFiles, ...status }: Git
     if (gitContext.repositoryFolderPath !== repositoryFolderPath) return;
     dispatch(gitContextChanged({ ...status, files: applyWorkTreeFiles(gitContext.files, workTreeFiles) }));
     dispatch(staleRecentCommits);
+    void dispatch(updateLists);
   };
 
 const updateRepositoryFiles = ({ repositoryFolderPath, ...update }: GitFilesUpdate): Thunk =>
@@ -30,4 +32,20 @@ const staleRecentCommits: Thunk = function staleRecentCommitsAction(dispatch, ge
   const entries = Object.entries(getState().gitContext.recentCommits);
   const recentCommits = Object.fromEntries(entries.map(([path, known]) => [path, { ...known, isCurrent: false }]));
   dispatch(gitContextChanged({ recentCommits }));
+};
+
+/** Stashes and tags, which no status tells of. Without an answer, those that are known stay. */
+export const updateLists: Thunk<Promise<void>> = async function updateListsAction(
+  dispatch,
+  getState,
+  { host: { main } },
+) {
+  const request = getRepositoryRequest(getState());
+  const lists = await Promise.all([
+    main.request('git:getStashes', request),
+    main.request('git:getRepositoryTags', request),
+  ]).catch(() => undefined);
+  if (!lists || getState().gitContext.repositoryFolderPath !== request.repositoryFolderPath) return;
+  const [stashes, tags] = lists;
+  dispatch(gitContextChanged({ stashes, tags }));
 };

@@ -55,6 +55,7 @@ export type GitAction =
   | 'pullSubtree'
   | 'push'
   | 'merge'
+  | 'solveConflicts'
   | 'applyStash'
   | 'dropStash'
   | 'createTag'

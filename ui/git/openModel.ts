@@ -1,10 +1,13 @@
+import type { ChainAnswer } from '../../common/git/records.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Document } from '../../model/document.ts';
 import { getActivity, showActivity } from '../frame/activity.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { showNoModel } from '../lifecycle/closeModel.ts';
 import { prepareToShow } from '../lifecycle/opening/openModel.ts';
 import { offerToSave, replaceModel } from '../lifecycle/replaceModel.ts';
 import { saveProject } from '../lifecycle/saving/saveModel.ts';
+import { getDocument } from '../store/document.ts';
 import { isModelChanged } from '../store/openFile.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
@@ -26,25 +29,52 @@ const discard = getText(undefined, 'MODAL_WINDOW___DISCARD_CHANGES');
  * saved first, or given up by the person, and afterwards the window shows it as its file is then. Nothing comes back
  * when the person would rather stay.
  */
-export const changeWorkTree = <Result>(work: () => Promise<Result>): Thunk<Promise<Result | undefined>> =>
+export const changeWorkTree = <Result extends ChainAnswer | void>(
+  work: () => Promise<Result>,
+  /** The files that lose their changes, whatever these are. */
+  discarded: readonly string[] = [],
+): Thunk<Promise<Result | undefined>> =>
   async function changeWorkTreeAction(dispatch, getState) {
-    if (findPathInRepository(getState()) === undefined) return work();
+    const path = findPathInRepository(getState());
+    if (path === undefined) return work();
 
-    const { autoSave } = getState().options.general;
-    if (autoSave && isModelChanged(getState()) && !(await dispatch(saveProject()))) return undefined;
-    const released = await dispatch(offerToSave(discard));
+    const canBeSaved = !isOpenModelInConflict(getState()) && !discarded.includes(path);
+    const isSavedUnasked = canBeSaved && getState().options.general.autoSave && isModelChanged(getState());
+    if (isSavedUnasked && !(await dispatch(saveProject()))) return undefined;
+    const released = await dispatch(canBeSaved ? offerToSave(discard) : giveUpChanges);
     if (!released) return undefined;
 
     const isGivenUp = isModelChanged(getState());
     try {
       const result = await work();
-      await dispatch(checkIsModelShouldUpdate({ released, isGivenUp }));
+      await dispatch(checkIsModelShouldUpdate(result?.error ? {} : { released, isGivenUp }));
       return result;
     } catch (error) {
       await dispatch(checkIsModelShouldUpdate());
       throw error;
     }
   };
+
+/** With the marks of a conflict in it, the file is no model. */
+const isOpenModelInConflict = (state: WindowState): boolean => {
+  const path = findPathInRepository(state);
+  return state.gitContext.mergeConflicts.some(({ filePath }) => filePath === path);
+};
+
+/** Saving would be in vain, or write over what the other side of a conflict has brought. */
+const giveUpChanges: Thunk<Promise<Document | undefined>> = async function giveUpChangesAction(dispatch, getState) {
+  if (!isModelChanged(getState())) return getDocument(getState());
+  const choice = await dispatch(
+    showMessageBox({
+      type: 'warning',
+      title: getText(undefined, 'MODAL_WINDOW___UNSAVED_CHANGES'),
+      message: getText(undefined, 'MODAL_WINDOW___YOUR_LOCAL_CHANGES_WILL_BE_LOST'),
+      buttons: { discard, cancel: getText(undefined, 'MODAL_WINDOW___CANCEL') },
+      isDestructive: true,
+    }),
+  );
+  return choice === 'discard' ? getDocument(getState()) : undefined;
+};
 
 interface ReleasedModel {
   /** What the person has let go: it isn't asked about again. */
@@ -57,10 +87,8 @@ interface ReleasedModel {
 export const checkIsModelShouldUpdate = ({ released, isGivenUp = false }: ReleasedModel = {}): Thunk<Promise<void>> =>
   async function checkIsModelShouldUpdateAction(dispatch, getState, { host }) {
     const { path, changedAt } = getState().openFile;
-    const inRepository = findPathInRepository(getState());
-    // With the marks of a conflict in it, the file is no model.
-    const isInConflict = getState().gitContext.mergeConflicts.some(({ filePath }) => filePath === inRepository);
-    if (path === undefined || inRepository === undefined || isInConflict) return;
+    const isHere = findPathInRepository(getState()) !== undefined;
+    if (path === undefined || !isHere || isOpenModelInConflict(getState())) return;
     const file = await host.main.request('files:describe', { path }).catch(() => undefined);
     if (file && !isGivenUp && (file.isOwn || file.changedAt === changedAt)) return;
 

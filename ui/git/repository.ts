@@ -7,6 +7,7 @@ import { getModelDetectionType } from '../store/gitOptions.ts';
 import { keepSetting } from '../store/keptSettings.ts';
 import type { Thunk } from '../store/store.ts';
 import { gitContextChanged, isRepositoryOpen, repositoryClosed } from './gitContext.ts';
+import { gitHistoryCleared } from './history.ts';
 import { mapRecentRepo } from './remotes.ts';
 import { applyWorkTreeFiles } from './repositoryFiles.ts';
 import { getRepositoryRequest, runOnRepository } from './runOnRepository.ts';
@@ -64,7 +65,10 @@ const readRepository = ({
     // Closed while it was read again.
     if (isRefresh && getState().gitContext.repositoryFolderPath !== path) return { isFetchSuccessful, ...repository };
 
-    if (!isRefresh) dispatch(repositoryClosed());
+    if (!isRefresh) {
+      dispatch(repositoryClosed());
+      dispatch(gitHistoryCleared());
+    }
     dispatch(
       gitContextChanged({
         ...repository,
@@ -134,6 +138,7 @@ export const closeRepository: Thunk = function closeRepositoryAction(dispatch, g
   if (!isRepositoryOpen(getState())) return;
   void host.main.request('git:clearSubscriptionsBeforeClosingRepository');
   dispatch(repositoryClosed());
+  dispatch(gitHistoryCleared());
   void dispatch(keepSetting(openedRepositoryKey, null));
 };
 

@@ -9,6 +9,9 @@ import type { Thunk } from '../store/store.ts';
 /** Another model is in the window now, a new one or one that was opened. */
 export const modelShown = defineHook<() => Thunk<unknown>>();
 
+/** What the window's title says of the open model besides its name: " - shop : main". Empty where that is nothing. */
+export const titleAdditions = defineHook<(state: WindowState) => string>();
+
 /** The start has opened what it was asked to, and offered a backup. Each entry waits for the one before: they may ask. */
 export const windowStarted = defineHook<Thunk<Promise<unknown>>>();
 

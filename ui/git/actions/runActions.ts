@@ -1,4 +1,5 @@
 import type { ChainAnswer, GitFailure, RepositoryFile } from '../../../common/git/records.ts';
+import type { Peer } from '../../../common/messages/peer.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getAction, gitActionChanged, gitContextChanged, type GitAction } from '../gitContext.ts';
@@ -72,34 +73,83 @@ const requestPush: Thunk<Promise<ChainAnswer>> = function requestPushAction(_dis
   });
 };
 
+/** Takes all that has changed, but for what was left out, out of the files, and keeps it for later. */
+export const stashFiles = (stashMessage: string): Thunk<Promise<boolean>> =>
+  runGitAction('stash', function stashFilesAction(dispatch, getState, { host }) {
+    const changed = getChangedFiles(getState().gitContext.files);
+    const chosen = getFilesOfAction(getState(), 'stash');
+    const request = {
+      ...getRepositoryRequest(getState()),
+      ...(chosen.length < changed.length && { filePaths: chosen.map(({ filePath }) => filePath) }),
+      stashMessage,
+    };
+    return dispatch(changeWorkTree(() => host.main.request('git:stashFiles', request)));
+  });
+
+/** Puts the files back as they were committed last. New ones are removed: ask first. */
+export const discardChanges: Thunk<Promise<boolean>> = runGitAction(
+  'discard',
+  function discardChangesAction(dispatch, getState, { host }) {
+    const chosen = getFilesOfAction(getState(), 'discard');
+    const added = chosen.filter(({ fileStatus }) => fileStatus === 'added');
+    const request = {
+      ...getRepositoryRequest(getState()),
+      discardAllChanges: chosen.length === getChangedFiles(getState().gitContext.files).length,
+      addedFilePaths: added.map(({ filePath }) => filePath),
+      modifedFilePaths: chosen.filter((file) => !added.includes(file)).map(({ filePath }) => filePath),
+    };
+    const filePaths = chosen.map(({ filePath }) => filePath);
+    return dispatch(changeWorkTree(() => host.main.request('git:discardChanges', request), filePaths));
+  },
+);
+
+/** `stash` is its hash. */
+export const applyStash = (stash: string, { shouldPopStash = false } = {}): Thunk<Promise<boolean>> =>
+  runMerging('applyStash', (state, main) =>
+    main.request('git:applyStash', { ...getRepositoryRequest(state), stash, shouldPopStash }),
+  );
+
+/** Its changes are lost with it: ask first. */
+export const dropStash = (stash: string): Thunk<Promise<boolean>> =>
+  runGitAction('dropStash', (_dispatch, getState, { host }) =>
+    host.main.request('git:dropStash', { ...getRepositoryRequest(getState()), stash }),
+  );
+
 export interface Pull {
-  /** Of a remote, or a local one, or a tag. The one that the current branch follows when left out. */
+  /** Of a remote. The one that the current branch follows when left out. */
   readonly sourceBranch?: string | undefined;
   /** The folder that takes the files, where they come from another repository. */
   readonly subtreeFolderPath?: string;
 }
 
-/** Brings the commits of another branch into the current one. */
-export const pullCommits = (
-  { sourceBranch, subtreeFolderPath }: Pull = {},
-  action: Extract<GitAction, 'pull' | 'pullSubtree' | 'merge'> = 'pull',
-): Thunk<Promise<boolean>> =>
-  runGitAction(action, function pullCommitsAction(dispatch, getState, { host }) {
-    const { currentBranch } = getState().gitContext;
-    const request = {
-      ...getRepositoryRequest(getState()),
-      sourceBranch: sourceBranch ?? currentBranch.upstream,
+/** Fetches, and brings the commits of a remote's branch into the current one. */
+export const pullCommits = ({ sourceBranch, subtreeFolderPath }: Pull = {}): Thunk<Promise<boolean>> =>
+  runMerging(subtreeFolderPath ? 'pullSubtree' : 'pull', (state, main) =>
+    main.request('git:pullCommits', {
+      ...getRepositoryRequest(state),
+      sourceBranch: sourceBranch ?? state.gitContext.currentBranch.upstream,
       subtreeFolderPath,
-    };
-    return dispatch(
-      changeWorkTree(async () => dispatch(noteConflicts(await host.main.request('git:pullCommits', request)))),
-    );
-  });
+    }),
+  );
 
-/** Before anything looks at the files: those in conflict can't be read as models. */
-const noteConflicts = (answer: ChainAnswer): Thunk<ChainAnswer> =>
-  function noteConflictsAction(dispatch) {
-    const { mergeConflicts, isMergeInProgress = false } = answer;
-    if (mergeConflicts) dispatch(gitContextChanged({ mergeConflicts, isMergeInProgress }));
-    return answer;
-  };
+/** Brings the commits of a branch that is here already into the current one. */
+export const mergeBranch = (sourceBranch: string): Thunk<Promise<boolean>> =>
+  runMerging('merge', (state, main) =>
+    main.request('git:mergeBranch', { ...getRepositoryRequest(state), sourceBranch }),
+  );
+
+/** For whatever may begin or end conflicts. */
+export const runMerging = (
+  action: GitAction,
+  request: (state: WindowState, main: Peer) => Promise<ChainAnswer>,
+): Thunk<Promise<boolean>> =>
+  runGitAction(action, function mergeAction(dispatch, getState, { host }) {
+    const merge = async () => {
+      const answer = await request(getState(), host.main);
+      // Before anything looks at the files: those in conflict can't be read as models.
+      const { error, mergeConflicts = [], isMergeInProgress = false } = answer;
+      if (!error || answer.mergeConflicts) dispatch(gitContextChanged({ mergeConflicts, isMergeInProgress }));
+      return answer;
+    };
+    return dispatch(changeWorkTree(merge));
+  });

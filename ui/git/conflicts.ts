@@ -1,0 +1,79 @@
+import type { ConflictSide, MergeType } from '../../common/git/records.ts';
+import { getConfigsByTarget } from '../../config/registry/targetRegistry.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { printModelInChunks } from '../../formats/modelFile/writeModelFile.ts';
+import type { Document } from '../../model/document.ts';
+import type { DecidedFile } from '../comparing/comparedFile.ts';
+import { joinPath } from '../frame/dialogs/files/paths.ts';
+import type { Thunk } from '../store/store.ts';
+import { runMerging } from './actions/runActions.ts';
+import type { GitAction } from './gitContext.ts';
+import { compareVersions } from './review.ts';
+import { getRepositoryRequest, runOnRepository } from './runOnRepository.ts';
+
+/**
+ * Ends a merge that stopped on conflicts, in the way that the person has chosen. `action` is what it goes on with: a
+ * pull, a merge. Tells whether nothing of it is left.
+ */
+export const resolveConflicts = (mergeType: MergeType, action: GitAction = 'solveConflicts'): Thunk<Promise<boolean>> =>
+  mergeType === 'solveConflicts' ? solveConflicts(action) : endMerge(mergeType, action);
+
+const endMerge = (mergeType: Exclude<MergeType, 'solveConflicts'>, action: GitAction): Thunk<Promise<boolean>> =>
+  runMerging(action, (state, main) =>
+    main.request('git:resolveConflicts', { ...getRepositoryRequest(state), mergeType }),
+  );
+
+/** Shows both sides of each model in conflict, and makes one of them as the person decides. */
+const solveConflicts = (action: GitAction): Thunk<Promise<boolean>> =>
+  async function solveConflictsAction(dispatch, getState, { host }) {
+    const request = getRepositoryRequest(getState());
+    const filesForReview = await dispatch(
+      runOnRepository(() => host.main.request('git:retrieveConflictedModels', request)),
+    );
+    if (!filesForReview) return false;
+    if (filesForReview.length === 0) return dispatch(endMerge('markAsResolved', action));
+
+    let isSolved = false;
+    const save = (files: readonly DecidedFile[]): Thunk<Promise<boolean>> =>
+      async function saveSolvedAction(run) {
+        await run(writeSolved(files));
+        isSolved = await run(endMerge('markAsResolved', action));
+        return isSolved;
+      };
+    await dispatch(
+      compareVersions({
+        comparison: { compareType: 'conflicts' },
+        filesForReview,
+        merge: { action: getText(undefined, 'MODAL_WINDOW___SOLVE'), save },
+      }),
+    );
+    return isSolved;
+  };
+
+const sides = { left: 'keepLocalChanges', right: 'keepIncomingChanges' } as const satisfies Readonly<
+  Record<string, ConflictSide>
+>;
+
+/** What the person hasn't looked at keeps its conflicts, and is asked for. */
+const writeSolved = (files: readonly DecidedFile[]): Thunk<Promise<void>> =>
+  async function writeSolvedAction(dispatch, getState, { host: { main } }) {
+    for (const { name, merged, kept } of files) {
+      if (merged) await dispatch(writeModelIntoRepository(name, merged));
+      else if (kept) {
+        const request = { ...getRepositoryRequest(getState()), filePaths: [name] };
+        await main.request('git:autoSolveConflicts', { ...request, corruptedModelResolutionStrategy: sides[kept] });
+      }
+    }
+  };
+
+const writeModelIntoRepository = (filePath: string, document: Document): Thunk<Promise<void>> =>
+  async function writeModelIntoRepositoryAction(_dispatch, getState, { host }) {
+    const target = getConfigsByTarget(getState().targets, document.model.appTarget);
+    if (!target) throw new Error(`No configuration of the target "${document.model.appTarget}"`);
+    const { pathSeparator: separator, version: applicationVersion } = host.start;
+    const { repositoryFolderPath } = getState().gitContext;
+    await host.main.request('files:writeText', {
+      path: joinPath(repositoryFolderPath, filePath.replaceAll('/', separator), separator),
+      text: printModelInChunks({ document, target, applicationVersion }),
+    });
+  };

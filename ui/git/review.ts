@@ -1,0 +1,60 @@
+import type { Comparison, RepositoryFile } from '../../common/git/records.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { gitModelComparison, type GitModelComparison } from '../comparing/gitComparison.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import type { Thunk } from '../store/store.ts';
+import { getFilesOfAction } from './actions/runActions.ts';
+import { getRepositoryRequest, runOnRepository } from './runOnRepository.ts';
+
+/** Shows what lies between two versions of the repository, model by model, beginning with one of its files. */
+export const reviewChanges = (comparison: Comparison, filePath?: string): Thunk<Promise<void>> =>
+  async function reviewChangesAction(dispatch, getState, { host }) {
+    const request = { ...getRepositoryRequest(getState()), ...comparison };
+    const filesData = comparison.compareType === 'commit' ? getFilesOfAction(getState(), 'commit') : undefined;
+    const filesForReview = await dispatch(
+      runOnRepository(() => host.main.request('git:retrieveFilesForReview', { ...request, filesData })),
+    );
+    if (!filesForReview) return;
+    if (filesForReview.length === 0) {
+      await dispatch(sayIdentical);
+      return;
+    }
+    await dispatch(
+      compareVersions({
+        comparison,
+        filesForReview,
+        fileIndex: Math.max(
+          0,
+          filesForReview.findIndex((file) => file.filePath === filePath),
+        ),
+      }),
+    );
+  };
+
+const sayIdentical = showMessageBox({
+  title: getText(undefined, 'GIT_DETAIL_PANE___TAB_REVIEW'),
+  message: getText(undefined, 'MODAL_WINDOW___THERE_IS_NO_CHANGES'),
+  buttons: { ok: getText(undefined, 'MODAL_WINDOW___OK') },
+});
+
+export interface VersionsToCompare extends Pick<GitModelComparison, 'merge' | 'fileIndex'> {
+  readonly comparison: Comparison;
+  readonly filesForReview: readonly RepositoryFile[];
+}
+
+/** Asks git for each version when it is looked at. */
+export const compareVersions = ({ comparison, ...rest }: VersionsToCompare): Thunk<Promise<void>> =>
+  async function compareVersionsAction(dispatch, getState, { host: { main } }) {
+    const repository = getRepositoryRequest(getState());
+    await dispatch(
+      runOnRepository(
+        gitModelComparison({
+          ...rest,
+          compareType: comparison.compareType,
+          getVersions: ({ filePath }) =>
+            main.request('git:getRepositoryFileVersions', { ...repository, ...comparison, filePath }),
+          getCommit: (commit) => main.request('git:getCommitInfo', { ...repository, commit }),
+        }),
+      ),
+    );
+  };
