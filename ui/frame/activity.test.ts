@@ -5,9 +5,9 @@ import { changeContext, getActivity } from './activity.ts';
 
 test('the contexts of the window follow one another in a circle', () => {
   const { dispatch, getState } = createShopStore();
-  const shown = (['next', 'next', 'previous', 'previous'] as const).map((direction) => {
+  const shown = (['next', 'next', 'next', 'previous'] as const).map((direction) => {
     dispatch(changeContext(direction));
     return getActivity(getState());
   });
-  expect(shown).toEqual(['health-check', 'welcomePage', 'health-check', 'modelView']);
+  expect(shown).toEqual(['gitContext', 'health-check', 'welcomePage', 'health-check']);
 });
