@@ -25,10 +25,19 @@ export interface StartOptions {
   readonly modelToOpen?: string | undefined;
   /** Whether its definitions of other files are read again, where the command line says so. */
   readonly updateReferences?: boolean | undefined;
+  /** Two models that the window begins by comparing. */
+  readonly modelsToCompare?: ModelsToCompare | undefined;
   /** The window begins by asking what a new model is for. */
   readonly startsNewModel?: boolean | undefined;
   /** The window is on no screen: tests and the bench drive it, and nobody needs a greeting. */
   readonly isHidden?: boolean | undefined;
+}
+
+export interface ModelsToCompare {
+  readonly left: string;
+  readonly right: string;
+  /** Their ids say nothing: they were made apart. */
+  readonly ignoreGUIDs?: boolean | undefined;
 }
 
 export interface StartRecord extends StartOptions {

@@ -9,7 +9,7 @@ type AnsweredHere = Extract<keyof WindowChannels, 'window:start' | 'window:close
 
 export const createHandlers = ({ windows, settings, startOptions }: HandlerContext): Handlers<AnsweredHere> => {
   // A page that is loaded again after a crash offers the backup, not the file that the work began with.
-  const modelsToOpen = [startOptions.modelToOpen];
+  const begin = [{ modelToOpen: startOptions.modelToOpen, modelsToCompare: startOptions.modelsToCompare }];
   return {
     'window:start': (): StartRecord => ({
       version: readApplicationVersion().text,
@@ -20,7 +20,7 @@ export const createHandlers = ({ windows, settings, startOptions }: HandlerConte
       lineEnd: EOL as '\n' | '\r\n',
       settings: settings.getAll(),
       ...startOptions,
-      modelToOpen: modelsToOpen.pop(),
+      ...(begin.pop() ?? { modelToOpen: undefined, modelsToCompare: undefined }),
     }),
     'window:close': async (_, asking) => windows.findByPeer(asking)?.page?.close(),
     'window:pathOfDroppedFile': ({ name }, asking) => windows.findByPeer(asking)?.page?.pathOfDroppedFile(name),

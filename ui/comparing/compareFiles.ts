@@ -21,6 +21,8 @@ export const openModel = Symbol('the open model');
 interface Places {
   readonly left: ModelPlace;
   readonly right: ModelPlace;
+  /** Their ids say nothing: they were made apart. */
+  readonly ignoreGUIDs?: boolean | undefined;
 }
 
 /**
@@ -28,7 +30,11 @@ interface Places {
  * whether there was anything to show.
  */
 export const compareFiles = (places: Places): Thunk<Promise<boolean>> =>
-  openComparison({ files: [toFile(places, readModelSide)], merge: saveMergedModel });
+  openComparison({
+    files: [toFile(places, readModelSide)],
+    matching: places.ignoreGUIDs ? 'businessName' : undefined,
+    merge: saveMergedModel,
+  });
 
 /** The same line by line, for files of any kind. */
 export const compareFileTexts = (places: Places): Thunk<Promise<boolean>> =>

@@ -13,6 +13,8 @@ export interface ComparisonRequest {
   readonly files: readonly ComparedFile[];
   /** The one to begin with. */
   readonly fileIndex?: number | undefined;
+  /** By which the models are matched at first. What fits them when left out. */
+  readonly matching?: Matching | undefined;
   /** The right side is what is there already: its deletions hold, and files can be left out of what follows. */
   readonly isReview?: boolean;
   /** What becomes of the decisions. Without it there are none: the models are only looked at. */

@@ -1,4 +1,6 @@
 import type { Feature } from '../frame/feature.ts';
+import { hangOn } from '../frame/hook.ts';
+import { windowStarted } from '../lifecycle/hooks.ts';
 
 export const comparingFeature: Feature = {
   commands: {
@@ -15,5 +17,11 @@ export const comparingFeature: Feature = {
       },
     },
   },
+  hooks: [
+    hangOn(windowStarted, async function compareAtStartAction(dispatch, _getState, { host }) {
+      const { modelsToCompare } = host.start;
+      if (modelsToCompare) await dispatch((await import('./compareFiles.ts')).compareFiles(modelsToCompare));
+    }),
+  ],
   menus: { '+compare': ['compareModels', 'advancedCompareModels'] },
 };

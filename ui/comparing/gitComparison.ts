@@ -1,4 +1,12 @@
-import type { CommitDetails, CompareType, FileVersions, RepositoryFile } from '../../common/git/records.ts';
+import { createBreather, inSlices } from '../../common/breathe.ts';
+import type {
+  CommitDetails,
+  CompareType,
+  ConflictedModel,
+  FileVersions,
+  RepositoryFile,
+} from '../../common/git/records.ts';
+import { compareModelObjects } from '../../compare/visual/compareModels.ts';
 import { getConfigsByTarget, type TargetRegistry } from '../../config/registry/targetRegistry.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
@@ -96,4 +104,40 @@ const createAbsent = (
 ): Document | undefined => {
   const target = getConfigsByTarget(targets, appTarget);
   return target && { model: { ...getEmptyModel(target), id, modelName }, layout: emptyLayout };
+};
+
+export interface SortedConflicts {
+  /** Both sides say the same: either can be taken without asking anybody. */
+  readonly resolvableConflicts: readonly ConflictedModel[];
+  readonly unresolvableConflicts: readonly ConflictedModel[];
+}
+
+/** Finds out which conflicts are only about how diagrams look. Files that are no models are never among them. */
+export const gitAutoModelComparison = ({
+  conflictedModels,
+  getVersions,
+}: Pick<GitModelComparison, 'getVersions'> & {
+  readonly conflictedModels: readonly ConflictedModel[];
+}): Thunk<Promise<SortedConflicts>> =>
+  async function gitAutoModelComparisonAction(_dispatch, getState) {
+    const resolvableConflicts: ConflictedModel[] = [];
+    const unresolvableConflicts: ConflictedModel[] = [];
+    // One after the other: each may be a large model.
+    for (const file of conflictedModels) {
+      const isAsked = file.isQuorvelanModel && !file.isUnresolvable;
+      const isSame = isAsked && (await saysTheSame(await getVersions(file), getState().targets));
+      (isSame ? resolvableConflicts : unresolvableConflicts).push(file);
+    }
+    return { resolvableConflicts, unresolvableConflicts };
+  };
+
+const saysTheSame = async (versions: FileVersions, targets: TargetRegistry): Promise<boolean> => {
+  // A file that one side has deleted is a question, even if nothing is in it.
+  const documents = versions.current && versions.incoming ? readVersions(versions, targets) : undefined;
+  const { current: left, incoming: right } = documents ?? {};
+  const target = getConfigsByTarget(targets, left?.model.appTarget ?? '');
+  if (!left || !right || !target || left.model.appTarget !== right.model.appTarget) return false;
+
+  const comparison = await inSlices(compareModelObjects({ target, left, right }), createBreather());
+  return comparison.differences.length === 0;
 };

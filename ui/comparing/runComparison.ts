@@ -52,11 +52,11 @@ const nothing: Thunk<Promise<undefined>> = () => Promise.resolve(undefined);
 
 const createShownFile = (sides: ComparedSides): Thunk<Promise<ShownFile | undefined>> =>
   async function createShownFileAction(dispatch, getState) {
-    const controls: ComparisonControls = { matching: chooseMatching(sides), ignoreExtraProperties: false };
+    const { matching = chooseMatching(sides), isReview = false } = getState().comparing.request ?? {};
+    const controls: ComparisonControls = { matching, ignoreExtraProperties: false };
     const compared = await dispatch(compareSides(sides, controls));
     if (!compared) return undefined;
     const { comparison } = compared;
-    const isReview = getState().comparing.request?.isReview ?? false;
     const decisions: Decisions =
       comparison && isReview ? changeAllDifferences(comparison, new Map(), false, 'deleted') : new Map();
     return {

@@ -1,0 +1,135 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { expect, test } from 'vitest';
+import type { FileVersions } from '../../common/git/records.ts';
+import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
+import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
+import type { Document } from '../../model/document.ts';
+import type { Field } from '../../model/field.ts';
+import { pathOf, rename, shop, store } from '../../testing/windowRun.ts';
+import { openModelFile } from '../lifecycle/withoutQuestions.ts';
+import { compareFiles, openModel } from './compareFiles.ts';
+import { getComparedRows, getShownFile } from './comparing.ts';
+import { pressSideBox } from './decide.ts';
+import { gitAutoModelComparison, gitModelComparison } from './gitComparison.ts';
+import { showFile } from './runComparison.ts';
+import { saveDecisions } from './saveDecisions.ts';
+
+const toText = (document: Document): string =>
+  prepareModelContentForSave({ document, target: mongoDbTarget, applicationVersion: '1.0.0' });
+
+const write = (name: string, document: Document): string => {
+  const path = pathOf(name);
+  writeFileSync(path, toText(document));
+  return path;
+};
+
+const changeEntity = (id: string, change: object): Document => ({
+  ...shop,
+  model: {
+    ...shop.model,
+    collections: shop.model.collections?.map((entity) => (entity.id === id ? { ...entity, ...change } : entity)),
+  },
+});
+
+const note: Field = { id: 'note', name: 'note', type: 'string' };
+const [, orders] = shop.model.collections!;
+const renamed = changeEntity('orders', { collectionName: 'purchases', properties: [...orders!.properties!, note] });
+
+const waitForWindow = () => expect.poll(() => store.getState().dialogs[0]?.name).toBe('comparisonDialog');
+const listDifferences = () =>
+  getShownFile(store.getState())?.comparison?.differences.map(({ key, types }) => `${key} ${types.join()}`);
+const press = (key: string, side: 'left' | 'right') =>
+  store.dispatch(pressSideBox(getComparedRows(store.getState()).find(({ row }) => row.key === key)!.row, side));
+const closeWindow = () => store.getState().dialogs[0]?.answer();
+
+test('the merged file has what was decided, and opens as it is; no save that fails takes a decision away', async () => {
+  const shown = store.dispatch(compareFiles({ left: write('a.json', shop), right: write('b.json', renamed) }));
+  await waitForWindow();
+  expect(listDifferences()).toEqual(['orders modified', 'orders/note added']);
+
+  press('orders', 'left');
+  const { decisions } = getShownFile(store.getState())!;
+  const save = async (path?: string) => {
+    const saved = store.dispatch(saveDecisions);
+    await expect.poll(() => store.getState().dialogs.at(-1)?.name).toBe('fileDialog');
+    store
+      .getState()
+      .dialogs.at(-1)!
+      .answer(path && [path]);
+    return saved;
+  };
+  expect(await save()).toBe(false);
+  const failed = save(pathOf('missing/merged.json'));
+  await expect.poll(() => store.getState().dialogs.at(-1)?.name).toBe('messageBox');
+  store.getState().dialogs.at(-1)!.answer();
+  expect(await failed).toBe(false);
+  expect(getShownFile(store.getState())!.decisions).toBe(decisions);
+
+  expect(await save(pathOf('merged.json'))).toBe(true);
+  const text = readFileSync(pathOf('merged.json'), 'utf8');
+  const reading = readModelFile(text, store.getState().targets);
+  const merged = reading.kind === 'document' ? reading.document : shop;
+  expect(
+    merged.model.collections?.map((entity) => [entity.collectionName, ...entity.properties!.map(({ name }) => name)]),
+  ).toEqual([
+    ['customers', 'customerId', 'address'],
+    ['orders', 'orderId', 'buyer', 'note'],
+  ]);
+  expect(toText(merged)).toBe(text.replace(/"version": ".*"/, '"version": "1.0.0"'));
+  store.getState().dialogs.forEach((dialog) => dialog.answer());
+  expect(await shown).toBe(true);
+  expect(store.getState().comparing.files.size).toBe(0);
+});
+
+test('the open model is compared as it is in the window', async () => {
+  const path = write('a.json', shop);
+  await store.dispatch(openModelFile(path));
+  rename('Store');
+  void store.dispatch(compareFiles({ left: path, right: openModel }));
+  await waitForWindow();
+  expect(listDifferences()).toHaveLength(1);
+  closeWindow();
+});
+
+test('versions of a repository: what one lacks is all new, what is no model goes line by line', async () => {
+  const versions: Readonly<Record<string, FileVersions>> = {
+    'new.json': { current: '', incoming: toText(shop) },
+    'notes.md': { current: 'old', incoming: 'new' },
+  };
+  void store.dispatch(
+    gitModelComparison({
+      compareType: 'commit',
+      filesForReview: Object.keys(versions).map((filePath) => ({ filePath })),
+      getVersions: ({ filePath }) => Promise.resolve(versions[filePath]!),
+    }),
+  );
+  await waitForWindow();
+  expect(listDifferences()).toContain('customers added');
+  expect(getShownFile(store.getState())!.sides.left.title).toBe('<Deleted> Current');
+  await store.dispatch(showFile(1));
+  expect(getShownFile(store.getState())!.sides).toMatchObject({ left: { text: 'old' }, right: { text: 'new' } });
+  closeWindow();
+});
+
+test('a conflict of layouts alone needs no person', async () => {
+  const moved = { ...shop, layout: { ...shop.layout, erd: shop.layout.erd.map((box) => ({ ...box, x: box.x + 50 })) } };
+  const versions: Readonly<Record<string, FileVersions>> = {
+    moved: { current: toText(shop), incoming: toText(moved) },
+    renamed: { current: toText(shop), incoming: toText(renamed) },
+    deleted: { current: toText(shop), incoming: '' },
+    stubborn: { current: toText(shop), incoming: toText(shop) },
+  };
+  const sorted = await store.dispatch(
+    gitAutoModelComparison({
+      conflictedModels: Object.keys(versions).map((filePath) => ({
+        filePath,
+        isQuorvelanModel: true,
+        isUnresolvable: filePath === 'stubborn',
+      })),
+      getVersions: ({ filePath }) => Promise.resolve(versions[filePath]!),
+    }),
+  );
+  expect(sorted.resolvableConflicts.map(({ filePath }) => filePath)).toEqual(['moved']);
+  expect(sorted.unresolvableConflicts).toHaveLength(3);
+});

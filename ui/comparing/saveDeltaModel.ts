@@ -1,0 +1,14 @@
+import { findChanges } from '../../compare/delta/findChanges.ts';
+import { writeDelta } from '../../formats/delta/writeDelta.ts';
+import type { Thunk } from '../store/store.ts';
+import { getShownFile } from './comparing.ts';
+import { saveModelToFile } from './saveMergedModel.ts';
+
+/** What has changed from the left model to the right one, as a model that gives the alter script. */
+export const saveDeltaModel: Thunk<Promise<boolean>> = async function saveDeltaModelAction(dispatch, getState) {
+  const { comparison, controls } = getShownFile(getState()) ?? {};
+  if (!comparison) return false;
+
+  const changes = findChanges(comparison, { ignoreOrder: true });
+  return dispatch(saveModelToFile(writeDelta({ ...changes, isMatchedByName: controls?.matching !== 'id' }), 'delta'));
+};
