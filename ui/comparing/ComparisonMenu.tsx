@@ -7,7 +7,8 @@ import { Choice } from '../look/Choice.tsx';
 import { ToolButton } from '../look/ToolButton.tsx';
 import { comparedFileChanged, fileSkipped, getShownFile } from './comparing.ts';
 import { differenceFilters, type DifferenceFilter } from './differenceFilters.ts';
-import { changeFilter } from './rowActions.ts';
+import { changeFilter, expandBelow } from './rowActions.ts';
+import { saveDeltaModel } from './saveDeltaModel.ts';
 import { changeControls, reloadModels, showFile, swapModels } from './runComparison.ts';
 
 const say = (key: TextKey) => getText(undefined, key);
@@ -33,6 +34,13 @@ export const ComparisonMenu = () => {
       <div className="band">
         <h3>{say('MODAL_WINDOW___DISPLAY_OPTIONS')}</h3>
         <span className="push" />
+        {comparison && (
+          <ToolButton
+            icon="chevronsUpDown"
+            text={say('MODEL_COMPARISON_EXPAND_OB')}
+            onPress={() => dispatch(expandBelow)}
+          />
+        )}
         <ToolButton
           icon="arrowLeftRight"
           text={say('TOOLTIPS___SWAP_MODELS')}
@@ -67,6 +75,9 @@ export const ComparisonMenu = () => {
             onClick={() => dispatch(comparedFileChanged({ isText: !file?.isText }))}
           >
             {say(file?.isText ? 'COMPARING___SHOW_MODELS' : 'MODEL_COMPARISON_VIEW__VIEW_TEXT_DIFF')}
+          </button>
+          <button type="button" className="button" onClick={() => void dispatch(saveDeltaModel)}>
+            {say('MODEL_COMPARISON_VIEW__GENERATE_DELTA')}
           </button>
         </fieldset>
       )}

@@ -8,14 +8,16 @@ import { ComparedModels } from './ComparedModels.tsx';
 import { ComparisonFooter } from './ComparisonFooter.tsx';
 import { ComparisonMenu } from './ComparisonMenu.tsx';
 import { LineComparison } from './LineComparison.tsx';
-import { saveDecisions } from './saveDecisions.ts';
+import { mayClose, saveDecisions } from './saveDecisions.ts';
 
 /** Two versions of a file side by side, or of several files one after the other. */
 export const ComparisonWindow = ({ onAnswer }: DialogProps<object, void>) => {
   const dispatch = useWindowDispatch();
   const title = useWindowState(({ comparing }) => comparing.request?.title);
   const file = useWindowState(getShownFile);
-  const close = () => onAnswer();
+  const close = async () => {
+    if (await dispatch(mayClose)) onAnswer();
+  };
   const save = async () => {
     if (await dispatch(saveDecisions)) onAnswer();
   };
@@ -24,9 +26,9 @@ export const ComparisonWindow = ({ onAnswer }: DialogProps<object, void>) => {
     <Modal
       title={title ?? getText(undefined, 'WELCOME_PAGE___COMPARE_AND_MERGE_MODELS')}
       width={9999}
-      onCancel={close}
+      onCancel={() => void close()}
       onSubmit={() => void save()}
-      footer={<ComparisonFooter onClose={close} />}
+      footer={<ComparisonFooter onClose={() => void close()} />}
     >
       <div className="comparison">
         <ComparisonMenu />

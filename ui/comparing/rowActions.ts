@@ -1,9 +1,9 @@
 import type { ComparedRow, Comparison } from '../../compare/visual/comparison.ts';
 import type { Thunk } from '../store/store.ts';
-import { comparedFileChanged, getComparedRows, getShownFile } from './comparing.ts';
+import { comparedFileChanged, getComparedRows, getCurrentRow, getShownFile } from './comparing.ts';
 import { pressSideBox, takeSide } from './decide.ts';
 import type { DifferenceFilter } from './differenceFilters.ts';
-import { canBeOpened, findRowsAbove, isOpen, type ShownRow } from './shownRows.ts';
+import { canBeOpened, findRowsAbove, isOpen, listRowsBelow, type ShownRow } from './shownRows.ts';
 
 export const chooseRow = (currentKey: string): Thunk =>
   function chooseRowAction(dispatch) {
@@ -16,6 +16,21 @@ export const foldRow = (row: ComparedRow): Thunk =>
     const file = getShownFile(getState());
     if (file) dispatch(comparedFileChanged({ folds: new Map(file.folds).set(row.key, !isOpen(row, file)) }));
   };
+
+/** Opens the chosen row, and all that lies below it. */
+export const expandBelow: Thunk = function expandBelowAction(dispatch, getState) {
+  const file = getShownFile(getState());
+  const current = getCurrentRow(getState());
+  if (!file || !current) return;
+  const folds = new Map(file.folds);
+  const open = (row: ComparedRow): void => {
+    const rows = listRowsBelow(row, file.filter);
+    if (rows.length > 0) folds.set(row.key, true);
+    rows.forEach(open);
+  };
+  open(current);
+  dispatch(comparedFileChanged({ folds }));
+};
 
 /** Whatever the person has opened or closed is as the new filter has it. */
 export const changeFilter = (filter: DifferenceFilter): Thunk =>

@@ -1,6 +1,7 @@
 import { createBreather, inSlices } from '../../common/breathe.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { mergeModels } from '../../compare/visual/mergeModels.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { reportError } from '../frame/errors/reportError.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
 import type { Thunk } from '../store/store.ts';
@@ -8,6 +9,25 @@ import type { DecidedFile } from './comparedFile.ts';
 import type { ShownFile } from './comparing.ts';
 
 const title = getText(undefined, 'MODAL_WINDOW___MERGED_MODEL');
+
+/** Nobody drops an hour's decisions by a slip of the hand. */
+export const mayClose: Thunk<Promise<boolean>> = async function mayCloseAction(dispatch, getState) {
+  const { request, files } = getState().comparing;
+  if (!request?.merge || ![...files.values()].some(isDecided)) return true;
+  const answer = await dispatch(
+    showMessageBox({
+      type: 'warning',
+      title,
+      message: getText(undefined, 'COMPARING___DROP_DECISIONS'),
+      buttons: { drop: getText(undefined, 'COMPARING___DROP'), cancel: getText(undefined, 'MODAL_WINDOW___CANCEL') },
+      isDestructive: true,
+    }),
+  );
+  return answer === 'drop';
+};
+
+const isDecided = ({ decisions, startingDecisions, kept }: ShownFile): boolean =>
+  decisions !== startingDecisions || kept !== undefined;
 
 /** Hands the merged models on. Tells whether all is done: after a failure or a cancel, the window stays as it is. */
 export const saveDecisions: Thunk<Promise<boolean>> = async function saveDecisionsAction(dispatch, getState) {
@@ -34,11 +54,10 @@ export const saveDecisions: Thunk<Promise<boolean>> = async function saveDecisio
   }
 };
 
-const decide = async (
-  { comparison, decisions, startingDecisions, kept }: ShownFile,
-  signal: AbortSignal,
-): Promise<Omit<DecidedFile, 'name'>> => ({
-  isChanged: decisions !== startingDecisions || kept !== undefined,
-  ...(kept && { kept }),
-  ...(comparison && { merged: await inSlices(mergeModels(comparison, decisions), createBreather(signal)) }),
+const decide = async (file: ShownFile, signal: AbortSignal): Promise<Omit<DecidedFile, 'name'>> => ({
+  isChanged: isDecided(file),
+  ...(file.kept && { kept: file.kept }),
+  ...(file.comparison && {
+    merged: await inSlices(mergeModels(file.comparison, file.decisions), createBreather(signal)),
+  }),
 });

@@ -44,7 +44,7 @@ const isOpenedBy = (filter: DifferenceFilter, { below }: ComparedRow): boolean =
   return marks.some((mark) => below.includes(mark));
 };
 
-const listRowsBelow = (row: ComparedRow, filter: DifferenceFilter): readonly ComparedRow[] => {
+export const listRowsBelow = (row: ComparedRow, filter: DifferenceFilter): readonly ComparedRow[] => {
   const rows = getRowsBelow(row);
   // All that lies in an object which one side lacks is a part of that difference.
   return filter === 'all' || isOneSided(row) ? rows : rows.filter((each) => passes(each, filter));

@@ -3,6 +3,8 @@ export const comparingTexts = {
   COMPARING___ALL: 'All',
   COMPARING___CHOOSE: 'Choose a model',
   COMPARING___COMPARE: 'Compare',
+  COMPARING___DROP: 'Close without saving',
+  COMPARING___DROP_DECISIONS: 'The merged model isn’t saved. Your decisions will be lost.',
   COMPARING___IS_COMPARING: 'Comparing ${left} with ${right} …',
   COMPARING___IS_MERGING: 'Merging …',
   COMPARING___OPEN_MODEL: '${name} (the open model)',
