@@ -4,7 +4,7 @@ import type { GithubRoutes } from '../../main/git/providers/github/api.ts';
 import { exchangesOf, type Exchange } from '../servers/exchanges.ts';
 import type { ProviderStage } from './behaviours.ts';
 
-const github = exchangesOf<GithubRoutes>({ owner: 'shop', repo: 'models', pull_number: '7', issue_number: '7' });
+export const github = exchangesOf<GithubRoutes>({ owner: 'shop', repo: 'models', pull_number: '7', issue_number: '7' });
 
 const ann = { login: 'ann', name: 'Ann', avatar_url: 'https://git.example/ann.png' };
 const bob = { login: 'bob', name: 'Bob', avatar_url: 'https://git.example/bob.png' };

@@ -2,7 +2,7 @@ import type { GitlabRoutes } from '../../main/git/providers/gitlab/api.ts';
 import { exchangesOf } from '../servers/exchanges.ts';
 import type { ProviderStage } from './behaviours.ts';
 
-const gitlab = exchangesOf<GitlabRoutes>({ id: 'shop/models', iid: '7' });
+export const gitlab = exchangesOf<GitlabRoutes>({ id: 'shop/models', iid: '7' });
 
 const ann = { id: 11, username: 'ann', name: 'Ann' };
 const bob = { id: 12, username: 'bob', name: 'Bob' };

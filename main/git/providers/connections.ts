@@ -8,7 +8,8 @@ export interface ProviderConnections {
   getAll(): readonly GitProviderConnection[];
   save(connection: GitProviderConnection): Promise<void>;
   remove(id: string): Promise<void>;
-  markAsRefused(id: string): Promise<void>;
+  /** Only if it was the kept one: a form may try another token for the same connection. */
+  markAsRefused(tried: GitProviderConnection): Promise<void>;
   /** With an access token that still holds. When there is none to be had, the provider will say so. */
   freshen(given: ConnectionData): Promise<ConnectionData>;
 }
@@ -50,8 +51,10 @@ export const createConnections = ({ settings, renewTokens }: ConnectionSources):
           : [...all, connection],
       ),
     remove: (id) => change((all) => all.filter((connection) => connection.id !== id)),
-    markAsRefused: async (id) => {
-      if (find(id)?.error === false || find(id)?.error === undefined) await update(id, { error: true });
+    markAsRefused: async (tried) => {
+      const kept = find(tried.id);
+      const isSame = kept?.accessToken === tried.accessToken && kept?.password === tried.password;
+      if (kept && isSame && !kept.error) await update(kept.id, { error: true });
     },
     freshen: async (given) => {
       const stored = find(given.id);

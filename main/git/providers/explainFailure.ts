@@ -1,20 +1,23 @@
 import { createGitError, type GitErrorCode } from '../../../common/git/errorCodes.ts';
+import type { RepositoryPlace } from '../../../common/git/providerOperations.ts';
 import type { ConnectionData } from '../../../common/git/providers.ts';
 import { findText, getText } from '../../../config/texts/getText.ts';
 import { titleOfProvider, wordingOfProvider } from '../../../config/texts/providerWording.ts';
 import { isResponseError, type HttpResponseError } from '../../http/responses.ts';
 
-export interface FailedCall {
+export interface ProviderCall {
   readonly connectionData: ConnectionData;
-  /** The name of the operation. */
+  /** Its name. */
   readonly operation: string;
+  /** Where the request names a repository of its own. */
+  readonly place?: Partial<RepositoryPlace>;
 }
 
 /**
  * What a provider's refusal or a broken connection means to the person: an error with a code for those who decide by it,
  * and a sentence that says what to do. What a client has explained itself, and what no rule knows, stays as it is.
  */
-export const explainFailure = (error: unknown, call: FailedCall): unknown => {
+export const explainFailure = (error: unknown, call: ProviderCall): unknown => {
   if (isResponseError(error)) return explainResponse(error, call);
   const code = error instanceof Error && 'code' in error ? String(error.code) : '';
   if (code === 'ENOTFOUND' || code === 'EAI_AGAIN') {
@@ -29,7 +32,7 @@ export const explainFailure = (error: unknown, call: FailedCall): unknown => {
 /** As TLS libraries name what is wrong with one: "DEPTH_ZERO_SELF_SIGNED_CERT", "UNABLE_TO_VERIFY_LEAF_SIGNATURE". */
 const certificateFault = /CERT|LEAF_SIGNATURE/;
 
-export const createCertificateError = ({ connectionData }: Pick<FailedCall, 'connectionData'>): Error => {
+export const createCertificateError = ({ connectionData }: Pick<ProviderCall, 'connectionData'>): Error => {
   const hasOwnAuthority = connectionData.useCustomCa && connectionData.sslCustomCaPath?.trim();
   return createGitError(
     'sslCertificateValidationFailed',
@@ -42,7 +45,8 @@ export const createCertificateError = ({ connectionData }: Pick<FailedCall, 'con
   );
 };
 
-const explainResponse = (error: HttpResponseError, { connectionData, operation }: FailedCall): Error => {
+const explainResponse = (error: HttpResponseError, call: ProviderCall): Error => {
+  const { connectionData, operation } = call;
   const { status } = error;
   const wording = wordingOfProvider(connectionData.provider);
   const provider = titleOfProvider(connectionData.provider);
@@ -66,7 +70,7 @@ const explainResponse = (error: HttpResponseError, { connectionData, operation }
     case 403:
       return fail('providerPermissionsError', getText(wording, 'DATA_SOURCE_MANAGER__ERROR_WRONG_PERMISSIONS'));
     case 404: {
-      const repositoryUrl = describePlace(connectionData);
+      const repositoryUrl = describeRepository(call);
       return fail('providerHostIssue', getText(wording, 'GIT_ERROR_REPOSITORY_NOT_FOUND', { repositoryUrl }));
     }
     case 409:
@@ -94,9 +98,10 @@ export const createExpiryError = (expirationDate: string): Error => {
   return createGitError('providerTokenExpired', message, { expirationDate });
 };
 
-const describePlace = ({ domain, targetRepoData, currentRepo }: ConnectionData): string => {
-  const repository = targetRepoData ?? currentRepo;
-  return repository ? `${domain}/${repository.owner}/${repository.name}` : domain;
+const describeRepository = ({ connectionData, place }: ProviderCall): string => {
+  const { domain, targetRepoData, currentRepo } = connectionData;
+  const { owner, name } = targetRepoData ?? currentRepo ?? {};
+  return [domain, place?.repoOwner ?? owner, place?.repoName ?? name].filter(Boolean).join('/');
 };
 
 const isRateLimited = ({ status, headers }: HttpResponseError): boolean =>

@@ -4,11 +4,16 @@ import { createServer as createSecureServer } from 'node:https';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createLocalPorts } from '../../../common/messages/localPorts.ts';
+import { createPeer } from '../../../common/messages/peer.ts';
 import type { ConnectionData } from '../../../common/git/providers.ts';
 import { openProviders } from '../../../testing/providers/openProviders.ts';
 import { createCertificate } from '../../../testing/servers/certificate.ts';
 import { listen, type TestServer } from '../../../testing/servers/listen.ts';
+import { createHandlers } from '../../handlers/providers.ts';
+import { createHttpClient } from '../../http/httpClient.ts';
 import { logPath } from '../../log/logFile.ts';
+import { openSettings } from '../../settings/settings.ts';
 
 const home = mkdtempSync(join(tmpdir(), 'providers-'));
 beforeEach(() => void vi.stubEnv('HOME', home));
@@ -110,3 +115,27 @@ test.each(['githubServer', 'gitlabServer'] as const)('no other host gets the tok
     .catch(() => {});
   expect(new Set(credentials)).toEqual(new Set([undefined]));
 });
+
+test('a window hears what it has to say, and finds the connection marked', async () => {
+  await using limited = await answerWith(429, { 'retry-after': '30' });
+  await using refusing = await answerWith(401);
+  const window = connectWindow();
+  const ask = (connectionData: ConnectionData) =>
+    window.request('providers:getOpenPullRequestCounts', { connectionData }).catch((error: Error) => error);
+  const connection = connectionTo(refusing);
+  await window.request('providers:saveConnection', { connection });
+
+  expect(await ask(connectionTo(limited))).toMatchObject({ code: 'providerRateLimitError', retryAfter: 30 });
+  await ask({ ...connection, accessToken: 'another that a form tries' });
+  expect(await window.request('providers:getConnections')).toEqual([connection]);
+  await ask(connection);
+  expect(await window.request('providers:getConnections')).toEqual([{ ...connection, error: true }]);
+});
+
+const connectWindow = () => {
+  const settings = openSettings(join(home, 'settings'));
+  const loadHttp = async () => createHttpClient({ settings, windows: { find: () => undefined } });
+  const [own, port] = createLocalPorts();
+  createPeer(own, createHandlers({ settings, loadHttp }));
+  return createPeer(port);
+};

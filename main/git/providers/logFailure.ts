@@ -2,10 +2,10 @@ import { createTextHider } from '../../../common/log/hideTexts.ts';
 import type { ConnectionData } from '../../../common/git/providers.ts';
 import { isResponseError } from '../../http/responses.ts';
 import { writeLog } from '../../log/writeLog.ts';
-import type { FailedCall } from './explainFailure.ts';
+import type { ProviderCall } from './explainFailure.ts';
 
 /** One record for a failed operation, with whatever helps to find out why, and with none of the connection's secrets. */
-export const logFailure = (error: unknown, { connectionData, operation }: FailedCall): void => {
+export const logFailure = (error: unknown, { connectionData, operation }: ProviderCall): void => {
   const hide = createTextHider(listSecrets(connectionData));
   const { provider, connectWith, domain, username, organizationName, tokenExpirationDate } = connectionData;
   writeLog({

@@ -9,7 +9,7 @@ import type { HandlerContext } from '../../mainProcess.ts';
 import { writeLog } from '../../log/writeLog.ts';
 import type { Settings } from '../../settings/settings.ts';
 import { createConnections, type ProviderConnections } from './connections.ts';
-import { createCertificateError, createExpiryError, explainFailure } from './explainFailure.ts';
+import { createCertificateError, createExpiryError, explainFailure, type ProviderCall } from './explainFailure.ts';
 import { logFailure } from './logFailure.ts';
 import type { CreateClient, ProviderClient, ProviderUser } from './providerClient.ts';
 import { createSignIn, type SignIn } from './signIn.ts';
@@ -52,12 +52,8 @@ export const createProviders = ({
 }: ProviderSources): Providers => {
   const connections = createConnections({ settings, renewTokens: signIn.renewTokens });
 
-  const run = async <Answer>(
-    connectionData: ConnectionData,
-    operation: string,
-    act: (client: ProviderClient) => Promise<Answer>,
-  ): Promise<Answer> => {
-    const call = { connectionData, operation };
+  const run = async <Answer>(call: ProviderCall, act: (client: ProviderClient) => Promise<Answer>): Promise<Answer> => {
+    const { connectionData } = call;
     try {
       const load = clients[connectionData.provider];
       if (!load) throw createUnsupportedError(connectionData);
@@ -67,7 +63,7 @@ export const createProviders = ({
     } catch (error) {
       logFailure(error, call);
       const explained = explainFailure(error, call);
-      if (hasGitErrorCode(explained, 'providerBadCredentials')) await connections.markAsRefused(connectionData.id);
+      if (hasGitErrorCode(explained, 'providerBadCredentials')) await connections.markAsRefused(connectionData);
       throw explained;
     }
   };
@@ -75,17 +71,19 @@ export const createProviders = ({
   return {
     connections,
     signIn,
-    ask: async (operation, { connectionData, ...request }) =>
-      run(await connections.freshen(connectionData), operation, (client) => {
+    ask: async (operation, { connectionData: given, ...request }) => {
+      const connectionData = await connections.freshen(given);
+      return run({ connectionData, operation, place: request }, (client) => {
         const act = client[operation] as ((words: object) => Promise<never>) | undefined;
         if (!act) throw createUnsupportedError(connectionData);
         return act(request);
-      }),
-    getUser: (connection) => run(connection, 'getUser', getUser),
+      });
+    },
+    getUser: async (given) => run({ connectionData: await connections.freshen(given), operation: 'getUser' }, getUser),
     connect: async (given) => {
       const tokens = given.connectWith === 'oAuth' ? await signIn.start(given) : {};
       const connection = { ...omit(given, ['error']), ...tokens };
-      return run(connection, 'connectGitProvider', async (client) => {
+      return run({ connectionData: connection, operation: 'connectGitProvider' }, async (client) => {
         const { isScopeValid, ...user } = await getUser(client);
         if (isScopeValid === false) throw createScopeError();
         if (hasPassed(user.tokenExpirationDate)) throw createExpiryError(user.tokenExpirationDate);
@@ -97,7 +95,7 @@ export const createProviders = ({
     },
     readPublicFile: ({ providerDetails, ...file }) => {
       const nobody: ConnectionData = { ...providerDetails, id: '', connectWith: 'token' };
-      return run(nobody, 'getPublicRepositoryFile', (client) => {
+      return run({ connectionData: nobody, operation: 'getPublicRepositoryFile', place: file }, (client) => {
         if (!client.getPublicRepositoryFile) throw createUnsupportedError(nobody);
         return client.getPublicRepositoryFile(file);
       });

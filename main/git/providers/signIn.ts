@@ -8,6 +8,7 @@ import { authorize } from '../../signIn/oAuth.ts';
 import { listenForRedirect, type RedirectListener } from '../../signIn/redirectListener.ts';
 import type { Tokens } from './connections.ts';
 import { findProviderMessage } from './explainFailure.ts';
+import { logFailure } from './logFailure.ts';
 
 /** A provider's own sign-in, by OAuth 2 with PKCE. */
 interface SignInService {
@@ -50,7 +51,13 @@ export const createSignIn = ({ settings, loadHttp, listen = listenForRedirect }:
     const http = await loadHttp();
     const words = new URLSearchParams({ client_id: clientId, scope, ...grant });
     const options = { headers: { accept: 'application/json' }, redirect: 'manual', timeout: 30_000 } as const;
-    return toTokens((await http.post<TokenAnswer>(`${address}/token`, words, options)).body);
+    try {
+      return toTokens((await http.post<TokenAnswer>(`${address}/token`, words, options)).body);
+    } catch (error) {
+      const operation = 'refresh_token' in grant ? 'refreshAccessToken' : 'connectOAuthProvider';
+      logFailure(error, { connectionData: connection, operation });
+      throw error;
+    }
   };
 
   return {
@@ -75,8 +82,8 @@ export const createSignIn = ({ settings, loadHttp, listen = listenForRedirect }:
       }
     },
     cancel: () => listener?.close(),
-    renewTokens: ({ refreshToken = '', ...connection }) =>
-      askForTokens(connection, { grant_type: 'refresh_token', refresh_token: refreshToken }),
+    renewTokens: (connection) =>
+      askForTokens(connection, { grant_type: 'refresh_token', refresh_token: connection.refreshToken ?? '' }),
   };
 };
 

@@ -14,8 +14,6 @@ export type GithubRecords = components['schemas'];
 export interface GithubApi {
   readonly rest: Api<GithubRoutes>;
   readonly askGraphql: <Data>(query: string, variables: object) => Promise<Data>;
-  /** A file of this server to which a link leads, as people copy it from the browser. */
-  readonly findLinkedFile: (url: string) => LinkedFile | undefined;
   /** Of the repository whose pull requests are meant. */
   readonly repository: { readonly owner: string; readonly repo: string };
 }
@@ -38,7 +36,6 @@ export const createGithubApi = ({ connectionData, ...context }: ClientContext): 
       if (errors?.[0]) throw createGraphqlError(errors[0]);
       return data as Data;
     },
-    findLinkedFile: (url) => findLinkedFile(url, connectionData),
     repository: { owner, repo: name },
   };
 };
@@ -58,8 +55,11 @@ const getAddresses = ({ provider, domain }: ConnectionData) => {
   return { rest: cloud, graphql: cloud };
 };
 
-/** The link doesn't tell where the name of a branch ends, so it is taken to have no slash. */
-const findLinkedFile = (url: string, { domain }: ConnectionData): LinkedFile | undefined => {
+/**
+ * The file of this server to which a link leads, as people copy it from the browser. The link doesn't tell where the name
+ * of a branch ends, so it is taken to have no slash.
+ */
+export const findLinkedFile = (url: string, { domain }: Pick<ConnectionData, 'domain'>): LinkedFile | undefined => {
   const { origin, basePath } = parseDomain(domain);
   const link = URL.parse(url);
   const isOnSite = link?.origin === origin && link.pathname.startsWith(`${basePath}/`);

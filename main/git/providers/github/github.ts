@@ -1,6 +1,6 @@
 import { readFileText } from '../api.ts';
 import type { CreateClient } from '../providerClient.ts';
-import { createGithubApi } from './api.ts';
+import { createGithubApi, findLinkedFile } from './api.ts';
 import { createPullRequests } from './pullRequests.ts';
 import { createRepositories } from './repositories.ts';
 import { createReviews } from './reviews.ts';
@@ -17,7 +17,7 @@ export const createClient: CreateClient = (context) => {
     ...repositories,
     // The token goes to the API alone, and with a link to anywhere else, to nobody.
     getRepositoryFileFromUrl: async ({ url }) => {
-      const file = api.findLinkedFile(url);
+      const file = findLinkedFile(url, context.connectionData);
       if (file) return repositories.getRepositoryFile(file);
       return { fileTextContent: await readFileText({ http: context.http, address: url }) };
     },

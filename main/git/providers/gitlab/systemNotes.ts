@@ -1,8 +1,12 @@
 import type { ReviewAuthor, ReviewEvent, ReviewEventState } from '../../../../common/git/providers.ts';
 import type { GitlabNote, GitlabUser } from './api.ts';
 
+interface SystemNote extends Pick<GitlabNote, 'id' | 'body' | 'created_at'> {
+  readonly author: Pick<GitlabUser, 'username' | 'name'>;
+}
+
 /** GitLab tells what has happened in sentences only. What it says about labels, tasks and mentions is left out. */
-export const readSystemNote = (note: GitlabNote): readonly ReviewEvent[] => {
+export const readSystemNote = (note: SystemNote): readonly ReviewEvent[] => {
   const base = { id: String(note.id), created: note.created_at, author: toAuthor(note.author) };
   const text = note.body.trim();
 
