@@ -4,6 +4,7 @@ import type {
   CursorPaging,
   DirectoryEntry,
   GitProviderConnection,
+  GitProviderId,
   MergeMethod,
   NewPullRequest,
   OpenPullRequestCounts,
@@ -257,6 +258,8 @@ export interface ProviderChannels extends ProviderOperationChannels {
    * saved. Fails with `providerTokenScopesIssue`, `providerTokenExpired` or `oAuthRequestCanceled`, among others.
    */
   'providers:connectGitProvider': (request: { readonly connection: GitProviderConnection }) => GitProviderConnection;
+  /** Where this application is registered, so that a person can sign in in the browser. Elsewhere it takes a token. */
+  'providers:getSignInProviders': () => readonly GitProviderId[];
   /** Ends the wait for the person's browser. */
   'providers:cancelSignIn': () => void;
   /** Never fails. */

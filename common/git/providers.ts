@@ -13,12 +13,6 @@ export type GitProviderId = (typeof gitProviderIds)[number];
 /** `oAuth` is a sign-in in the person's browser. */
 export type ConnectWith = 'oAuth' | 'token' | 'usernamePassword';
 
-/**
- * The setting `gitProviderClientIds`: under which id this application is registered at a provider. Without it, there is
- * no sign-in in the browser, and a form offers the token alone.
- */
-export type GitProviderClientIds = Readonly<Partial<Record<GitProviderId, string>>>;
-
 /** A person's account at a provider. It holds secrets: it is kept encrypted, and no log gets it. */
 export interface GitProviderConnection {
   readonly id: string;

@@ -20,6 +20,7 @@ export const createHandlers = (
     'providers:saveConnection': ({ connection }) => connections.save(connection),
     'providers:removeConnection': ({ id }) => connections.remove(id),
     'providers:connectGitProvider': ({ connection }) => providers.connect(connection),
+    'providers:getSignInProviders': providers.signIn.getProviders,
     'providers:cancelSignIn': providers.signIn.cancel,
     'providers:checkProviderConnection': ({ connection }) =>
       providers.getUser(connection).then(

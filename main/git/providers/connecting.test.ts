@@ -64,7 +64,7 @@ const clientIds = { gitProviderClientIds: { gitlab: 'app' } };
 test('a person signs in at GitLab in the browser', async () => {
   await using server = await startGitlab();
   const opened: URL[] = [];
-  const { http, connect } = openProviders(clientIds, async (address) => {
+  const { http, connect, signIn } = openProviders(clientIds, async (address) => {
     const { redirect_uri: back = '', state = '' } = Object.fromEntries(new URL(address).searchParams);
     opened.push(new URL(address));
     expect((await fetch(`${back}?code=forged&state=foreign`)).status).toBe(400);
@@ -72,6 +72,7 @@ test('a person signs in at GitLab in the browser', async () => {
   });
   http.redirects.set({ routesMap: { 'https://gitlab.com/*': `http://127.0.0.1:${server.port}` } });
 
+  expect([openProviders().signIn.getProviders(), signIn.getProviders()]).toEqual([[], ['gitlab']]);
   expect(await connect(signedIn)).toEqual({
     ...signedIn,
     accessToken: 'access1',

@@ -28,7 +28,7 @@ const clients: Readonly<Partial<Record<GitProviderId, () => Promise<{ readonly c
 /** All hosting providers as one: whoever asks needn't know which of them it is. */
 export interface Providers {
   readonly connections: ProviderConnections;
-  readonly signIn: Pick<SignIn, 'cancel'>;
+  readonly signIn: Pick<SignIn, 'getProviders' | 'cancel'>;
   ask<Name extends keyof ProviderOperations>(
     operation: Name,
     request: Parameters<ProviderOperations[Name]>[0] & { readonly connectionData: ConnectionData },

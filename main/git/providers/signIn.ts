@@ -1,6 +1,7 @@
 import { createGitError } from '../../../common/git/errorCodes.ts';
-import type { GitProviderClientIds, GitProviderConnection, GitProviderId } from '../../../common/git/providers.ts';
+import { gitProviderIds, type GitProviderConnection, type GitProviderId } from '../../../common/git/providers.ts';
 import { isCancellation } from '../../../common/cancellation.ts';
+import { ownValue, recordOrEmpty, textOf } from '../../../model/objects.ts';
 import type { HttpClient } from '../../http/httpClient.ts';
 import { isResponseError } from '../../http/responses.ts';
 import type { Settings } from '../../settings/settings.ts';
@@ -15,13 +16,17 @@ interface SignInService {
   /** "/authorize" and "/token" follow. */
   readonly address: string;
   readonly scope: string;
+  /** As the application is registered there, for any port. */
+  readonly host: 'localhost' | '127.0.0.1';
 }
 
 const services: Readonly<Partial<Record<GitProviderId, SignInService>>> = {
-  gitlab: { address: 'https://gitlab.com/oauth', scope: 'api' },
+  gitlab: { address: 'https://gitlab.com/oauth', scope: 'api', host: '127.0.0.1' },
 };
 
 export interface SignIn {
+  /** Those that know this application. */
+  getProviders(): readonly GitProviderId[];
   /** Opens the provider's page in the person's browser, and waits for the answer. */
   start(connection: GitProviderConnection): Promise<Tokens>;
   cancel(): void;
@@ -37,9 +42,11 @@ interface SignInSources {
 export const createSignIn = ({ settings, loadHttp, listen = listenForRedirect }: SignInSources): SignIn => {
   let listener: RedirectListener | undefined;
 
+  const findClientId = (provider: GitProviderId) =>
+    process.env[`QUORVELAN_CLIENT_ID_${provider.toUpperCase()}`] ||
+    textOf(ownValue(recordOrEmpty(settings.get('gitProviderClientIds')), provider));
   const findService = ({ provider }: GitProviderConnection) => {
-    const clientIds = (settings.get('gitProviderClientIds') ?? {}) as GitProviderClientIds;
-    const [service, clientId] = [services[provider], clientIds[provider]];
+    const [service, clientId] = [services[provider], findClientId(provider)];
     if (!service || !clientId) {
       throw createGitError('oAuthConnectionError', 'This application isn’t registered at the provider. Use a token.');
     }
@@ -61,8 +68,9 @@ export const createSignIn = ({ settings, loadHttp, listen = listenForRedirect }:
   };
 
   return {
+    getProviders: () => gitProviderIds.filter((provider) => services[provider] && findClientId(provider)),
     start: async (connection) => {
-      const { address, scope, clientId } = findService(connection);
+      const { address, scope, host, clientId } = findService(connection);
       listener?.close();
       const own = (listener = await listen());
       const limit = setTimeout(() => own.close(), longestWait);
@@ -70,7 +78,7 @@ export const createSignIn = ({ settings, loadHttp, listen = listenForRedirect }:
         const words = new URLSearchParams({ client_id: clientId, scope });
         const grant = await authorize(own, {
           url: `${address}/authorize?${words}`,
-          host: '127.0.0.1',
+          host,
           autoClose: true,
         });
         return await askForTokens(connection, grant);
