@@ -5,7 +5,7 @@ import type { Command, ShownItem } from '../frame/commands/commands.ts';
 import type { Feature } from '../frame/feature.ts';
 import { hangOn } from '../frame/hook.ts';
 import { openOptions } from '../frame/optionsDialog.ts';
-import { titleAdditions, windowStarted } from '../lifecycle/hooks.ts';
+import { titleAdditions } from '../lifecycle/hooks.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { startBackgroundFetch } from './backgroundFetch.ts';
@@ -70,10 +70,11 @@ export const gitFeature: Feature = {
     },
     closeRepository: { text: 'MAIN_MENU___CLOSE_REPOSITORY', isEnabled: isRepositoryOpen, run: closeRepository },
   },
-  hooks: [hangOn(windowStarted, initializeRepositoryContext), hangOn(titleAdditions, describeBranchOfModel)],
+  hooks: [hangOn(titleAdditions, describeBranchOfModel)],
   start: ({ host, store }) => {
     store.dispatch(answerCredentialQuestions);
     store.dispatch(followRepository);
     startBackgroundFetch({ host, store });
+    void store.dispatch(initializeRepositoryContext);
   },
 };
