@@ -25,6 +25,10 @@ interface Beginning {
 
 export const createTestRepository = (beginning: Beginning = {}): TestRepository => {
   const { files, cloneOf, isBare, author = 'Ann' } = beginning;
+  if (isBare && files) {
+    using draft = createTestRepository({ files, author });
+    return createTestRepository({ isBare, cloneOf: draft.folder });
+  }
   const parent = mkdtempSync(join(tmpdir(), 'repository-'));
   const folder = join(parent, isBare ? 'shop.git' : 'shop');
   const run = (cwd: string, args: readonly string[]) =>

@@ -29,7 +29,8 @@ export const gitActions = {
         step('COMMIT', withPaths(['commit', '--only', `--message=${commitMessage}`], filePaths)),
   ],
 
-  pullCommits: ({ remoteNames, ...words }: Words<'git:pullCommits'> & { readonly remoteNames: readonly string[] }) => [
+  /** `isNewFolder`: nothing of the folder of the subtree is committed yet. */
+  pullCommits: ({ remoteNames, ...words }: Merging & { readonly remoteNames: readonly string[] }) => [
     step('FETCH', ...remoteNames.map((name) => fetchRemote(name, '--no-tags'))),
     step('MERGE', ...mergeCommands(words)),
     step('FETCH_REMOTE_TAGS', ...remoteNames.filter((name) => name === 'origin').map(fetchTags)),
@@ -127,12 +128,26 @@ const fetchTags = (name: string): GitCommand => ({
   args: ['fetch', '--progress', '--force', name, 'refs/tags/*:refs/tags/*'],
 });
 
-const mergeCommands = ({ sourceBranch, subtreeFolderPath }: Words<'git:pullCommits'>): readonly GitCommand[] => {
+interface Merging {
+  readonly sourceBranch?: string | undefined;
+  readonly subtreeFolderPath?: string | undefined;
+  readonly isNewFolder?: boolean | undefined;
+}
+
+const mergeCommands = (words: Merging): readonly GitCommand[] => {
+  const { sourceBranch, subtreeFolderPath, isNewFolder } = words;
   if (!sourceBranch) return [];
-  const subtree = subtreeFolderPath
-    ? ['--allow-unrelated-histories', `--strategy-option=subtree=${subtreeFolderPath}`]
-    : [];
-  return [{ args: ['merge', '--commit', ...subtree, sourceBranch] }];
+  if (!subtreeFolderPath) return [{ args: ['merge', '--commit', sourceBranch] }];
+  const join = ['merge', '--allow-unrelated-histories'];
+  // Git would put the files of the other repository beside the folder that it doesn't know.
+  if (isNewFolder) {
+    return [
+      { args: [...join, '--strategy=ours', '--no-commit', sourceBranch] },
+      { args: ['read-tree', `--prefix=${subtreeFolderPath}/`, '-u', sourceBranch] },
+      { args: ['merge', '--continue'] },
+    ];
+  }
+  return [{ args: [...join, '--commit', `--strategy-option=subtree=${subtreeFolderPath}`, sourceBranch] }];
 };
 
 /** Folders too: a new one would stay otherwise. */

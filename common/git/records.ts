@@ -106,6 +106,8 @@ export interface HistoryCommit {
   readonly author: string;
   readonly message: string;
   readonly parents: readonly string[];
+  /** Of its lane in the graph. Each page is coloured afresh. */
+  readonly color: number;
   readonly refs: readonly HistoryRef[];
   /** It is the last commit of a branch. */
   readonly isLastCommit: boolean;
@@ -114,9 +116,14 @@ export interface HistoryCommit {
 
 export interface HistoryRef {
   readonly name: string;
+  /** "head" is the branch that is checked out, or "HEAD" itself where none is. */
   readonly type: 'head' | 'branch' | 'remoteBranch' | 'tag';
-  readonly color: string;
+  /** Of the lane that it belongs to. */
+  readonly color: number;
 }
+
+/** Lanes are coloured by numbers from 0 up to this one. What these look like is up to the window. */
+export const commitGraphColorCount = 8;
 
 export interface HistoryFilters {
   readonly fileName?: { readonly filePath: string } | undefined;

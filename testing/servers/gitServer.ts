@@ -5,7 +5,7 @@ import type { TestRepository } from '../gitRepository.ts';
 import { listen } from './listen.ts';
 
 interface Serving {
-  /** A bare one: `createTestRepository({ isBare: true, cloneOf: folder })`. */
+  /** A bare one: `createTestRepository({ isBare: true, files })`. */
   readonly repository: TestRepository;
   /** Whoever knows it may read and write, as "ann". Without one, everybody may. */
   readonly password?: string;

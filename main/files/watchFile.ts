@@ -1,0 +1,29 @@
+import { existsSync, watch } from 'node:fs';
+import { realpath } from 'node:fs/promises';
+import { basename, dirname } from 'node:path';
+
+/** What belongs to one change comes within this time, in milliseconds. */
+const pause = 100;
+
+/** Tells of a file that others write or remove. Its folder is watched, since saving puts a new file in its place. */
+export const watchFile = async (
+  path: string,
+  onChange: (change: { readonly isDeleted: boolean }) => void,
+): Promise<() => void> => {
+  const file = await realpath(path);
+  let timer: NodeJS.Timeout | undefined;
+  const tell = () => {
+    timer = undefined;
+    onChange({ isDeleted: !existsSync(file) });
+  };
+  const watcher = watch(dirname(file), (_, name) => {
+    if (name === null || name === basename(file)) timer ??= setTimeout(tell, pause);
+  });
+  const stop = () => {
+    clearTimeout(timer);
+    watcher.close();
+  };
+  // The folder itself is gone, or its disk.
+  watcher.on('error', stop);
+  return stop;
+};

@@ -1,0 +1,54 @@
+import type { GitStep } from '../../common/git/actions.ts';
+import type { ChainAnswer, GitFailure, GitOperationStatus, GitStepLabel } from '../../common/git/records.ts';
+import { logGitError } from './gitLog.ts';
+import { runCommand, type Repository, type RunOptions } from './repository.ts';
+
+export interface ChainStep {
+  readonly label: GitStepLabel;
+  /** A failure that it answers with doesn't end the chain; one that it throws does. */
+  readonly run: () => Promise<void | 'empty' | { readonly error: GitFailure }>;
+}
+
+/** One step after the other, up to the first that throws. What its error tells of conflicts is in the answer. */
+export const performActionChain = async (folder: string, steps: readonly ChainStep[]): Promise<ChainAnswer> => {
+  const gitOperationStatuses: GitOperationStatus[] = [];
+  for (const { label, run } of steps) {
+    try {
+      const result = await run();
+      if (typeof result === 'object') gitOperationStatuses.push({ result: 'error', label, error: result.error });
+      else gitOperationStatuses.push({ result: result ?? 'success', label });
+    } catch (thrown) {
+      logGitError(thrown, folder);
+      const { code, message, data } = thrown as GitFailure & { readonly data?: object };
+      const error = { message, ...(code !== undefined && { code }) };
+      gitOperationStatuses.push({ result: 'error', label, error });
+      return { gitOperationStatuses, error, ...data };
+    }
+  }
+  return { gitOperationStatuses };
+};
+
+type RunGitStep = (step: GitStep) => ReturnType<ChainStep['run']>;
+
+/** The steps as the table of actions has them. Some need more than their commands: those come by their labels. */
+export const performSteps = (
+  repository: Repository,
+  steps: readonly GitStep[],
+  special: Readonly<Record<GitStepLabel, RunGitStep>> = {},
+): Promise<ChainAnswer> =>
+  performActionChain(
+    repository.folder,
+    steps.map((step) => {
+      const run = special[step.label] ?? ((plain) => runStep(repository, plain));
+      return { label: step.label, run: () => run(step) };
+    }),
+  );
+
+export const runStep = async (
+  repository: Repository,
+  { commands }: GitStep,
+  options?: RunOptions,
+): Promise<void | 'empty'> => {
+  if (commands.length === 0) return 'empty';
+  for (const command of commands) await runCommand(repository, command, options);
+};

@@ -1,0 +1,181 @@
+import { lstat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { gitActions, type GitCommand, type GitStep } from '../../common/git/actions.ts';
+import type { ActionChannels, TagChannels } from '../../common/git/channels.ts';
+import { createGitError } from '../../common/git/errorCodes.ts';
+import type { ChainAnswer } from '../../common/git/records.ts';
+import { splitRemoteBranch } from '../../common/git/remoteAddress.ts';
+import type { RequestOf } from '../../common/messages/channels.ts';
+import { createTemporaryFolder } from '../files/temporaryFolder.ts';
+import { performSteps, runStep } from './actionChain.ts';
+import { getBranches } from './branches.ts';
+import { getDefaultRemoteName, getRemotes } from './remotes.ts';
+import { orNothing, runCommand, splitAtNul, type Repository, type RunOptions } from './repository.ts';
+import { findStash } from './stashes.ts';
+import { getStatus } from './status.ts';
+
+/** What a request says beside its repository. */
+type Words<Name extends keyof (ActionChannels & TagChannels)> = Omit<
+  RequestOf<Name>,
+  'repositoryFolderPath' | 'connectionOptions'
+>;
+
+export const commitFiles = (repository: Repository, words: Words<'git:commitFiles'>): Promise<ChainAnswer> =>
+  performSteps(repository, gitActions.commitFiles(words), {
+    GIT_CONTEXT_ACTIONS_COMMANDS_ADD: async (step) =>
+      runStep(repository, await withoutStagedDeletions(repository, step)),
+  });
+
+/** A file that is gone from the folder and from the index is staged already, and unknown to "git add". */
+const withoutStagedDeletions = async (repository: Repository, step: GitStep): Promise<GitStep> => {
+  const commands = await Promise.all(
+    step.commands.map(async ({ args, paths = [] }): Promise<GitCommand> => {
+      const isThere = await Promise.all(paths.map((path) => exists(join(repository.folder, path))));
+      const gone = paths.filter((_, index) => !isThere[index]);
+      const listed = gone.length === 0 ? '' : await runCommand(repository, { args: ['ls-files', '-z'], paths: gone });
+      const known = new Set(splitAtNul(listed));
+      return { args, paths: paths.filter((path, index) => isThere[index] || known.has(path)) };
+    }),
+  );
+  return { ...step, commands: commands.filter(({ paths = [] }) => paths.length > 0) };
+};
+
+const exists = (path: string): Promise<boolean> =>
+  lstat(path).then(
+    () => true,
+    () => false,
+  );
+
+export const pullCommits = async (repository: Repository, words: Words<'git:pullCommits'>): Promise<ChainAnswer> => {
+  const { sourceBranch, subtreeFolderPath } = words;
+  const remoteNames = (await getRemotes(repository)).map(({ name }) => name);
+  const isNewFolder = Boolean(subtreeFolderPath) && !(await isCommitted(repository, subtreeFolderPath));
+  return performSteps(repository, gitActions.pullCommits({ ...words, remoteNames, isNewFolder }), {
+    GIT_CONTEXT_ACTIONS_COMMANDS_MERGE: async (step) => {
+      if (!sourceBranch || (await isBranchOrTag(repository, sourceBranch))) return runMerge(repository, step);
+      return { error: { code: 'remoteBrachNotExist', message: 'Remote branch does not exist.' } };
+    },
+  });
+};
+
+const isCommitted = async ({ git }: Repository, path = ''): Promise<boolean> =>
+  (await orNothing(git(['rev-parse', '--quiet', '--verify', `HEAD:${path}`]))) !== undefined;
+
+const isBranchOrTag = async ({ git }: Repository, name: string): Promise<boolean> => {
+  const references = ['heads', 'remotes', 'tags'].map((kind) => `refs/${kind}/${name}`);
+  // It also lists what is below a name.
+  const found = (await git(['for-each-ref', '--format=%(refname)', ...references])).split('\n');
+  return references.some((reference) => found.includes(reference));
+};
+
+export const mergeBranch = (repository: Repository, words: Words<'git:mergeBranch'>): Promise<ChainAnswer> =>
+  performSteps(repository, gitActions.mergeBranch(words), {
+    GIT_CONTEXT_ACTIONS_COMMANDS_MERGE_CHANGES: (step) => runMerge(repository, step),
+  });
+
+/** Conflicts stay in the files, for the person to solve. */
+export const runMerge = async (repository: Repository, step: GitStep): Promise<void | 'empty'> => {
+  try {
+    return await runStep(repository, step);
+  } catch (error) {
+    const data = await getConflictData(repository);
+    if (data) throw createGitError('mergeConflictsOnPull', (error as Error).message, { data });
+    // The first pull into a new folder has stopped half-way.
+    if (step.commands.length > 1) await orNothing(repository.git(['merge', '--abort']));
+    throw error;
+  }
+};
+
+const getConflictData = async (repository: Repository) => {
+  const { mergeConflicts } = await getStatus(repository);
+  return mergeConflicts.length > 0 ? { mergeConflicts, isMergeInProgress: true } : undefined;
+};
+
+export const pushCommits = async (repository: Repository, words: Words<'git:pushCommits'>): Promise<ChainAnswer> => {
+  const remoteName = await getDefaultRemoteName(repository);
+  return performSteps(repository, gitActions.pushCommits({ ...words, remoteName }));
+};
+
+export const discardChanges = (repository: Repository, words: Words<'git:discardChanges'>): Promise<ChainAnswer> =>
+  performSteps(repository, gitActions.discardChanges(words));
+
+export const stashFiles = (repository: Repository, words: Words<'git:stashFiles'>): Promise<ChainAnswer> =>
+  performSteps(repository, gitActions.stashFiles(words), {
+    GIT_CONTEXT_ACTIONS_COMMANDS_STASH: (step) =>
+      words.filePaths && step.commands.length > 0
+        ? withEmptyStage(repository, (options) => runStep(repository, step, options))
+        : runStep(repository, step),
+  });
+
+/** Else other files that are staged would go into the stash too, and stay in the folder: applying it would meet them. */
+const withEmptyStage = async <Result>(
+  { git }: Repository,
+  work: (options: RunOptions) => Promise<Result>,
+): Promise<Result> => {
+  const folder = createTemporaryFolder('git-index');
+  const environment = { GIT_INDEX_FILE: join(folder.get(), 'index') };
+  try {
+    await git(['read-tree', 'HEAD'], { environment });
+    return await work({ environment });
+  } finally {
+    folder.remove();
+  }
+};
+
+export const applyStash = async (
+  repository: Repository,
+  { stash, shouldPopStash }: Words<'git:applyStash'>,
+): Promise<ChainAnswer> => {
+  const { ref } = await findStash(repository, stash);
+  const apply = async (step: GitStep) => {
+    try {
+      return await runStep(repository, step);
+    } catch (error) {
+      const data = await getConflictData(repository);
+      throw data ? createGitError('applyStashConflicts', (error as Error).message, { data }) : error;
+    }
+  };
+  return performSteps(repository, gitActions.applyStash({ ref, shouldPopStash }), {
+    GIT_CONTEXT_ACTIONS_COMMANDS_STASH_APPLY: apply,
+    GIT_CONTEXT_ACTIONS_COMMANDS_STASH_POP_SELECTED: apply,
+  });
+};
+
+export const dropStash = async (repository: Repository, { stash }: Words<'git:dropStash'>): Promise<ChainAnswer> => {
+  const { ref } = await findStash(repository, stash);
+  return performSteps(repository, gitActions.dropStash({ ref }));
+};
+
+export const deleteBranch = async (
+  repository: Repository,
+  { branchName, deleteFromRemoteRepository }: Words<'git:deleteBranch'>,
+): Promise<ChainAnswer> => {
+  const [{ localBranches }, remotes] = await Promise.all([getBranches(repository), getRemotes(repository)]);
+  const followed = localBranches.find(({ name }) => name === branchName)?.upstream ?? '';
+  const upstream = splitRemoteBranch(
+    followed,
+    remotes.map(({ name }) => name),
+  );
+  const steps = gitActions.deleteBranch({ branchName, ...(deleteFromRemoteRepository && upstream && { upstream }) });
+  return performSteps(repository, steps);
+};
+
+export const createTag = async (repository: Repository, words: Words<'git:createTag'>): Promise<ChainAnswer> => {
+  const remoteName = words.pushToRemoteRepository ? await getDefaultRemoteName(repository) : '';
+  return performSteps(repository, gitActions.createTag({ ...words, remoteName }));
+};
+
+export const pushTag = async (repository: Repository, words: Words<'git:pushTag'>): Promise<ChainAnswer> => {
+  const remoteName = await getDefaultRemoteName(repository);
+  return performSteps(repository, gitActions.pushTag({ ...words, remoteName }));
+};
+
+export const deleteTag = async (repository: Repository, words: Words<'git:deleteTag'>): Promise<ChainAnswer> => {
+  const remoteName = words.deleteFromRemoteRepository ? await getDefaultRemoteName(repository) : '';
+  return performSteps(repository, gitActions.deleteTag({ ...words, remoteName }));
+};
+
+export const checkoutBranchFromTag = (
+  repository: Repository,
+  words: Words<'git:checkoutBranchFromTag'>,
+): Promise<ChainAnswer> => performSteps(repository, gitActions.checkoutBranchFromTag(words));

@@ -1,0 +1,56 @@
+import { randomBytes } from 'node:crypto';
+import { once } from 'node:events';
+import { createServer, type AddressInfo, type Socket } from 'node:net';
+import { join } from 'node:path';
+
+/** Answers a question of git or ssh. An empty answer is a refusal. */
+export type AnswerQuestion = (question: string) => Promise<string>;
+
+/**
+ * Runs the work with an environment in which git asks through this process. Only programs that were started with that
+ * environment know its token, and it counts as long as the work lasts.
+ */
+export const withAskpass = async <Result>(
+  answer: AnswerQuestion,
+  work: (environment: NodeJS.ProcessEnv) => Promise<Result>,
+): Promise<Result> => {
+  const token = randomBytes(32).toString('hex');
+  answers.set(token, answer);
+  try {
+    const program = join(import.meta.dirname, 'askpass.sh');
+    return await work({
+      DESKTOP_PORT: String(await (port ??= startServer())),
+      DESKTOP_TRAMPOLINE_TOKEN: token,
+      QUORVELAN_NODE: process.execPath,
+      GIT_ASKPASS: program,
+      SSH_ASKPASS: program,
+      // Also where there is neither a terminal nor a display.
+      SSH_ASKPASS_REQUIRE: 'force',
+    });
+  } finally {
+    answers.delete(token);
+  }
+};
+
+const answers = new Map<string, AnswerQuestion>();
+let port: Promise<number> | undefined;
+
+const startServer = async (): Promise<number> => {
+  // The other side has said all when it ends, and then waits for the answer.
+  const server = createServer({ allowHalfOpen: true }, (socket) => {
+    let message = '';
+    socket.setEncoding('utf8').on('data', (piece: string) => (message += piece));
+    socket.on('error', () => {}).on('end', () => respond(socket, message).catch(() => socket.destroy()));
+  });
+  await once(server.listen(0, '127.0.0.1'), 'listening');
+  server.unref();
+  return (server.address() as AddressInfo).port;
+};
+
+const respond = async (socket: Socket, message: string): Promise<void> => {
+  const { token, question } = JSON.parse(message) as { readonly token: string; readonly question: string };
+  const answer = answers.get(token);
+  if (!answer) return void socket.destroy();
+  // More than one line would be more than one answer.
+  socket.end(`${(await answer(question)).replace(/[\r\n].*/s, '')}\n`);
+};

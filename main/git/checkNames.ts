@@ -1,0 +1,27 @@
+/** Members of requests that git takes for the name of something: a branch, a commit, a tag, a remote, a stash. */
+const names: ReadonlySet<string> = new Set([
+  'branch',
+  'branchName',
+  'sourceBranch',
+  'targetBranch',
+  'tagName',
+  'remoteName',
+  'commit',
+  'commitHash',
+  'mergeCommitSha',
+  'from',
+  'to',
+  'stash',
+  'stashHash',
+  'value',
+]);
+
+/** A name that begins with "-" would be an option, and some options run programs. */
+export const checkNames = (request: unknown): void => {
+  for (const [key, value] of Object.entries(request ?? {})) {
+    if (typeof value === 'object') checkNames(value);
+    else if (names.has(key) && typeof value === 'string' && value.startsWith('-')) {
+      throw new Error(`A name can't begin with "-" in Git: "${value}"`);
+    }
+  }
+};

@@ -1,0 +1,65 @@
+import { commitGraphColorCount, type HistoryCommit, type HistoryRef } from '../../common/git/records.ts';
+
+/** As git prints it. */
+export interface LoggedCommit {
+  readonly date: string;
+  readonly author: string;
+  readonly message: string;
+  /** "HEAD -> refs/heads/main, tag: refs/tags/v1" */
+  readonly refNames: string;
+  readonly commitHash: string;
+  /** Their hashes, with blanks between them. */
+  readonly parents: string;
+}
+
+/** A line down to a commit that is still to come. */
+interface Lane {
+  readonly parent: string;
+  readonly color: number;
+}
+
+/** Every line of the graph keeps its colour from one commit to the next. `tips` are the last commits of all branches. */
+export const addColorsToCommits = (
+  commits: readonly LoggedCommit[],
+  tips: ReadonlySet<string>,
+): readonly HistoryCommit[] => {
+  let lanes: readonly Lane[] = [];
+  let lastColor = 0;
+  const openLane = (parent: string): number => {
+    lastColor = (lastColor + 1) % commitGraphColorCount;
+    lanes = [...lanes, { parent, color: lastColor }];
+    return lastColor;
+  };
+
+  const findColor = (hash: string, [firstParent, ...merged]: readonly string[]): number => {
+    const arriving = lanes.find(({ parent }) => parent === hash);
+    lanes = lanes.flatMap((lane) => {
+      if (lane.parent !== hash) return [lane];
+      return lane === arriving && firstParent ? [{ ...lane, parent: firstParent }] : [];
+    });
+    const color = arriving?.color ?? (firstParent ? openLane(firstParent) : lastColor);
+    merged.forEach(openLane);
+    return color;
+  };
+
+  return commits.map(({ refNames, parents: parentNames, ...commit }) => {
+    const parents = parentNames.split(' ').filter(Boolean);
+    const color = findColor(commit.commitHash, parents);
+    return {
+      ...commit,
+      parents,
+      color,
+      refs: refNames.split(', ').flatMap((name) => (name ? [{ ...parseExtendedRefName(name), color }] : [])),
+      isLastCommit: tips.has(commit.commitHash),
+      isInitCommit: parents.length === 0,
+    };
+  });
+};
+
+const parseExtendedRefName = (refName: string): Pick<HistoryRef, 'name' | 'type'> => {
+  const [, head, tag, fullName = ''] = /^(HEAD(?: -> |$))?(tag: )?(.*)$/s.exec(refName) ?? [];
+  const name = fullName.replace(/^refs\/(heads|remotes|tags)\//, '');
+  if (head) return { name: name || 'HEAD', type: 'head' };
+  if (tag) return { name, type: 'tag' };
+  return { name, type: fullName.startsWith('refs/remotes/') ? 'remoteBranch' : 'branch' };
+};

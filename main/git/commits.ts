@@ -1,0 +1,97 @@
+import type { CommitDetails, RepositoryFile } from '../../common/git/records.ts';
+import { getDifferences } from './comparisons.ts';
+import { markModelsByContent } from './modelDetection.ts';
+import { orNothing, type Repository } from './repository.ts';
+
+const format = '--format=%H%x00%aI%x00%an%x00%s';
+
+const readCommits = (output: string): readonly CommitDetails[] =>
+  output
+    .split('\n')
+    .filter(Boolean)
+    .map((line) => {
+      const [hash = '', date = '', author = '', message = ''] = line.split('\0');
+      return { hash, date, author, message };
+    });
+
+interface Range {
+  readonly from: string;
+  readonly to: string;
+}
+
+export const getCommitDetails = async (
+  { git }: Repository,
+  { from, to, maxCount }: Range & { readonly maxCount?: number | undefined },
+): Promise<readonly CommitDetails[]> => {
+  const limit = maxCount === undefined ? [] : [`--max-count=${maxCount}`];
+  return readCommits(await git(['log', format, ...limit, `${from}..${to}`, '--']));
+};
+
+export const getDiffCommitCount = async ({ git }: Repository, { from, to }: Range): Promise<number> =>
+  Number(await git(['rev-list', '--count', `${from}..${to}`, '--']));
+
+export const getCommitInfo = async ({ git }: Repository, commit: string): Promise<CommitDetails> => {
+  const [found] = readCommits(await git(['log', format, '--max-count=1', commit, '--']));
+  if (!found) throw new Error(`There is no commit "${commit}".`);
+  return found;
+};
+
+export const getCommitsAuthors = async ({ git }: Repository): Promise<readonly string[]> =>
+  (await git(['shortlog', '--summary', '--all'])).split('\n').flatMap((line) => line.split('\t')[1] ?? []);
+
+/** Without `from`, against the first parent. The first commit of all has none: there, everything was added. */
+export const getCommitChangedFiles = async (
+  repository: Repository,
+  { from, to }: { readonly from?: string | undefined; readonly to: string },
+): Promise<readonly RepositoryFile[]> => {
+  const parent = from ?? (await orNothing(repository.git(['rev-parse', '--quiet', '--verify', `${to}^`])));
+  const files = await getDifferences(repository, { from: parent, to });
+  return markModelsByContent(repository, { files, current: parent ? [parent] : [], incoming: [to] });
+};
+
+interface RecentCommit {
+  readonly filePath: string;
+  readonly commit: CommitDetails;
+}
+
+/** One walk through the history for all of them, which ends with the last that is found. */
+export const getRecentCommitForFiles = async (
+  repository: Repository,
+  filePaths: readonly string[],
+): Promise<readonly RecentCommit[]> => {
+  const missing = new Set(filePaths);
+  const found: RecentCommit[] = [];
+  const reader = createNameReader((filePath, commit) => {
+    if (missing.delete(filePath)) found.push({ filePath, commit });
+  });
+  // Git is quicker when it knows the files, but a command line is short.
+  const paths = filePaths.length <= filesInCommand ? filePaths : [];
+  if (filePaths.length === 0) return found;
+  await repository.git(['log', '--name-only', '-z', `--format=%x01%H%x00%aI%x00%an%x00%s`, '--', ...paths], {
+    hasEnough: (piece) => {
+      reader(piece);
+      return missing.size === 0;
+    },
+  });
+  return found;
+};
+
+const filesInCommand = 50;
+
+/** Of a commit come its four fields, the first marked by a sign of its own, then its files. */
+const createNameReader = (onFile: (filePath: string, commit: CommitDetails) => void) => {
+  let rest = '';
+  let fields: string[] = [];
+  return (piece: string): void => {
+    const words = (rest + piece).split('\0');
+    rest = words.pop() ?? '';
+    for (const word of words) {
+      if (word.startsWith('\u0001')) fields = [word.slice(1)];
+      else if (fields.length < 4) fields.push(word);
+      else if (word) {
+        const [hash = '', date = '', author = '', message = ''] = fields;
+        onFile(word.replace(/^\n/, ''), { hash, date, author, message });
+      }
+    }
+  };
+};

@@ -1,0 +1,116 @@
+import { assertNever } from '../../common/assertNever.ts';
+import type { Comparison, FileVersions, GitFileStatus, RepositoryFile } from '../../common/git/records.ts';
+import { mapTexts, readText, workTree, type Source } from './fileTexts.ts';
+import { markModelsByContent } from './modelDetection.ts';
+import { orNothing, splitAtNul, type Repository } from './repository.ts';
+import { getWorkTreeFiles } from './status.ts';
+
+/** Of each side, the sources in which a file may be. */
+interface Sides {
+  readonly current: readonly [Source];
+  readonly incoming: readonly [Source, ...Source[]];
+}
+
+const findSides = async (repository: Repository, comparison: Comparison): Promise<Sides> => {
+  const { compareType, comparisonData } = comparison;
+  switch (compareType) {
+    case 'commit':
+      return { current: ['HEAD'], incoming: [workTree] };
+    case 'conflicts':
+      return { current: [':2'], incoming: [':3'] };
+    case 'stash': {
+      const { stash } = comparisonData;
+      // Files that git didn't know yet are in a commit of their own.
+      return { current: [`${stash}^`], incoming: [stash, `${stash}^3`] };
+    }
+    case 'history':
+      return { current: [comparisonData.from], incoming: [comparisonData.to] };
+    case 'pr': {
+      const { from, to, mergeCommitSha } = comparisonData;
+      if (mergeCommitSha) return { current: [`${mergeCommitSha}^`], incoming: [mergeCommitSha] };
+      // Branches that share nothing are compared as they are.
+      const origin = await orNothing(repository.git(['merge-base', from, to]));
+      return { current: [origin ?? from], incoming: [to] };
+    }
+    default:
+      return assertNever(compareType);
+  }
+};
+
+export const getFileVersions = async (
+  repository: Repository,
+  { filePath, ...comparison }: Comparison & { readonly filePath: string },
+): Promise<FileVersions> => {
+  const { current, incoming } = await findSides(repository, comparison);
+  const read = async (sources: readonly Source[]) => (await readText(repository, { sources, filePath })) ?? '';
+  const findHash = async ([source]: readonly Source[]) =>
+    orNothing(repository.git(['rev-parse', '--quiet', '--verify', `${source}^{commit}`]));
+  const [currentCommitHash, incomingCommitHash] = await Promise.all([findHash(current), findHash(incoming)]);
+  return {
+    current: await read(current),
+    incoming: await read(incoming),
+    ...(comparison.compareType === 'conflicts' && { base: await read([':1']) }),
+    ...(currentCommitHash && { currentCommitHash }),
+    ...(incomingCommitHash && { incomingCommitHash }),
+  };
+};
+
+/** The files that differ, with what the incoming version does to them, and whether they are models by what they say. */
+export const getDifferentFiles = async (
+  repository: Repository,
+  comparison: Comparison,
+): Promise<readonly RepositoryFile[]> => {
+  const sides = await findSides(repository, comparison);
+  return markModelsByContent(repository, { ...sides, files: await listFiles(repository, { comparison, sides }) });
+};
+
+const listFiles = async (
+  repository: Repository,
+  { comparison, sides }: { readonly comparison: Comparison; readonly sides: Sides },
+): Promise<readonly RepositoryFile[]> => {
+  if (comparison.compareType === 'commit') return getWorkTreeFiles(repository);
+  if (comparison.compareType === 'conflicts') return getConflictedFiles(repository);
+  const [changes, others] = await Promise.all([
+    getDifferences(repository, { from: sides.current[0], to: sides.incoming[0] }),
+    comparison.compareType === 'stash' ? getAllFiles(repository, `${comparison.comparisonData.stash}^3`) : [],
+  ]);
+  return [...changes, ...others];
+};
+
+export const getConflictedFiles = async (repository: Repository): Promise<readonly RepositoryFile[]> => {
+  const files = (await getWorkTreeFiles(repository)).filter(({ fileStatus }) => fileStatus === 'conflict');
+  const filePaths = files.map(({ filePath }) => filePath);
+  const binary = await mapTexts(repository, { sources: [':2', ':3'], filePaths, map: hasBinaryBeginning });
+  return files.map((file) => ({ ...file, isBinary: binary.get(file.filePath) ?? false }));
+};
+
+/** As git itself tells them from texts. */
+const hasBinaryBeginning = (text: string): boolean => text.slice(0, 8000).includes('\0');
+
+/** Without a commit to compare with, every file was added. */
+export const getDifferences = async (
+  { git }: Repository,
+  { from = emptyTree, to }: { readonly from?: string | undefined; readonly to: string },
+): Promise<readonly RepositoryFile[]> => {
+  const pieces = splitAtNul(await git(['diff', '--raw', '--numstat', '--no-renames', '-z', from, to, '--']));
+  // First two pieces a file, ":100644 100644 6b0c6cf 4b48dee M" and the path; then one, "-", "-" and the path by tabs.
+  const firstCount = pieces.findIndex((piece, index) => index % 2 === 0 && !piece.startsWith(':'));
+  const binary = new Set(
+    pieces.slice(firstCount).flatMap((piece) => (piece.startsWith('-\t-\t') ? [piece.slice(4)] : [])),
+  );
+  return pieces.slice(0, firstCount).flatMap((piece, index, changes) => {
+    if (index % 2 === 0) return [];
+    const fileStatus = statusByLetter[changes[index - 1]?.at(-1) ?? ''] ?? 'modified';
+    return [{ filePath: piece, fileStatus, isBinary: binary.has(piece) }];
+  });
+};
+
+const emptyTree = '4b825dc642cb6eb9a060e54bf8d69288fbee4904';
+const statusByLetter: Readonly<Record<string, GitFileStatus>> = { A: 'added', D: 'deleted', U: 'conflict' };
+
+/** None where there is no such commit. */
+const getAllFiles = async ({ git }: Repository, commit: string): Promise<readonly RepositoryFile[]> =>
+  splitAtNul((await orNothing(git(['ls-tree', '-r', '--name-only', '-z', commit]))) ?? '').map((filePath) => ({
+    filePath,
+    fileStatus: 'added',
+  }));

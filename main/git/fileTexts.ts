@@ -1,0 +1,73 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { mapAtOnce } from '../../common/mapAtOnce.ts';
+import type { Repository } from './repository.ts';
+
+/** Where a version of a file is: in a commit ("HEAD", a branch, a hash), in the index (":2" and ":3"), or as it is now. */
+export type Source = string;
+export const workTree: Source = './';
+
+interface Reading<Result> {
+  /** A file is taken from the first that has it. */
+  readonly sources: readonly Source[];
+  readonly filePaths: readonly string[];
+  readonly map: (text: string) => Result;
+}
+
+/** By path, for those that are there. Only a few texts are held at a time, since a repository may have gigabytes. */
+export const mapTexts = async <Result>(
+  repository: Repository,
+  { sources, filePaths, map }: Reading<Result>,
+): Promise<ReadonlyMap<string, Result>> => {
+  const found = new Map<string, Result>();
+  for (const source of sources) {
+    const missing = filePaths.filter((path) => !found.has(path));
+    for (let start = 0; start < missing.length; start += textsAtOnce) {
+      const portion = missing.slice(start, start + textsAtOnce);
+      const texts = await readPortion(repository, { source, filePaths: portion });
+      for (const [index, path] of portion.entries()) {
+        const text = texts[index];
+        if (text !== undefined) found.set(path, map(text));
+      }
+    }
+  }
+  return found;
+};
+
+export const readText = async (
+  repository: Repository,
+  { sources, filePath }: { readonly sources: readonly Source[]; readonly filePath: string },
+): Promise<string | undefined> =>
+  (await mapTexts(repository, { sources, filePaths: [filePath], map: (text) => text })).get(filePath);
+
+const textsAtOnce = 64;
+
+type Texts = readonly (string | undefined)[];
+
+const readPortion = async (
+  repository: Repository,
+  { source, filePaths }: { readonly source: Source; readonly filePaths: readonly string[] },
+): Promise<Texts> => {
+  if (source === workTree) return mapAtOnce(filePaths, (path) => readNow(repository, path));
+  // A line is all that git takes for a name here.
+  return readObjects(
+    repository,
+    filePaths.map((path) => `${source}:${path.replaceAll('\n', ' ')}`),
+  );
+};
+
+const readNow = ({ folder }: Repository, path: string): Promise<string | undefined> =>
+  readFile(join(folder, path), 'utf8').catch(() => undefined);
+
+/** Each answer is a line with the size, that many bytes, and a line's end. */
+const readObjects = async ({ git }: Repository, names: readonly string[]): Promise<Texts> => {
+  const output = await git(['cat-file', '--batch'], { input: `${names.join('\n')}\n`, encoding: 'latin1' });
+  let position = 0;
+  return names.map(() => {
+    const lineEnd = output.indexOf('\n', position);
+    const [, kind, size] = / (\w+) (\d+)$/.exec(output.slice(position, lineEnd)) ?? [];
+    const start = lineEnd + 1;
+    position = size === undefined ? start : start + Number(size) + 1;
+    return kind === 'blob' ? Buffer.from(output.slice(start, position - 1), 'latin1').toString() : undefined;
+  });
+};

@@ -1,0 +1,54 @@
+import { createGitError, type GitErrorCode } from '../../common/git/errorCodes.ts';
+import { maskAddress } from '../../common/git/remoteAddress.ts';
+
+export interface Outcome {
+  readonly status: number | null;
+  readonly output: string;
+  readonly errors: string;
+}
+
+/** Says what git said, and has a `GitErrorCode` where its words tell which. `command` is for the log. */
+export const createGitFailure = (args: readonly string[], { status, output, errors }: Outcome): Error => {
+  const command = describeCommand(args);
+  // A merge tells of its conflicts in its output.
+  const said = [errors, output].map(withoutProgress).find(Boolean);
+  const message = maskAddress(said ?? `${command} ended with ${status}`);
+  // Elsewhere, "Permission denied" tells of files of this computer.
+  const code = talksToRemote(args) ? findCode(message) : undefined;
+  return Object.assign(new Error(message), {
+    logType: 'git',
+    gitErrorContent: message,
+    command,
+    ...(code && { code }),
+  });
+};
+
+/** The folder is gone, or there is no git. */
+export const createStartFailure = (binary: string, isFolderThere: boolean): Error =>
+  isFolderThere
+    ? createGitError('gitClientNotFound', `Git can't be started: "${binary}"`)
+    : createGitError('folderDoesNotExist', 'The folder does not exist anymore');
+
+export const describeCommand = (args: readonly string[]): string => maskAddress(['git', ...args].join(' '));
+
+const withoutProgress = (said: string): string =>
+  said
+    .split(/[\r\n]+/)
+    .filter((line) => line.trim() !== '' && !/^(remote: )?[A-Z][\w ]+: +(\d+% \(|\d+, done)/.test(line))
+    .join('\n')
+    .trim();
+
+export const talksToRemote = ([command = '']: readonly string[]): boolean =>
+  ['clone', 'fetch', 'push', 'ls-remote'].includes(command);
+
+/** The last that fits decides. */
+const codesByWords: readonly (readonly [RegExp, GitErrorCode])[] = [
+  [/Write access to repository not granted|permission.*denied/i, 'writeAccessToRepositoryNotGranted'],
+  [/Repository not found/, 'repositoryNotFound'],
+  [/certificate verification failed|SSL certificate problem/, 'sslCertificateValidationFailed'],
+  [/fatal: Could not read from remote repository/, 'couldNotReadFromRemoteRepository'],
+  [/TF402455/, 'pushToProtectedBranchAzureDevOps'],
+];
+
+const findCode = (message: string): GitErrorCode | undefined =>
+  codesByWords.findLast(([words]) => words.test(message))?.[1];

@@ -1,0 +1,23 @@
+import type { GitLogRecord } from '../../common/git/channels.ts';
+import { maskAddress } from '../../common/git/remoteAddress.ts';
+import { hidePassword } from '../../common/log/hidePassword.ts';
+import { appendToLog, mirrorToConsole } from '../log/logFile.ts';
+
+const fileName = 'QuorvelanGit.log';
+
+export const writeGitLog = (record: GitLogRecord): void => appendToLog(fileName, `${describe(record)}\n\n`);
+
+export const logGitError = (error: unknown, repositoryFolderPath?: string): void => {
+  const { message, stack, command } = error as { message?: string; stack?: string; command?: string };
+  const said = command ? `${command}: ${message}` : String(message);
+  writeGitLog({ type: 'error', message: said, errorStack: stack, repositoryFolderPath });
+};
+
+/** For developers, with `NODE_DEBUG=log:*`: the background alone runs hundreds of commands an hour. */
+export const showCommand = (command: string, folder?: string): void =>
+  mirrorToConsole(fileName, folder ? `${folder}: ${command}` : command);
+
+const describe = ({ type, message, errorStack, repositoryFolderPath }: GitLogRecord): string => {
+  const parts = [type?.toUpperCase(), repositoryFolderPath, message, errorStack].filter(Boolean);
+  return `${new Date()}, ${hidePassword(maskAddress(parts.join(', ')))}`;
+};

@@ -1,0 +1,158 @@
+import { spawn, type ChildProcess } from 'node:child_process';
+import { once } from 'node:events';
+import { existsSync } from 'node:fs';
+import { StringDecoder } from 'node:string_decoder';
+import { createGitError } from '../../common/git/errorCodes.ts';
+import { createGitFailure, createStartFailure, describeCommand, talksToRemote } from './gitFailure.ts';
+import { showCommand } from './gitLog.ts';
+
+export interface GitRun {
+  /** After "git", the command first. */
+  readonly args: readonly string[];
+  readonly folder?: string | undefined;
+  /** For this run alone: "http.sslCAInfo=…". */
+  readonly configuration?: readonly string[] | undefined;
+  readonly environment?: NodeJS.ProcessEnv | undefined;
+  readonly input?: string | undefined;
+  /** "latin1" for output that is cut by its bytes. */
+  readonly encoding?: 'utf8' | 'latin1' | undefined;
+  /** Gets the output piece by piece. Once it says so, git is ended, and that is a success. */
+  readonly hasEnough?: ((piece: string) => boolean) | undefined;
+  /** Of the window: when that is gone, transfers end. */
+  readonly signal?: AbortSignal | undefined;
+  /** Then git may be silent for as long as the person needs. */
+  readonly isWaitingForPerson?: (() => boolean) | undefined;
+  /** Another git than the one that is set. */
+  readonly binary?: string | undefined;
+}
+
+let gitBinary = 'git';
+export const setGitBinary = (path: string | null | undefined): void => {
+  gitBinary = path || 'git';
+};
+
+/** Answers with what git prints. What fails rejects with git's own words. */
+export const runGitProcess = async (run: GitRun): Promise<string> => {
+  const { args, folder, encoding = 'utf8' } = run;
+  run.signal?.throwIfAborted();
+  showCommand(describeCommand(args), folder);
+  const child = startGit(run);
+  const forgetStops = stopTransferWith(run, () => end(child));
+  const errors = collect(child.stderr, 'utf8');
+  const output = collect(child.stdout, encoding);
+  const enough = watchOutput(child, run.hasEnough);
+  const silence = watchSilence(child, run.isWaitingForPerson);
+
+  try {
+    const [status] = (await once(child, 'close')) as [number | null];
+    if (silence.isTooLong()) throw createGitError('timeout', `Git was silent for too long: ${describeCommand(args)}`);
+    if (status === 0 || enough.isReached()) return output();
+    throw createGitFailure(args, { status, output: output(), errors: errors() });
+  } catch (error) {
+    if (child.pid !== undefined) throw error;
+    throw createStartFailure(run.binary ?? gitBinary, folder === undefined || existsSync(folder));
+  } finally {
+    silence.stop();
+    forgetStops();
+  }
+};
+
+const startGit = ({ args, folder, configuration = [], environment, input, binary = gitBinary }: GitRun) => {
+  const settings = [...safeConfiguration, ...configuration].flatMap((setting) => ['-c', setting]);
+  const child = spawn(binary, [...settings, ...args], {
+    cwd: folder,
+    env: { ...gitEnvironment(), ...environment },
+    // A group of its own, so that what git starts (ssh, a transfer) ends with it.
+    detached: leadsGroup,
+    windowsHide: true,
+    stdio: 'pipe',
+  });
+  // Git may end without having read everything.
+  child.stdin.on('error', () => {}).end(input);
+  return child;
+};
+
+/**
+ * A stranger's repository may hold a folder that looks like a repository of its own, or name a program to run whenever
+ * somebody asks for the status.
+ */
+const safeConfiguration = ['safe.bareRepository=explicit', 'core.fsmonitor=false'];
+
+/**
+ * Read anew for each process, since tests and people change the environment. Messages are read by their English words.
+ * Names of files are names, not patterns: else discarding "a[1].json" would delete "a1.json" too. Nobody sits at a
+ * terminal, and an editor would wait for ever.
+ */
+const gitEnvironment = (): NodeJS.ProcessEnv => ({
+  ...process.env,
+  GIT_DIR: undefined,
+  GIT_WORK_TREE: undefined,
+  GIT_INDEX_FILE: undefined,
+  GIT_PREFIX: undefined,
+  LANGUAGE: 'en',
+  GIT_LITERAL_PATHSPECS: '1',
+  GIT_EDITOR: 'true',
+  GIT_TERMINAL_PROMPT: '0',
+  GIT_OPTIONAL_LOCKS: '0',
+  // Empty, or another program's way to ask would be used.
+  GIT_ASKPASS: '',
+});
+
+const leadsGroup = process.platform !== 'win32';
+const transfers = new Set<() => void>();
+process.once('exit', () => transfers.forEach((stop) => stop()));
+
+/** What changes files here is always let finish, also after the window and the application are gone. */
+const stopTransferWith = ({ args, signal }: GitRun, stop: () => void): (() => void) => {
+  if (!talksToRemote(args)) return () => {};
+  transfers.add(stop);
+  signal?.addEventListener('abort', stop);
+  return () => {
+    transfers.delete(stop);
+    signal?.removeEventListener('abort', stop);
+  };
+};
+
+/** Asked to end, git takes its locks away. Killed, it would leave them, and the repository blocked. */
+const end = ({ pid, exitCode, signalCode }: ChildProcess): void => {
+  if (!pid || exitCode !== null || signalCode !== null) return;
+  if (!leadsGroup) return void spawn('taskkill', ['/pid', String(pid), '/t', '/f'], { windowsHide: true });
+  try {
+    process.kill(-pid, 'SIGTERM');
+  } catch {
+    // It has just ended.
+  }
+};
+
+const collect = (stream: NodeJS.ReadableStream, encoding: BufferEncoding) => {
+  const chunks: Buffer[] = [];
+  stream.on('data', (chunk: Buffer) => chunks.push(chunk));
+  return () => Buffer.concat(chunks).toString(encoding);
+};
+
+const watchOutput = (child: ChildProcess, hasEnough: GitRun['hasEnough']) => {
+  let isReached = false;
+  const decoder = new StringDecoder('utf8');
+  if (hasEnough) {
+    child.stdout?.on('data', (chunk: Buffer) => {
+      if (isReached || !hasEnough(decoder.write(chunk))) return;
+      isReached = true;
+      end(child);
+    });
+  }
+  return { isReached: () => isReached };
+};
+
+const secondsOfSilence = 60;
+
+const watchSilence = (child: ChildProcess, isWaitingForPerson = () => false) => {
+  let seconds = 0;
+  const reset = () => void (seconds = 0);
+  child.stdout?.on('data', reset);
+  child.stderr?.on('data', reset);
+  const timer = setInterval(() => {
+    if (isWaitingForPerson()) reset();
+    else if (++seconds === secondsOfSilence) end(child);
+  }, 1000);
+  return { isTooLong: () => seconds >= secondsOfSilence, stop: () => clearInterval(timer) };
+};

@@ -1,0 +1,80 @@
+import { readFileSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { createTestRepository } from '../../testing/gitRepository.ts';
+import { openGitWindow } from '../../testing/gitWindow.ts';
+import { startGitServer } from '../../testing/servers/gitServer.ts';
+
+const password = 'open sesame';
+
+/** A clone whose next fetch needs a password: that of "ann". */
+const createLockedClone = async () => {
+  const remote = createTestRepository({ isBare: true, files: { 'shop.json': '{}' } });
+  const server = await startGitServer({ repository: remote, password });
+  const clone = createTestRepository({ cloneOf: remote.folder });
+  clone.git('remote', 'set-url', 'origin', server.address);
+  return {
+    address: server.address,
+    clone,
+    repositoryFolderPath: clone.folder,
+    [Symbol.asyncDispose]: async () => {
+      await server.stop();
+      remote[Symbol.dispose]();
+      clone[Symbol.dispose]();
+    },
+  };
+};
+
+test('a wrong password is asked for again, with what the server said, and the right one never again', async () => {
+  await using locked = await createLockedClone();
+  const typed = ['wrong', password];
+  using window = openGitWindow(() => ({ username: 'ann', password: typed.shift() ?? 'asked too often' }));
+  const { repositoryFolderPath, address } = locked;
+
+  const destinationFolderPath = join(repositoryFolderPath, 'second');
+  await window.request('git:cloneRepository', { repositoryUrl: address, destinationFolderPath });
+  await window.request('git:fetch', { repositoryFolderPath, silent: true });
+  const url = new URL(address).origin;
+  expect(window.questions).toEqual([
+    { kind: 'login', url },
+    { kind: 'login', url, errorMessage: expect.stringContaining('Authentication failed') as string },
+  ]);
+});
+
+test('a refusal ends the operation, and the background asks nobody', async () => {
+  await using locked = await createLockedClone();
+  using window = openGitWindow();
+  const { repositoryFolderPath } = locked;
+  const fetch = (silent: boolean) => window.request('git:fetch', { repositoryFolderPath, silent });
+
+  await expect(fetch(true)).rejects.toMatchObject({ code: 'authCanceledByUser' });
+  expect(window.questions).toEqual([]);
+  await expect(fetch(false)).rejects.toMatchObject({ code: 'authCanceledByUser' });
+  expect(window.questions).toHaveLength(1);
+});
+
+test('a login that is sent along is tried once, at no other server than that of the default remote', async () => {
+  await using locked = await createLockedClone();
+  await using other = await createLockedClone();
+  using window = openGitWindow();
+  locked.clone.git('remote', 'add', 'another', other.address);
+  const { repositoryFolderPath } = locked;
+  const gitCredentialsToSetUp = { username: 'ann', password };
+
+  await expect(window.request('git:fetch', { repositoryFolderPath, gitCredentialsToSetUp })).rejects.toMatchObject({
+    code: 'authCanceledByUser',
+  });
+  expect(window.questions).toMatchObject([{ url: new URL(other.address).origin }]);
+});
+
+test('a wrong password in the address is no endless loop, and no log has it', async () => {
+  await using locked = await createLockedClone();
+  using window = openGitWindow();
+  const { repositoryFolderPath, address } = locked;
+  locked.clone.git('remote', 'set-url', 'origin', address.replace('//', '//ann:pa55word@'));
+
+  await expect(window.request('git:fetch', { repositoryFolderPath })).rejects.toThrow('Authentication failed');
+  const log = readFileSync(join(homedir(), 'Documents/QuorvelanLogs/QuorvelanGit.log'), 'utf8');
+  expect([log.includes('Authentication failed'), log.includes('pa55word')]).toEqual([true, false]);
+});

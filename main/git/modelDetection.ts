@@ -1,0 +1,50 @@
+import { assertNever } from '../../common/assertNever.ts';
+import type { ModelDetectionType, RepositoryFile } from '../../common/git/records.ts';
+import { isModelText } from '../../formats/modelFile/modelKinds.ts';
+import { mapTexts, workTree, type Source } from './fileTexts.ts';
+import type { Repository } from './repository.ts';
+
+/** Says of each file as it is now whether it is a model. One that was deleted is judged by what was committed. */
+export const markModels = async (
+  repository: Repository,
+  { files, detection }: { readonly files: readonly RepositoryFile[]; readonly detection: ModelDetectionType },
+): Promise<readonly RepositoryFile[]> => {
+  switch (detection) {
+    case 'qzvSuffix':
+      return files.map((file) => ({ ...file, isQuorvelanModel: /\.qzv\.json$/i.test(file.filePath) }));
+    case 'jsonSuffix':
+      return files.map((file) => ({ ...file, isQuorvelanModel: isJsonPath(file.filePath) }));
+    case 'content':
+      return markModelsByContent(repository, { files, current: ['HEAD'], incoming: [workTree] });
+    default:
+      return assertNever(detection);
+  }
+};
+
+interface Compared {
+  readonly files: readonly RepositoryFile[];
+  readonly current: readonly Source[];
+  readonly incoming: readonly Source[];
+}
+
+/** `exists` tells of the incoming version. Where there is none, the current one says what the file was. */
+export const markModelsByContent = async (
+  repository: Repository,
+  { files, current, incoming }: Compared,
+): Promise<readonly RepositoryFile[]> => {
+  const judge = (sources: readonly Source[], filePaths: readonly string[]) =>
+    mapTexts(repository, { sources, filePaths, map: isModelText });
+  const paths = files.map(({ filePath }) => filePath).filter(isJsonPath);
+  const now = await judge(incoming, paths);
+  const before = await judge(
+    current,
+    paths.filter((path) => !now.has(path)),
+  );
+  return files.map((file) => ({
+    ...file,
+    isQuorvelanModel: now.get(file.filePath) ?? before.get(file.filePath) ?? false,
+    exists: isJsonPath(file.filePath) ? now.has(file.filePath) : file.fileStatus !== 'deleted',
+  }));
+};
+
+const isJsonPath = (path: string): boolean => /\.json$/i.test(path);

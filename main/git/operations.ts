@@ -1,0 +1,118 @@
+import type { GitChannels } from '../../common/git/channels.ts';
+import type { AnswerOf, RequestOf } from '../../common/messages/channels.ts';
+import * as actions from './actions.ts';
+import { checkoutBranch } from './checkoutBranch.ts';
+import * as commits from './commits.ts';
+import { getDifferentFiles, getFileVersions } from './comparisons.ts';
+import { applySide, resolveConflicts, retrieveConflictedModels } from './conflicts.ts';
+import { getFilesByPaths, getMarkedStatus, readSnapshot } from './files.ts';
+import { getCommitsLog } from './history.ts';
+import * as remotes from './remotes.ts';
+import type { Repository } from './repository.ts';
+import * as updates from './sourceBranchUpdate.ts';
+import { getStashes } from './stashes.ts';
+import { getRepositoryTags } from './tags.ts';
+import type { WindowGit } from './windowGit.ts';
+
+/** Pushes and questions go to the window. */
+export type GitOperation = Exclude<keyof GitChannels, 'git:askCredentials' | 'git:statusChanged' | 'git:filesChanged'>;
+
+type RepositoryOperation = {
+  [Name in GitOperation]: RequestOf<Name> extends { readonly repositoryFolderPath: string } ? Name : never;
+}[GitOperation];
+
+type Operations = {
+  readonly [Name in Exclude<RepositoryOperation, 'git:getLocalRepositoryData' | 'git:fetch'>]: (
+    repository: Repository,
+    request: RequestOf<Name>,
+    git: WindowGit,
+  ) => Promise<AnswerOf<Name>>;
+};
+
+/** What is done in the repository that the request names. */
+export const repositoryOperations: Operations = {
+  'git:getRepositoryFiles': async (repository, { quorvelanModelDetectionType }, git) => {
+    git.detection = quorvelanModelDetectionType;
+    return (await readSnapshot(repository, git.detection)).files;
+  },
+  'git:status': async (repository, _, git) => {
+    const { workTreeFiles, ...status } = await getMarkedStatus(repository, git.detection);
+    return { ...status, files: workTreeFiles };
+  },
+
+  'git:checkoutBranch': checkoutBranch,
+  'git:deleteBranch': actions.deleteBranch,
+  'git:getBranchHeadCommitHash': async ({ git }, { branchName = 'HEAD' }) =>
+    (await git(['rev-parse', '--verify', `${branchName}^{commit}`])).trim(),
+  'git:checkIsSourceBranchOutOfDate': async (repository, branches) => {
+    await remotes.fetchRemotes(repository);
+    return updates.isSourceBranchOutOfDate(repository, branches);
+  },
+
+  'git:addNewRemote': remotes.addNewRemote,
+  'git:removeRemote': (repository, { remoteName }) => remotes.removeRemote(repository, remoteName),
+  'git:getRemoteBranches': (repository, { remoteName }) => remotes.getRemoteBranches(repository, remoteName),
+
+  'git:getStashes': getStashes,
+  'git:getStashChangedFiles': (repository, { stashHash }) =>
+    getDifferentFiles(repository, { compareType: 'stash', comparisonData: { stash: stashHash } }),
+
+  'git:getCommitsLog': getCommitsLog,
+  'git:getCommitsAuthors': commits.getCommitsAuthors,
+  'git:getCommitDetails': commits.getCommitDetails,
+  'git:getDiffCommitCount': commits.getDiffCommitCount,
+  'git:getCommitInfo': (repository, { commit }) => commits.getCommitInfo(repository, commit),
+  'git:getCommitChangedFiles': commits.getCommitChangedFiles,
+  'git:getRecentCommitForFiles': (repository, { filePaths }) => commits.getRecentCommitForFiles(repository, filePaths),
+
+  'git:retrieveFilesForReview': async (repository, { filesData = [], ...comparison }) => {
+    const paths = new Set(filesData.map(({ filePath }) => filePath));
+    const files = await getDifferentFiles(repository, comparison);
+    return files.filter((file) => file.isQuorvelanModel && (paths.size === 0 || paths.has(file.filePath)));
+  },
+  'git:getRepositoryFileVersions': getFileVersions,
+
+  'git:retrieveConflictedModels': (repository, { unresolvableConflicts }) =>
+    retrieveConflictedModels(repository, unresolvableConflicts),
+  'git:autoSolveConflicts': (repository, { filePaths, corruptedModelResolutionStrategy: side }) =>
+    applySide(repository, { filePaths, side }),
+  'git:resolveConflicts': (repository, { mergeType }) => resolveConflicts(repository, mergeType),
+
+  'git:commitFiles': async (repository, request, { detection }) => {
+    const answer = await actions.commitFiles(repository, request);
+    if (answer.error) return answer;
+    const { filePaths } = request;
+    return { ...answer, committedFiles: await getFilesByPaths(repository, { filePaths, detection }) };
+  },
+  'git:pullCommits': actions.pullCommits,
+  'git:mergeBranch': actions.mergeBranch,
+  'git:pushCommits': actions.pushCommits,
+  'git:discardChanges': actions.discardChanges,
+  'git:stashFiles': async (repository, request, { detection }) => {
+    const answer = await actions.stashFiles(repository, request);
+    if (answer.error || !request.filePaths) return answer;
+    const { filePaths } = request;
+    return { ...answer, stashedFiles: await getFilesByPaths(repository, { filePaths, detection }) };
+  },
+  'git:applyStash': actions.applyStash,
+  'git:dropStash': actions.dropStash,
+
+  'git:updateSourceBranch': async (repository, branches, git) => {
+    if (git.update) await updates.removeUpdate(git.update);
+    const { answer, update } = await updates.updateSourceBranch(repository, branches);
+    git.update = update;
+    return { ...answer, ...(update && { tempWorktreeFolderPath: update.worktreeFolder }) };
+  },
+  'git:pushTemporaryBranch': async (_, __, git) => {
+    if (!git.update) return { gitOperationStatuses: [], isSourceBranchOutOfDate: false };
+    const answer = await updates.pushTemporaryBranch(git.update);
+    if (!answer.error) git.update = undefined;
+    return answer;
+  },
+
+  'git:getRepositoryTags': getRepositoryTags,
+  'git:createTag': actions.createTag,
+  'git:pushTag': actions.pushTag,
+  'git:deleteTag': actions.deleteTag,
+  'git:checkoutBranchFromTag': actions.checkoutBranchFromTag,
+};

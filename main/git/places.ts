@@ -1,0 +1,87 @@
+import { access, stat } from 'node:fs/promises';
+import { basename, dirname } from 'node:path';
+import { createGitError } from '../../common/git/errorCodes.ts';
+import type { EntrySyncStatus } from '../../common/git/records.ts';
+import { getDefaultRemote } from '../../common/git/remoteAddress.ts';
+import type { AnswerOf } from '../../common/messages/channels.ts';
+import { fetchRemotes, getRemotes } from './remotes.ts';
+import { openRepository, orNothing, type Repository } from './repository.ts';
+
+/** Fails with what is wrong about a folder that should be the root of a repository. */
+export const checkIsRepository = async (folder: string): Promise<void> => {
+  const isFolder = await stat(folder).then(
+    (found) => found.isDirectory(),
+    () => false,
+  );
+  if (!isFolder) throw createGitError('folderDoesNotExist', 'Selected folder does not exist anymore');
+  const steps = await openRepository(folder)
+    .git(['rev-parse', '--show-prefix'])
+    .catch((error: Error) => {
+      // That the folder belongs to somebody else is another matter, which git explains.
+      if (!/not a git repository/i.test(error.message)) throw error;
+      throw createGitError('isNotGitRepositoryFolder', 'Selected folder is not a Git repository');
+    });
+  // Comparing paths would fail on links.
+  if (steps.trim() === '') return;
+  throw createGitError('isGitRepositorySubFolder', 'The selected folder is not the root directory of a Git repository');
+};
+
+export const getRepositoryRootFolder = (folder: string): Promise<string | undefined> =>
+  orNothing(openRepository(folder).git(['rev-parse', '--show-toplevel']));
+
+export const getRepositoryRemoteUrl = async (folder: string): Promise<AnswerOf<'git:getRepositoryRemoteUrl'>> => {
+  const repositoryRootFolderPath = await getRepositoryRootFolder(folder);
+  if (!repositoryRootFolderPath) return { isRepository: false };
+  const originRemoteUrl = getDefaultRemote(await getRemotes(openRepository(folder)));
+  return { isRepository: true, repositoryRootFolderPath, ...(originRemoteUrl && { originRemoteUrl }) };
+};
+
+/** Also one that git doesn't know yet counts. */
+export const getRecentFilesVersionedGit = async (
+  recentFiles: readonly string[],
+): Promise<AnswerOf<'git:getRecentFilesVersionedGit'>> => {
+  const folders = [...new Set(recentFiles.map((path) => dirname(path)))];
+  const roots = await Promise.all(folders.map(getRepositoryRootFolder));
+  const recentPlacesVersionedGit = Object.fromEntries(folders.map((folder, index) => [folder, Boolean(roots[index])]));
+  const files = recentFiles.map(async (path): Promise<[string, boolean]> => {
+    const isThere = await access(path).then(
+      () => true,
+      () => false,
+    );
+    return [path, isThere && recentPlacesVersionedGit[dirname(path)] === true];
+  });
+  return { recentFilesVersionedGit: Object.fromEntries(await Promise.all(files)), recentPlacesVersionedGit };
+};
+
+export const getCurrentHeadReference = async (folder: string): Promise<AnswerOf<'git:getCurrentHeadReference'>> => {
+  const { git } = openRepository(folder);
+  const branchName = await orNothing(git(['symbolic-ref', '--quiet', '--short', 'HEAD']));
+  if (branchName !== undefined) return { branchName, detachedState: null };
+  return { branchName: '', detachedState: { latestCommitHash: (await git(['rev-parse', 'HEAD'])).trim() } };
+};
+
+export const hasUncommittedChanges = async (filePath: string): Promise<boolean> =>
+  (await openRepository(dirname(filePath)).git(['status', '--porcelain', '--', basename(filePath)])) !== '';
+
+/** How far a file is from its remote, which is asked first. A branch that nobody has pushed is ahead with all of it. */
+export const getRepositoryEntrySyncStatus = async (
+  repository: Repository,
+  filePath: string,
+): Promise<EntrySyncStatus> => {
+  const { git } = repository;
+  await fetchRemotes(repository);
+  const { branchName, detachedState } = await getCurrentHeadReference(repository.folder);
+  const remotes = await git(['branch', '--remotes', '--contains', 'HEAD']);
+  const status = { isDetached: detachedState !== null, isCommitExistsInRemote: remotes.trim() !== '' };
+  if (detachedState) return { ...status, behindCommitsCount: 0, aheadCommitsCount: 0 };
+
+  const upstream =
+    (await orNothing(git(['rev-parse', '--symbolic-full-name', '@{upstream}']))) ?? `refs/remotes/origin/${branchName}`;
+  const count = async (...range: readonly string[]) =>
+    orNothing(git(['rev-list', '--count', ...range, '--', basename(filePath)]));
+  return {
+    ...status,
+    behindCommitsCount: Number((await count(`HEAD..${upstream}`)) ?? 0),
+    aheadCommitsCount: Number((await count(`${upstream}..HEAD`)) ?? (await count('HEAD', '--not', '--remotes'))),
+  };
+};

@@ -1,0 +1,85 @@
+import type { Remotes } from '../../common/git/channels.ts';
+import type { RemoteRecord } from '../../common/git/records.ts';
+import { getDefaultRemote, maskAddress, parseRemoteAddress } from '../../common/git/remoteAddress.ts';
+import { writeGitLog } from './gitLog.ts';
+import type { AnswerOf } from '../../common/messages/channels.ts';
+import type { Repository } from './repository.ts';
+import { getBranches } from './branches.ts';
+
+export const getRemotes = async ({ git }: Repository): Promise<readonly RemoteRecord[]> =>
+  [...(await git(['remote', '--verbose'])).matchAll(/^(.*)\t(.*) \(fetch\)/gm)].map(([, name = '', ref = '']) => {
+    const refData = parseRemoteAddress(ref);
+    return { name, ref, ...(refData && { refData }) };
+  });
+
+/** One after the other: with several at once, git tells nothing of its progress. A remote that fails keeps no other up. */
+export const fetchRemotes = async (repository: Repository): Promise<void> => {
+  const failures: unknown[] = [];
+  for (const { name } of await getRemotes(repository)) {
+    await repository.git(['fetch', '--prune', '--progress', name]).catch((error: unknown) => failures.push(error));
+  }
+  if (failures.length > 0) throw failures[0];
+};
+
+/** Where branches and tags are pushed. */
+export const getDefaultRemoteName = async (repository: Repository): Promise<string> => {
+  const remote = getDefaultRemote(await getRemotes(repository));
+  if (!remote) throw new Error('The repository has no remote to push to.');
+  return remote.name;
+};
+
+export const getRemotesAndBranches = async (repository: Repository): Promise<Remotes> => {
+  const [remotes, { remoteBranches }] = await Promise.all([getRemotes(repository), getBranches(repository)]);
+  return { remotes, remoteBranches };
+};
+
+/** A remote that can't be reached is not kept, and the one that it should replace stays. */
+export const addNewRemote = async (
+  repository: Repository,
+  { remoteName, remoteUrl }: { readonly remoteName: string; readonly remoteUrl: string },
+): Promise<Remotes> => {
+  const { git } = repository;
+  const replaced = (await getRemotes(repository)).find(({ name }) => name === remoteName);
+  await git(
+    replaced ? ['remote', 'set-url', remoteName, '--', remoteUrl] : ['remote', 'add', '--', remoteName, remoteUrl],
+  );
+  try {
+    await git(['fetch', '--prune', '--progress', remoteName]);
+  } catch (error) {
+    await git(replaced ? ['remote', 'set-url', remoteName, '--', replaced.ref] : ['remote', 'remove', remoteName]);
+    throw error;
+  }
+  return getRemotesAndBranches(repository);
+};
+
+export const removeRemote = async (repository: Repository, remoteName: string): Promise<Remotes> => {
+  await repository.git(['remote', 'remove', remoteName]);
+  return getRemotesAndBranches(repository);
+};
+
+/** What the remote itself has. */
+export const getRemoteBranches = async (
+  { git }: Repository,
+  remoteName: string,
+): Promise<AnswerOf<'git:getRemoteBranches'>> => {
+  await git(['fetch', '--prune', '--progress', remoteName]);
+  const known = await git(['ls-remote', '--symref', remoteName]);
+  // What an annotated tag points to has a line of its own, with "^{}" behind the name.
+  const below = (folder: string) =>
+    [...known.matchAll(/^[^\t]*\trefs\/(\w+)\/(.*[^}])$/gm)].flatMap(([, kind, name = '']) =>
+      kind === folder ? [name] : [],
+    );
+  const [, head] = /^ref: refs\/heads\/(.*)\tHEAD$/m.exec(known) ?? [];
+  return {
+    remoteBranches: below('heads').map((name) => `${remoteName}/${name}`),
+    ...(head && { remoteHeadBranch: `${remoteName}/${head}` }),
+    remoteTags: below('tags'),
+  };
+};
+
+export const logRepositoryRemotes = (repositoryFolderPath: string, remotes: readonly RemoteRecord[]): void => {
+  const lines = remotes.map(({ name, ref, refData }) => `\n\t${name}: ${maskAddress(ref)} (host: "${refData?.host}")`);
+  const message =
+    lines.length > 0 ? `Opened local repository with remotes:${lines.join('')}` : 'Opened local-only repository';
+  writeGitLog({ type: 'info', message, repositoryFolderPath });
+};

@@ -1,0 +1,79 @@
+import type { GitCommand } from '../../common/git/actions.ts';
+import type { ConnectionOptions } from '../../common/git/channels.ts';
+import { withLogin, type Login } from './askpass/login.ts';
+import { runGitProcess, type GitRun } from './gitProcess.ts';
+import { findIdentitySettings } from './identity.ts';
+
+/** A repository as its commands need it: nothing of it is kept between them. */
+export interface Repository {
+  readonly folder: string;
+  readonly access: Access;
+  /** Runs git there, and answers with what it prints. */
+  readonly git: (args: readonly string[], more?: RunOptions) => Promise<string>;
+}
+
+export type RunOptions = Pick<GitRun, 'input' | 'environment' | 'encoding' | 'hasEnough'>;
+
+export interface Access {
+  readonly login?: Login;
+  readonly connectionOptions?: ConnectionOptions | undefined;
+  readonly signal?: AbortSignal | undefined;
+}
+
+/** With a login, each command may ask for a password: also a checkout, whose large files may lie on a server. */
+export const openRepository = (folder: string, access: Access = {}): Repository => {
+  const { login, connectionOptions: { useCustomCa, sslCustomCaPath } = {}, signal } = access;
+  const certificates = useCustomCa && sslCustomCaPath ? [`http.sslCAInfo=${sslCustomCaPath}`] : [];
+  return {
+    folder,
+    access,
+    git: async (args, { environment, ...options } = {}) => {
+      const identity = makesCommits(args) ? await findIdentitySettings(folder) : [];
+      const run = { ...options, args, folder, configuration: [...certificates, ...identity], signal };
+      if (!login) return runGitProcess({ ...run, environment });
+      return withLogin(login, (attempt) =>
+        runGitProcess({ ...run, ...attempt, environment: { ...attempt.environment, ...environment } }),
+      );
+    },
+  };
+};
+
+const makesCommits = ([command = '']: readonly string[]): boolean => ['commit', 'merge', 'tag'].includes(command);
+
+/** Windows allows some 32,000 signs in a command line, so files go in through the input where git can read them there. */
+export const runCommand = async (
+  { git }: Repository,
+  command: GitCommand,
+  options: RunOptions = {},
+): Promise<string> => {
+  const { args, paths } = command;
+  if (!paths) return git(args, options);
+  if (!readsPathsFromInput.has(args[0] ?? '')) return runInPortions(git, { args, paths });
+  return git([...args, '--pathspec-from-file=-', '--pathspec-file-nul'], { ...options, input: paths.join('\0') });
+};
+
+const readsPathsFromInput: ReadonlySet<string> = new Set(['add', 'commit', 'reset', 'checkout', 'rm', 'stash']);
+
+const signsInPortion = 8000;
+
+const runInPortions = async (git: Repository['git'], { args, paths }: Required<GitCommand>): Promise<string> => {
+  let [output, portion, length] = ['', [] as string[], 0];
+  for (const [index, path] of paths.entries()) {
+    portion.push(path);
+    length += path.length;
+    if (length < signsInPortion && index < paths.length - 1) continue;
+    output += await git([...args, '--', ...portion]);
+    [portion, length] = [[], 0];
+  }
+  return output;
+};
+
+/** Of output that was asked for with "-z". */
+export const splitAtNul = (output: string): readonly string[] => output.split('\0').filter(Boolean);
+
+/** Of a command whose failure is an answer: there is no such commit, no such branch. */
+export const orNothing = (output: Promise<string>): Promise<string | undefined> =>
+  output.then(
+    (text) => text.trim(),
+    () => undefined,
+  );

@@ -1,0 +1,118 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { basename, join } from 'node:path';
+import { createGitError } from '../../common/git/errorCodes.ts';
+import type { ChainAnswer, GitStepLabel } from '../../common/git/records.ts';
+import { splitRemoteBranch } from '../../common/git/remoteAddress.ts';
+import { performActionChain } from './actionChain.ts';
+import { runMerge } from './actions.ts';
+import { getDiffCommitCount } from './commits.ts';
+import { fetchRemotes, getRemotes } from './remotes.ts';
+import { openRepository, orNothing, type Repository } from './repository.ts';
+import { getStatus } from './status.ts';
+
+interface Branches {
+  /** Both of a remote: "origin/feature". */
+  readonly sourceBranch: string;
+  readonly targetBranch: string;
+}
+
+/** A merge that waits to be pushed, in a folder of its own. */
+export interface PendingUpdate extends Branches {
+  readonly repository: Repository;
+  readonly worktreeFolder: string;
+  readonly temporaryBranch: string;
+}
+
+const label = (name: string): GitStepLabel => `GIT_CONTEXT_ACTIONS_COMMANDS_${name}`;
+
+export const isSourceBranchOutOfDate = async (
+  repository: Repository,
+  { sourceBranch, targetBranch }: Branches,
+): Promise<boolean> => (await getDiffCommitCount(repository, { from: sourceBranch, to: targetBranch })) > 0;
+
+/** After conflicts the update is there too: they wait in its folder. Any other failure leaves nothing behind. */
+export const updateSourceBranch = async (
+  repository: Repository,
+  branches: Branches,
+): Promise<{ readonly answer: ChainAnswer; readonly update?: PendingUpdate }> => {
+  const stamp = new Date().toISOString().replaceAll(/\D/g, '').slice(0, 14);
+  const update: PendingUpdate = {
+    ...branches,
+    repository,
+    worktreeFolder: await mkdtemp(join(tmpdir(), `${basename(repository.folder)}-`)),
+    temporaryBranch: `tmp-${stamp}`,
+  };
+  const answer = await performActionChain(repository.folder, [
+    { label: label('FETCH'), run: () => fetchRemotes(repository) },
+    { label: label('CHECKOUT_SOURCE_BRANCH'), run: () => addWorktree(update) },
+    { label: label('MERGE_CHANGES'), run: () => mergeTarget(update) },
+  ]);
+  if (!answer.error || answer.mergeConflicts) return { answer, update };
+  await removeUpdate(update);
+  return { answer };
+};
+
+const addWorktree = async (update: PendingUpdate): Promise<void> => {
+  const { repository, worktreeFolder, temporaryBranch, sourceBranch } = update;
+  await repository.git(['worktree', 'add', '--no-track', '-b', temporaryBranch, worktreeFolder, sourceBranch]);
+};
+
+const mergeTarget = (update: PendingUpdate): Promise<void | 'empty'> => {
+  const message = `Merge remote-tracking branch '${update.targetBranch}' into ${update.sourceBranch}`;
+  const command = { args: ['merge', '--commit', `--message=${message}`, update.targetBranch] };
+  return runMerge(inWorktree(update), { label: label('MERGE_CHANGES'), commands: [command] });
+};
+
+const inWorktree = ({ repository, worktreeFolder }: PendingUpdate): Repository =>
+  openRepository(worktreeFolder, repository.access);
+
+/** The steps of the update itself are told again: for the person, it is one operation. */
+export const pushTemporaryBranch = async (
+  update: PendingUpdate,
+): Promise<ChainAnswer & { readonly isSourceBranchOutOfDate: boolean }> => {
+  const done = async () => {};
+  const answer = await performActionChain(update.repository.folder, [
+    { label: label('FETCH'), run: done },
+    { label: label('CHECKOUT_SOURCE_BRANCH'), run: done },
+    { label: label('MERGE_CHANGES'), run: () => checkIsMerged(update) },
+    { label: label('PUSH'), run: () => pushToSource(update) },
+    { label: label('DELETE_TEMPORARY_WORKTREE'), run: () => removeWorktree(update) },
+    { label: label('DELETE_TEMPORARY_BRANCH'), run: () => removeBranch(update) },
+  ]);
+  return {
+    ...answer,
+    isSourceBranchOutOfDate: !!answer.error || (await isSourceBranchOutOfDate(update.repository, update)),
+  };
+};
+
+const checkIsMerged = async (update: PendingUpdate): Promise<void> => {
+  const { mergeConflicts, isMergeInProgress } = await getStatus(inWorktree(update));
+  if (!isMergeInProgress) return;
+  const data = { mergeConflicts, isMergeInProgress };
+  throw createGitError('mergeConflictsPresent', `${mergeConflicts.length} file(s) still have conflicts.`, { data });
+};
+
+const pushToSource = async (update: PendingUpdate): Promise<void> => {
+  const names = (await getRemotes(update.repository)).map(({ name }) => name);
+  const { remoteName, name } = splitRemoteBranch(update.sourceBranch, names) ?? {
+    remoteName: 'origin',
+    name: update.sourceBranch,
+  };
+  await inWorktree(update).git(['push', '--progress', remoteName, `HEAD:refs/heads/${name}`]);
+};
+
+/** Also when the window goes, or closes the repository. */
+export const removeUpdate = async (update: PendingUpdate): Promise<void> => {
+  await removeWorktree(update);
+  await removeBranch(update);
+};
+
+const removeWorktree = async ({ repository, worktreeFolder }: PendingUpdate): Promise<void> => {
+  await rm(worktreeFolder, { recursive: true, force: true, maxRetries: 5 });
+  await openRepository(repository.folder).git(['worktree', 'prune']);
+};
+
+const removeBranch = async ({ repository, temporaryBranch }: PendingUpdate): Promise<void> => {
+  await orNothing(openRepository(repository.folder).git(['branch', '--delete', '--force', temporaryBranch]));
+};

@@ -1,0 +1,90 @@
+import type { CurrentBranch, GitFileStatus, RepositoryFile, RepositoryStatus } from '../../common/git/records.ts';
+import { getBranches } from './branches.ts';
+import { countConflicts } from './conflictMarks.ts';
+import { getRemotes } from './remotes.ts';
+import { orNothing, splitAtNul, type Repository } from './repository.ts';
+
+/** What is checked out, how far it is from its remote, and which files differ from the last commit. */
+export const getStatus = async (
+  repository: Repository,
+): Promise<RepositoryStatus & { readonly workTreeFiles: readonly RepositoryFile[] }> => {
+  const [status, branches, isMergeInProgress] = await Promise.all([
+    readStatus(repository),
+    getBranches(repository),
+    mergeHeadExists(repository),
+  ]);
+  const { workTreeFiles } = status;
+  const conflicts = workTreeFiles.filter(({ fileStatus }) => fileStatus === 'conflict');
+  return {
+    currentBranch: status.currentBranch,
+    ...branches,
+    commitsToPull: status.behind ?? 0,
+    commitsToPush: status.ahead ?? (await countCommitsOfNoRemote(repository)),
+    mergeConflicts: await Promise.all(
+      conflicts.map(async (file) => ({ ...file, conflictsNumber: await countConflicts(repository, file.filePath) })),
+    ),
+    isMergeInProgress,
+    workTreeFiles,
+  };
+};
+
+/** Also says whether applying a stash has left conflicts: there, no merge is in progress. */
+export const mergeHeadExists = async ({ git }: Repository): Promise<boolean> =>
+  (await orNothing(git(['rev-parse', '--quiet', '--verify', 'MERGE_HEAD']))) !== undefined;
+
+export const getWorkTreeFiles = async (repository: Repository): Promise<readonly RepositoryFile[]> =>
+  (await readStatus(repository)).workTreeFiles;
+
+const readStatus = async ({ git }: Repository) => {
+  const options = ['--branch', '--untracked-files=all', '--no-renames', '--ignore-submodules=dirty'];
+  const lines = splitAtNul(await git(['status', '--porcelain=v2', '-z', ...options]));
+  const headers = new Map(lines.filter((line) => line.startsWith('# ')).map((line) => splitOnce(line.slice(2))));
+
+  const counts = /^\+(\d+) -(\d+)$/.exec(headers.get('branch.ab') ?? '');
+  return {
+    currentBranch: toCurrentBranch(headers),
+    ...(counts && { ahead: Number(counts[1]), behind: Number(counts[2]) }),
+    workTreeFiles: readFiles(lines),
+  };
+};
+
+const toCurrentBranch = (headers: ReadonlyMap<string, string>): CurrentBranch => {
+  const name = headers.get('branch.head') ?? '';
+  if (name === '(detached)') return { name: headers.get('branch.oid')?.slice(0, 7) ?? '', isDetached: true };
+  const upstream = headers.get('branch.upstream');
+  return { name, ...(upstream && { upstream }) };
+};
+
+const readFiles = (lines: readonly string[]): readonly RepositoryFile[] => {
+  const statuses = new Map<string, GitFileStatus>();
+  for (const line of lines) {
+    const [kind = ''] = line;
+    const fields = fieldsBeforePath[kind];
+    // A folder in the list is a repository of its own.
+    if (fields === undefined || line.endsWith('/')) continue;
+    const path = line.split(' ').slice(fields).join(' ');
+    const status = kind === 'u' ? 'conflict' : kind === '?' ? 'added' : readChange(line.slice(2, 4));
+    // It was taken out of the index alone, and is still there.
+    statuses.set(path, kind === '?' && statuses.has(path) ? 'modified' : status);
+  }
+  return [...statuses].map(([filePath, fileStatus]) => ({ filePath, fileStatus }));
+};
+
+const fieldsBeforePath: Readonly<Record<string, number>> = { '1': 8, u: 10, '?': 1 };
+
+/** The first sign tells what is staged, the second what has changed since. */
+const readChange = (signs: string): GitFileStatus => {
+  if (signs.endsWith('D') || signs === 'D.') return 'deleted';
+  return signs.startsWith('A') ? 'added' : 'modified';
+};
+
+const splitOnce = (line: string): [string, string] => {
+  const end = line.indexOf(' ');
+  return [line.slice(0, end), line.slice(end + 1)];
+};
+
+/** Of a branch that follows none: what nobody else has seen. Where there is nobody else, nothing has to be pushed. */
+const countCommitsOfNoRemote = async (repository: Repository): Promise<number> => {
+  if ((await getRemotes(repository)).length === 0) return 0;
+  return Number((await orNothing(repository.git(['rev-list', '--count', 'HEAD', '--not', '--remotes']))) ?? 0);
+};

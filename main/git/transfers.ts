@@ -1,0 +1,28 @@
+import { readdir } from 'node:fs/promises';
+import { createGitError } from '../../common/git/errorCodes.ts';
+import { getDefaultRemote } from '../../common/git/remoteAddress.ts';
+import type { RequestOf } from '../../common/messages/channels.ts';
+import { fetchRemotes, getRemotes } from './remotes.ts';
+import type { WindowGit } from './windowGit.ts';
+
+export const fetchRepository = async (
+  { gitCredentialsToSetUp, ...request }: RequestOf<'git:fetch'>,
+  git: WindowGit,
+): Promise<void> => {
+  const repository = git.open(request);
+  const host = getDefaultRemote(await getRemotes(repository))?.refData?.host;
+  const sent = gitCredentialsToSetUp && host ? { ...gitCredentialsToSetUp, host } : undefined;
+  await fetchRemotes(git.open(request, sent));
+};
+
+export const cloneRepository = async (request: RequestOf<'git:cloneRepository'>, git: WindowGit): Promise<void> => {
+  const { repositoryUrl, destinationFolderPath, options, connectionOptions } = request;
+  const content = await readdir(destinationFolderPath).catch(() => []);
+  if (content.length > 0) {
+    throw createGitError('notEmptyRepoCloneDestinationFolder', 'The folder that you have selected is not empty.');
+  }
+  const branch = options?.branch ? [`--branch=${options.branch}`] : [];
+  await git
+    .open({ connectionOptions })
+    .git(['clone', '--progress', ...branch, '--', repositoryUrl, destinationFolderPath]);
+};

@@ -1,0 +1,54 @@
+import { homedir } from 'node:os';
+import type { ConnectionOptions, Credentials } from '../../common/git/channels.ts';
+import type { ModelDetectionType } from '../../common/git/records.ts';
+import type { Peer } from '../../common/messages/peer.ts';
+import type { Login, PassphraseStore } from './askpass/login.ts';
+import { logGitError } from './gitLog.ts';
+import { openRepository, type Repository } from './repository.ts';
+import { removeUpdate, type PendingUpdate } from './sourceBranchUpdate.ts';
+import type { RepositoryWatch } from './watchRepository.ts';
+
+interface Request {
+  /** Nothing while there is none yet. */
+  readonly repositoryFolderPath?: string;
+  readonly connectionOptions?: ConnectionOptions | undefined;
+  readonly silent?: boolean | undefined;
+}
+
+/** What a window's requests have in common. It all ends with the window, at the latest. */
+export interface WindowGit {
+  detection: ModelDetectionType;
+  update?: PendingUpdate | undefined;
+  watch?: RepositoryWatch | undefined;
+  /** Its commands ask this window for passwords. */
+  readonly open: (request: Request, sent?: Credentials & { readonly host: string }) => Repository;
+  /** The repository that it works on. */
+  readonly close: () => Promise<void>;
+}
+
+export const createWindowGit = (window: Peer, passphrases: PassphraseStore): WindowGit => {
+  const life = new AbortController();
+  const state: WindowGit = {
+    detection: 'qzvSuffix',
+    open: ({ repositoryFolderPath, connectionOptions, silent }, sent) => {
+      const place = repositoryFolderPath === undefined ? {} : { repositoryFolderPath };
+      const ask: Login['ask'] = (question) => window.request('git:askCredentials', { ...question, ...place });
+      return openRepository(repositoryFolderPath ?? homedir(), {
+        connectionOptions,
+        signal: life.signal,
+        login: { sent, passphrases, ask: silent ? undefined : ask },
+      });
+    },
+    close: async () => {
+      const { update, watch } = state;
+      Object.assign(state, { watch: undefined, update: undefined });
+      watch?.stop();
+      if (update) await removeUpdate(update);
+    },
+  };
+  window.onClose(() => {
+    life.abort();
+    state.close().catch(logGitError);
+  });
+  return state;
+};

@@ -1,0 +1,80 @@
+import { dirname } from 'node:path';
+import type { Handlers, Peer } from '../../common/messages/peer.ts';
+import { mapValues } from '../../common/records.ts';
+import type { PassphraseStore } from '../git/askpass/login.ts';
+import { checkNames } from '../git/checkNames.ts';
+import { checkGitClient } from '../git/client.ts';
+import { extractGitCredentials, storeGitCredentials } from '../git/credentialStore.ts';
+import { logGitError, writeGitLog } from '../git/gitLog.ts';
+import { setGitBinary } from '../git/gitProcess.ts';
+import { getLocalRepositoryData } from '../git/localRepository.ts';
+import { repositoryOperations, type GitOperation } from '../git/operations.ts';
+import * as places from '../git/places.ts';
+import type { Repository } from '../git/repository.ts';
+import { cloneRepository, fetchRepository } from '../git/transfers.ts';
+import { createWindowGit, type WindowGit } from '../git/windowGit.ts';
+import type { HandlerContext } from '../mainProcess.ts';
+import type { Settings } from '../settings/settings.ts';
+
+type OtherOperation = Exclude<GitOperation, keyof typeof repositoryOperations>;
+
+export const createHandlers = ({ settings }: HandlerContext): Handlers<GitOperation> => {
+  const windows = new WeakMap<Peer, WindowGit>();
+  const getGit = (window: Peer): WindowGit => {
+    const git = windows.get(window) ?? createWindowGit(window, rememberPassphrases(settings));
+    windows.set(window, git);
+    return git;
+  };
+
+  const others: Handlers<OtherOperation> = {
+    'git:checkGitClient': checkGitClient,
+    'git:setGitBinaryPath': ({ gitBinaryPath }) => setGitBinary(gitBinaryPath),
+    'git:extractGitCredentialsFromCredentialsStore': ({ repoRemoteUrl }) => extractGitCredentials(repoRemoteUrl),
+    'git:setGitCredentialsToCredentialsStore': storeGitCredentials,
+    'git:gitLog': writeGitLog,
+
+    'git:getLocalRepositoryData': (request, window) => getLocalRepositoryData(request, { window, git: getGit(window) }),
+    'git:clearSubscriptionsBeforeClosingRepository': (_, window) => getGit(window).close(),
+    'git:cloneRepository': (request, window) => cloneRepository(request, getGit(window)),
+    'git:fetch': (request, window) => fetchRepository(request, getGit(window)),
+
+    'git:getRepositoryRemoteUrl': ({ folderPath }) => places.getRepositoryRemoteUrl(folderPath),
+    'git:checkRepositoryFileForUncommittedChanges': ({ filePath }) => places.hasUncommittedChanges(filePath),
+    'git:getRepositoryFileSyncStatus': ({ filePath }, window) =>
+      places.getRepositoryEntrySyncStatus(getGit(window).open({ repositoryFolderPath: dirname(filePath) }), filePath),
+    'git:getCurrentHeadReference': ({ folderPath }) => places.getCurrentHeadReference(folderPath),
+    'git:getRecentFilesVersionedGit': ({ recentFiles }) => places.getRecentFilesVersionedGit(recentFiles),
+  };
+  const inRepository = mapValues(
+    repositoryOperations,
+    (run: RunInRepository): AnyHandler =>
+      (request, window) =>
+        run(getGit(window).open(request), request, getGit(window)),
+  );
+  return mapValues({ ...others, ...inRepository }, checked) as Handlers<GitOperation>;
+};
+
+/** Of any channel: what each gets and answers is said by the tables above. */
+type AnyHandler = (request: never, window: Peer) => unknown;
+type RunInRepository = (repository: Repository, request: never, git: WindowGit) => unknown;
+
+/** Every failure is in the log, once. */
+const checked =
+  (handler: AnyHandler) =>
+  async (request: unknown, window: Peer): Promise<unknown> => {
+    try {
+      checkNames(request);
+      return await handler(request as never, window);
+    } catch (error) {
+      logGitError(error, (request as { readonly repositoryFolderPath?: string } | undefined)?.repositoryFolderPath);
+      throw error;
+    }
+  };
+
+const rememberPassphrases = (settings: Settings): PassphraseStore => {
+  const getAll = () => (settings.getSecret('sshPassphrases') ?? {}) as Readonly<Record<string, string>>;
+  return {
+    get: (keyPath) => getAll()[keyPath],
+    set: (keyPath, passphrase) => settings.setSecret('sshPassphrases', { ...getAll(), [keyPath]: passphrase }),
+  };
+};
