@@ -5,13 +5,15 @@ import type { ComparedLines } from '../../compare/lines/compareLines.ts';
 import { getDrawnRows, useRowWindow, rowHeight } from '../browser/useRowWindow.tsx';
 import { useWindowDispatch } from '../frame/hooks.tsx';
 import { ToolButton } from '../look/ToolButton.tsx';
-import { ColumnTitles } from './ComparedModels.tsx';
+import { ColumnTitles } from './ColumnTitles.tsx';
 import type { ShownFile } from './comparing.ts';
+import { KeepButtons } from './KeepButtons.tsx';
 import { createLineList, getLineAt, type LineLayout } from './lineList.ts';
 import { compareTexts } from './sideTexts.ts';
 
 /** Two texts line by line, side by side or one below the other. */
-export const LineComparison = ({ file: { sides } }: { readonly file: ShownFile }) => {
+export const LineComparison = ({ file }: { readonly file: ShownFile }) => {
+  const { sides } = file;
   const lines = useLines(sides);
   const [layout, setLayout] = useState<LineLayout>('split');
   const { scroller, first, last, onScroll } = useRowWindow();
@@ -27,6 +29,7 @@ export const LineComparison = ({ file: { sides } }: { readonly file: ShownFile }
           onPress={() => setLayout(layout === 'split' ? 'inline' : 'split')}
         />
       </ColumnTitles>
+      {!file.comparison && <KeepButtons file={file} />}
       <div ref={scroller} className={`scroll compared-lines ${layout}`} tabIndex={0} role="group" onScroll={onScroll}>
         {sides.obstacle && <p className="placeholder">{sides.obstacle}</p>}
         {list && !sides.obstacle && (

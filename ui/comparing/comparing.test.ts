@@ -1,6 +1,8 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
+import { atOnce } from '../../common/breathe.ts';
 import type { FileVersions } from '../../common/git/records.ts';
+import { mergeModels } from '../../compare/visual/mergeModels.ts';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
 import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
@@ -12,7 +14,7 @@ import { compareFiles, openModel } from './compareFiles.ts';
 import { getComparedRows, getShownFile } from './comparing.ts';
 import { pressSideBox } from './decide.ts';
 import { gitAutoModelComparison, gitModelComparison } from './gitComparison.ts';
-import { showFile } from './runComparison.ts';
+import { showFile, swapModels } from './runComparison.ts';
 import { saveDecisions } from './saveDecisions.ts';
 
 const toText = (document: Document): string =>
@@ -132,4 +134,21 @@ test('a conflict of layouts alone needs no person', async () => {
   );
   expect(sorted.resolvableConflicts.map(({ filePath }) => filePath)).toEqual(['moved']);
   expect(sorted.unresolvableConflicts).toHaveLength(3);
+});
+
+test.each(['id'] as const)('exchanged sides, matched by %s, give the same merged model', async (matching) => {
+  const changed = renamed;
+  void store.dispatch(compareFiles({ left: write('a.json', shop), right: write('b.json', changed) }));
+  await waitForWindow();
+  expect(getShownFile(store.getState())!.controls.matching).toBe(matching);
+  press(listDifferences()![0]!.split(' ')[0]!, 'left');
+  const merge = () => {
+    const { comparison, decisions } = getShownFile(store.getState())!;
+    const { collections } = atOnce(mergeModels(comparison!, decisions)).model;
+    return collections!.map((entity) => [entity.collectionName, entity.properties!.map(({ name }) => name).toSorted()]);
+  };
+  const before = merge();
+  await store.dispatch(swapModels);
+  expect(merge()).toEqual(before);
+  closeWindow();
 });

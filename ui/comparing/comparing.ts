@@ -45,7 +45,10 @@ export interface ShownFile {
   readonly currentKey?: string | undefined;
   /** Models, line by line. */
   readonly isText?: boolean;
+  /** The side that is taken whole. */
   readonly kept?: 'left' | 'right' | undefined;
+  /** The person has exchanged the sides: whoever asked for the comparison calls them the other way round. */
+  readonly isSwapped?: boolean;
 }
 
 export interface ComparingState {

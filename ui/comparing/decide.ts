@@ -11,6 +11,8 @@ import { comparedFileChanged, getShownFile } from './comparing.ts';
 
 export type Side = 'left' | 'right';
 
+export const otherSide = { left: 'right', right: 'left' } as const;
+
 /** As which side has it the merged model has the object. Nothing where that differs from property to property. */
 export const getTakenSide = (decisions: Decisions, row: ComparedRow): Side | undefined => {
   const { left, right, types, properties, movedTo } = row;
@@ -52,8 +54,7 @@ export const pressSideBox = (row: ComparedRow, side: Side): Thunk =>
   function pressSideBoxAction(dispatch, getState) {
     const { decisions } = getShownFile(getState()) ?? {};
     if (!decisions) return;
-    const other = side === 'left' ? 'right' : 'left';
-    const wanted = getTakenSide(decisions, row) === side ? other : side;
+    const wanted = getTakenSide(decisions, row) === side ? otherSide[side] : side;
     dispatch(comparedFileChanged({ decisions: decideFor(decisions, row, wanted) }));
   };
 
@@ -72,7 +73,6 @@ export const pressPropertyBox = (row: ComparedRow, { key }: PropertyDifference, 
   function pressPropertyBoxAction(dispatch, getState) {
     const { decisions } = getShownFile(getState()) ?? {};
     if (!decisions) return;
-    const other = side === 'left' ? 'right' : 'left';
-    const wanted = getPropertyResolution(decisions, row, key) === side ? other : side;
+    const wanted = getPropertyResolution(decisions, row, key) === side ? otherSide[side] : side;
     dispatch(comparedFileChanged({ decisions: changePropertyDifference(decisions, row, key, wanted) }));
   };

@@ -64,7 +64,12 @@ const toComparedFile = (comparison: GitModelComparison, file: RepositoryFile): C
       ...open('incoming'),
     };
     if (file.isBinary) {
-      return { left, right, obstacle: getText(undefined, 'MODEL_COMPARISON_VIEW__PREVIEW_NOT_AVAILABLE_BINARY') };
+      const isEmpty = (text: string) => text === '' && { text };
+      return {
+        left: { ...left, ...isEmpty(current) },
+        right: { ...right, ...isEmpty(incoming) },
+        obstacle: getText(undefined, 'MODEL_COMPARISON_VIEW__PREVIEW_NOT_AVAILABLE_BINARY'),
+      };
     }
     const documents = readVersions(versions, getState().targets);
     return documents

@@ -1,16 +1,9 @@
-import { createBreather, inSlices } from '../../common/breathe.ts';
-import { getText } from '../../config/texts/getText.ts';
-import { getConfigsByTarget } from '../../config/registry/targetRegistry.ts';
-import { compareModelObjects } from '../../compare/visual/compareModels.ts';
 import type { Comparison, Decisions } from '../../compare/visual/comparison.ts';
 import { changeAllDifferences } from '../../compare/visual/decisions.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
-import { showMessageBox } from '../frame/dialogs/messageBox.ts';
-import { reportError } from '../frame/errors/reportError.ts';
-import { runLong } from '../frame/longRun/longRun.ts';
 import type { Thunk } from '../store/store.ts';
 import type { ComparedSides } from './comparedFile.ts';
-import { comparisonDialog } from './comparisonDialog.ts';
+import { compareSides } from './compareSides.ts';
 import {
   comparedFileChanged,
   comparisonClosed,
@@ -21,6 +14,9 @@ import {
   type ComparisonRequest,
   type ShownFile,
 } from './comparing.ts';
+import { comparisonDialog } from './comparisonDialog.ts';
+import { otherSide } from './decide.ts';
+import { swapDecisions } from './swapDecisions.ts';
 
 /** Compares the first file, and shows the window until it is closed. Tells whether there was anything to show. */
 export const openComparison = (request: ComparisonRequest): Thunk<Promise<boolean>> =>
@@ -38,17 +34,20 @@ export const openComparison = (request: ComparisonRequest): Thunk<Promise<boolea
 /** One that was looked at before comes back as it was left. */
 export const showFile = (index: number): Thunk<Promise<boolean>> =>
   async function showFileAction(dispatch, getState) {
-    const { request, files } = getState().comparing;
-    const known = files.has(index) ? undefined : await dispatch(request?.files[index]?.read ?? nothing);
-    if (!files.has(index) && !known) return false;
+    const isKnown = getState().comparing.files.has(index);
+    const sides = isKnown ? undefined : await dispatch(readSides(index));
+    const file = sides && (await dispatch(createShownFile(sides)));
+    if (!isKnown && !file) return false;
 
-    const file = known && (await dispatch(createShownFile(known)));
-    if (known && !file) return false;
     dispatch(fileShown({ index, ...(file && { file }) }));
     return true;
   };
 
-const nothing: Thunk<Promise<undefined>> = () => Promise.resolve(undefined);
+const readSides = (index: number): Thunk<Promise<ComparedSides | undefined>> =>
+  async function readSidesAction(dispatch, getState) {
+    const file = getState().comparing.request?.files[index];
+    return file && (await dispatch(file.read));
+  };
 
 const createShownFile = (sides: ComparedSides): Thunk<Promise<ShownFile | undefined>> =>
   async function createShownFileAction(dispatch, getState) {
@@ -56,13 +55,13 @@ const createShownFile = (sides: ComparedSides): Thunk<Promise<ShownFile | undefi
     const controls: ComparisonControls = { matching, ignoreExtraProperties: false };
     const compared = await dispatch(compareSides(sides, controls));
     if (!compared) return undefined;
+
     const { comparison } = compared;
-    const decisions: Decisions =
-      comparison && isReview ? changeAllDifferences(comparison, new Map(), false, 'deleted') : new Map();
+    const decisions = compared.decisions ?? (comparison && isReview ? takeDeletions(comparison) : new Map());
     return {
       sides,
       controls,
-      ...(comparison && { comparison }),
+      comparison,
       decisions,
       startingDecisions: decisions,
       filter: 'differences',
@@ -71,6 +70,9 @@ const createShownFile = (sides: ComparedSides): Thunk<Promise<ShownFile | undefi
     };
   };
 
+const takeDeletions = (comparison: Comparison): Decisions =>
+  changeAllDifferences(comparison, new Map(), false, 'deleted');
+
 /** Two models that were made apart share no ids. Matched by them, everything would be different. */
 const chooseMatching = ({ left, right }: ComparedSides): ComparisonControls['matching'] => {
   const known = new Set(left.document?.model.collections?.map(({ id }) => id));
@@ -78,56 +80,31 @@ const chooseMatching = ({ left, right }: ComparedSides): ComparisonControls['mat
   return known.size === 0 || others.length === 0 || others.some(({ id }) => known.has(id)) ? 'id' : 'businessName';
 };
 
-interface Compared {
-  /** Absent where a side is no model. */
-  readonly comparison?: Comparison;
-}
-
-/** Nothing when the person cancelled, or was told why not. */
-const compareSides = (sides: ComparedSides, controls: ComparisonControls): Thunk<Promise<Compared | undefined>> =>
-  async function compareSidesAction(dispatch, getState) {
-    const [left, right] = [sides.left.document, sides.right.document];
-    if (!left || !right) return {};
-
-    const target = getConfigsByTarget(getState().targets, left.model.appTarget);
-    if (!target || right.model.appTarget !== left.model.appTarget) {
-      await dispatch(refuse(getText(undefined, 'MODAL_WINDOW___NOT_IDENTICAL_MODELS_IN_COMPARISON')));
-      return undefined;
-    }
-    const options = { ...controls, ...(sides.conflictIds && { guidsToTreatAsGitConflicts: sides.conflictIds }) };
-    const message = getText(undefined, 'COMPARING___IS_COMPARING', {
-      left: sides.left.title,
-      right: sides.right.title,
-    });
-    try {
-      const comparison = await dispatch(
-        runLong({ title, message }, ({ signal }) =>
-          inSlices(compareModelObjects({ target, left, right, options }), createBreather(signal)),
-        ),
-      );
-      return comparison && { comparison };
-    } catch (error) {
-      await dispatch(reportError(error, title));
-      return undefined;
-    }
-  };
-
-const title = getText(undefined, 'WELCOME_PAGE___COMPARE_AND_MERGE_MODELS');
-
-const refuse = (message: string) =>
-  showMessageBox({ type: 'error', title, message, buttons: { close: getText(undefined, 'MODAL_WINDOW___CLOSE') } });
-
-/** The decisions stay, for the objects that are found again. */
-const compareAgain = (change: Partial<Pick<ShownFile, 'sides' | 'controls' | 'decisions'>>): Thunk<Promise<void>> =>
+/** Compared anew, a file keeps the decisions about all objects that are found again. */
+const compareAgain = (
+  change: Partial<Pick<ShownFile, 'sides' | 'controls' | 'isSwapped' | 'kept'>>,
+  takeAlong = (decisions: Decisions, _after: Comparison): Decisions => decisions,
+): Thunk<Promise<void>> =>
   async function compareAgainAction(dispatch, getState) {
     const file = getShownFile(getState());
-    if (!file) return;
-    const { sides, controls } = { ...file, ...change };
-    const compared = await dispatch(compareSides(sides, controls));
+    const compared =
+      file && (await dispatch(compareSides(change.sides ?? file.sides, change.controls ?? file.controls)));
     if (!compared) return;
-    const { differences = [] } = compared.comparison ?? {};
+
+    const { comparison } = compared;
+    const { differences = [] } = comparison ?? {};
     const isThere = differences.some(({ key }) => key === file.currentKey);
-    dispatch(comparedFileChanged({ ...change, ...compared, ...(!isThere && { currentKey: differences[0]?.key }) }));
+    const decisions = comparison ? takeAlong(file.decisions, comparison) : file.decisions;
+    dispatch(
+      comparedFileChanged({
+        ...change,
+        comparison,
+        decisions,
+        // What a person hasn't decided stays so.
+        ...(file.decisions === file.startingDecisions && { startingDecisions: decisions }),
+        ...(!isThere && { currentKey: differences[0]?.key }),
+      }),
+    );
   };
 
 export const changeControls = (change: Partial<ComparisonControls>): Thunk<Promise<void>> =>
@@ -136,14 +113,20 @@ export const changeControls = (change: Partial<ComparisonControls>): Thunk<Promi
     if (file) await dispatch(compareAgain({ controls: { ...file.controls, ...change } }));
   };
 
-/** Each decision goes along, so what is merged stays as it was. */
+/** What is merged stays as it was. */
 export const swapModels: Thunk<Promise<void>> = async function swapModelsAction(dispatch, getState) {
-  const { sides } = getShownFile(getState()) ?? {};
-  if (sides) await dispatch(compareAgain({ sides: { ...sides, left: sides.right, right: sides.left } }));
+  const { sides, comparison: before, kept, isSwapped = false } = getShownFile(getState()) ?? {};
+  if (!sides) return;
+  const change = { sides: swapSides(sides), isSwapped: !isSwapped, kept: kept && otherSide[kept] };
+  await dispatch(
+    compareAgain(change, (decisions, after) => (before ? swapDecisions({ before, after, decisions }) : decisions)),
+  );
 };
 
+const swapSides = ({ left, right, ...rest }: ComparedSides): ComparedSides => ({ ...rest, left: right, right: left });
+
 export const reloadModels: Thunk<Promise<void>> = async function reloadModelsAction(dispatch, getState) {
-  const { request, fileIndex } = getState().comparing;
-  const sides = await dispatch(request?.files[fileIndex]?.read ?? nothing);
-  if (sides) await dispatch(compareAgain({ sides }));
+  const sides = await dispatch(readSides(getState().comparing.fileIndex));
+  const isSwapped = getShownFile(getState())?.isSwapped;
+  if (sides) await dispatch(compareAgain({ sides: isSwapped ? swapSides(sides) : sides }));
 };

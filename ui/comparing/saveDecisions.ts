@@ -7,6 +7,7 @@ import { runLong } from '../frame/longRun/longRun.ts';
 import type { Thunk } from '../store/store.ts';
 import type { DecidedFile } from './comparedFile.ts';
 import type { ShownFile } from './comparing.ts';
+import { otherSide } from './decide.ts';
 
 const title = getText(undefined, 'MODAL_WINDOW___MERGED_MODEL');
 
@@ -56,7 +57,7 @@ export const saveDecisions: Thunk<Promise<boolean>> = async function saveDecisio
 
 const decide = async (file: ShownFile, signal: AbortSignal): Promise<Omit<DecidedFile, 'name'>> => ({
   isChanged: isDecided(file),
-  ...(file.kept && { kept: file.kept }),
+  ...(file.kept && { kept: file.isSwapped ? otherSide[file.kept] : file.kept }),
   ...(file.comparison && {
     merged: await inSlices(mergeModels(file.comparison, file.decisions), createBreather(signal)),
   }),

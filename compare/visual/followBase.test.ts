@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest';
+import { atOnce } from '../../common/breathe.ts';
+import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import type { Document } from '../../model/document.ts';
+import type { Entity } from '../../model/entity.ts';
+import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
+import { followBase } from './followBase.ts';
+import { mergeModels } from './mergeModels.ts';
+
+const entity = (id: string, change: Partial<Entity> = {}): Entity => ({
+  id,
+  type: 'object',
+  collectionName: id,
+  properties: [{ id: `${id}Id`, name: 'id', type: 'string' }],
+  ...change,
+});
+const shopOf = (collections: readonly Entity[]): Document => ({
+  model: {
+    ...shopModel,
+    buckets: [],
+    views: [],
+    relationships: [],
+    diagramViews: [],
+    decorativeSymbols: [],
+    collections,
+  },
+  layout: shopLayout,
+});
+
+test('each side’s changes are taken from it, and only what both have changed is in conflict', () => {
+  const base = shopOf(['a', 'b', 'c', 'd', 'e'].map((id) => entity(id)));
+  // Renames a, deletes b, adds own, describes d, deletes e.
+  const left = shopOf([
+    entity('a', { collectionName: 'A' }),
+    entity('c'),
+    entity('d', { description: 'ours' }),
+    entity('own'),
+  ]);
+  // Describes a, deletes c, adds other, describes d and e.
+  const right = shopOf([
+    entity('a', { description: 'theirs' }),
+    entity('b'),
+    entity('d', { description: 'theirs' }),
+    entity('e', { description: 'theirs' }),
+    entity('other'),
+  ]);
+  const { comparison, decisions } = atOnce(followBase({ target: mongoDbTarget, left, right }, base));
+  const { model } = atOnce(mergeModels(comparison, decisions));
+
+  expect(comparison.differences.filter(({ isConflict }) => isConflict).map(({ item }) => item.id)).toEqual(['d', 'e']);
+  expect(model.collections?.map(({ id, collectionName, description }) => [id, collectionName, description])).toEqual([
+    ['a', 'A', 'theirs'],
+    ['d', 'd', 'theirs'],
+    ['own', 'own', undefined],
+    ['e', 'e', 'theirs'],
+    ['other', 'other', undefined],
+  ]);
+});

@@ -1,0 +1,99 @@
+import type { Sliced } from '../../common/breathe.ts';
+import type { Document } from '../../model/document.ts';
+import type { Id } from '../../model/ids.ts';
+import { compareModelObjects } from './compareModels.ts';
+import type {
+  ChosenSide,
+  ComparedRow,
+  Comparison,
+  ComparisonRequest,
+  Decision,
+  Decisions,
+  PropertyDifference,
+} from './comparison.ts';
+
+export interface FollowedComparison {
+  /** Only what both sides have changed is in conflict. */
+  readonly comparison: Comparison;
+  /** Each change as the side has it that made it. */
+  readonly decisions: Decisions;
+}
+
+/** Compares two versions that come from a third one, which tells who has changed what. */
+export function* followBase(request: ComparisonRequest, base: Document): Sliced<FollowedComparison> {
+  const { target, left, right, options } = request;
+  const changes = {
+    left: indexChanges(yield* compareModelObjects({ target, left: base, right: left })),
+    right: indexChanges(yield* compareModelObjects({ target, left: base, right })),
+  };
+  const conflicts = findConflicts(changes);
+  const comparison = yield* compareModelObjects({
+    ...request,
+    options: { ...options, guidsToTreatAsGitConflicts: conflicts },
+  });
+  const decisions = new Map<string, Decision>();
+  for (const row of comparison.differences) {
+    const decision = row.isConflict && !(row.left && row.right) ? undefined : decide(row, changes);
+    if (decision) decisions.set(row.key, decision);
+  }
+  return { comparison, decisions };
+}
+
+/** What one side has made of the base, by the keys of the rows. */
+type Changes = ReadonlyMap<string, ComparedRow>;
+
+interface BothChanges {
+  readonly left: Changes;
+  readonly right: Changes;
+}
+
+const indexChanges = ({ root }: Comparison): Changes => {
+  const changes = new Map<string, ComparedRow>();
+  const visit = (row: ComparedRow): void => {
+    if (row.movedTo === undefined && row.types.length + row.below.length > 0) changes.set(row.key, row);
+    row.children?.forEach(visit);
+  };
+  visit(root);
+  return changes;
+};
+
+const findConflicts = ({ left, right }: BothChanges): readonly Id[] =>
+  [...left].flatMap(([key, own]) => {
+    const other = right.get(key);
+    return other && own.category !== 'heading' && clash(own, other) ? own.item.id : [];
+  });
+
+const clash = (own: ComparedRow, other: ComparedRow): boolean => {
+  // Taken away here, and changed there.
+  if (own.types.includes('deleted') || other.types.includes('deleted')) return !isEachDeleted(own, other);
+  if (own.types.includes('moved') && other.types.includes('moved')) return true;
+  const keys = new Set(own.properties.flatMap(listEnds));
+  return other.properties.flatMap(listEnds).some((key) => keys.has(key));
+};
+
+const isEachDeleted = (...rows: readonly ComparedRow[]): boolean =>
+  rows.every(({ types }) => types.includes('deleted'));
+
+const listEnds = ({ key, parts }: PropertyDifference): readonly string[] =>
+  parts?.length ? parts.flatMap(listEnds) : [key];
+
+/** Nothing where the change stays as every comparison has it. */
+const decide = (row: ComparedRow, changes: BothChanges): Decision | undefined => {
+  const [own, other] = [changes.left.get(row.key), changes.right.get(row.key)];
+  if (!row.left || !row.right) {
+    const isDeletion = (row.left ? other : own)?.types.includes('deleted') ?? false;
+    return isDeletion ? { resolution: false } : undefined;
+  }
+  const properties = Object.fromEntries(
+    row.properties.flatMap(listEnds).flatMap((key): readonly (readonly [string, ChosenSide])[] => {
+      const isOwn = own?.properties.flatMap(listEnds).includes(key);
+      const isOther = other?.properties.flatMap(listEnds).includes(key);
+      return isOwn && !isOther ? [[key, 'left']] : [];
+    }),
+  );
+  const isMovedHere = own?.types.includes('moved') && !other?.types.includes('moved');
+  return {
+    ...(isMovedHere && { moved: false }),
+    ...(Object.keys(properties).length > 0 && { properties }),
+  };
+};

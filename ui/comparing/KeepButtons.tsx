@@ -1,0 +1,39 @@
+import { getText, type TextKey } from '../../config/texts/getText.ts';
+import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
+import { comparedFileChanged, type ShownFile } from './comparing.ts';
+import type { Side } from './decide.ts';
+
+const sides = ['left', 'right'] as const;
+
+/** What is no model can't be merged: a conflict is solved by taking one side whole. */
+export const KeepButtons = ({ file }: { readonly file: ShownFile }) => {
+  const dispatch = useWindowDispatch();
+  const isAsked = useWindowState(({ comparing: { request } }) => Boolean(request?.merge) && !request?.isReview);
+  if (!isAsked) return null;
+
+  return (
+    <div className="keep-buttons">
+      {sides.map((side) => (
+        <button
+          key={side}
+          type="button"
+          className="button"
+          aria-pressed={file.kept === side}
+          onClick={() => dispatch(comparedFileChanged({ kept: file.kept === side ? undefined : side }))}
+        >
+          {getText(undefined, getWord(file, side))}
+        </button>
+      ))}
+    </div>
+  );
+};
+
+/** Where one side has deleted the file, that is the question. */
+const getWord = ({ sides: { left, right } }: ShownFile, side: Side): TextKey => {
+  if (left.text !== '' && right.text !== '') {
+    return side === 'left'
+      ? 'MODEL_COMPARISON_VIEW__KEEP_LOCAL_CHANGES'
+      : 'MODEL_COMPARISON_VIEW__KEEP_INCOMING_CHANGES';
+  }
+  return { left, right }[side].text === '' ? 'MODEL_COMPARISON_VIEW__DELETE_FILE' : 'MODEL_COMPARISON_VIEW__KEEP_FILE';
+};

@@ -1,0 +1,55 @@
+import { createBreather, inSlices, type Sliced } from '../../common/breathe.ts';
+import { compareModelObjects } from '../../compare/visual/compareModels.ts';
+import type { Comparison, ComparisonRequest, Decisions } from '../../compare/visual/comparison.ts';
+import { followBase } from '../../compare/visual/followBase.ts';
+import { getConfigsByTarget } from '../../config/registry/targetRegistry.ts';
+import { getText } from '../../config/texts/getText.ts';
+import type { Document } from '../../model/document.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { reportError } from '../frame/errors/reportError.ts';
+import { runLong } from '../frame/longRun/longRun.ts';
+import type { Thunk } from '../store/store.ts';
+import type { ComparedSides } from './comparedFile.ts';
+import type { ComparisonControls } from './comparing.ts';
+
+export interface ComparedDocuments {
+  /** Absent where a side is no model. */
+  readonly comparison?: Comparison;
+  /** What follows from the version that both sides come from. */
+  readonly decisions?: Decisions;
+}
+
+const title = getText(undefined, 'WELCOME_PAGE___COMPARE_AND_MERGE_MODELS');
+
+/** Nothing comes back when the person cancelled, or was told why not. */
+export const compareSides = (
+  { left, right, base, conflictIds }: ComparedSides,
+  controls: ComparisonControls,
+): Thunk<Promise<ComparedDocuments | undefined>> =>
+  async function compareSidesAction(dispatch, getState) {
+    if (!left.document || !right.document) return {};
+
+    const { appTarget } = left.document.model;
+    const target = getConfigsByTarget(getState().targets, appTarget);
+    if (!target || right.document.model.appTarget !== appTarget) {
+      const message = getText(undefined, 'MODAL_WINDOW___NOT_IDENTICAL_MODELS_IN_COMPARISON');
+      const buttons = { close: getText(undefined, 'MODAL_WINDOW___CLOSE') };
+      await dispatch(showMessageBox({ type: 'error', title, message, buttons }));
+      return undefined;
+    }
+    const options = { ...controls, ...(conflictIds && { guidsToTreatAsGitConflicts: conflictIds }) };
+    const request = { target, left: left.document, right: right.document, options };
+    const message = getText(undefined, 'COMPARING___IS_COMPARING', { left: left.title, right: right.title });
+    try {
+      return await dispatch(
+        runLong({ title, message }, ({ signal }) => inSlices(compare(request, base), createBreather(signal))),
+      );
+    } catch (error) {
+      await dispatch(reportError(error, title));
+      return undefined;
+    }
+  };
+
+function* compare(request: ComparisonRequest, base: Document | undefined): Sliced<ComparedDocuments> {
+  return base ? yield* followBase(request, base) : { comparison: yield* compareModelObjects(request) };
+}
