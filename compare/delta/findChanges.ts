@@ -1,7 +1,5 @@
 import type { Changes, Delta, Versions } from '../../formats/delta/delta.ts';
 import type { DeltaToWrite, Difference } from '../../formats/delta/nodes.ts';
-import type { Container } from '../../model/container.ts';
-import type { Entity } from '../../model/entity.ts';
 import type { Definition, Definitions } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -21,14 +19,10 @@ export const findChanges = (comparison: Comparison, { ignoreOrder = false }: Del
 
   const compare = <Item extends Identified>(getItems: (model: Model) => readonly Item[] | undefined): Changes<Item> =>
     listChanges({ old: getItems(models.old) ?? [], new: getItems(models.new) ?? [] }, differences);
-  const containers = compare(({ buckets }) => buckets);
   const delta: Delta = {
     ...models,
-    containers,
-    entities: separate(
-      compare(({ collections }) => collections),
-      containers,
-    ),
+    containers: compare(({ buckets }) => buckets),
+    entities: compare(({ collections }) => collections),
     views: compare(({ views }) => views),
     relationships: compare(({ relationships }) => relationships),
     definitions: compare(listDefinitions),
@@ -74,26 +68,7 @@ const listChanges = <Item extends Identified>(
 ): Changes<Item> => {
   const [before, now] = [indexById(lists.old), indexById(lists.new)];
   return {
-    added: lists.new.filter(({ id }) => !before.has(id)),
-    deleted: lists.old.filter(({ id }) => !now.has(id)),
-    modified: lists.new.flatMap((item) => {
-      const old = differences.has(item.id) && before.get(item.id);
-      return old ? [{ old, new: item }] : [];
-    }),
-  };
-};
-
-/** What lay in a container that is gone, or lies in a new one, counts as gone and as new. */
-const separate = (entities: Changes<Entity>, containers: Changes<Container>): Changes<Entity> => {
-  const [added, deleted] = [indexById(containers.added), indexById(containers.deleted)];
-  const isSeparate = ({ old, new: entity }: Versions<Entity>): boolean =>
-    deleted.has(old.bucketId ?? '') || added.has(entity.bucketId ?? '');
-  const { separated = [], modified = [] } = Object.groupBy(entities.modified, (each) =>
-    isSeparate(each) ? 'separated' : 'modified',
-  );
-  return {
-    added: [...entities.added, ...separated.map((each) => each.new)],
-    deleted: [...entities.deleted, ...separated.map((each) => each.old)],
-    modified,
+    old: lists.old.filter(({ id }) => differences.has(id) || !now.has(id)),
+    new: lists.new.filter(({ id }) => differences.has(id) || !before.has(id)),
   };
 };

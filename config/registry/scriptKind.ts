@@ -81,6 +81,7 @@ export interface AdditionalOption {
   readonly value: unknown;
   /** The levels at which it means nothing say false. */
   readonly level?: Readonly<Partial<Record<ScriptLevel, boolean>>>;
+  /** Lets the script of a delta model delete things. Other models have no use for it. */
   readonly isDropInStatements?: boolean;
 }
 

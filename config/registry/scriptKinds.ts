@@ -13,6 +13,14 @@ const minify: AdditionalOption = { id: 'minify', name: 'Minify', value: false };
 const objectNotation: AdditionalOption = { id: 'objectNotation', name: 'Object notation', value: false };
 const includeSamples: AdditionalOption = { id: 'includeSamples', name: 'Include sample data', value: false };
 
+/** For alter scripts. People have lost tables to statements that they hadn't read. */
+export const applyDropStatements: AdditionalOption = {
+  id: 'applyDropStatements',
+  name: 'Delete tables, columns and schemas',
+  value: false,
+  isDropInStatements: true,
+};
+
 const numberOfDocumentsOptions = { value: 1, minValue: 1, maxValue: 1_000_000 };
 
 const commonScriptKinds = {

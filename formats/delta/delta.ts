@@ -1,6 +1,8 @@
 import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import type { View } from '../../model/view.ts';
@@ -21,11 +23,20 @@ export interface DeltaGroups {
   readonly definitions: Changes<Field>;
 }
 
-export interface Changes<Item> {
-  readonly added: readonly Item[];
-  readonly deleted: readonly Item[];
-  readonly modified: readonly Versions<Item>[];
-}
+/** The objects that differ, as each model has them. One that both have stands in both lists. */
+export type Changes<Item> = Versions<readonly Item[]>;
+
+export const sortChanges = <Item extends { readonly id: Id }>(changes: Changes<Item>) => {
+  const [before, now] = [indexById(changes.old), indexById(changes.new)];
+  return {
+    added: changes.new.filter(({ id }) => !before.has(id)),
+    deleted: changes.old.filter(({ id }) => !now.has(id)),
+    modified: changes.new.flatMap((item): readonly Versions<Item>[] => {
+      const old = before.get(item.id);
+      return old ? [{ old, new: item }] : [];
+    }),
+  };
+};
 
 export const deltaGroups = [
   'containers',
@@ -36,6 +47,3 @@ export const deltaGroups = [
 ] as const satisfies readonly (keyof DeltaGroups)[];
 
 export const changeKinds = ['added', 'deleted', 'modified'] as const;
-
-export const isEmptyDelta = (delta: DeltaGroups): boolean =>
-  deltaGroups.every((group) => changeKinds.every((kind) => delta[group][kind].length === 0));

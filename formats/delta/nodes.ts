@@ -11,7 +11,7 @@ import { indexFields } from '../../modelling/fieldIndex.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { deleteRelationshipLinks } from '../../modelling/items/relationshipLinks.ts';
 import { gatherCustomProperties } from '../../modelling/relationships/customProperties.ts';
-import type { Changes, Delta, DeltaGroups, Versions } from './delta.ts';
+import { type Changes, type Delta, type DeltaGroups, sortChanges, type Versions } from './delta.ts';
 import { getSchemaName } from '../jsonSchema/writing.ts';
 import { describeEnds, describeHome, describeSources, describeUsers, type Home } from './neighbours.ts';
 
@@ -44,11 +44,18 @@ type Marks = Readonly<Record<string, unknown>>;
  * both models have, `role` is the old one whole; the fields that an entity has gained or lost have nodes of their own.
  */
 export const listNodes = (writing: Writing) => {
-  const { added, deleted, modified } = writing.delta[writing.group] as Changes<TreeItem>;
+  const { added, deleted, modified } = sortChanges(writing.delta[writing.group] as Changes<TreeItem>);
+  const { apart = [], together = [] } = Object.groupBy(modified, (each) =>
+    losesHome(writing, each) ? 'apart' : 'together',
+  );
+  const createWholes = (side: Side, items: readonly TreeItem[]) =>
+    [...items, ...apart.map((each) => each[side])].map((item) => createWhole(writing, side, item));
+  const createParts = (side: Side) =>
+    writing.group === 'entities' ? together.flatMap((each) => createPart(writing, side, each)) : [];
   const nodes = {
-    added: [...added.map((item) => createWhole(writing, 'new', item)), ...createParts(writing, 'new')],
-    deleted: [...deleted.map((item) => createWhole(writing, 'old', item)), ...createParts(writing, 'old')],
-    modified: modified.map((each) => createChanged(writing, each)),
+    added: [...createWholes('new', added), ...createParts('new')],
+    deleted: [...createWholes('old', deleted), ...createParts('old')],
+    modified: together.map((each) => createChanged(writing, each)),
   };
   return mapValues(nodes, nameApart);
 };
@@ -61,17 +68,20 @@ const createWhole = (writing: Writing, side: Side, item: TreeItem): Field =>
     ...surroundings[writing.group](writing, side, item),
   });
 
-const createParts = (writing: Writing, side: Side): readonly Field[] => {
-  if (writing.group !== 'entities') return [];
+/** What lay in a container that is gone, or lies in a new one, is called gone and new. */
+const losesHome = ({ group, delta: { containers } }: Writing, { old, new: item }: Versions<TreeItem>): boolean => {
+  const isOnlyIn = (side: Side, other: Side, id: unknown): boolean =>
+    typeof id === 'string' && indexById(containers[side]).has(id) && !indexById(containers[other]).has(id);
+  return group === 'entities' && (isOnlyIn('old', 'new', old['bucketId']) || isOnlyIn('new', 'old', item['bucketId']));
+};
 
-  return writing.delta.entities.modified.flatMap((each) => {
-    const known = indexById(each[side === 'new' ? 'old' : 'new'].properties);
-    const properties = each[side].properties?.filter(({ id }) => !known.has(id)) ?? [];
-    if (properties.length === 0) return [];
+const createPart = (writing: Writing, side: Side, versions: Versions<TreeItem>): readonly Field[] => {
+  const known = indexById(versions[side === 'new' ? 'old' : 'new'].properties);
+  const properties = versions[side].properties?.filter(({ id }) => !known.has(id)) ?? [];
+  if (properties.length === 0) return [];
 
-    const marks = { created: false, deleted: false, ...surroundings.entities(writing, side, each[side]) };
-    return [createNode(writing, { ...each[side], properties }, marks)];
-  });
+  const marks = { created: false, deleted: false, ...surroundings.entities(writing, side, versions[side]) };
+  return [createNode(writing, { ...versions[side], properties }, marks)];
 };
 
 const createChanged = (writing: Writing, change: Versions<TreeItem>): Field => {

@@ -22,13 +22,10 @@ export const readDelta = (model: Model): Delta => {
   if (!groups.has('entities')) throw new Error('Delta model is broken, please, re-generated it.');
 
   const seen = new Map(deltaGroups.map((group) => [group, readGroup(groups.get(group))]));
+  const listItems = (objects: SeenObjects, side: Side) => objects.flatMap((each) => each[side]?.item ?? []);
   const changes = [...seen].map(([group, objects]) => [
     group,
-    {
-      added: objects.flatMap((each) => (each.new && !each.old ? each.new.item : [])),
-      deleted: objects.flatMap((each) => (each.old && !each.new ? each.old.item : [])),
-      modified: objects.flatMap((each) => (each.new && each.old ? { old: each.old.item, new: each.new.item } : [])),
-    },
+    { old: listItems(objects, 'old'), new: listItems(objects, 'new') },
   ]);
   return {
     ...(Object.fromEntries(changes) as DeltaGroups),
@@ -44,6 +41,7 @@ interface Seen {
 }
 
 type Marks = Readonly<Record<string, unknown>>;
+type Side = keyof Versions<unknown>;
 type SeenObjects = readonly Partial<Versions<Seen>>[];
 
 const readGroup = (group: Field | undefined): SeenObjects => {
@@ -70,8 +68,12 @@ const readRole = ({ role = {} }: Field): Marks => {
   return omit(role, ['roleType', 'compMod', ...(Array.isArray(role['required']) ? ['required'] : [])]);
 };
 
-const readFields = (fields: readonly Field[] | undefined): Pick<TreeItem, 'properties'> =>
-  fields ? mapFieldsBelow({ id: '', properties: fields }, (field) => omit(field, ['compMod'])) : {};
+const readFields = (fields: readonly Field[] | undefined): Pick<TreeItem, 'properties'> => {
+  const { properties } = mapFieldsBelow<TreeItem>({ id: '', ...(fields && { properties: fields }) }, (field) =>
+    omit(field, ['compMod']),
+  );
+  return properties ? { properties } : {};
+};
 
 const readChanged = (node: Field, gained: readonly Field[] = []): Versions<Seen> => {
   const old = readRole(node) as TreeItem;
@@ -96,7 +98,7 @@ const isPair = (value: unknown): value is Marks => {
   return keys.length > 0 && keys.every((key) => key === 'old' || key === 'new');
 };
 
-const buildSide = (delta: Model, seen: ReadonlyMap<string, SeenObjects>, side: 'old' | 'new'): Model => {
+const buildSide = (delta: Model, seen: ReadonlyMap<string, SeenObjects>, side: Side): Model => {
   const list = (group: keyof DeltaGroups): readonly Seen[] =>
     (seen.get(group) ?? []).flatMap((each) => each[side] ?? []);
   const itemsOf = <Item>(group: keyof DeltaGroups) => list(group).map(({ item }) => item as unknown as Item);

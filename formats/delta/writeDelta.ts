@@ -62,9 +62,7 @@ const addDefinitions = (model: Model, delta: Delta): Model => {
   const { definitions, externalDefinitions, collections: [comparison] = [] } = model;
   const needed = new Map<Id, Definition>();
   for (const side of ['old', 'new'] as const) {
-    const { added, deleted, modified } = delta.entities;
-    const items = [...(side === 'new' ? added : deleted), ...modified.map((each) => each[side])];
-    const used = items.flatMap((item) => [...findUsedDefinitions(delta[side], item)]);
+    const used = delta.entities[side].flatMap((item) => [...findUsedDefinitions(delta[side], item)]);
     for (const definition of used) needed.set(definition.id, omit(definition, ['definitionRefs']));
   }
   if (needed.size === 0 || !comparison?.definitions || !definitions || !externalDefinitions) return model;

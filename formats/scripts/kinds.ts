@@ -1,7 +1,8 @@
 import { type RegistryKeyword, registryTypes } from '../../config/connections/cloudConnections.ts';
+import { memoize } from '../../common/memoize.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { AdditionalOption, ScriptFormat, ScriptKind, ScriptLevel } from '../../config/registry/scriptKind.ts';
-import { getScriptKinds } from '../../config/registry/scriptKinds.ts';
+import { applyDropStatements, getScriptKinds } from '../../config/registry/scriptKinds.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Model } from '../../model/model.ts';
 import { ownValue } from '../../model/objects.ts';
@@ -50,9 +51,17 @@ export const getKind = ({ target, kindKey }: KindChoice): ScriptKind => {
 
   // A plugin says once which dialect it is and what may be left out of it, for its own scripts and for the DDL.
   const { ddlType, scriptGenerationOptions } = (target.forwardEngineeringConfig ?? {}) as Partial<ScriptKind>;
-  if (kindKey !== 'DdlScript') return kind;
-  return { scriptGenerationOptions, ...kind, ...(ddlType && { ddlType }) };
+  if (kindKey !== 'DdlScript') return kind.options?.some(({ type }) => type === 'ddl') ? withDropOption(kind) : kind;
+  return { scriptGenerationOptions, ...withDropOption(kind), ...(ddlType && { ddlType }) };
 };
+
+/** A plugin may have its own. */
+const withDropOption = memoize((kind: ScriptKind): ScriptKind => {
+  const { additionalOptions = [] } = kind;
+  return additionalOptions.some((option) => option.isDropInStatements)
+    ? kind
+    : { ...kind, additionalOptions: [...additionalOptions, applyDropStatements] };
+});
 
 export const findFormat = (choice: KindChoice): ScriptFormat | undefined => {
   const { options = [] } = getKind(choice);
@@ -94,8 +103,15 @@ export const getFileInfo = (choice: KindChoice): { readonly extension: string; r
 export const getLevels = ({ feLevelSelector }: ScriptKind): readonly ScriptLevel[] =>
   feLevelSelector ? (['model', 'container', 'entity'] as const).filter((level) => feLevelSelector[level]) : ['entity'];
 
-export const getAdditionalOptions = (kind: ScriptKind, level: ScriptLevel): readonly AdditionalOption[] =>
-  (kind.additionalOptions ?? []).filter((option) => option.level?.[level] !== false);
+/** Those that mean something for scripts of the model. */
+export const getAdditionalOptions = (
+  kind: ScriptKind,
+  level: ScriptLevel,
+  { compMode = false }: Pick<Model, 'compMode'>,
+): readonly AdditionalOption[] =>
+  (kind.additionalOptions ?? []).filter(
+    (option) => option.level?.[level] !== false && (compMode || !option.isDropInStatements),
+  );
 
 /** Otherwise deactivated items are left out. */
 export const commentsDeactivated = (choice: KindChoice, model: Model): boolean => {

@@ -66,16 +66,11 @@ export const startWriting = async (request: ScriptRequest): Promise<Writing> => 
     additionalOptions: { ...usual, ...request.options?.additionalOptions },
     scriptGenerationOptions: settleGenerationChoices(kind, request.options?.scriptGenerationOptions),
   };
-  const prepared = prepareModel({
-    target,
-    model,
-    kind,
-    options,
-    keepsDeactivated: commentsDeactivated(request, model),
-  });
+  const keepsDeactivated = commentsDeactivated(request, model);
+  const prepare = (given: Model): Model => prepareModel({ target, model: given, kind, options, keepsDeactivated });
   const job = {
     target,
-    model: prepared,
+    model: prepare(model),
     kind,
     format: findFormat(request),
     options,
@@ -85,7 +80,14 @@ export const startWriting = async (request: ScriptRequest): Promise<Writing> => 
     evaluateFakes,
   };
 
-  return { request, writer: await loadWriter(kind), job };
+  const writer = await loadWriter(kind);
+  const { alter } = writer;
+  if (!model.compMode || !alter) return { request, writer, job };
+
+  const { prepareDelta } = await import('./prepareDelta.ts');
+  const delta = prepareDelta(model, prepare);
+  // A delta model has one entity, whose script is that of the model.
+  return { request, writer: { entity: () => alter({ ...job, model: delta.new }, delta) }, job };
 };
 
 const refusePlugin = (): Promise<never> => Promise.reject(new Error("A plugin's code can't run here."));

@@ -5,6 +5,7 @@ import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
 import type { View } from '../../model/view.ts';
+import type { Delta } from '../delta/delta.ts';
 import type { QuotingType } from '../jsonSchema/texts.ts';
 import type { DefinitionsRender, SchemaType } from '../jsonSchema/writeSchema.ts';
 import type { EvaluateFakes } from '../samples/sampleDocument.ts';
@@ -22,6 +23,8 @@ export interface ScriptWriter {
   readonly model?: (job: ScriptJob, containers: readonly ChosenContainer[]) => Written;
   /** Where there is this, files by entity are made with it: the container's own, and one for each entity and view. */
   readonly separated?: (job: ScriptJob, chosen: ChosenContainer) => SeparatedScripts | Promise<SeparatedScripts>;
+  /** Of a delta model: what brings the old one up to date. Without this, it is written like any other model. */
+  readonly alter?: (job: ScriptJob, delta: Delta) => Written;
   /** The model's definitions, where they make a document of their own. */
   readonly definitions?: (job: ScriptJob) => Written;
   /** In place of `entity` for a file that may be larger than memory: each portion is made when the last is written. */

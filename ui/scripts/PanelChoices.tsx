@@ -22,7 +22,8 @@ export const PanelChoices = ({ page, panel }: { readonly page: ScriptPage; reado
   const target = useWindowState(getTarget);
   const kindKeys = useWindowState((state) => listPanelKinds(state, page), shallowEqual);
   const levels = useWindowState((state) => listPanelLevels(state, panel.kindKey), shallowEqual);
-  const container = useWindowState(({ mainModel }) => indexById(mainModel.buckets).get(panel.id ?? ''));
+  const model = useWindowState(({ mainModel }) => mainModel);
+  const container = indexById(model.buckets).get(panel.id ?? '');
   const kind = getKind({ target, kindKey: panel.kindKey });
   const change = (choice: PanelChoice) => dispatch(scriptPanelChanged({ key: panel.key, ...choice }));
 
@@ -62,7 +63,7 @@ export const PanelChoices = ({ page, panel }: { readonly page: ScriptPage; reado
           onChange={(type) => change({ isUpdate: type === 'update' })}
         />
       )}
-      {getAdditionalOptions(kind, panel.level).map(({ id, name, value }) => (
+      {getAdditionalOptions(kind, panel.level, model).map(({ id, name, value }) => (
         <Check
           key={id}
           label={name}

@@ -33,6 +33,7 @@ export const ScriptOptions = (props: ScriptOptionsProps) => {
   const { form, onChange } = props;
   const dispatch = useWindowDispatch();
   const target = useWindowState(getTarget);
+  const model = useWindowState(({ mainModel }) => mainModel);
   const choice = { target, ...form };
   const kind = getKind(choice);
 
@@ -58,7 +59,7 @@ export const ScriptOptions = (props: ScriptOptionsProps) => {
       )}
       {isSchemaKind(choice) && <SchemaOptions {...props} />}
       {(isSchemaKind(choice) || isDocumentKind(choice)) && <TextOptions {...props} />}
-      {getAdditionalOptions(kind, form.level).map(({ id, name }) => (
+      {getAdditionalOptions(kind, form.level, model).map(({ id, name }) => (
         <Check
           key={id}
           label={name}

@@ -49,7 +49,7 @@ const generateDocumentByModel = (format?: string): Thunk<Promise<void>> =>
   async function generateDocumentByModelAction(dispatch, getState) {
     const { forwardEngineer, startForwardEngineering } = await loadWriting();
     const choice = { kindKey: 'TargetScript', format };
-    return getAdditionalOptions(getOpenKind(getState(), choice.kindKey), 'model').length > 0
+    return getAdditionalOptions(getOpenKind(getState(), choice.kindKey), 'model', getState().mainModel).length > 0
       ? dispatch(startForwardEngineering({ ...choice, isWholeModel: true }))
       : dispatch(forwardEngineer({ choice, layout: { level: 'model' } }));
   };

@@ -72,6 +72,8 @@ export const scriptsTexts = {
   SCRIPTS___GUESSED_CROSS_JOINS: 'Tables without a relationship get a CROSS JOIN.',
   SCRIPTS___GUESSED_COLUMNS: 'Columns that come from no table are NULL.',
   SCRIPTS___FAKER_PROBLEMS: 'The files are saved, but some faker functions gave no value. Their fields have the usual sample.',
+  SCRIPTS___DELETES_DATA: 'This script deletes data. Look for DROP before you run it.',
+  SCRIPTS___DELETES_IN_COMMENTS: 'Statements that would delete data are comments here. The option "Delete tables, columns and schemas" writes them out.',
   SCRIPTS___FILES: 'Files',
   SCRIPTS___FILE_LEVEL: 'One file by',
   SCRIPTS___GENERATING: 'Generating: ${name}',
@@ -87,6 +89,8 @@ export const scriptsTexts = {
   SCRIPTS___SCHEMA_TYPE: 'Compliance',
   SCRIPTS___STATEMENTS: 'Script',
   SCRIPTS___STEPS: 'Steps',
+  SCRIPTS___UNALTERABLE_COLUMN: 'No statement gives a column that stands all that it is to have:',
+  SCRIPTS___UNALTERABLE_TABLE: 'No statement gives a table that stands all that it is to have:',
   SCRIPTS___TRY_AGAIN: 'Try again',
   SCRIPTS___VALIDATING: 'Validating...',
 

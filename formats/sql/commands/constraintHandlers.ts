@@ -29,6 +29,11 @@ export const constraintHandlers = {
     });
     table.current = { ...table.current, data: { ...data, ...Object.fromEntries(lists) } };
     removeIndex(script, table, name);
+    changeRows(script, place, (rows) =>
+      rows.map((row) =>
+        isSameName(row['defaultConstraintName'], name) ? omit(row, ['default', 'defaultConstraintName']) : row,
+      ),
+    );
   },
   removePrimaryKey: (script, place) => {
     const table = script.tablesByName.find(nameOf(place));

@@ -4,6 +4,7 @@ import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
 import type { ChosenContainer, NamedScript, ScriptWriter } from '../../writing/writer.ts';
+import { generateAlterScript } from './alter/alterScript.ts';
 import { describeForeignKeys, describeSchema, describeTable, isSeparate } from './describeTable.ts';
 import { describeView, findSources } from './describeView.ts';
 import { sortByDependencies, sortContainersByRelationships } from './order.ts';
@@ -43,6 +44,8 @@ export const ddlWriter: ScriptWriter = {
     const unusedTypes = (job.model.definitions?.properties ?? []).filter((type) => !used.has(type));
     return writeContainers(job, sortContainersByRelationships(containers, job.model.relationships), unusedTypes);
   },
+
+  alter: generateAlterScript,
 
   separated: async (given, chosen) => {
     const job = withProvider(given);

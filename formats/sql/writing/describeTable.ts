@@ -220,7 +220,7 @@ export const describeForeignKeys = (job: DdlJob, entityId: Id): readonly Foreign
   );
 
 /** Nothing for a relationship that doesn't pair columns. */
-const describeForeignKey = (job: DdlJob, relationship: RelationshipRecord): ForeignKey | undefined => {
+export const describeForeignKey = (job: DdlJob, relationship: RelationshipRecord): ForeignKey | undefined => {
   const { parentCollection = '', childCollection = '', parentField, childField, relationshipType } = relationship;
   const entities = indexById(job.model.collections);
   const [parent, child] = [entities.get(parentCollection), entities.get(childCollection)];

@@ -1,5 +1,6 @@
 import type { Field, TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
+import type { Versions } from '../../delta/delta.ts';
 import type { ScriptJob } from '../../writing/writer.ts';
 
 /** One dialect. The order of its statements, and which of them become comments, is the same for all. */
@@ -62,17 +63,33 @@ interface Alteration {
   readonly addColumn: (column: Column, table: Table) => readonly Change[];
   readonly hydrateAlterColumn: (columns: Versions<Column>, table: Table) => ColumnDifference;
   readonly alterColumn: (difference: ColumnDifference, table: Table) => readonly Change[];
+  readonly dropColumn: (column: Column, table: Table) => readonly Change[];
+
+  readonly dropTable: (table: Table) => readonly Change[];
+  /** Its name, its schema, its description, and whatever else the database can change of one that stands. */
+  readonly alterTable: (tables: Versions<Table>) => readonly Change[];
+  readonly dropConstraint: (constraint: StandingConstraint, table: SchemaObject) => readonly Change[];
+  readonly dropIndex: (index: Index, table: SchemaObject) => readonly Change[];
+  readonly dropView: (view: SqlView) => readonly Change[];
+  readonly dropUdt: (type: Column, schema: Schema) => readonly Change[];
+  /** Keys, checks and indexes must be away while a column of theirs changes its type. */
+  readonly holdsColumns: boolean;
   readonly isDropInStatements: (changes: readonly Change[]) => boolean;
 }
 
 export interface Change extends Statement {
   /** Something that a person made is gone afterwards. */
-  readonly isDrop?: boolean;
+  readonly isDrop?: boolean | undefined;
+  /** Rows or their values are gone, too. */
+  readonly losesData?: boolean | undefined;
 }
 
-export interface Versions<Item> {
-  readonly old: Item;
-  readonly new: Item;
+/** A constraint of a table that stands, as it can be found there. */
+export interface StandingConstraint extends Switched {
+  readonly kind: Key['keyType'] | 'CHECK' | 'FOREIGN KEY';
+  /** Empty where the database has made one up. */
+  readonly name: string;
+  readonly columns: readonly string[];
 }
 
 export interface Difference<Item> extends Versions<Item> {
@@ -101,6 +118,11 @@ export interface Statement extends Switched {
 }
 
 export interface ObjectStatement extends Statement {
+  /** With its kind: `SEQUENCE sales.numbers`. */
+  readonly name: string;
+  /** Changes one that stands. Where it is missing, the statement itself replaces that. */
+  readonly alter?: string | undefined;
+  readonly drop: string;
   /** SQL in it that the database checks at once: what that reads must stand before it. */
   readonly query?: string;
 }

@@ -1,14 +1,6 @@
+import type { Versions } from '../../../delta/delta.ts';
 import { commentIfDeactivated, isActive } from '../lists.ts';
-import type {
-  Change,
-  Column,
-  ColumnDifference,
-  DdlProvider,
-  Difference,
-  Schema,
-  Table,
-  Versions,
-} from '../provider.ts';
+import type { Change, Column, ColumnDifference, DdlProvider, Difference, Schema, Table } from '../provider.ts';
 
 /** What a dialect does unless it says otherwise. */
 export const commonOperations = {
@@ -57,6 +49,8 @@ export const differ = (versions: Versions<string>): boolean => versions.old !== 
 export const changesOf = (
   owners: readonly { readonly isActivated: boolean }[],
   statements: readonly string[],
-  { isDrop = false } = {},
+  { isDrop = false, losesData = false } = {},
 ): readonly Change[] =>
-  statements.flatMap((statement) => (statement ? [{ statement, isActivated: owners.every(isActive), isDrop }] : []));
+  statements.flatMap((statement) =>
+    statement ? [{ statement, isActivated: owners.every(isActive), isDrop: isDrop || losesData, losesData }] : [],
+  );

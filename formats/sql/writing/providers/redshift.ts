@@ -1,3 +1,5 @@
+import { textOrEmpty } from '../../../../model/objects.ts';
+import type { Versions } from '../../../delta/delta.ts';
 import { commentIfDeactivated, isActive, writeElements, writeKeyList } from '../lists.ts';
 import type {
   Change,
@@ -7,7 +9,9 @@ import type {
   DdlProvider,
   KeyPart,
   Schema,
+  SchemaObject,
   SqlView,
+  StandingConstraint,
   Statement,
   Table,
 } from '../provider.ts';
@@ -131,6 +135,40 @@ const alterColumn = (difference: ColumnDifference, table: Table): readonly Chang
   ];
 };
 
+/** A table stays in its schema. */
+const alterTable = ({ old, new: table }: Versions<Table>): readonly Change[] => {
+  const [before, description] = [old, table].map(({ properties }) => textOrEmpty(properties.description));
+  const moved = { ...table, schema: old.schema };
+  return [
+    ...changesOf(
+      [{ isActivated: false }],
+      [
+        when(
+          old.schema.name !== table.schema.name,
+          `ALTER TABLE ${standard.getFullName(old)} SET SCHEMA ${quote(table.schema.name)};`,
+        ),
+      ],
+    ),
+    ...changesOf(
+      [table],
+      [
+        when(old.name !== table.name, `ALTER TABLE ${standard.getFullName(old)} RENAME TO ${quote(table.name)};`),
+        when(before !== description, commentOn(`TABLE ${standard.getFullName(moved)}`, description ?? '')),
+      ],
+    ),
+  ];
+};
+
+/** Where the model has no name for it, the server has made this one up. */
+const dropConstraint = (constraint: StandingConstraint, table: SchemaObject): readonly Change[] => {
+  const { kind, name, columns } = constraint;
+  const made = [table.name, ...(kind === 'PRIMARY KEY' ? [] : columns), endings[kind]].join('_');
+  const statement = `ALTER TABLE ${standard.getFullName(table)} DROP CONSTRAINT ${quote(name || made)};`;
+  return changesOf([table, constraint], [statement], { isDrop: true });
+};
+
+const endings = { 'PRIMARY KEY': 'pkey', UNIQUE: 'key', 'FOREIGN KEY': 'fkey', CHECK: 'check' };
+
 const describeColumn = ({ name, description }: Column, table: Table): string =>
   description && commentOn(`COLUMN ${standard.getFullName(table)}.${quote(name)}`, description);
 
@@ -163,4 +201,7 @@ export const redshiftProvider: DdlProvider = {
       ],
     ),
   alterColumn,
+  alterTable,
+  dropConstraint,
+  dropIndex: () => [],
 };

@@ -1,8 +1,9 @@
 import { indexById } from '../../../../model/indexById.ts';
 import type { TreeItem } from '../../../../model/field.ts';
-import { textOf } from '../../../../model/objects.ts';
+import { textOf, textOrEmpty } from '../../../../model/objects.ts';
 import { indexFields } from '../../../../modelling/fieldIndex.ts';
 import { typeOf } from '../../../../modelling/fieldTypes/fieldTypes.ts';
+import type { Versions } from '../../../delta/delta.ts';
 import { isItemActivated } from '../../../writing/deactivated.ts';
 import { nameOf } from '../describeTable.ts';
 import { endComment, inBrackets } from '../expressions.ts';
@@ -21,6 +22,7 @@ import type {
   Schema,
   SchemaObject,
   SqlView,
+  StandingConstraint,
   Statement,
   Table,
 } from '../provider.ts';
@@ -33,6 +35,7 @@ import {
   quoteEscapedText,
   quoteUnlessPlain,
   readCounter,
+  writeSequenceStep,
   writeSequenceSteps,
 } from './standard.ts';
 import { snowflakeTypes } from './typeTables.ts';
@@ -54,20 +57,29 @@ const createSchema = (schema: Schema): string => {
 };
 
 const createSchemaObjects = (schema: Schema): readonly ObjectStatement[] => [
-  ...standard.createEach(
-    schema,
-    'sequences',
-    (name, row) => `CREATE SEQUENCE IF NOT EXISTS ${name}${writeSequenceSteps(row)};`,
-  ),
-  ...standard.createEach(schema, 'tags', (name, properties) => {
-    const values = rowsOf(properties['allowedValues']).map(({ value }) => quoteEscapedText(textOf(value) ?? ''));
-    return `CREATE TAG IF NOT EXISTS ${name}${clause(' ALLOWED_VALUES ', values.join(', '))}${writeComment({ properties })};`;
+  ...standard.createEach(schema, {
+    kind: 'SEQUENCE',
+    keyword: 'sequences',
+    create: (name, row) => `CREATE SEQUENCE IF NOT EXISTS ${name}${writeSequenceSteps(row)};`,
+    alter: (name, row) => `ALTER SEQUENCE ${name}${writeSequenceStep(row) || ' INCREMENT BY 1'};`,
+  }),
+  ...standard.createEach(schema, {
+    kind: 'TAG',
+    keyword: 'tags',
+    create: (name, row) =>
+      `CREATE TAG IF NOT EXISTS ${name}${clause(' ALLOWED_VALUES ', listAllowedValues(row))}${writeComment({ properties: row })};`,
+    alter: (name, row) => `ALTER TAG ${name}${clause(' ADD ALLOWED_VALUES ', listAllowedValues(row))};`,
   }),
   ...standard.createRoutines(schema, ({ kind, fullName, parameters, result, body, properties }) => {
     const language = wordOf(properties['language']) || 'SQL';
     return `CREATE OR REPLACE ${kind} ${fullName}(${parameters})\nRETURNS ${result || 'VARCHAR'}\nLANGUAGE ${language}\nAS ${quoteBody(body)};`;
   }),
 ];
+
+const listAllowedValues = (tag: Properties): string =>
+  rowsOf(tag['allowedValues'])
+    .map(({ value }) => quoteEscapedText(textOf(value) ?? ''))
+    .join(', ');
 
 const createTable = (table: Table, constraints: readonly Statement[]): string => {
   const { properties } = table;
@@ -184,6 +196,27 @@ const alterColumn = (difference: ColumnDifference, table: Table): readonly Chang
   ];
 };
 
+const alterTable = ({ old, new: table }: Versions<Table>): readonly Change[] => {
+  const [from, to] = [standard.getFullName(old), standard.getFullName(table)];
+  const [before, description] = [old, table].map(({ properties }) => textOrEmpty(properties.description));
+  return changesOf(
+    [table],
+    [
+      when(from !== to, `ALTER TABLE ${from} RENAME TO ${to};`),
+      when(before !== description, commentOn(`TABLE ${to}`, description ?? '')),
+    ],
+  );
+};
+
+const dropConstraint = (constraint: StandingConstraint, table: SchemaObject): readonly Change[] => {
+  const { kind, name, columns } = constraint;
+  const list = when(kind !== 'PRIMARY KEY', ` (${columns.map((column) => getName(column, table)).join(', ')})`);
+  const named = name ? `CONSTRAINT ${getName(name, table)}` : kind + list;
+  return changesOf([table, constraint], [`ALTER TABLE ${standard.getFullName(table)} DROP ${named};`], {
+    isDrop: true,
+  });
+};
+
 export const snowflakeProvider: DdlProvider = {
   ...operations,
   // Only hybrid tables have any.
@@ -204,4 +237,10 @@ export const snowflakeProvider: DdlProvider = {
       [`ALTER TABLE ${standard.getFullName(table)} ADD COLUMN ${convertColumnDefinition(column, table)};`],
     ),
   alterColumn,
+  alterTable,
+  dropConstraint,
+  dropIndex: (index, table) =>
+    changesOf([table, index], [`DROP INDEX IF EXISTS ${standard.getFullName(table)}.${getName(index.name, table)};`], {
+      isDrop: true,
+    }),
 };

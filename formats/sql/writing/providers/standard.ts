@@ -13,7 +13,6 @@ import type {
   Quote,
   Schema,
   SchemaObject,
-  Statement,
 } from '../provider.ts';
 import { clause, numberOf, rowsOf, trimmedText, when } from '../values.ts';
 import { createQueryWriter } from './viewQueries.ts';
@@ -27,7 +26,13 @@ export const inDoubleQuotes = (name: string): string => `"${name.replaceAll('"',
 /** Where a backslash escapes. */
 export const quoteEscapedText = (text: string): string => `'${text.replaceAll('\\', '\\\\').replaceAll("'", "''")}'`;
 
-type CreateObject = (fullName: string, row: Properties) => string;
+export interface CreatedObject {
+  /** `SEQUENCE` */
+  readonly kind: string;
+  readonly keyword: string;
+  readonly create: (fullName: string, row: Properties) => string;
+  readonly alter: (fullName: string, row: Properties) => string;
+}
 
 /** Parameters, result and body are SQL as a person wrote it. */
 export interface Routine {
@@ -44,8 +49,14 @@ const routineLists = { FUNCTION: ['UDFs', 'functions'], PROCEDURE: ['Procedures'
 /** Between dollar signs a body stays readable, unless it has them itself. */
 export const quoteBody = (body: string): string => (body.includes('$$') ? quoteEscapedText(body) : `$$\n${body}\n$$`);
 
+interface Manners {
+  readonly end: (statement: string) => string;
+  /** Only the types of its parameters tell a routine from others of its name. */
+  readonly hasOverloads: boolean;
+}
+
 /** What all dialects write alike, but for their quotes. */
-export const createStandardSql = (quote: Quote) => {
+export const createStandardSql = (quote: Quote, { end, hasOverloads }: Manners) => {
   /** With its database only where that is another than the one `from` which it is seen. */
   const getFullName = (object: Pick<SchemaObject, 'name' | 'schema'> & Partial<Named>, from?: Schema): string => {
     const { name, schema, properties = {} } = object;
@@ -92,9 +103,12 @@ export const createStandardSql = (quote: Quote) => {
         return name ? [{ fullName: getFullName({ ...schema, name, schema }), row }] : [];
       });
 
-  const createEach = (schema: Schema, keyword: string, create: CreateObject): readonly Statement[] =>
+  const createEach = (schema: Schema, { kind, keyword, create, alter }: CreatedObject): readonly ObjectStatement[] =>
     listNamed(schema, [keyword]).map(({ fullName, row }) => ({
+      name: `${kind} ${fullName}`,
       statement: create(fullName, row),
+      alter: alter(fullName, row),
+      drop: end(`DROP ${kind} ${fullName}`),
       isActivated: isItemActivated(row),
     }));
 
@@ -110,7 +124,10 @@ export const createStandardSql = (quote: Quote) => {
         const result = trimmedText(row['result'] ?? row['returnType']);
         const routine = { kind, fullName, parameters, result, body, properties: row };
         const query = when(kind === 'FUNCTION' && isChecked(routine), body);
-        return body ? [{ statement: create(routine), isActivated: isItemActivated(row), query }] : [];
+        if (!body) return [];
+        const name = `${kind} ${fullName}`;
+        const drop = end(`DROP ${name}${when(hasOverloads, `(${listTypes(parameters)})`)}`);
+        return [{ name, statement: create(routine), drop, isActivated: isItemActivated(row), query }];
       }),
     );
 
@@ -128,6 +145,13 @@ export const createStandardSql = (quote: Quote) => {
   };
 };
 
+/** Without the names: `a int, b decimal(9, 2)`. */
+const listTypes = (parameters: string): string =>
+  parameters
+    .split(/,(?![^(]*\))/)
+    .map((parameter) => parameter.trim().replace(/^\S+\s+/, ''))
+    .join(', ');
+
 /** The start and the step of a column that counts up, where they are given. Two zeros are two empty fields. */
 export const readCounter = (specification: unknown) => {
   const [counter] = rowsOf(specification);
@@ -142,5 +166,8 @@ export const getIdentity = (specification: unknown): string => {
   return counter ? ` IDENTITY(${counter.start ?? 1}, ${counter.step ?? 1})` : '';
 };
 
-export const writeSequenceSteps = ({ start, increment }: Properties): string =>
-  clause(' START WITH ', numberOf(start)) + clause(' INCREMENT BY ', numberOf(increment) || '');
+export const writeSequenceSteps = (sequence: Properties): string =>
+  clause(' START WITH ', numberOf(sequence['start'])) + writeSequenceStep(sequence);
+
+export const writeSequenceStep = ({ increment }: Properties): string =>
+  clause(' INCREMENT BY ', numberOf(increment) || '');

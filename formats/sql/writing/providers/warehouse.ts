@@ -1,14 +1,14 @@
 import type { Field } from '../../../../model/field.ts';
 import { writeDefault } from '../expressions.ts';
 import type { Column, DdlProvider, Quote, Schema } from '../provider.ts';
-import { numberOf, when } from '../values.ts';
+import { numberOf, trimmedText, when } from '../values.ts';
 import { decorateType, getTypeNames, type TypeTable } from './columnTypes.ts';
 import { changesOf, commonOperations, compareColumns, withoutChecks } from './common.ts';
 import { createStandardSql, quoteEscapedText } from './standard.ts';
 
 /** What Snowflake and Redshift write alike. Neither has types of a person's own, checks, or indexes on views. */
 export const createWarehouseSql = (quote: Quote, types: TypeTable) => {
-  const standard = createStandardSql(quote);
+  const standard = createStandardSql(quote, { end: (statement) => `${statement};`, hasOverloads: true });
 
   /** A type that the table doesn't know may be newer than it. */
   const getType = ({ properties: field }: Column): string => {
@@ -37,7 +37,7 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable) => {
 
     hydrateDropDatabase: (schema) => (isInEveryDatabase(schema) ? undefined : schema),
     dropDatabase: (schema) =>
-      changesOf([schema], [`DROP SCHEMA IF EXISTS ${quote(schema.name, schema)} CASCADE;`], { isDrop: true }),
+      changesOf([schema], [`DROP SCHEMA IF EXISTS ${quote(schema.name, schema)} CASCADE;`], { losesData: true }),
     alterDatabase: ({ old, new: schema, isRenamed, isDescribedAnew }) => {
       const name = quote(schema.name, schema);
       return changesOf(
@@ -49,6 +49,20 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable) => {
       );
     },
     hydrateAlterColumn: (columns) => compareColumns(columns, { getType, getDefault }),
+    dropColumn: (column, table) =>
+      changesOf(
+        [table, column],
+        [`ALTER TABLE ${standard.getFullName(table)} DROP COLUMN ${quote(column.name, table)};`],
+        { isDrop: true, losesData: trimmedText(column.properties['expression']) === '' },
+      ),
+    dropTable: (table) =>
+      changesOf([table], [`DROP TABLE IF EXISTS ${standard.getFullName(table)};`], { losesData: true }),
+    dropView: (view) => {
+      const kind = when(view.properties['materialized'], ' MATERIALIZED');
+      return changesOf([view], [`DROP${kind} VIEW IF EXISTS ${standard.getFullName(view)};`], { isDrop: true });
+    },
+    dropUdt: () => [],
+    holdsColumns: false,
   } satisfies Partial<DdlProvider>;
 
   return { standard, getType, operations };

@@ -1,12 +1,34 @@
-import type { Change, Column, ColumnDifference, DdlProvider, Difference, Schema, Table } from '../../provider.ts';
-import { when } from '../../values.ts';
+import { textOrEmpty } from '../../../../../model/objects.ts';
+import type { Versions } from '../../../../delta/delta.ts';
+import type {
+  Change,
+  Column,
+  ColumnDifference,
+  DdlProvider,
+  Difference,
+  Index,
+  Schema,
+  SchemaObject,
+  SqlView,
+  StandingConstraint,
+  Table,
+} from '../../provider.ts';
+import { trimmedText, when } from '../../values.ts';
 import { changesOf, compareColumns, differ } from '../common.ts';
 import { convertColumnDefinition, getDefaultConstraintName, getDefaultValue, getType } from './columns.ts';
-import { changeDescription, isDefaultSchema, quote, quoteText, standard, writeBatches } from './spelling.ts';
+import {
+  changeDescription,
+  defaultSchemaName,
+  isDefaultSchema,
+  quote,
+  quoteText,
+  standard,
+  writeBatches,
+} from './spelling.ts';
 import { createDefaultConstraint } from './tables.ts';
 
 const dropDatabase = (schema: Schema): readonly Change[] =>
-  changesOf([schema], inBatches([`DROP SCHEMA IF EXISTS ${quote(schema.name)}`]), { isDrop: true });
+  changesOf([schema], inBatches([`DROP SCHEMA IF EXISTS ${quote(schema.name)}`]), { losesData: true });
 
 /** A schema can't be renamed: all that is in it moves to a new one. */
 const alterDatabase = ({ old, new: schema, isRenamed }: Difference<Schema>): readonly Change[] => {
@@ -62,6 +84,79 @@ const alterColumn = (difference: ColumnDifference, table: Table): readonly Chang
   ];
 };
 
+/** Its default holds on to it. Where the old column is computed, nothing is lost. */
+const dropColumn = (column: Column, table: Table): readonly Change[] => {
+  const tableName = standard.getFullName(table);
+  const statements = [
+    when(getDefaultValue(column), dropDefault(column, tableName)),
+    `ALTER TABLE ${tableName} DROP COLUMN ${quote(column.name)}`,
+  ];
+  const isComputed = trimmedText(column.properties['expression']) !== '';
+  return changesOf([table, column], inBatches(statements), { isDrop: true, losesData: !isComputed });
+};
+
+/** Tables that keep their history can't be dropped before that ends. */
+const dropTable = (table: Table): readonly Change[] => {
+  const name = standard.getFullName(table);
+  const { temporal, systemVersioning } = table.properties;
+  const statements = [
+    when(temporal || systemVersioning, `ALTER TABLE ${name} SET (SYSTEM_VERSIONING = OFF)`),
+    `DROP TABLE IF EXISTS ${name}`,
+  ];
+  return changesOf([table], inBatches(statements), { losesData: true });
+};
+
+const alterTable = ({ old, new: table }: Versions<Table>): readonly Change[] => {
+  const [from, to] = [old, table].map(({ schema }) => quote(schema.name || defaultSchemaName));
+  const texts = { old: textOrEmpty(old.properties.description), new: textOrEmpty(table.properties.description) };
+  const moved = standard.getFullName({ name: old.name, schema: table.schema });
+  const statements = [
+    when(from !== to, `ALTER SCHEMA ${to} TRANSFER ${from}.${quote(old.name)}`),
+    when(old.name !== table.name, `EXEC sp_rename ${[moved, table.name].map(quoteText).join(', ')}`),
+    when(differ(texts), changeDescription(texts, table.schema, ['TABLE', table.name])),
+  ];
+  return changesOf([table], inBatches(statements));
+};
+
+/** A check that has no name can't be told from others. */
+const dropConstraint = (constraint: StandingConstraint, table: SchemaObject): readonly Change[] => {
+  const { name, kind } = constraint;
+  const statement = `ALTER TABLE ${standard.getFullName(table)} DROP CONSTRAINT `;
+  const isFound = name !== '' || kind !== 'CHECK';
+  const whole = name ? statement + quote(name) : isFound ? dropNameless(constraint, table, statement) : `${statement}…`;
+  return changesOf([table, constraint, { isActivated: isFound }], inBatches([whole]), { isDrop: true });
+};
+
+/** The server has made up its name. It is found by its columns. */
+const dropNameless = ({ kind, columns }: StandingConstraint, table: SchemaObject, statement: string): string => {
+  const isForeign = kind === 'FOREIGN KEY';
+  const members = isForeign
+    ? 'sys.foreign_key_columns c WHERE c.constraint_object_id = k.object_id'
+    : 'sys.index_columns c WHERE c.object_id = k.parent_object_id AND c.index_id = k.unique_index_id';
+  const column = isForeign ? 'c.parent_object_id, c.parent_column_id' : 'c.object_id, c.column_id';
+  const names = columns.map(quoteText).join(', ');
+  return [
+    `DECLARE @statement NVARCHAR(MAX) = (SELECT TOP 1 ${quoteText(statement)} + QUOTENAME(k.name)`,
+    `FROM sys.${isForeign ? 'foreign_keys' : 'key_constraints'} k WHERE k.parent_object_id = OBJECT_ID(${quoteText(standard.getFullName(table))})` +
+      when(!isForeign, ` AND k.type = ${quoteText(kind === 'UNIQUE' ? 'UQ' : 'PK')}`),
+    `AND ${columns.length} = (SELECT SUM(IIF(COL_NAME(${column}) IN (${names}), 1, -1)) FROM ${members}));`,
+    'EXEC(@statement)',
+  ].join('\n');
+};
+
+const dropIndex = (index: Index, owner: SchemaObject): readonly Change[] =>
+  changesOf([owner, index], inBatches([`DROP INDEX ${quote(index.name)} ON ${standard.getFullName(owner)}`]), {
+    isDrop: true,
+  });
+
+const dropView = (view: SqlView): readonly Change[] =>
+  changesOf([view], inBatches([`DROP VIEW IF EXISTS ${standard.getFullName(view)}`]), { isDrop: true });
+
+const dropUdt = (type: Column, schema: Schema): readonly Change[] =>
+  changesOf([schema, type], inBatches([`DROP TYPE ${standard.getFullName({ name: type.name, schema })}`]), {
+    isDrop: true,
+  });
+
 /** Where the model has no name for it, the server made one up. */
 const dropDefault = (column: Column, tableName: string): string => {
   const [name, statement] = [getDefaultConstraintName(column), `ALTER TABLE ${tableName} DROP CONSTRAINT `];
@@ -91,4 +186,12 @@ export const alterations = {
   hydrateAlterColumn: (columns, { schema }) =>
     compareColumns(columns, { getType: (column) => getType(column, schema), getDefault: getDefaultValue }),
   alterColumn,
+  dropColumn,
+  dropTable,
+  alterTable,
+  dropConstraint,
+  dropIndex,
+  dropView,
+  dropUdt,
+  holdsColumns: true,
 } satisfies Partial<DdlProvider>;

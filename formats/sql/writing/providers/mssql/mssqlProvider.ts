@@ -5,6 +5,7 @@ import type {
   DdlProvider,
   ForeignKey,
   ObjectStatement,
+  Properties,
   Schema,
   SchemaObject,
   SqlView,
@@ -12,7 +13,7 @@ import type {
 } from '../../provider.ts';
 import { clause, joinFilled, numberOf, oneOf, rowsOf, when } from '../../values.ts';
 import { commonOperations } from '../common.ts';
-import { type Routine, writeSequenceSteps } from '../standard.ts';
+import { type Routine, writeSequenceStep, writeSequenceSteps } from '../standard.ts';
 import { alterations } from './alterations.ts';
 import { convertColumnDefinition, getBaseType, hydrateColumn, hydrateJsonSchemaColumn } from './columns.ts';
 import { createIndex, hydrateIndex } from './indexes.ts';
@@ -53,20 +54,28 @@ const createSchema = (schema: Schema): string => {
 };
 
 const createSchemaObjects = (schema: Schema): readonly ObjectStatement[] => [
-  ...standard.createEach(schema, 'sequences', (fullName, sequence) => {
-    const { dataType, minValue, maxValue, cycle } = sequence;
-    const statement =
-      `CREATE SEQUENCE ${fullName}` +
-      clause(' AS ', oneOf(dataType, ['TINYINT', 'SMALLINT', 'INT', 'BIGINT', 'DECIMAL', 'NUMERIC'])) +
-      writeSequenceSteps(sequence) +
-      clause(' MINVALUE ', numberOf(minValue)) +
-      clause(' MAXVALUE ', numberOf(maxValue)) +
-      when(cycle === true || cycle === 'cycle', ' CYCLE');
-    return writeBatches(statement, [], when(schema.properties['ifNotExist'], findObject(fullName)));
+  ...standard.createEach(schema, {
+    kind: 'SEQUENCE',
+    keyword: 'sequences',
+    create: (fullName, sequence) => {
+      const type = oneOf(sequence['dataType'], ['TINYINT', 'SMALLINT', 'INT', 'BIGINT', 'DECIMAL', 'NUMERIC']);
+      const statement =
+        `CREATE SEQUENCE ${fullName}${clause(' AS ', type)}` + writeSequenceSteps(sequence) + writeBounds(sequence);
+      return writeBatches(statement, [], when(schema.properties['ifNotExist'], findObject(fullName)));
+    },
+    alter: (fullName, sequence) =>
+      writeBatches(
+        `ALTER SEQUENCE ${fullName}${writeSequenceStep(sequence) || ' INCREMENT BY 1'}${writeBounds(sequence)}`,
+      ),
   }),
   // Other functions come before the tables, whose columns and checks may call them.
   ...standard.createRoutines(schema, createRoutine, ({ result }) => /^table\b/i.test(result)),
 ];
+
+const writeBounds = ({ minValue, maxValue, cycle }: Properties): string =>
+  clause(' MINVALUE ', numberOf(minValue)) +
+  clause(' MAXVALUE ', numberOf(maxValue)) +
+  when(cycle === true || cycle === 'cycle', ' CYCLE');
 
 const createRoutine = ({ kind, fullName, parameters, result, body }: Routine): string => {
   const head = kind === 'FUNCTION' ? `(${parameters})\nRETURNS ${result}` : clause(' ', parameters);

@@ -1,6 +1,7 @@
+import type { Versions } from '../../../../delta/delta.ts';
 import type { Literals } from '../../expressions.ts';
 import { commentIfDeactivated } from '../../lists.ts';
-import type { Schema, Statement, Versions } from '../../provider.ts';
+import type { Schema, Statement } from '../../provider.ts';
 import { joinFilled } from '../../values.ts';
 import { createStandardSql } from '../standard.ts';
 
@@ -29,13 +30,13 @@ export const quotePath = (path: string, schema: Schema): string => {
 };
 
 /** Every database has it. */
-const defaultSchemaName = 'dbo';
+export const defaultSchemaName = 'dbo';
 
 export const isDefaultSchema = ({ name }: Schema): boolean => name.toLowerCase() === defaultSchemaName;
 
 export const literals: Literals = { quoteText, truthValues: ['0', '1'] };
 
-export const standard = createStandardSql(quote);
+export const standard = createStandardSql(quote, { end: (statement) => writeBatches(statement), hasOverloads: false });
 
 /** It ends a batch, and must stand alone on its line. */
 const terminator = '\nGO';

@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest';
+import { modelOfDdl, outlineTables, writeDdl } from '../../testing/exampleDdl.ts';
+import type { Model } from '../../model/model.ts';
+import { writeAlter } from '../../testing/writeAlter.ts';
+
+const orders = 'CREATE TABLE s.orders (id int NOT NULL, note varchar(9), CONSTRAINT pk PRIMARY KEY (id));';
+const lines = 'CREATE TABLE s.lines (o int, CONSTRAINT fk FOREIGN KEY (o) REFERENCES s.orders (id));';
+
+/** Columns that stand keep their order. */
+const outline = (model: Model) =>
+  outlineTables({
+    ...model,
+    collections: (model.collections ?? []).map((entity) => ({
+      ...entity,
+      properties: (entity.properties ?? []).toSorted((left, right) =>
+        String(left.name) < String(right.name) ? -1 : 1,
+      ),
+    })),
+  });
+
+test.each([
+  ['a longer text', orders, orders.replace('9', '20')],
+  ['a column that must be filled', orders, orders.replace('(9)', '(9) NOT NULL')],
+  ['a new column', orders, orders.replace('note', 'placed date, note')],
+  ['a column less', orders, orders.replace(' note varchar(9),', '')],
+  ['a default', orders, orders.replace('(9)', "(9) DEFAULT 'none'")],
+  ['no default', orders.replace('(9)', "(9) CONSTRAINT df DEFAULT 'none'"), orders],
+  ['a new table', orders, orders + lines],
+  ['a table less', orders + lines, orders],
+  ['another key', orders, orders.replace('(id)', '(id, note)').replace('(9)', '(9) NOT NULL')],
+  [
+    'another type of a referenced key',
+    orders + lines,
+    (orders + lines).replace('id int', 'id bigint').replace('o int', 'o bigint'),
+  ],
+  ['a check', orders, orders.replace('CONSTRAINT', 'CONSTRAINT ck CHECK (id > 0), CONSTRAINT')],
+  ['another index', `${orders}CREATE INDEX i ON s.orders (note);`, `${orders}CREATE INDEX i ON s.orders (note, id);`],
+  ['a foreign key less', orders + lines, orders + lines.replace(/, CONSTRAINT.*(?=\);)/, '')],
+  ['a new schema', orders, `${orders}CREATE TABLE crm.people (id int);`],
+  [
+    'a description',
+    orders,
+    `${orders}EXEC sp_addextendedproperty 'MS_Description', 'All', 'SCHEMA', s, 'TABLE', orders;`,
+  ],
+])('a database that runs the alter script has %s', async (_what, from, to) => {
+  const [old, present] = [await modelOfDdl(from), await modelOfDdl(to)];
+  const after = await modelOfDdl(`${await writeDdl(old)}\n${await writeAlter(old, present)}`);
+  expect(outline(after)).toEqual(outline(present));
+});

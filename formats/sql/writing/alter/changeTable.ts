@@ -1,0 +1,165 @@
+import { getText, type TextKey } from '../../../../config/texts/getText.ts';
+import type { Id } from '../../../../model/ids.ts';
+import { omit, pick } from '../../../../model/objects.ts';
+import type { Versions } from '../../../delta/delta.ts';
+import { isActive } from '../lists.ts';
+import type { Change, Column, DdlJob, Table } from '../provider.ts';
+import { trimmedText } from '../values.ts';
+import { listHeld } from './held.ts';
+
+/** A table that both models have. */
+export interface ChangedTable {
+  /** As it stands, in a schema that has its new name already. */
+  readonly standing: Table;
+  /** The same under the new names of the table and its columns. */
+  readonly renamed: Table;
+  readonly table: Table;
+}
+
+/** In the order of a script, which does each for all tables before the next. */
+export interface TableChanges {
+  /** Keys, checks and indexes go that aren't to stay, or that hold a column which is about to change. */
+  readonly release: readonly Change[];
+  readonly alter: readonly Change[];
+  readonly constrain: readonly Change[];
+  /** The names of columns whose foreign keys have to be away meanwhile, in small letters. */
+  readonly remadeColumns: ReadonlySet<string>;
+}
+
+export const changeTable = (job: DdlJob, changed: ChangedTable, remadeTypes: ReadonlySet<Id>): TableChanges => {
+  const { provider } = job;
+  const { standing, renamed, table } = changed;
+  const columns = pairColumns(changed).map((pair) => withoutType(pair, remadeTypes));
+  const remade = new Set(provider.holdsColumns ? columns.flatMap((pair) => findRemade(job, pair, table)) : []);
+
+  const [held, old, wanted] = [standing, renamed, table].map((each) => listHeld(job, each));
+  const isRemade = (names: readonly string[]): boolean => names.some((name) => remade.has(name));
+  const describe = ({ statement, isActivated }: { readonly statement: string; readonly isActivated: boolean }) =>
+    `${isActivated} ${statement}`;
+  const [present, future] = [old, wanted].map((list) => new Set(list?.map(describe)));
+  const released = (old ?? []).flatMap((each, place) =>
+    each.isActivated && (isRemade(each.columns) || !future?.has(describe(each))) ? (held?.[place] ?? []) : [],
+  );
+  const constrained = (wanted ?? []).filter((each) => isRemade(each.columns) || !present?.has(describe(each)));
+  for (const { columns: names } of released) for (const name of names) remade.add(name);
+
+  return {
+    release: [
+      ...released.flatMap(({ drop }) => drop),
+      ...columns.flatMap(({ typed, old }) =>
+        typed && old
+          ? provider.alterColumn(provider.hydrateAlterColumn({ old: typed, new: old }, standing), standing)
+          : [],
+      ),
+    ],
+    alter: [
+      ...columns.flatMap((pair) => (pair.old && !pair.new ? provider.dropColumn(pair.old, standing) : [])),
+      ...provider.alterTable({ old: standing, new: table }),
+      ...columns.flatMap((pair) => changeColumn(job, pair, table)),
+      ...noteOptions(job, changed),
+    ],
+    constrain: constrained.map(({ add }) => add),
+    remadeColumns: remade,
+  };
+};
+
+interface ColumnPair extends Partial<Versions<Column>> {
+  /** The old column with its user-defined type, which is made anew while it does with the plain one. */
+  readonly typed?: Column | undefined;
+  /** The old column under its new name. */
+  readonly renamed?: Column | undefined;
+}
+
+const pairColumns = ({ standing, renamed, table }: ChangedTable): readonly ColumnPair[] => {
+  const places = new Map(standing.columns.map(({ properties }, place) => [properties.id, place]));
+  const kept = new Set(table.columns.map(({ properties }) => properties.id));
+  return [
+    ...standing.columns.flatMap((old) => (kept.has(old.properties.id) ? [] : { old })),
+    ...table.columns.map((column) => {
+      const place = places.get(column.properties.id);
+      return place === undefined
+        ? { new: column }
+        : { old: standing.columns[place], renamed: renamed.columns[place], new: column };
+    }),
+  ];
+};
+
+const withoutType = (pair: ColumnPair, remadeTypes: ReadonlySet<Id>): ColumnPair => {
+  const { old, renamed } = pair;
+  if (!old?.userType || !remadeTypes.has(old.userType.properties.id)) return pair;
+  return {
+    ...pair,
+    typed: old,
+    old: { ...old, userType: undefined },
+    ...(renamed && { renamed: { ...renamed, userType: undefined } }),
+  };
+};
+
+/** A column whose type changes, or whether it may be empty. */
+const findRemade = (
+  { provider }: DdlJob,
+  { old, renamed, new: column }: ColumnPair,
+  table: Table,
+): readonly string[] => {
+  if (!old || !renamed || !column) return old ? [old.name.toLowerCase()] : [];
+
+  const { types } = provider.hydrateAlterColumn({ old: renamed, new: column }, table);
+  const isSame = types.old === types.new && old.isRequired === column.isRequired && !isComputedAnew(renamed, column);
+  return isSame ? [] : [column.name.toLowerCase()];
+};
+
+const changeColumn = (job: DdlJob, { old, renamed, new: column }: ColumnPair, table: Table): readonly Change[] => {
+  const { provider } = job;
+  if (!column) return [];
+  if (!old || !renamed || (!isActive(old) && isActive(column))) return provider.addColumn(column, table);
+  // The database has it still. Whether it may go is for a person to say.
+  if (isActive(old) && !isActive(column)) return asComments(provider.dropColumn({ ...old, name: column.name }, table));
+  if (isComputedAnew(renamed, column))
+    return [...provider.dropColumn(old, table), ...provider.addColumn(column, table)];
+
+  return [
+    ...provider.alterColumn(provider.hydrateAlterColumn({ old, new: column }, table), table),
+    ...noteColumn(job, renamed, column, table),
+  ];
+};
+
+const asComments = (changes: readonly Change[]): readonly Change[] =>
+  changes.map((change) => ({ ...change, isActivated: false }));
+
+const isComputedAnew = (old: Column, column: Column): boolean => getExpression(old) !== getExpression(column);
+
+const getExpression = ({ properties }: Column): string => trimmedText(properties['expression']);
+
+/** What no statement changes in a column that stands, such as how it counts. */
+const noteColumn = ({ provider }: DdlJob, old: Column, column: Column, table: Table): readonly Change[] => {
+  const fixed = { ...omit(old.properties, alterable), ...pick(column.properties, alterable) } as Column['properties'];
+  const definition = provider.convertColumnDefinition(column, table);
+  if (provider.convertColumnDefinition({ ...column, properties: fixed }, table) === definition) return [];
+
+  return note('SCRIPTS___UNALTERABLE_COLUMN', definition);
+};
+
+const alterable =
+  `type childType mode subtype length maxLength hasMaxLength precision scale timePrecision fractSecPrecision default
+  defaultConstraintName required name code description refDescription`.split(/\s+/);
+
+/** What no statement changes in a table that stands. */
+const noteOptions = ({ provider }: DdlJob, { renamed, table }: ChangedTable): readonly Change[] => {
+  const [old, wanted] = [renamed, table].map((each) =>
+    provider.createTable(
+      {
+        ...table,
+        columns: [],
+        indexes: [],
+        findKeys: each.findKeys,
+        properties: { ...each.properties, description: '', ifNotExist: false },
+      },
+      [],
+    ),
+  );
+  return old === wanted ? [] : note('SCRIPTS___UNALTERABLE_TABLE', wanted ?? '');
+};
+
+const note = (key: TextKey, statement: string): readonly Change[] => [
+  { statement: `${getText(undefined, key)}\n${statement}`, isActivated: false },
+];

@@ -1,0 +1,59 @@
+import type { RelationshipRecord } from '../../../../model/relationship.ts';
+import { indexById } from '../../../../model/indexById.ts';
+import type { Delta } from '../../../delta/delta.ts';
+import { describeForeignKey } from '../describeTable.ts';
+import type { DdlJob, ForeignKey, KeyPart, SchemaObject } from '../provider.ts';
+import type { Jobs } from './alterScript.ts';
+import { at, type Step } from './steps.ts';
+
+export interface ForeignKeyChanges {
+  readonly drop: readonly Step[];
+  readonly add: readonly Step[];
+}
+
+interface Surroundings {
+  /** By a table's id: its columns that change, and those whose key does. */
+  readonly isRemade: (table: SchemaObject, parts: readonly KeyPart[]) => boolean;
+  readonly isDropped: (table: SchemaObject) => boolean;
+}
+
+export const changeForeignKeys = (
+  jobs: Jobs,
+  { relationships }: Delta,
+  { isRemade, isDropped }: Surroundings,
+): ForeignKeyChanges => {
+  const { provider } = jobs.present;
+  const write = (key: ForeignKey | undefined) =>
+    key && `${key.isActivated} ${provider.createForeignKey(key).statement}`;
+  const holds = ({ primaryTable, primaryKey, foreignTable, foreignKey }: ForeignKey): boolean =>
+    isRemade(primaryTable, primaryKey) || isRemade(foreignTable, foreignKey);
+  const isKept = (relationship: RelationshipRecord): boolean => {
+    const [renamed, present] = [jobs.renamed, jobs.present].map((job) => findKey(job, relationship.id));
+    return renamed !== undefined && present !== undefined && write(renamed) === write(present) && !holds(present);
+  };
+  const listKeys = (job: DdlJob, list: readonly RelationshipRecord[]): readonly ForeignKey[] =>
+    list.flatMap((relationship) => (isKept(relationship) ? [] : (findKey(job, relationship.id) ?? [])));
+
+  return {
+    drop: listKeys(jobs.old, relationships.old).flatMap((key) => {
+      if (!key.isActivated) return [];
+      const { name, foreignKey, foreignTable, primaryTable } = key;
+      const columns = foreignKey.map((part) => part.name);
+      const changes = provider.dropConstraint({ kind: 'FOREIGN KEY', name, columns, isActivated: true }, foreignTable);
+      // It goes with its table, and stays as long as that.
+      const losesData = isDropped(foreignTable) || isDropped(primaryTable);
+      return at(
+        foreignTable.schema,
+        changes.map((change) => ({ ...change, losesData })),
+      );
+    }),
+    add: listKeys(jobs.present, relationships.new).flatMap((key) =>
+      at(key.foreignTable.schema, [provider.createForeignKey(key)]),
+    ),
+  };
+};
+
+const findKey = (job: DdlJob, id: string): ForeignKey | undefined => {
+  const relationship = indexById(job.model.relationships).get(id);
+  return relationship && describeForeignKey(job, relationship);
+};

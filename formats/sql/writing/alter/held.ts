@@ -1,0 +1,53 @@
+import { findNames } from '../expressions.ts';
+import type { Change, DdlJob, Table } from '../provider.ts';
+
+/** A key, a check or an index: what a table has besides its columns, and what holds on to some of them. */
+export interface Held {
+  /** Says all about it, so two of the same text are the same. */
+  readonly statement: string;
+  readonly isActivated: boolean;
+  /** In small letters. */
+  readonly columns: readonly string[];
+  readonly drop: readonly Change[];
+  readonly add: Change;
+}
+
+export const listHeld = (job: DdlJob, table: Table): readonly Held[] => {
+  const { provider } = job;
+  const constraints = [
+    ...table.keys.map((key) => ({
+      kind: key.keyType,
+      columns: key.parts.map(({ name }) => name),
+      constraint: provider.createKeyConstraint(key, table),
+    })),
+    ...table.checks.map((check) => ({
+      kind: 'CHECK' as const,
+      columns: [...findNames(check.expression)],
+      constraint: provider.createCheckConstraint(check, table),
+    })),
+  ].map(({ kind, columns, constraint }): Held => {
+    const { name, statement, isActivated } = constraint;
+    return {
+      statement,
+      isActivated,
+      columns: inSmallLetters(columns),
+      drop: provider.dropConstraint({ kind, name, columns, isActivated }, table),
+      add: { statement: provider.addConstraint(constraint, table), isActivated: isActivated && table.isActivated },
+    };
+  });
+  const indexes = table.indexes.map((index): Held => {
+    const statement = provider.createIndex(index, table);
+    const columns = [...index.keys, ...index.include].map(({ name }) => name);
+    return {
+      statement,
+      isActivated: index.isActivated,
+      // Only one that holds all columns names none.
+      columns: inSmallLetters(columns.length > 0 ? columns : table.columns.map(({ name }) => name)),
+      drop: provider.dropIndex(index, table),
+      add: { statement, isActivated: index.isActivated && table.isActivated },
+    };
+  });
+  return [...constraints, ...indexes.filter(({ statement }) => statement !== '')];
+};
+
+const inSmallLetters = (names: readonly string[]): readonly string[] => names.map((name) => name.toLowerCase());

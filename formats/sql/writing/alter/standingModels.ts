@@ -1,0 +1,41 @@
+import type { Delta } from '../../../delta/delta.ts';
+import type { Container } from '../../../../model/container.ts';
+import type { TreeItem } from '../../../../model/field.ts';
+import { indexById } from '../../../../model/indexById.ts';
+import { mapList } from '../../../../model/lists.ts';
+import type { Model } from '../../../../model/model.ts';
+import { omit, pick } from '../../../../model/objects.ts';
+
+/** The old model as the database has it while a script goes on. */
+export interface StandingModels {
+  /** Schemas have their new names. */
+  readonly standing: Model;
+  /** Tables and columns have them as well: all that still differs is more than a name. */
+  readonly renamed: Model;
+}
+
+export const getStandingModels = ({ old, new: present }: Pick<Delta, 'old' | 'new'>): StandingModels => {
+  const { buckets = [], collections = [], views = [] } = old;
+  const standing = { ...old, buckets: mapList(buckets, (bucket) => renameLike<Container>(bucket, present.buckets)) };
+  const entities = [present.collections, present.views].flatMap((list): readonly TreeItem[] => list ?? []);
+  const renameWhole = <Item extends TreeItem>(item: Item): Item => {
+    const now = indexById(entities).get(item.id);
+    const properties = item.properties && mapList(item.properties, (field) => renameLike(field, now?.properties));
+    return { ...renameLike(item, entities, [...nameKeywords, 'bucketId']), ...(properties && { properties }) };
+  };
+  return {
+    standing,
+    renamed: { ...standing, collections: mapList(collections, renameWhole), views: mapList(views, renameWhole) },
+  };
+};
+
+const nameKeywords = ['name', 'code', 'collectionName'];
+
+const renameLike = <Item extends { readonly id: string }>(
+  item: Item,
+  others: readonly { readonly id: string }[] | undefined,
+  keywords = nameKeywords,
+): Item => {
+  const now = indexById(others).get(item.id);
+  return now ? { ...omit(item, keywords), ...pick(now, keywords) } : item;
+};
