@@ -5,7 +5,7 @@ import type { ConnectionData } from '../../../../common/git/providers.ts';
 import { createApi, type Api } from '../api.ts';
 import type { ClientContext } from '../providerClient.ts';
 import type { RoutesOf } from '../routes.ts';
-import { parseDomain } from '../serverAddress.ts';
+import { parseDomain } from '../../../../common/git/providerAddress.ts';
 import { accept, apiVersion, rawFiles } from './constants.ts';
 
 export type GithubRoutes = RoutesOf<paths>;

@@ -23,7 +23,7 @@ import type {
 import type { ConnectionData, ProviderRepository } from '../../../../common/git/providers.ts';
 import { createApi, type Api } from '../api.ts';
 import type { ClientContext } from '../providerClient.ts';
-import { parseDomain } from '../serverAddress.ts';
+import { parseDomain } from '../../../../common/git/providerAddress.ts';
 
 /** Without the index signature, which would let any name pass. */
 type Exact<Schema> = Schema extends readonly (infer Item)[]

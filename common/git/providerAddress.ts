@@ -1,0 +1,81 @@
+import {
+  gitProviderIds,
+  type GitProviderConnection,
+  type GitProviderId,
+  type ProviderRepository,
+} from './providers.ts';
+import type { RemoteAddress } from './records.ts';
+
+/** The server that a person has typed: a host, a host and port, or an address with scheme and path. No slash ends it. */
+export const parseDomain = (
+  domain: string,
+): { readonly origin: string; readonly host: string; readonly basePath: string } => {
+  const { origin, host, pathname } = new URL(/^https?:/i.test(domain) ? domain : `https://${domain}`);
+  return { origin, host, basePath: pathname.replace(/\/+$/, '') };
+};
+
+/** The providers that everybody reaches at the same host. */
+export const cloudDomains: Readonly<Partial<Record<GitProviderId, string>>> = {
+  github: 'github.com',
+  gitlab: 'gitlab.com',
+  bitbucketCloud: 'bitbucket.org',
+  azureDevOps: 'dev.azure.com',
+};
+
+type RemoteServer = Pick<RemoteAddress, 'protocol' | 'host'>;
+
+/** The account that reaches a remote's provider. */
+export const findRemoteConnection = <Connection extends Pick<GitProviderConnection, 'domain'>>(
+  remote: RemoteServer,
+  connections: readonly Connection[],
+): Connection | undefined => {
+  // The port of a shell says nothing about that of the web server.
+  const toComparable = (host: string) => (isWeb(remote) ? host : host.replace(/:\d+$/, ''));
+  const wanted = toComparable(toWebHost(remote.host));
+  return connections.find(({ domain }) => toComparable(parseDomain(domain).host) === wanted);
+};
+
+export const findCloudProvider = ({ host }: RemoteServer): GitProviderId | undefined =>
+  gitProviderIds.find((provider) => cloudDomains[provider] === toWebHost(host));
+
+const isWeb = ({ protocol }: RemoteServer): boolean => protocol === 'https' || protocol === 'http';
+
+/** Some clouds have hosts of their own for ssh, and Azure DevOps had one for each organization. */
+const toWebHost = (host: string): string => {
+  if (/(^|\.)visualstudio\.com$/.test(host)) return 'dev.azure.com';
+  return host.replace(/^(ssh|altssh)\.(github|gitlab|bitbucket|dev\.azure)\./, '$2.').replace(/:(443|22)$/, '');
+};
+
+/** The repository behind a remote, as requests to its provider name it. */
+export const toProviderRepository = (
+  { protocol, host, owner, name }: RemoteAddress,
+  { provider, domain }: Pick<GitProviderConnection, 'provider' | 'domain'>,
+): ProviderRepository => {
+  const basePath = isWeb({ protocol, host }) ? parseDomain(domain).basePath.slice(1) : '';
+  const isBelow = basePath !== '' && `${owner}/`.startsWith(`${basePath}/`);
+  const steps = (isBelow ? owner.slice(basePath.length + 1) : owner).split('/').filter(Boolean).map(decode);
+  const repository = { owner: steps.join('/'), name: decode(name) };
+
+  switch (provider) {
+    case 'bitbucketServer':
+      return { ...repository, owner: steps.at(-1) ?? '' };
+    case 'azureDevOps': {
+      const [old] = /^[^.]+(?=\.visualstudio\.com$)/.exec(host) ?? [];
+      const words = steps.filter(
+        (step, index) => step !== '_git' && step !== 'DefaultCollection' && !(index === 0 && step === 'v3'),
+      );
+      const [organizationName = '', project = repository.name] = old && old !== 'vs-ssh' ? [old, ...words] : words;
+      return { name: repository.name, owner: project, organizationName };
+    }
+    default:
+      return repository;
+  }
+};
+
+const decode = (step: string): string => {
+  try {
+    return decodeURIComponent(step);
+  } catch {
+    return step;
+  }
+};
