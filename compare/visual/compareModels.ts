@@ -1,135 +1,220 @@
 import type { Sliced } from '../../common/breathe.ts';
-import { isEqual } from '../../common/records.ts';
-import type { TargetConfigs } from '../../config/target.ts';
+import { updateViews } from '../../formats/mongoDb/pipeline/updateView.ts';
 import type { TreeItem } from '../../model/field.ts';
-import type { IdPath } from '../../model/ids.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import type { Model } from '../../model/model.ts';
-import { alignSiblings, type Aligned } from './alignSiblings.ts';
-import { getComparedProperties } from './comparedProperties.ts';
-import type {
-  ComparedRow,
-  Comparison,
-  ComparisonRequest,
-  DifferenceType,
-  HeadingKind,
-  PropertyDifference,
-} from './comparison.ts';
+import { hasRelationshipLevels } from '../../modelling/relationships/rules.ts';
+import { alignIds } from './alignIds.ts';
+import { alignSiblings } from './alignSiblings.ts';
+import { compareFields, compareItem, type Comparing } from './compareItems.ts';
+import type { ComparedRow, Comparison, ComparisonRequest } from './comparison.ts';
+import { findOtherPlaces } from './otherPlaces.ts';
+import { createHeading, createRow, gatherMarks, listRowsOfFields } from './rows.ts';
 
 /** Compares two models of one target. The layout of their diagrams doesn't count. */
 export function* compareModelObjects({ target, left, right, options = {} }: ComparisonRequest): Sliced<Comparison> {
-  const comparing: Comparing = { target, conflicts: new Set(options.guidsToTreatAsGitConflicts), differences: [] };
-  const root = yield* compareRoots(comparing, left.model, right.model);
-
-  return { target, options, left, right, root, differences: listDifferences(root) };
+  // The pipelines of views are worked out from their fields.
+  const [old, current] = [left, right].map((document) => ({
+    ...document,
+    model: updateViews({ target, model: document.model }),
+  })) as [typeof left, typeof right];
+  yield;
+  const aligned = yield* alignIds({ left: old, right: current, matching: options.matching });
+  const root = findOtherPlaces(
+    yield* compareRoots({
+      target,
+      left: old.model,
+      right: aligned.model,
+      ignoreExtraProperties: options.ignoreExtraProperties ?? false,
+      conflicts: new Set(options.guidsToTreatAsGitConflicts),
+    }),
+  );
+  return { target, options, left: old, right: aligned, root, differences: listDifferences(root) };
 }
 
-interface Comparing {
-  readonly target: TargetConfigs;
-  readonly conflicts: ReadonlySet<string>;
-  readonly differences: ComparedRow[];
-}
+function* compareRoots(comparing: Comparing): Sliced<ComparedRow> {
+  const { left, right } = comparing;
+  const groups = groupByContainer(comparing);
+  const { id } = right;
+  const children: ComparedRow[] = [...compareDiagramViews(comparing)];
 
-function* compareRoots(comparing: Comparing, left: Model, right: Model): Sliced<ComparedRow> {
-  const lists: readonly (readonly [HeadingKind, ItemCategory, string])[] = [
-    ['diagramViews', 'diagramView', 'diagramViews'],
-    ['collections', 'collection', 'collections'],
-    ['views', 'view', 'views'],
-    ['relationships', 'relationship', 'relationships'],
-    ['decorativeSymbols', 'decorativeSymbol', 'decorativeSymbols'],
-  ];
-  const children: ComparedRow[] = [];
-  for (const container of alignSiblings(left.buckets, right.buckets))
-    children.push(compareItem(comparing, { ...container, category: 'bucket', above: [] }));
-  for (const [heading, category, key] of lists) {
-    const rows: ComparedRow[] = [];
-    for (const aligned of alignSiblings(left[key] as readonly TreeItem[], right[key] as readonly TreeItem[])) {
-      rows.push(compareItem(comparing, { ...aligned, category, above: [] }));
-      yield;
-    }
-    if (rows.length > 0) children.push(createHeading(heading, [left.id, key], rows));
+  for (const container of alignSiblings<TreeItem>(left.buckets, right.buckets)) {
+    const row = compareItem(comparing, container, { category: 'bucket', above: [] });
+    // Where it has moved, its content has gone along.
+    const content = row.movedTo === undefined ? yield* compareContainer(comparing, groups, row.path) : [];
+    children.push({ ...row, children: content, below: gatherMarks(content) });
   }
-  const own = compareItem(comparing, { category: 'model', above: [], item: right, left, right });
-  return { ...own, children, below: gather(children) };
+  const loose = yield* compareContainer(comparing, groups, ['']);
+  if (loose.length > 0) children.push(createHeading({ heading: 'noContainer', path: [id, ''], children: loose }));
+  for (const [heading, category, key] of ofModel) {
+    const rows = yield* compareList(comparing, groups.get(key)?.get('') ?? noItems, category);
+    if (rows.length > 0) children.push(createHeading({ heading, path: [id, heading], children: rows }));
+  }
+  children.push(...compareDefinitions(comparing));
+
+  const own = compareItem(comparing, { item: right, left, right }, { category: 'model', above: [] });
+  return { ...own, children, below: gatherMarks(children) };
 }
 
-const createHeading = (heading: HeadingKind, path: IdPath, children: readonly ComparedRow[]): ComparedRow => ({
-  key: path.join('/'),
-  category: 'heading',
-  heading,
-  path,
-  item: { id: path.join('/') },
-  types: [],
-  properties: [],
-  isConflict: false,
-  below: gather(children),
-  children,
-});
+const ofModel = [
+  ['relationships', 'relationship', 'ofModel'],
+  ['decorativeSymbols', 'decorativeSymbol', 'decorativeSymbols'],
+] as const;
 
-interface Pair extends Aligned<TreeItem> {
-  readonly category: ItemCategory;
-  readonly above: IdPath;
+const ofContainer = [
+  ['collections', 'collection', 'collections'],
+  ['views', 'view', 'views'],
+  ['entityRelationships', 'relationship', 'relationships'],
+] as const;
+
+type Sides = Readonly<Record<'left' | 'right', readonly TreeItem[]>>;
+type Groups = ReadonlyMap<string, ReadonlyMap<Id, Sides>>;
+
+const noItems: Sides = { left: [], right: [] };
+
+/** The objects of both models by their list and their container. Objects of a model without containers are in ''. */
+const groupByContainer = ({ target, left, right }: Comparing): Groups => {
+  const groups = new Map<string, Map<Id, { left: TreeItem[]; right: TreeItem[] }>>();
+  const hasLevels = hasRelationshipLevels(target);
+  const add = (side: 'left' | 'right', list: string, container: unknown, item: TreeItem): void => {
+    const ofList = groups.get(list) ?? new Map<Id, { left: TreeItem[]; right: TreeItem[] }>();
+    groups.set(list, ofList);
+    const id = typeof container === 'string' ? container : '';
+    const sides = ofList.get(id) ?? { left: [], right: [] };
+    ofList.set(id, sides);
+    sides[side].push(item);
+  };
+  for (const [side, model] of [['left', left] as const, ['right', right] as const]) {
+    const { buckets, collections = [], views = [], relationships = [], decorativeSymbols = [] } = model;
+    const find = (id: unknown): unknown => (indexById(buckets).has(String(id)) ? id : '');
+    for (const entity of collections) add(side, 'collections', find(entity.bucketId), entity);
+    for (const view of views) add(side, 'views', find(view.bucketId), view);
+    for (const relationship of relationships) {
+      if (hasLevels && relationship.level === 'entity') {
+        add(side, 'relationships', find(relationship.bucketId), relationship);
+      } else add(side, 'ofModel', '', relationship);
+    }
+    for (const symbol of decorativeSymbols) add(side, 'decorativeSymbols', '', symbol);
+  }
+  return groups;
+};
+
+function* compareContainer(comparing: Comparing, groups: Groups, [id = '']: IdPath): Sliced<readonly ComparedRow[]> {
+  const headings: ComparedRow[] = [];
+  for (const [heading, category, key] of ofContainer) {
+    const rows = yield* compareList(comparing, groups.get(key)?.get(id) ?? noItems, category);
+    if (rows.length > 0) headings.push(createHeading({ heading, path: [id, heading], children: rows }));
+  }
+  return headings;
 }
 
-const compareItem = (comparing: Comparing, { category, above, item, left, right, isMoved }: Pair): ComparedRow => {
-  const { id } = item;
-  const path = [...above, id];
-  const key = path.join('/');
-  const row = { key, category, path, item, ...(left && { left }), ...(right && { right }), properties: [], below: [] };
-  const isConflict = comparing.conflicts.has(id);
-  if (isMoved === 'left') return { ...row, key: `${key} before`, types: ['moved'], isConflict, movedTo: key };
-  if (!left || !right) return { ...row, types: [left ? 'deleted' : 'added'], isConflict };
-  if (!isMoved && left === right) return { ...row, types: [], isConflict: false };
+function* compareList(
+  comparing: Comparing,
+  { left, right }: Sides,
+  category: ItemCategory,
+): Sliced<readonly ComparedRow[]> {
+  const rows: ComparedRow[] = [];
+  for (const aligned of alignSiblings(left, right)) {
+    const row = compareItem(comparing, aligned, { category, above: [] });
+    rows.push(category === 'relationship' ? withEdge(comparing, row) : row);
+    yield;
+  }
+  return rows;
+}
 
-  const properties = compareProperties(comparing, category, left, right);
-  const children =
-    category === 'model' || isEqual(left.properties, right.properties)
-      ? undefined
-      : alignSiblings(left.properties, right.properties).map((aligned) =>
-          compareItem(comparing, { ...aligned, category: 'field', above: path }),
-        );
-  const types: readonly DifferenceType[] = [
-    ...(isMoved ? (['moved'] as const) : []),
-    ...(properties.length > 0 ? (['modified'] as const) : []),
-  ];
+/** What an edge of a graph carries stands beside its relationship, and has the same id. */
+const withEdge = (comparing: Comparing, row: ComparedRow): ComparedRow => {
+  const [left, right] = [comparing.left, comparing.right].map(({ graphConnections }) =>
+    indexById(graphConnections).get(row.item.id),
+  );
+  if ((!left && !right) || row.movedTo !== undefined) return row;
+
+  const edge = { ...row, category: 'graphConnection' } as const;
+  const noFields: TreeItem = { id: row.item.id };
+  const content = { left: left ?? noFields, right: right ?? noFields, above: row.path };
+  const isOnBoth = row.left && row.right;
+  const children = isOnBoth && compareFields(comparing, content);
   return {
-    ...row,
-    types,
-    properties,
-    isConflict: isConflict && types.length > 0,
-    ...(children && { children, below: gather(children) }),
+    ...edge,
+    children: children ?? listRowsOfFields({ left, right, path: row.path }),
+    ...(children && { below: gatherMarks(children) }),
   };
 };
 
-const compareProperties = (
-  { target }: Comparing,
-  category: ItemCategory,
-  left: TreeItem,
-  right: TreeItem,
-): readonly PropertyDifference[] => {
-  const compared = getComparedProperties(target, category);
-  return [...new Set([...Object.keys(left), ...Object.keys(right)])]
-    .filter((keyword) => compared.has(keyword) && !isEqual(left[keyword], right[keyword]))
-    .map((keyword) => ({
-      key: keyword,
-      keyword,
-      type: 'modified',
-      oldValue: left[keyword],
-      currentValue: right[keyword],
-    }));
+/** With a row for each object that either side shows in the view. That it is there is all that these rows compare. */
+const compareDiagramViews = (comparing: Comparing): readonly ComparedRow[] => {
+  const { left, right } = comparing;
+  const rows = alignSiblings<TreeItem>(left.diagramViews, right.diagramViews).map((view) => {
+    const row = compareItem(comparing, view, { category: 'diagramView', above: [] });
+    if (row.movedTo !== undefined) return row;
+
+    const children = compareMembers(comparing, row);
+    return { ...row, children, below: row.left && row.right ? gatherMarks(children) : [] };
+  });
+  return rows.length > 0 ? [createHeading({ heading: 'diagramViews', path: [right.id, 'views'], children: rows })] : [];
 };
 
-const gather = (rows: readonly ComparedRow[]): ComparedRow['below'] => [
-  ...new Set(
-    rows.flatMap(({ types, isConflict, below }) => [
-      ...types,
-      ...below,
-      ...(isConflict ? ['conflicted' as const] : []),
-    ]),
-  ),
-];
+const compareMembers = ({ left, right }: Comparing, view: ComparedRow): readonly ComparedRow[] => {
+  const [old, current] = [listMembers(left, view.left), listMembers(right, view.right)];
+  const isOnBoth = view.left && view.right;
+  return [...new Map([...old, ...current])].map(([id, { category, item }]) => {
+    const row = createRow({
+      category,
+      path: [id],
+      item,
+      left: old.get(id)?.item,
+      right: current.get(id)?.item,
+    });
+    const types = !isOnBoth || (row.left && row.right) ? [] : [row.left ? ('deleted' as const) : ('added' as const)];
+    return { ...row, key: `${view.key}/${id}`, types, children: [] };
+  });
+};
 
-const listDifferences = (row: ComparedRow): readonly ComparedRow[] => [
-  ...(row.types.length > 0 && row.movedTo === undefined ? [row] : []),
-  ...(row.children ?? []).flatMap(listDifferences),
-];
+interface Member {
+  readonly category: ItemCategory;
+  readonly item: TreeItem;
+}
+
+const listMembers = (model: Model, view: TreeItem | undefined): ReadonlyMap<Id, Member> => {
+  const lists = [
+    ['bucket', model.buckets],
+    ['collection', model.collections],
+    ['view', model.views],
+    ['decorativeSymbol', model.decorativeSymbols],
+  ] as const;
+  const ids = [view?.['buckets'], view?.['entities']].flatMap((list) => (list ?? []) as readonly Id[]);
+  return new Map(
+    ids.flatMap((id) =>
+      lists.flatMap(([category, list]) => {
+        const item = indexById<TreeItem>(list).get(id);
+        return item ? [[id, { category, item }] as const] : [];
+      }),
+    ),
+  );
+};
+
+const compareDefinitions = (comparing: Comparing): readonly ComparedRow[] =>
+  (['definitions', 'externalDefinitions'] as const).flatMap((heading) => {
+    const [left, right] = [comparing.left[heading], comparing.right[heading]];
+    const { id } = right ?? left ?? {};
+    if (!id) return [];
+
+    const path = [comparing.right.id, id];
+    const none: TreeItem = { id };
+    const children =
+      compareFields(comparing, { left: left ?? none, right: right ?? none, above: path }) ??
+      listRowsOfFields({ left, right, path });
+    return children.length > 0 ? [createHeading({ heading, path, children })] : [];
+  });
+
+const listDifferences = (root: ComparedRow): readonly ComparedRow[] => {
+  const differences: ComparedRow[] = [];
+  const visit = (row: ComparedRow): void => {
+    if (row.types.length > 0 && row.movedTo === undefined) differences.push(row);
+    for (const child of row.children ?? []) if (child.types.length + child.below.length > 0) visit(child);
+  };
+  visit(root);
+  return differences;
+};

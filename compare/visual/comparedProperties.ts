@@ -1,35 +1,84 @@
-import { memoize } from '../../common/memoize.ts';
+import { memoizeFew, memoizeWith } from '../../common/memoize.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
+import { relationshipLinkKeys } from '../../modelling/items/relationshipLinks.ts';
 
 type Descriptors = ReadonlyMap<string, PropertyDescriptor>;
 
-/** What is compared of items of a category, by keyword: only what the target describes. */
-export const getComparedProperties = (target: TargetConfigs, category: ItemCategory): Descriptors => {
-  const lists = getLists(target);
-  const known = lists.get(category) ?? collect(target, category);
-  lists.set(category, known);
-  return known;
+/** What is compared of items of a category, by keyword: what the target describes, and what gives items their shape. */
+export const getComparedProperties = memoizeWith((target: TargetConfigs, ignoresNegligible: boolean) =>
+  memoizeFew((category: ItemCategory): Descriptors => {
+    // Fields may change their type, so those of all types count.
+    const types = category === 'field' ? Object.keys(target.fieldConfiguration.structure) : [''];
+    const described = types.flatMap((type) =>
+      getConfigStructureByItemAndCategory({ target, category, item: { type } }),
+    );
+    const passedOver = new Set([
+      ...(comparedElsewhere[category] ?? []),
+      ...(ignoresNegligible ? negligibleProperties : []),
+    ]);
+    const descriptors = new Map<string, PropertyDescriptor>();
+    for (const descriptor of [...described, ...(undescribed[category] ?? [])]) {
+      const { fieldKeyword = '' } = descriptor;
+      if (fieldKeyword && !passedOver.has(fieldKeyword) && !descriptors.has(fieldKeyword)) {
+        descriptors.set(fieldKeyword, descriptor);
+      }
+    }
+    return descriptors;
+  }),
+);
+
+/** They describe a model to people, or make up data. A database doesn't know them. */
+export const negligibleProperties: ReadonlySet<string> = new Set([
+  'comments',
+  'author',
+  'version',
+  'color',
+  'backgroundColor',
+  'fontStyle',
+  'fontColor',
+  'fontSize',
+  'border',
+  'borderColor',
+  'layer',
+  'autoHeight',
+  'autoWidth',
+  'quorvelanStyles',
+  'assetUrl',
+  'sample',
+  'examples',
+  'fakerFunction',
+  'sources',
+  'isLineageEnabled',
+  'lineageDescription',
+  'lineageTransformation',
+  'refDescription',
+]);
+
+const ofReferences = ['$ref', 'refType'];
+
+/** They have rows of their own, follow from other items, or tell where a reference leads, which is one difference. */
+const comparedElsewhere: Readonly<Partial<Record<ItemCategory, readonly string[]>>> = {
+  // Both have the same target, and with it the same vendor.
+  model: ['vodaravoModelPaths', 'dbVendor'],
+  bucket: ofReferences,
+  collection: [...ofReferences, 'bucketId', 'childCollection'],
+  view: [...ofReferences, 'bucketId'],
+  field: [...ofReferences, ...relationshipLinkKeys, 'relationshipName', 'cardinality'],
+  decorativeSymbol: ofReferences,
 };
 
-const getLists = memoize((_target: TargetConfigs) => new Map<ItemCategory, Descriptors>());
-
-/** Fields may change their type, so those of all types count. */
-const collect = (target: TargetConfigs, category: ItemCategory): Descriptors => {
-  const types = category === 'field' ? Object.keys(target.fieldConfiguration.structure) : [''];
-  const descriptors = types.flatMap((type) =>
-    getConfigStructureByItemAndCategory({ target, category, item: { type } }),
-  );
-  const byKeyword = new Map<string, PropertyDescriptor>();
-  for (const descriptor of descriptors) {
-    const { fieldKeyword } = descriptor;
-    if (fieldKeyword && !keptInOtherPlaces.has(fieldKeyword) && !byKeyword.has(fieldKeyword))
-      byKeyword.set(fieldKeyword, descriptor);
-  }
-  return byKeyword;
+const undescribed: Readonly<Partial<Record<ItemCategory, readonly PropertyDescriptor[]>>> = {
+  collection: [
+    { fieldKeyword: 'parentCollection', fieldType: 'selecthashed' },
+    { fieldKeyword: 'parentCollections', fieldType: 'multiselect' },
+  ],
+  view: [{ fieldKeyword: 'viewOn', fieldType: 'selecthashed' }],
+  field: [
+    { fieldKeyword: 'type', fieldType: 'select' },
+    { fieldKeyword: 'childType', fieldType: 'select' },
+    { fieldKeyword: 'isPatternField', fieldType: 'checkbox' },
+  ],
 };
-
-/** Rows of their own show these. */
-const keptInOtherPlaces: ReadonlySet<string> = new Set(['properties', 'definitions', 'collectionIds', 'relationships']);

@@ -49,6 +49,8 @@ export type HeadingKind =
   | 'relationships'
   | 'definitions'
   | 'externalDefinitions'
+  /** Of one entity. */
+  | 'internalDefinitions'
   | 'decorativeSymbols';
 
 /**
@@ -64,8 +66,11 @@ export interface ComparedRow {
   readonly path: IdPath;
   /** The object of the right side, or else that of the left one. Of a heading, only an id. */
   readonly item: TreeItem;
+  /** As a person sees it: a reference to what another model defines has that content in it. */
   readonly left?: TreeItem;
   readonly right?: TreeItem;
+  /** Of such a reference: how each side stores it, and where its content is found. */
+  readonly stored?: { readonly left?: TreeItem; readonly right?: TreeItem; readonly contentPath: IdPath };
   /** What is different in the object itself. Empty for most rows; moved objects may be modified too. */
   readonly types: readonly DifferenceType[];
   /** The object's own properties that differ, of an object that both sides have. */
@@ -78,6 +83,16 @@ export interface ComparedRow {
    * has no rows below it. Its box is that of the move.
    */
   readonly movedTo?: string;
+  /**
+   * Of an object that only one side has in this place: the row with which the other side has it, or holds it, in
+   * another. At first it stands where the right side has it.
+   */
+  readonly elsewhere?: string;
+  /**
+   * The field above it, when that has another type on each side: a child that only one of them can have comes and goes
+   * with the type, and is no difference of its own.
+   */
+  readonly goesWith?: ComparedRow;
   /** Rows below it; without them, both sides are alike there. `getRowsBelow` knows both. */
   readonly children?: readonly ComparedRow[];
 }
@@ -92,10 +107,21 @@ export interface PropertyDifference {
   readonly type: DifferenceType;
   readonly oldValue: unknown;
   readonly currentValue: unknown;
-  /** The side can't be chosen for this property alone. */
-  readonly disableControl?: boolean;
+  /** Whose value it has in the merged model while nobody has decided. */
+  readonly startsAs: ChosenSide;
+  /** A field can keep both of its types. */
+  readonly allowsBoth?: boolean;
+  /**
+   * The side can't be chosen for this property alone: it goes with the one of this key. A length makes no sense without
+   * its type, nor does one end of a relationship without the other.
+   */
+  readonly decidedBy?: string;
+  /** The target has no way from the old type to the new one. */
+  readonly isIncompatible?: boolean;
   /** Of a list: its rows that differ. Of a row or a block: its properties. */
   readonly parts?: readonly PropertyDifference[];
+  /** How many rows the list may have. */
+  readonly limit?: number;
 }
 
 /** Whose value the merged model takes. A field of two types may keep both. */

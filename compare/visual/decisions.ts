@@ -1,8 +1,33 @@
-import type { ChosenSide, ComparedRow, Comparison, Decision, Decisions, DifferenceType } from './comparison.ts';
+import type {
+  ChosenSide,
+  ComparedRow,
+  Comparison,
+  Decision,
+  Decisions,
+  DifferenceType,
+  PropertyDifference,
+} from './comparison.ts';
+import { findTypeDifference } from './typeChanges.ts';
 
-/** Whether the merged model takes the object: what the box beside a row shows. */
-export const getDifferenceResolution = (decisions: Decisions, row: ComparedRow): boolean =>
-  decisions.get(row.key)?.resolution ?? true;
+/**
+ * Whether the merged model takes an object: what the box beside its row shows. Of one that both sides have, it takes the
+ * changes of the right side.
+ */
+export const getDifferenceResolution = (decisions: Decisions, row: ComparedRow): boolean => {
+  const { key, elsewhere, goesWith } = row;
+  if (goesWith) {
+    const side = getTypeResolution(decisions, goesWith);
+    return side === 'both' || (side === 'left') === (row.left !== undefined);
+  }
+  const stays = row.right !== undefined || elsewhere === undefined;
+  return decisions.get(key)?.resolution ?? (stays || decisions.get(elsewhere)?.resolution === false);
+};
+
+/** Whose type a field has in the merged model, where both sides have another one. */
+export const getTypeResolution = (decisions: Decisions, row: ComparedRow): ChosenSide | undefined => {
+  const leader = findTypeDifference(row.properties);
+  return leader && getPropertyResolution(decisions, row, leader.key);
+};
 
 /** Whether a moved object stands where the right side has it. Its former row shows the same box, turned. */
 export const getMoveResolution = (decisions: Decisions, { key, movedTo = key }: ComparedRow): boolean =>
@@ -10,12 +35,23 @@ export const getMoveResolution = (decisions: Decisions, { key, movedTo = key }: 
 
 /** Whose value the merged model takes for a property, or for a part of one. */
 export const getPropertyResolution = (decisions: Decisions, row: ComparedRow, propertyKey: string): ChosenSide => {
+  const difference = findProperty(row.properties, propertyKey);
+  if (difference?.decidedBy !== undefined) {
+    const side = getPropertyResolution(decisions, row, difference.decidedBy);
+    // Of two types, each keeps what belongs to it.
+    return side === 'both' ? 'right' : side;
+  }
   const { properties = {}, resolution = true } = decisions.get(row.key) ?? {};
   for (let key = propertyKey; key; key = key.slice(0, Math.max(0, key.lastIndexOf('/')))) {
     const side = properties[key];
     if (side) return side;
   }
-  return resolution ? 'right' : 'left';
+  return resolution ? (difference?.startsAs ?? 'right') : 'left';
+};
+
+const findProperty = (properties: readonly PropertyDifference[], key: string): PropertyDifference | undefined => {
+  const found = properties.find((each) => each.key === key || key.startsWith(`${each.key}/`));
+  return found && found.key !== key ? findProperty(found.parts ?? [], key) : found;
 };
 
 /** One box. A decision about the whole object takes back those about its properties. */
@@ -24,10 +60,34 @@ export const changeDifference = (
   row: ComparedRow,
   change: Pick<Decision, 'resolution' | 'moved'>,
 ): Decisions => {
-  const key = row.movedTo ?? row.key;
-  const { properties, ...before } = decisions.get(key) ?? {};
-  const keptProperties = change.resolution === undefined && properties ? { properties } : {};
-  return new Map(decisions).set(key, { ...before, ...keptProperties, ...change });
+  const changed = new Map(decisions);
+  decide(changed, row, change);
+  // An object that one side lacks comes or goes with all that lies in it.
+  if (change.resolution !== undefined && !(row.left && row.right)) decideBelow(changed, row, change.resolution);
+  return changed;
+};
+
+const decideBelow = (decisions: Map<string, Decision>, row: ComparedRow, resolution: boolean): void => {
+  for (const child of row.children ?? []) {
+    if (child.types.length > 0) decideForMany(decisions, child, { resolution });
+    decideBelow(decisions, child, resolution);
+  }
+};
+
+/** An object that only has another place is never lost by a decision about many: it stays where its other row isn't. */
+const decideForMany = (decisions: Map<string, Decision>, row: ComparedRow, change: Decision): void => {
+  if (row.elsewhere === undefined) decide(decisions, row, change);
+  else decisions.delete(row.key);
+};
+
+const decide = (
+  decisions: Map<string, Decision>,
+  { key, movedTo = key }: ComparedRow,
+  change: Pick<Decision, 'resolution' | 'moved'>,
+): void => {
+  const { properties, ...before } = decisions.get(movedTo) ?? {};
+  const kept = change.resolution === undefined && properties ? { properties } : {};
+  decisions.set(movedTo, { ...before, ...kept, ...change });
 };
 
 export const changePropertyDifference = (
@@ -37,7 +97,10 @@ export const changePropertyDifference = (
   side: ChosenSide,
 ): Decisions => {
   const before = decisions.get(row.key);
-  return new Map(decisions).set(row.key, { ...before, properties: { ...before?.properties, [propertyKey]: side } });
+  const inside = `${propertyKey}/`;
+  const others = Object.entries(before?.properties ?? {}).filter(([key]) => !key.startsWith(inside));
+  const properties = { ...Object.fromEntries(others), [propertyKey]: side };
+  return new Map(decisions).set(row.key, { ...before, properties });
 };
 
 /** All differences of a kind at once. */
@@ -48,13 +111,28 @@ export const changeAllDifferences = (
   kind: DifferenceType | 'all',
 ): Decisions => {
   const changed = new Map(decisions);
-  for (const { key, types } of differences) {
+  for (const row of differences) {
+    const { types } = row;
     if (kind !== 'all' && !types.includes(kind)) continue;
+
+    const isMoved = types.includes('moved') && (kind === 'moved' || kind === 'all');
     const isMoveOnly = kind === 'moved' && types.includes('modified');
-    changed.set(key, {
-      ...(isMoveOnly ? decisions.get(key) : { resolution: value }),
-      ...(types.includes('moved') && (kind === 'moved' || kind === 'all') && { moved: value }),
-    });
+    decideForMany(changed, row, { ...(!isMoveOnly && { resolution: value }), ...(isMoved && { moved: value }) });
   }
   return changed;
 };
+
+/** The merged model is to be what one side has: without what that side lacks, and with none of the other's values. */
+export const takeSide = ({ differences }: Comparison, side: 'left' | 'right'): Decisions =>
+  new Map(
+    differences.map(({ key, left, right, properties }) => [
+      key,
+      left && right
+        ? {
+            moved: side === 'right',
+            resolution: side === 'right',
+            properties: Object.fromEntries(properties.map((difference) => [difference.key, side])),
+          }
+        : { resolution: side === 'right' ? right !== undefined : left !== undefined },
+    ]),
+  );

@@ -1,45 +1,60 @@
 import type { Sliced } from '../../common/breathe.ts';
-import { repairDocument } from '../../formats/modelFile/repairs/repairDocument.ts';
 import type { Document } from '../../model/document.ts';
-import type { TreeItem } from '../../model/field.ts';
-import type { ErdLayout } from '../../model/layout.ts';
+import type { Id } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
 import type { ComparedRow, Comparison, Decisions } from './comparison.ts';
-import { getDifferenceResolution, getPropertyResolution } from './decisions.ts';
+import { assembleModel } from './assembleModel.ts';
+import { getDifferenceResolution } from './decisions.ts';
+import { mergeLayouts } from './mergeLayouts.ts';
+import { settleMerged } from './settleMerged.ts';
 
 /** The model that the decisions make of both. It can be saved and opened as it is. */
-export function* mergeModels({ target, left, right, root }: Comparison, decisions: Decisions): Sliced<Document> {
-  const lists: Record<string, readonly TreeItem[]> = {
-    buckets: mergeList(
-      decisions,
-      (root.children ?? []).filter(({ category }) => category === 'bucket'),
-    ),
-  };
-  for (const { heading, children = [] } of root.children ?? []) {
-    if (heading) lists[heading] = mergeList(decisions, children);
-    yield;
-  }
-  const model = { ...right.model, ...mergeValues(decisions, root), ...lists };
-  return repairDocument({ model, layout: joinLayouts(left.layout, right.layout) }, target);
+export function* mergeModels(comparison: Comparison, decisions: Decisions): Sliced<Document> {
+  const { target, left, right, root } = comparison;
+  const gone = new Set(listLostObjects(root, decisions));
+  const standIns = findStandIns(left.model, right.model);
+  // Objects that weren't taken are removed from a whole model, as if a person had deleted them there. So are fields, but
+  // a definition stays while an entity stands for it.
+  const isKept = (row: ComparedRow): boolean =>
+    getDifferenceResolution(decisions, row) ||
+    (isObject(row) ? row.elsewhere === undefined || isNowhere(decisions, row) : standIns.has(row.item.id));
+  const model = yield* assembleModel(comparison, { decisions, isKept });
+  const settled = yield* settleMerged({ target, model, gone, sides: [left.model, right.model] });
+  yield;
+  return mergeLayouts({ target, model: settled, left: left.layout, right: right.layout });
 }
 
-const mergeList = (decisions: Decisions, rows: readonly ComparedRow[]): readonly TreeItem[] =>
-  rows.flatMap((row) => {
-    const { item, left, right, children, movedTo } = row;
-    if (movedTo !== undefined || ((!left || !right) && !getDifferenceResolution(decisions, row))) return [];
-
-    const merged = { ...item, ...mergeValues(decisions, row) };
-    return [children ? { ...merged, properties: mergeList(decisions, children) } : merged] as readonly TreeItem[];
-  });
-
-const mergeValues = (decisions: Decisions, row: ComparedRow): Readonly<Record<string, unknown>> =>
-  Object.fromEntries(
-    row.properties.map(({ key, keyword, oldValue, currentValue }) => [
-      keyword,
-      getPropertyResolution(decisions, row, key) === 'left' ? oldValue : currentValue,
-    ]),
-  );
-
-const joinLayouts = (left: ErdLayout, right: ErdLayout): ErdLayout => {
-  const known = new Set(left.erd.map(({ id }) => id));
-  return { ...left, erd: [...left.erd, ...right.erd.filter(({ id }) => !known.has(id))] };
+/** The objects that only one side has and the merged model doesn't take. The members of diagram views stay in it. */
+const listLostObjects = (root: ComparedRow, decisions: Decisions): readonly Id[] => {
+  const lost: Id[] = [];
+  const visit = (row: ComparedRow): void => {
+    const isOneSided = isObject(row) && !(row.left && row.right) && row.movedTo === undefined;
+    const isLost = isOneSided && !getDifferenceResolution(decisions, row);
+    if (isLost && (row.elsewhere === undefined || isNowhere(decisions, row))) lost.push(row.item.id);
+    if (row.category !== 'diagramView') for (const child of row.children ?? []) visit(child);
+  };
+  visit(root);
+  return lost;
 };
+
+/** Of an object that stands in another place on each side: a person has taken neither. One of its rows answers for it. */
+const isNowhere = (decisions: Decisions, row: ComparedRow): boolean =>
+  row.left !== undefined &&
+  !getDifferenceResolution(decisions, row) &&
+  decisions.get(row.elsewhere ?? '')?.resolution === false;
+
+/** The definitions that entities stand for. */
+const findStandIns = (...models: readonly Model[]): ReadonlySet<Id> =>
+  new Set(models.flatMap(({ collections = [] }) => collections.flatMap(({ refIdPath }) => refIdPath?.at(-1) ?? [])));
+
+const isObject = ({ category }: ComparedRow): boolean => objects.has(category);
+
+const objects: ReadonlySet<ComparedRow['category']> = new Set([
+  'bucket',
+  'collection',
+  'view',
+  'relationship',
+  'graphConnection',
+  'diagramView',
+  'decorativeSymbol',
+]);

@@ -43,7 +43,7 @@ test('rows tell what was added, deleted, changed and moved, and the merged model
   expect(model.collections?.[0]?.properties?.map(({ id, type }) => [id, type])).toEqual([
     ['date', 'string'],
     ['id', 'string'],
-    ['sum', 'double'],
+    ['sum', 'multiple'],
     ['old', 'string'],
     ['new', 'string'],
   ]);

@@ -1,4 +1,5 @@
 import type { JsonSchemaProps } from '../types/jsonSchema/jsonSchemaProps.ts';
+import type { CompatibilityTypes } from '../types/plugins/compatibilityType.ts';
 import type { DependencyCondition } from './dependencyCondition.ts';
 import type { ConfigTab } from './levelConfig.ts';
 import type { PropertyDescriptor } from './propertyDescriptor.ts';
@@ -18,6 +19,7 @@ export interface FieldLevelConfig {
   readonly parentChildMap: ParentChildMap;
   readonly abbreviations: Readonly<Record<string, { readonly abbr: string }>>;
   readonly jsonSchemaProps?: JsonSchemaProps;
+  readonly compatibilityTypes?: CompatibilityTypes;
   readonly typeDescriptors?: readonly TypeDescriptor[];
   readonly fieldTypesDescriptions?: Readonly<Record<string, FieldTypeDescription>>;
   /** By type: why it can't be chosen, where it can't. */

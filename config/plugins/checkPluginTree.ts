@@ -76,7 +76,7 @@ type Shape = Readonly<Partial<Record<Kind, readonly string[]>>>;
 const typeShape: Shape = {
   'a text': ['parentType', 'dtdAbbreviation'],
   'a list': ['mode', 'subTypes'],
-  'an object': ['defaultValues', 'subtypes'],
+  'an object': ['defaultValues', 'subtypes', 'compatibilityType'],
 };
 
 const tabShape: Shape = { 'a text': ['lowerTab', 'tab', 'tabName'], 'a list': ['containerLevelKeys'] };

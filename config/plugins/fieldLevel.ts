@@ -14,6 +14,7 @@ import {
   baseNewFields,
 } from '../types/baseFieldLevel.ts';
 import { setJsonTypesConfig } from '../types/jsonText/setJsonTypesConfig.ts';
+import { getCompatibilityTypes } from '../types/plugins/compatibilityType.ts';
 import { setFakerProps } from '../types/plugins/fakerProperty.ts';
 import { getParentChildMapConfig } from './fieldTypeMap.ts';
 import { fieldActions } from './levelActions.ts';
@@ -36,6 +37,7 @@ export const buildFieldLevel = (tree: PluginConfigTree, entityLevel: LevelConfig
   const tabs = [...otherTabs.map((tab) => buildFieldTab(tab, types)), ...baseFieldLevel.tabs];
   const multiple = addCommonPropertiesToMultipleType({ multiple: fieldTypes.multiple, ownTypes, tabs });
   const structure = { ...structuralTypes, multiple, ...ownTypes };
+  const compatibilityTypes = getCompatibilityTypes(types, { types: ownTypes, appTypes: fieldTypes, parentChildMap });
 
   const level = {
     ...baseFieldLevel,
@@ -52,6 +54,7 @@ export const buildFieldLevel = (tree: PluginConfigTree, entityLevel: LevelConfig
     disabledTooltips: { ...firstTab.disabledTooltips },
     parentChildMap,
     typeDescriptors: getTypeDescriptors(types),
+    ...(compatibilityTypes && { compatibilityTypes }),
     jsonSchemaProps: buildSchemaKeywords({
       entity: entityLevel.flatMap((tab) => tab.structure),
       structure,

@@ -6,6 +6,7 @@ import type { ContainerLevelKey } from '../descriptors/levelConfig.ts';
 import type { InputKind, PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
 import type { FeaturesConfig, Snippet } from '../target.ts';
 import type { JsonSchemaProps } from '../types/jsonSchema/jsonSchemaProps.ts';
+import type { CompatibilityType } from '../types/plugins/compatibilityType.ts';
 import type { ModelAdapter } from './modelAdapters.ts';
 
 /** A plugin's folder as one record: a key for each folder and for each JSON file, named without its extension. */
@@ -105,6 +106,8 @@ export interface PluginFieldType {
         readonly source?: unknown;
       };
   readonly descriptor?: Values | readonly Values[];
+  /** Which changes between types a comparison accepts. */
+  readonly compatibilityType?: CompatibilityType;
   readonly dtdAbbreviation?: string;
   readonly sample?: unknown;
   readonly useSample?: boolean;

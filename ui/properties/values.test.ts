@@ -7,7 +7,7 @@ import { describePaths, showPath } from '../frame/dialogs/files/pathTexts.ts';
 import { addTimestamp, findJsonError } from '../frame/textEditor/textEditor.ts';
 import { ownerOf } from './owner.ts';
 import { getInputTooltip } from './tooltips.ts';
-import { canAddType } from './typeRules.ts';
+import { canAddType } from '../../modelling/convert/typeRules.ts';
 import { fromText, getChoices } from './typedValues.ts';
 
 const property = (others: Partial<PropertyDescriptor> = {}): PropertyDescriptor => ({

@@ -1,7 +1,7 @@
 import { isList } from '../../../model/lists.ts';
 import type { DescriptorsByType, ParentChildMap } from '../../descriptors/fieldLevelConfig.ts';
 
-/** Which types of other targets a type stands for (`from`), and which of them it becomes there (`to`). */
+/** Which types a field may have had (`from`) that gets one of others (`to`). */
 export interface CompatibilityType {
   readonly from?: TypeNames | readonly TypeNames[];
   readonly to?: TypeNames | readonly TypeNames[];
@@ -9,7 +9,24 @@ export interface CompatibilityType {
 }
 
 /** By keyword, "type" or "childType": the name of a type. */
-type TypeNames = Readonly<Record<string, string>>;
+export type TypeNames = Readonly<Record<string, string>>;
+
+/** The changes of a field's type that the target has a way for. Without any rule, every change is fine. */
+export interface CompatibilityTypes {
+  readonly compatibilityConfig: readonly CompatibilityType[];
+  /** The properties whose change the rules are about. */
+  readonly keywords: readonly string[];
+}
+
+export const getCompatibilityTypes = (
+  types: readonly { readonly name: string; readonly compatibilityType?: CompatibilityType }[],
+  level: Omit<CompatibilitySource, 'compatibilityType' | 'type'>,
+): CompatibilityTypes | undefined => {
+  const compatibilityConfig = types.flatMap(({ name, compatibilityType }) =>
+    compatibilityType ? [updateCompatibilityType({ ...level, type: name, compatibilityType })] : [],
+  );
+  return compatibilityConfig.length > 0 ? { compatibilityConfig, keywords: ['type', 'childType'] } : undefined;
+};
 
 /**
  * A plugin may name a type under "type" though its fields store it as `childType`, or the other way round. This puts

@@ -8,7 +8,7 @@ import { addNextType, chooseType, getTypeChoices, type TypeChoices } from '../ch
 import { getPlaceKey } from '../owner.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
 import { ToolButton } from '../../look/ToolButton.tsx';
-import { canAddType } from '../typeRules.ts';
+import { canAddType } from '../../../modelling/convert/typeRules.ts';
 import { LabelInput } from './LabelInput.tsx';
 import { TypeNameInput } from './TypeNameInput.tsx';
 

@@ -10,7 +10,7 @@ import { MoveButtons } from '../MoveButtons.tsx';
 import { getPlaceKey, ownerInside, type Values } from '../owner.ts';
 import { usePane, type SectionProps } from '../paneContext.tsx';
 import { ToolButton } from '../../look/ToolButton.tsx';
-import { getPropertiesOfType } from '../typeRules.ts';
+import { getPropertiesOfType } from '../../../modelling/convert/typeRules.ts';
 import { useFold } from '../useFold.tsx';
 import { EntryHeader } from './EntryHeader.tsx';
 

@@ -4,8 +4,8 @@ import { checkFeature, checkFeatureOfField } from '../../config/features/feature
 import { getPropertiesOfType as getDescriptorsOfType } from '../../config/levels/levelConfigs.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
-import { checkIsTypeScalar, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
-import { getMultipleShredProperties } from '../../modelling/convert/multipleTypes.ts';
+import { checkIsTypeScalar, typeOf } from '../fieldTypes/fieldTypes.ts';
+import { getMultipleShredProperties } from './multipleTypes.ts';
 
 interface TypeQuestion {
   readonly target: TargetConfigs;

@@ -1,0 +1,119 @@
+import type { Sliced } from '../../common/breathe.ts';
+import { pairIds, pairRowIds, type Pairing } from '../../formats/importing/pairIds.ts';
+import type { Document } from '../../model/document.ts';
+import type { TreeItem } from '../../model/field.ts';
+import { getAssociatedId, type Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { definitionBlocks, itemLists } from '../../model/modelParts.ts';
+import { isBlank, omit, ownValue, textOrEmpty } from '../../model/objects.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
+import { getObjectName } from '../../modelling/labels/objectName.ts';
+import type { Matching } from './comparison.ts';
+
+interface Sides {
+  readonly left: Document;
+  readonly right: Document;
+  readonly matching?: Matching | undefined;
+}
+
+/**
+ * The right document under the ids of the left one, wherever an object of it is found there. From then on, the same id
+ * means the same object, also where one names another.
+ */
+export function* alignIds({ left, right, matching = 'id' }: Sides): Sliced<Document> {
+  const idMap: Record<Id, Id> = {};
+  const pairing: Pairing = { idMap, displayName: matching === 'technicalName' ? 'technical' : 'business' };
+  if (matching === 'id') pairBlocks(left.model, right.model, idMap);
+  else yield* pairByNames(left.model, right.model, pairing);
+  yield;
+  if (matching !== 'id') leaveTakenIds(left.model, right.model, idMap);
+  yield;
+  const changed = Object.fromEntries(Object.entries(idMap).filter(([id, own]) => id !== own));
+
+  return isBlank(changed) ? right : replaceIdsByMap(changed, right);
+}
+
+/** They belong to their models, whatever their ids are. */
+const pairBlocks = (left: Model, right: Model, idMap: Record<Id, Id>): void => {
+  const pair = (own: TreeItem | undefined, other: TreeItem | undefined): void => {
+    if (own && other) idMap[other.id] = own.id;
+  };
+  pair(left as TreeItem, right as TreeItem);
+  for (const name of definitionBlocks) pair(left[name], right[name]);
+};
+
+function* pairByNames(left: Model, right: Model, pairing: Pairing): Sliced<void> {
+  const { idMap, displayName } = pairing;
+  idMap[right.id] = left.id;
+  pairRowIds(omit(left, itemLists), omit(right, itemLists), pairing);
+  for (const name of definitionBlocks) {
+    const [own, other] = [left[name], right[name]];
+    if (own && other) pairIds(own, other, pairing);
+    yield;
+  }
+
+  const nameOf = (item: TreeItem): string => getObjectName(item, displayName);
+  const inContainer: KeyOf = (item, idOf) => `${idOf(item['bucketId'])} ${nameOf(item)}`;
+  const lists: readonly (readonly [(typeof itemLists)[number], KeyOf])[] = [
+    ['buckets', nameOf],
+    ['collections', inContainer],
+    ['views', inContainer],
+    ['relationships', (item, idOf) => `${describeEnds(item, idOf)} ${nameOf(item)}`],
+    ['relationships', describeEnds],
+    ['relationships', nameOf],
+    ['diagramViews', nameOf],
+    ['decorativeSymbols', (item) => `${item.type} ${nameOf(item)}`],
+  ];
+  for (const [list, keyOf] of lists) yield* pairList(left[list], right[list], { ...pairing, keyOf });
+  for (const edge of right.graphConnections ?? []) {
+    const own = indexById(left.graphConnections).get(ownValue(idMap, edge.id) ?? '');
+    if (own) pairIds(own, edge, pairing);
+  }
+}
+
+/** By what an object is found. The ids in it are those of the left model. */
+type KeyOf = (item: TreeItem, idOf: (id: unknown) => string) => string;
+
+/** Those of one key are paired in their order, unless they have found each other by a better one. */
+function* pairList(
+  left: readonly TreeItem[] = [],
+  right: readonly TreeItem[] = [],
+  { keyOf, ...pairing }: Pairing & { readonly keyOf: KeyOf },
+): Sliced<void> {
+  const { idMap } = pairing;
+  const taken = new Set(right.flatMap(({ id }) => ownValue(idMap, id) ?? []));
+  const free = Map.groupBy(
+    left.filter(({ id }) => !taken.has(id)),
+    (item) => keyOf(item, textOrEmpty),
+  );
+  const idOf = (id: unknown): string => ownValue(idMap, textOrEmpty(id)) ?? textOrEmpty(id);
+  for (const item of right) {
+    const own = Object.hasOwn(idMap, item.id) ? undefined : free.get(keyOf(item, idOf))?.shift();
+    if (own) pairIds(own, item, pairing);
+    yield;
+  }
+}
+
+const describeEnds: KeyOf = (item, idOf) => {
+  const { parentCollection, childCollection, parentField, childField } = item as Partial<RelationshipRecord>;
+  return [parentCollection, childCollection, ...[parentField, childField].flatMap(getFieldPaths).flat()]
+    .map(idOf)
+    .join(' ');
+};
+
+/** An id that another object has on the left would make one of two. */
+const leaveTakenIds = (left: Model, right: Model, idMap: Record<Id, Id>): void => {
+  const taken = collectIds(left);
+  for (const id of collectIds(right)) {
+    if (!Object.hasOwn(idMap, id) && taken.has(id)) idMap[id] = getAssociatedId('right', id);
+  }
+};
+
+/** By ids, as long as the models share any: then they are versions of one model. */
+export const determineMatching = (left: Model, right: Model): Matching => {
+  const [old, current] = [left.collections ?? [], right.collections ?? []];
+  const areApart = old.length > 0 && current.length > 0 && !current.some(({ id }) => indexById(old).has(id));
+  return areApart ? 'businessName' : 'id';
+};

@@ -1,0 +1,206 @@
+import type { Sliced } from '../../common/breathe.ts';
+import { pickBy } from '../../common/records.ts';
+import type { DiagramView } from '../../model/diagramView.ts';
+import type { Definition, Definitions, Field, TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { definitionBlocks, itemLists } from '../../model/modelParts.ts';
+import { withChanges } from '../../model/objects.ts';
+import type { GraphConnection } from '../../model/relationship.ts';
+import { alignSiblings } from './alignSiblings.ts';
+import type { ComparedRow, Comparison, Decisions, HeadingKind } from './comparison.ts';
+import { getDifferenceResolution } from './decisions.ts';
+import { keepItems, mergeRows, type Merging } from './mergeItems.ts';
+import { mergeValues } from './mergeValues.ts';
+
+interface Choice {
+  readonly decisions: Decisions;
+  /** Whether an object that one side lacks is in the result. */
+  readonly isKept: (row: ComparedRow) => boolean;
+}
+
+/** A model of the rows as they were chosen. What its items repeat of each other isn't up to date yet. */
+export function* assembleModel(comparison: Comparison, choice: Choice): Sliced<Model> {
+  const { target, root } = comparison;
+  const [left, right] = [comparison.left.model, comparison.right.model];
+  const rows = groupRows(root);
+  const vodaravoDefinitions = joinBlocks(left.vodaravoDefinitions, right.vodaravoDefinitions);
+  const beforeMerging: Merging = { target, ...choice, findDefinition: createSearch({ left, right }) };
+  const externalDefinitions = mergeBlock(beforeMerging, 'externalDefinitions', comparison, rows);
+  const merged = { ...right, vodaravoDefinitions, externalDefinitions } as Model;
+  const merging: Merging = { ...beforeMerging, findDefinition: createSearch({ left, right, merged }) };
+  yield;
+
+  const lists = new Map<string, readonly TreeItem[] | undefined>();
+  for (const name of itemLists) {
+    const items: (readonly TreeItem[])[] = [];
+    for (const group of headingsOfList[name].flatMap((heading) => rows.get(heading) ?? [])) {
+      items.push(mergeRows(merging, group));
+      yield;
+    }
+    lists.set(name, orderItems(items, [right[name], left[name]]));
+  }
+  const model = withDefined({
+    ...mergeValues(target, choice.decisions, { ...root, left: left as TreeItem, right: right as TreeItem }),
+    ...Object.fromEntries(lists),
+    settings: left.settings,
+    definitions: mergeBlock(merging, 'definitions', comparison, rows),
+    externalDefinitions,
+    vodaravoDefinitions,
+    vodaravoModelPaths: joinLinks(left, right),
+  });
+
+  return withDefined({
+    ...model,
+    graphConnections: mergeEdges(merging, { left, right, model }, rows),
+    diagramViews: mergeMembers(merging, { left, right, model }, rows),
+  });
+}
+
+/** A file would have its keys in another order if they stood there without a value. */
+const withDefined = (model: object): Model => pickBy(model, (value) => value !== undefined) as Model;
+
+/** The containers, or what a heading gathers. */
+type RowList = HeadingKind | 'buckets';
+
+const headingsOfList: Readonly<Record<(typeof itemLists)[number], readonly RowList[]>> = {
+  buckets: ['buckets'],
+  collections: ['collections'],
+  views: ['views'],
+  relationships: ['relationships', 'entityRelationships'],
+  graphConnections: [],
+  diagramViews: ['diagramViews'],
+  decorativeSymbols: ['decorativeSymbols'],
+};
+
+type GroupedRows = ReadonlyMap<RowList, readonly (readonly ComparedRow[])[]>;
+
+/** The lists of rows under each heading: those of collections have one for each container. */
+const groupRows = (root: ComparedRow): GroupedRows => {
+  const lists = new Map<RowList, (readonly ComparedRow[])[]>();
+  const add = (name: RowList, rows: readonly ComparedRow[]): void => {
+    lists.set(name, [...(lists.get(name) ?? []), rows]);
+  };
+  const visit = ({ children = [] }: ComparedRow): void => {
+    for (const child of children) {
+      if (child.heading && child.heading !== 'noContainer') add(child.heading, child.children ?? []);
+      else visit(child);
+    }
+  };
+  visit(root);
+  add('buckets', root.children?.filter(({ category }) => category === 'bucket') ?? []);
+  return lists;
+};
+
+const createSearch =
+  (models: Readonly<Partial<Record<'left' | 'right' | 'merged', Model>>>): Merging['findDefinition'] =>
+  (id, side) => {
+    const model = models[side ?? 'merged'];
+    for (const name of definitionBlocks) {
+      const found: Definition | undefined = indexById(model?.[name]?.properties).get(id);
+      if (found) return found;
+    }
+    return undefined;
+  };
+
+const mergeBlock = (
+  merging: Merging,
+  name: 'definitions' | 'externalDefinitions',
+  { left, right }: Comparison,
+  rows: GroupedRows,
+): Definitions | undefined => {
+  const blocks = [right.model[name], left.model[name]];
+  const block = blocks.find((each) => each !== undefined);
+  const merged = mergeRows<Definition>(merging, rows.get(name)?.flat() ?? []);
+
+  return (
+    block &&
+    withChanges(block, {
+      properties: keepItems(
+        merged,
+        blocks.map((each) => each?.properties),
+      ),
+    })
+  );
+};
+
+/** Those of the right side, which may have been updated since, and those that only the left side still refers to. */
+const joinBlocks = (left: Definitions | undefined, right: Definitions | undefined): Definitions | undefined => {
+  const more = left?.properties?.filter(({ id }) => !indexById(right?.properties).has(id)) ?? [];
+  return right && more.length > 0 ? { ...right, properties: [...(right.properties ?? []), ...more] } : (right ?? left);
+};
+
+const joinLinks = (left: Model, right: Model): Model['vodaravoModelPaths'] => {
+  const known = new Set(right.vodaravoModelPaths?.map(({ vodaravoModelPath }) => vodaravoModelPath));
+  const more = left.vodaravoModelPaths?.filter(({ vodaravoModelPath }) => !known.has(vodaravoModelPath)) ?? [];
+  return more.length > 0 ? [...(right.vodaravoModelPaths ?? []), ...more] : right.vodaravoModelPaths;
+};
+
+/**
+ * One list of what containers hold. Each container's objects have their own order, in the places that they take in the
+ * order of the sides' whole lists.
+ */
+const orderItems = (
+  groups: readonly (readonly TreeItem[])[],
+  [right, left]: readonly (readonly TreeItem[] | undefined)[],
+): readonly TreeItem[] | undefined => {
+  const whole = alignSiblings(left, right).filter(({ isMoved }) => isMoved !== 'left');
+  const places = new Map(whole.map(({ item }, place) => [item.id, place]));
+  const placed = groups.flatMap((items) => {
+    const own = items.map(({ id }) => places.get(id) ?? Infinity).toSorted((one, other) => one - other);
+    return items.map((item, index) => ({ item, place: own[index] ?? Infinity }));
+  });
+  const items = placed.toSorted((one, other) => one.place - other.place).map(({ item }) => item);
+
+  return items.length > 0 || right || left ? keepItems(items, [right, left]) : undefined;
+};
+
+interface Merged {
+  readonly left: Model;
+  readonly right: Model;
+  readonly model: Model;
+}
+
+/** What the edges of a graph carry. They have the names, the containers and the order of their relationships. */
+const mergeEdges = (merging: Merging, { left, right, model }: Merged, rows: GroupedRows): Model['graphConnections'] => {
+  const edgeRows = [...(rows.get('relationships') ?? []), ...(rows.get('entityRelationships') ?? [])].flat();
+  const rowsById = new Map(edgeRows.map((row) => [row.item.id, row]));
+  const edges = (model.relationships ?? []).flatMap(({ id, name, bucketId }): readonly GraphConnection[] => {
+    const edge = indexById(right.graphConnections).get(id) ?? indexById(left.graphConnections).get(id);
+    if (!edge) return [];
+
+    const row = rowsById.get(id);
+    const properties = row?.below.length ? mergeRows<Field>(merging, row.children ?? []) : edge.properties;
+    const container = bucketId || edge['bucketId'] ? { bucketId } : {};
+    return [withChanges<GraphConnection>(edge, { name, ...container, ...(properties && { properties }) })];
+  });
+  const sides = [right.graphConnections, left.graphConnections];
+  return edges.length > 0 || sides.some(Boolean) ? keepItems(edges, sides) : undefined;
+};
+
+/** Diagram views show what was chosen for them. */
+const mergeMembers = (merging: Merging, { left, right, model }: Merged, rows: GroupedRows): Model['diagramViews'] => {
+  const rowsById = new Map(
+    rows
+      .get('diagramViews')
+      ?.flat()
+      .map((row) => [row.item.id, row]),
+  );
+  const mergeIds = (view: DiagramView, list: 'entities' | 'buckets'): readonly Id[] => {
+    const out = new Set(
+      rowsById
+        .get(view.id)
+        ?.children?.flatMap((row) =>
+          row.types.length > 0 && !getDifferenceResolution(merging.decisions, row) ? row.item.id : [],
+        ),
+    );
+    const sides = [right, left].flatMap(({ diagramViews }) => indexById(diagramViews).get(view.id)?.[list] ?? []);
+    return [...new Set(sides)].filter((id) => !out.has(id));
+  };
+  return model.diagramViews?.map((view) =>
+    rowsById.get(view.id)?.below.length
+      ? { ...view, entities: mergeIds(view, 'entities'), buckets: mergeIds(view, 'buckets') }
+      : view,
+  );
+};

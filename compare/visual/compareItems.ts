@@ -1,0 +1,145 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import type { TreeItem } from '../../model/field.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import type { ItemCategory } from '../../model/itemKinds.ts';
+import type { Model } from '../../model/model.ts';
+import { isReference } from '../../modelling/navigation.ts';
+import { alignSiblings, type Aligned } from './alignSiblings.ts';
+import { compareProperties } from './compareProperties.ts';
+import type { ComparedRow, DifferenceType, PropertyDifference } from './comparison.ts';
+import { createHeading, createRow, gatherMarks, getFieldCategory, listRowsOfFields } from './rows.ts';
+import { isOpened, openReference, type ShownItem } from './shownItems.ts';
+import { canShareChildren } from './typeChanges.ts';
+
+export interface Comparing {
+  readonly target: TargetConfigs;
+  readonly left: Model;
+  readonly right: Model;
+  readonly ignoreExtraProperties: boolean;
+  readonly conflicts: ReadonlySet<Id>;
+}
+
+interface Place {
+  readonly category: ItemCategory;
+  /** The path of what holds it. */
+  readonly above: IdPath;
+  /** Its content comes from another model's definition. */
+  readonly isInDefinition?: boolean;
+}
+
+/** The row of one item, with those below it where anything differs there. */
+export const compareItem = (
+  comparing: Comparing,
+  { item, left, right, isMoved }: Aligned<TreeItem>,
+  { category, above, isInDefinition = false }: Place,
+): ComparedRow => {
+  const path = [...above, item.id];
+  const isOpen = isOpened(left, isInDefinition) || isOpened(right, isInDefinition);
+  const show = (side: 'left' | 'right', stored: TreeItem | undefined): ShownItem | undefined =>
+    stored && (isOpen ? openReference(stored, comparing[side]) : { item: stored });
+  const [old, current] = [show('left', left), show('right', right)];
+  const { item: shown = item, definition = old?.definition } = current ?? old ?? {};
+  const contentPath = definition ? [...path, definition.id] : path;
+
+  const row: ComparedRow = {
+    ...createRow({ category, path, item: shown, left: old?.item, right: current?.item }),
+    ...(definition && { stored: { contentPath, ...(left && { left }), ...(right && { right }) } }),
+  };
+  const isConflict = comparing.conflicts.has(item.id);
+  if (isMoved === 'left') return { ...row, key: `${row.key} before`, types: ['moved'], isConflict, movedTo: row.key };
+  if (!left || !right || !old || !current) return { ...row, types: [left ? 'deleted' : 'added'], isConflict };
+  if (left === right && !isMoved && !isOpen) return row;
+
+  const isField = category === 'field' || category === 'patternField';
+  const properties = [
+    ...compareProperties({ ...comparing, category: isField ? 'field' : category, left: old.item, right: current.item }),
+    ...compareReferences(left, right),
+  ];
+  const types: readonly DifferenceType[] = [
+    ...(isMoved ? (['moved'] as const) : []),
+    ...(properties.length > 0 ? (['modified'] as const) : []),
+  ];
+  const content = {
+    left: old.item,
+    right: current.item,
+    above: contentPath,
+    isInDefinition: isInDefinition || definition !== undefined,
+  };
+  const marked = { ...row, ...(types.length > 0 && { types, properties, isConflict }) };
+  // The definitions of a model have rows of their own.
+  if (category === 'model') return marked;
+  if (isField && !canShareChildren(comparing.target, old.item, current.item)) {
+    return { ...marked, children: listBothChildren(marked, contentPath) };
+  }
+  const children = compareContent(comparing, content);
+  return children ? { ...marked, children, below: gatherMarks(children) } : marked;
+};
+
+/** First those that the field has with its old type, then those of the new one. */
+const listBothChildren = (field: ComparedRow, path: IdPath): readonly ComparedRow[] => {
+  const { left, right } = field;
+  return [
+    ...listRowsOfFields({ left, right: undefined, path }),
+    ...listRowsOfFields({ left: undefined, right, path }),
+  ].map((row) => ({ ...row, key: `${row.key} ${row.left ? 'before' : 'after'}`, goesWith: field }));
+};
+
+interface Content extends Omit<Place, 'category'> {
+  readonly left: TreeItem;
+  readonly right: TreeItem;
+}
+
+/** The fields of an item and its internal definitions. Nothing when both sides are alike in them. */
+const compareContent = (comparing: Comparing, content: Content): readonly ComparedRow[] | undefined => {
+  const { left, right, above } = content;
+  const fields = compareFields(comparing, content);
+  const { id } = right.definitions ?? left.definitions ?? {};
+  const inDefinitions = {
+    ...content,
+    left: left.definitions ?? noContent,
+    right: right.definitions ?? noContent,
+    above: [...above, id ?? ''],
+  };
+  const definitions = id ? compareFields(comparing, inDefinitions) : undefined;
+  if (!fields && !definitions) return undefined;
+
+  const path = inDefinitions.above;
+  const rows = definitions ?? listRowsOfFields({ ...inDefinitions, path });
+  return [
+    ...(fields ?? listRowsOfFields({ left, right, path: above })),
+    ...(rows.length > 0 ? [createHeading({ heading: 'internalDefinitions', path, children: rows })] : []),
+  ];
+};
+
+const noContent: TreeItem = { id: '' };
+
+export const compareFields = (
+  comparing: Comparing,
+  { left, right, ...place }: Content,
+): readonly ComparedRow[] | undefined => {
+  if (left.properties === right.properties) return undefined;
+
+  const rows = alignSiblings(left.properties, right.properties).map((aligned) =>
+    compareItem(comparing, aligned, { ...place, category: getFieldCategory(aligned.item) }),
+  );
+  return rows.some(({ types, below }) => types.length + below.length > 0) ? rows : undefined;
+};
+
+/** Where a reference leads is one difference, whatever its definition is called on each side. */
+const compareReferences = (left: TreeItem, right: TreeItem): readonly PropertyDifference[] => {
+  const [oldValue, currentValue] = [left.refIdPath, right.refIdPath];
+  if (oldValue === currentValue || String(oldValue ?? '') === String(currentValue ?? '')) return [];
+
+  const isOtherType = isReference(left) !== isReference(right) && !('collectionName' in right);
+  return [
+    {
+      key: 'refPath',
+      keyword: 'refPath',
+      type: 'modified',
+      startsAs: 'right',
+      oldValue,
+      currentValue,
+      ...(isOtherType && { decidedBy: 'type' }),
+    },
+  ];
+};

@@ -1,0 +1,139 @@
+import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { GroupRow } from '../../model/entity.ts';
+import type { TreeItem } from '../../model/field.ts';
+import type { ItemCategory } from '../../model/itemKinds.ts';
+import { isBlank, isRecord } from '../../model/objects.ts';
+import { isGroup } from '../../model/referenceDiff.ts';
+import { alignSiblings } from './alignSiblings.ts';
+import { getComparedProperties } from './comparedProperties.ts';
+import type { PropertyDifference } from './comparison.ts';
+import { isAlike } from './isAlike.ts';
+import { tieToType } from './typeChanges.ts';
+
+export interface ItemPair {
+  readonly target: TargetConfigs;
+  readonly ignoreExtraProperties?: boolean | undefined;
+  readonly category: ItemCategory;
+  /** As they are shown: with what they refer to in them. */
+  readonly left: TreeItem;
+  readonly right: TreeItem;
+}
+
+/** The properties in which an object's two versions differ, without what stands below it. */
+export const compareProperties = (pair: ItemPair): readonly PropertyDifference[] => {
+  const { target, category, left, right, ignoreExtraProperties = false } = pair;
+  const compared = getComparedProperties(target, ignoreExtraProperties)(category);
+  const differences: PropertyDifference[] = [];
+  const compare = (keyword: string): void => {
+    const [old, current] = [left[keyword], right[keyword]];
+    const descriptor = old === current ? undefined : compared.get(keyword);
+    const difference = descriptor && compareValues(descriptor, old, current);
+    if (difference) differences.push(difference);
+  };
+  for (const keyword in left) compare(keyword);
+  for (const keyword in right) if (!(keyword in left)) compare(keyword);
+  if (differences.length === 0) return none;
+
+  return tieToType(pair, tieTogether(differences, category));
+};
+
+const none: readonly PropertyDifference[] = [];
+
+const compareValues = (
+  descriptor: PropertyDescriptor,
+  oldValue: unknown,
+  currentValue: unknown,
+  above = '',
+): PropertyDifference | undefined => {
+  const { fieldKeyword: keyword = '', structure, limit = -1 } = descriptor;
+  const key = above + keyword;
+  const difference = { key, keyword, type: 'modified', startsAs: 'right', oldValue, currentValue } as const;
+  const preset = getPreset(descriptor);
+  if (isAlike(oldValue ?? preset, currentValue ?? preset)) return undefined;
+  if (!structure) return difference;
+
+  const [old, current] = [oldValue, currentValue].map((value) => (isBlank(value) ? [] : value));
+  const parts =
+    isGroup(old) && isGroup(current)
+      ? compareRows(structure, { old, current, limit }, `${key}/`)
+      : isRecord(oldValue) && isRecord(currentValue)
+        ? compareParts(structure, oldValue, currentValue, `${key}/`)
+        : undefined;
+  // Rows may differ in what the target says nothing about.
+  if (parts?.length === 0) return undefined;
+  return parts ? { ...difference, parts, ...(limit >= 0 && { limit }) } : difference;
+};
+
+/** What a value stands for that isn't there. Anything counts as active until a person switches it off. */
+const getPreset = ({ fieldKeyword, defaultValue }: PropertyDescriptor): unknown =>
+  fieldKeyword === 'isActivated' ? true : defaultValue;
+
+type Values = Readonly<Record<string, unknown>>;
+
+const compareParts = (
+  structure: readonly PropertyDescriptor[],
+  old: Values,
+  current: Values,
+  above: string,
+): readonly PropertyDifference[] => {
+  const descriptors = new Map(structure.map((descriptor) => [descriptor.fieldKeyword ?? '', descriptor]));
+  return [...descriptors].flatMap(
+    ([keyword, descriptor]) => (keyword && compareValues(descriptor, old[keyword], current[keyword], above)) || [],
+  );
+};
+
+interface RowLists extends Readonly<Record<'old' | 'current', readonly GroupRow[]>> {
+  readonly limit: number;
+}
+
+/** Rows such as indexes and constraints are things of their own: one that the right side has deleted stays at first. */
+const compareRows = (
+  structure: readonly PropertyDescriptor[],
+  { old, current, limit }: RowLists,
+  above: string,
+): readonly PropertyDifference[] => {
+  const aligned = alignSiblings(old, current).filter(({ isMoved }) => isMoved !== 'left');
+  const hasRoom = limit < 0 || aligned.length <= limit;
+
+  return aligned.flatMap(({ item: { id }, left, right, isMoved }): PropertyDifference[] => {
+    const row = { key: above + id, keyword: '', id, oldValue: left, currentValue: right, startsAs: 'right' } as const;
+    if (!right) return [{ ...row, type: 'deleted', startsAs: hasRoom ? 'left' : 'right' }];
+    if (!left) return [{ ...row, type: 'added' }];
+
+    const parts = compareParts(structure, left, right, `${above}${id}/`);
+    if (parts.length > 0) return [{ ...row, type: 'modified', parts }];
+    // The list has one order: that of the side whose list is taken.
+    return isMoved ? [{ ...row, type: 'moved', decidedBy: above.slice(0, -1) }] : [];
+  });
+};
+
+/** Of several properties that only make sense together, the first one decides. */
+const tieTogether = (
+  differences: readonly PropertyDifference[],
+  category: ItemCategory,
+): readonly PropertyDifference[] => {
+  const isOther = (keyword: string): boolean => differences.some((each) => each.keyword === keyword);
+  const keywords = inseparable[category]?.find(([first = '']) => isOther(first)) ?? [];
+  const leader = differences.find(({ keyword }) => keywords.includes(keyword));
+
+  return differences.map((difference) =>
+    leader && difference !== leader && keywords.includes(difference.keyword)
+      ? { ...difference, decidedBy: leader.key }
+      : difference,
+  );
+};
+
+const parents = ['parentCollection', 'parentCollections'];
+
+/** All of a list go together when its first one differs. */
+const inseparable: Readonly<Partial<Record<ItemCategory, readonly (readonly string[])[]>>> = {
+  collection: [parents, parents.toReversed()],
+  relationship: [
+    ['parentCollection', 'parentField', 'childCollection', 'childField'],
+    ['childCollection', 'parentField', 'childField'],
+    ['parentField', 'childField'],
+  ],
+  // An expression is no name.
+  field: [['isPatternField', 'name', 'code']],
+};

@@ -1,0 +1,100 @@
+import { isEqual } from '../../common/records.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Definition, Field, TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { omit, pick, withChanges } from '../../model/objects.ts';
+import { fitChildren } from '../../modelling/fieldTypes/fitChildren.ts';
+import { isReference } from '../../modelling/navigation.ts';
+import { structuralKeys, withDifferencesOf } from '../../modelling/references/generateDiff.ts';
+import type { ComparedRow, Decisions } from './comparison.ts';
+import { getMoveResolution, getPropertyResolution, getTypeResolution } from './decisions.ts';
+import { mergeValues } from './mergeValues.ts';
+
+export interface Merging {
+  readonly target: TargetConfigs;
+  readonly decisions: Decisions;
+  /** Whether an object that one side lacks is in the result. */
+  readonly isKept: (row: ComparedRow) => boolean;
+  /** What references lead to in the merged model, and in that of each side. */
+  readonly findDefinition: (id: Id, side?: 'left' | 'right') => Definition | undefined;
+}
+
+/** The items of sibling rows, as the merged model stores them, each at the place that was chosen for it. */
+export const mergeRows = <Item extends TreeItem>(merging: Merging, rows: readonly ComparedRow[]): readonly Item[] => {
+  const { decisions, isKept } = merging;
+  const moved = new Map(rows.flatMap((row) => (row.types.includes('moved') ? [[row.key, row] as const] : [])));
+
+  return rows.flatMap((row) => {
+    const { key, left, right, movedTo, category } = row;
+    if (category === 'heading') return [];
+    if (moved.has(key) && getMoveResolution(decisions, row) === (movedTo !== undefined)) return [];
+    if (movedTo === undefined && (!left || !right) && !isKept(row)) return [];
+
+    return mergeItem(merging, moved.get(movedTo ?? key) ?? row) as Item;
+  });
+};
+
+/** One item as the merged model stores it. What one side has comes back as it is when nothing else was chosen. */
+export const mergeItem = (merging: Merging, row: ComparedRow): TreeItem => {
+  const { stored, left, right, item } = row;
+  const content = mergeContent(
+    merging,
+    row,
+    left && right ? mergeValues(merging.target, merging.decisions, { ...row, left, right }) : item,
+  );
+  if (!stored) return content;
+
+  const takesLeft = !stored.right || getPropertyResolution(merging.decisions, row, 'refPath') === 'left';
+  const side = takesLeft && stored.left ? 'left' : 'right';
+  const reference = stored[side];
+  if (!reference || !isReference(reference)) return content;
+
+  const definition = merging.findDefinition(reference.ref ?? '');
+  if (!definition) return reference;
+  const isUntouched =
+    content === row[side] && isSameDefinition(definition, merging.findDefinition(definition.id, side));
+  return isUntouched ? reference : withContent(reference, content, definition);
+};
+
+const isSameDefinition = (one: Definition, other: Definition | undefined): boolean =>
+  one === other || isEqual(omit(one, ['definitionRefs']), other && omit(other, ['definitionRefs']));
+
+/** A reference that shows this content with a definition. */
+const withContent = (reference: TreeItem, content: TreeItem, definition: Definition): TreeItem => {
+  const held = Object.keys(omit(reference, structuralKeys));
+  return withDifferencesOf({ ...omit(reference, held), ...pick(content, held) } as TreeItem, { content, definition });
+};
+
+/** With what was chosen of the fields below it. */
+const mergeContent = (merging: Merging, row: ComparedRow, item: TreeItem): TreeItem => {
+  const { left, right, children, category } = row;
+  if (!children || !holdsOwnFields.has(category)) return item;
+
+  const properties = keepItems(mergeRows<Field>(merging, children), [right?.properties, left?.properties]);
+  const blocks = [item.definitions, right?.definitions, left?.definitions];
+  const block = blocks.find((each) => each !== undefined);
+  const inDefinitions = children.find(({ heading }) => heading === 'internalDefinitions')?.children ?? [];
+  const definitions = mergeRows<Definition>(merging, inDefinitions);
+  const merged = withChanges(item, {
+    ...((properties.length > 0 || item.properties) && { properties }),
+    ...(block && {
+      definitions: withChanges(block, {
+        properties: keepItems(
+          definitions,
+          blocks.map((each) => each?.properties),
+        ),
+      }),
+    }),
+  });
+  const hasOtherType = properties.length > 0 && getTypeResolution(merging.decisions, row) !== undefined;
+  return hasOtherType ? fitChildren(merging.target, merged as Field) : merged;
+};
+
+const holdsOwnFields: ReadonlySet<ComparedRow['category']> = new Set(['collection', 'view', 'field', 'patternField']);
+
+/** A side's own list, if it has these items: so what nobody has touched stays the same object. */
+export const keepItems = <Item>(
+  items: readonly Item[],
+  known: readonly (readonly Item[] | undefined)[],
+): readonly Item[] =>
+  known.find((list) => list?.length === items.length && items.every((item, index) => item === list[index])) ?? items;

@@ -1,0 +1,90 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import type { GroupRow } from '../../model/entity.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import { getAssociatedId } from '../../model/ids.ts';
+import { omit, pick, recordOrEmpty } from '../../model/objects.ts';
+import { isGroup } from '../../model/referenceDiff.ts';
+import { getMultipleShredProperties } from '../../modelling/convert/multipleTypes.ts';
+import { referenceOnlyKeys } from '../../modelling/references/referenceKeys.ts';
+import { alignSiblings } from './alignSiblings.ts';
+import type { ChosenSide, ComparedRow, Decisions, PropertyDifference } from './comparison.ts';
+import { getPropertyResolution, getTypeResolution } from './decisions.ts';
+import { findTypeDifference, mergeMultipleAttributes } from './typeChanges.ts';
+
+export type SharedRow = ComparedRow & Readonly<Record<'left' | 'right', TreeItem>>;
+
+/** An object that both sides have, with the values that were chosen. One that all come from is given back itself. */
+export const mergeValues = (target: TargetConfigs, decisions: Decisions, row: SharedRow): TreeItem => {
+  const { left, right, properties } = row;
+  const sideOf: SideOf = ({ key }) => getPropertyResolution(decisions, row, key);
+  if (properties.every((each) => isWhollyFrom(each, 'right', sideOf))) return right;
+  if (properties.every((each) => isWhollyFrom(each, 'left', sideOf))) return left;
+
+  const merged: Record<string, unknown> = { ...takeType(target, row, getTypeResolution(decisions, row)) };
+  const leader = findTypeDifference(properties);
+  for (const difference of properties) {
+    const { key, keyword, decidedBy } = difference;
+    if (difference === leader || (leader && decidedBy === leader.key)) continue;
+    if (key === 'refPath') Object.assign(merged, sideOf(difference) === 'left' ? takeReference(left) : {});
+    else setValue(merged, keyword, mergeValue(difference, sideOf));
+  }
+  return merged as TreeItem;
+};
+
+type SideOf = (difference: PropertyDifference) => ChosenSide;
+
+const isWhollyFrom = (difference: PropertyDifference, side: ChosenSide, sideOf: SideOf): boolean =>
+  sideOf(difference) === side && (difference.parts ?? []).every((part) => isWhollyFrom(part, side, sideOf));
+
+const setValue = (merged: Record<string, unknown>, keyword: string, value: unknown): void => {
+  if (value === undefined) Reflect.deleteProperty(merged, keyword);
+  else merged[keyword] = value;
+};
+
+/** The right item with the type that was chosen, and with all that belongs to that type. */
+const takeType = (target: TargetConfigs, { left, right }: SharedRow, side: ChosenSide | undefined): TreeItem => {
+  if (side === undefined || side === 'right') return right;
+
+  const [old, current] = [left as Field, right as Field];
+  if (side === 'both') {
+    const createId = (type: string) => getAssociatedId(type, right.id);
+    return mergeMultipleAttributes(target, { left: old, right: current, createId });
+  }
+  const shared = getMultipleShredProperties(target, current);
+  return { ...pick(right, shared), ...omit(old, shared) };
+};
+
+const takeReference = (item: TreeItem): Partial<TreeItem> =>
+  Object.fromEntries(referenceOnlyKeys.map((key) => [key, item[key]]).filter(([, value]) => value !== undefined));
+
+const mergeValue = (difference: PropertyDifference, sideOf: SideOf): unknown => {
+  const { oldValue, currentValue, parts } = difference;
+  if (isWhollyFrom(difference, 'right', sideOf)) return currentValue;
+  if (!parts || isWhollyFrom(difference, 'left', sideOf)) return oldValue;
+  if (isGroup(oldValue ?? []) && isGroup(currentValue ?? [])) return mergeRowsOfList(difference, sideOf);
+
+  const merged = { ...recordOrEmpty(currentValue) };
+  for (const part of parts) setValue(merged, part.keyword, mergeValue(part, sideOf));
+  return merged;
+};
+
+/** The rows that stay, in the order of the side whose list was chosen. */
+const mergeRowsOfList = (difference: PropertyDifference, sideOf: SideOf): readonly GroupRow[] => {
+  const { oldValue, currentValue, parts = [], limit = Infinity } = difference;
+  const [old, current] = [oldValue, currentValue].map((rows) => (rows ?? []) as readonly GroupRow[]);
+  const partOf = new Map(parts.map((part) => [part.id, part]));
+  const leftPlaces = sideOf(difference) === 'left';
+
+  const rows = alignSiblings(old, current).flatMap(({ item, left, right, isMoved }) => {
+    const part = partOf.get(item.id);
+    if (isMoved && leftPlaces !== (isMoved === 'left')) return [];
+    if (part && (!left || !right))
+      return (sideOf(part) === 'left') === Boolean(left) ? [{ item, isOnRight: !left }] : [];
+    return [{ item: part?.parts ? (mergeValue(part, sideOf) as GroupRow) : item, isOnRight: true }];
+  });
+  const excess = rows.length - limit;
+  if (excess <= 0) return rows.map(({ item }) => item);
+
+  const dropped = new Set([...rows.filter(({ isOnRight }) => !isOnRight), ...rows.toReversed()].slice(0, excess));
+  return rows.filter((row) => !dropped.has(row)).map(({ item }) => item);
+};

@@ -1,0 +1,110 @@
+import { expect, test } from 'vitest';
+import { atOnce } from '../../common/breathe.ts';
+import { builtInRegistry, setConfigsByTarget } from '../../config/registry/targetRegistry.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { findSchemaViolation } from '../../formats/modelFile/findSchemaViolation.ts';
+import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
+import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
+import { updateViews } from '../../formats/mongoDb/pipeline/updateView.ts';
+import type { Document } from '../../model/document.ts';
+import { emptyLayout } from '../../model/layout.ts';
+import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { createChance, createPicker, NothingToPick } from '../../testing/edits/chance.ts';
+import { randomEdits } from '../../testing/edits/randomEdits.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { findFaults } from '../../testing/invariants.ts';
+import { classesTarget, resourcesTarget } from '../../testing/nestingPlugins.ts';
+import { graphTarget, shardedTarget } from '../../testing/unusualTargets.ts';
+import { getDocument } from '../../ui/store/document.ts';
+import type { WindowServices } from '../../ui/store/services.ts';
+import { createWindowStore } from '../../ui/store/store.ts';
+import type { Comparison, Decisions } from './comparison.ts';
+import { compareModelObjects } from './compareModels.ts';
+import { takeSide } from './decisions.ts';
+import { mergeModels } from './mergeModels.ts';
+
+// Whoever looks for faults asks for more: SEEDS=500 vitest run compare/visual/randomMerges
+const seeds = Array.from({ length: Number(process.env['SEEDS'] ?? 3) }, (_, index) => index + 1);
+const beginning = ['add a container', 'add an entity', 'add an entity', ...Array<string>(8).fill('add from the menu')];
+
+const targets = [exampleTarget, shardedTarget, graphTarget, classesTarget, resourcesTarget].reduce(
+  setConfigsByTarget,
+  builtInRegistry,
+);
+
+test.each([...targets.values()].flatMap((target) => seeds.map((seed) => ({ link: target.target.link, target, seed }))))(
+  'what random edits did to a $link model is found, and can be taken or left (seed $seed)',
+  ({ target, seed }) => {
+    const pick = createPicker(seed);
+    const start = edit(target, { model: getEmptyModel(target), layout: emptyLayout }, { pick, steps: 50, beginning });
+    const left = edit(target, start, { pick, steps: 12 });
+    const right = edit(target, start, { pick, steps: 25 });
+    const compare = (one: Document, other: Document): Comparison =>
+      atOnce(compareModelObjects({ target, left: one, right: other }));
+    const merge = (name: string, comparison: Comparison, decisions: Decisions): Document => {
+      const merged = atOnce(mergeModels(comparison, decisions));
+      const faults = findFaults(merged.model, merged.layout, target);
+      expect(faults, `${name}: ${faults[0]}`).toEqual([]);
+      expect(findSchemaViolation(merged.model, target), name).toBeUndefined();
+      const text = write(target, merged);
+      expect(write(target, open(text)).split('\n'), `${name} opens without repairs`).toEqual(text.split('\n'));
+      return merged;
+    };
+    const expectSame = (name: string, one: Document, other: Document): void =>
+      expect(listDifferences(compare(one, other)), name).toEqual([]);
+
+    expectSame('the saved copy', right, open(write(target, right)));
+
+    const comparison = compare(left, right);
+    expectSame('the right side', merge('all from the right', comparison, takeSide(comparison, 'right')), right);
+    expectSame('the left side', merge('all from the left', comparison, takeSide(comparison, 'left')), left);
+  },
+);
+
+const edit = (
+  target: TargetConfigs,
+  { model, layout }: Document,
+  {
+    pick,
+    steps,
+    beginning: first = [],
+  }: {
+    readonly pick: ReturnType<typeof createPicker>;
+    readonly steps: number;
+    readonly beginning?: readonly string[];
+  },
+): Document => {
+  const preloadedState = { targets, mainModel: model, layout };
+  const store = createWindowStore({ services: {} as WindowServices, isChecked: true, preloadedState });
+  for (let step = 0; step < steps; step += 1) {
+    const name = first[step] ?? pick(Object.keys(randomEdits));
+    const before = getDocument(store.getState());
+    try {
+      store.dispatch(randomEdits[name]!(createChance(target, before.model, pick)));
+    } catch (error) {
+      if (!(error instanceof NothingToPick)) throw new Error(name, { cause: error });
+    }
+  }
+  return getDocument(store.getState());
+};
+
+const write = (target: TargetConfigs, { model, layout }: Document): string =>
+  prepareModelContentForSave({
+    document: { model: updateViews({ target, model }), layout },
+    target,
+    applicationVersion: '1.0.0',
+  });
+
+const open = (text: string): Document => {
+  const reading = readModelFile(text, targets);
+  if (reading.kind !== 'document') throw new Error(reading.message);
+  return reading.document;
+};
+
+const listDifferences = ({ differences }: Comparison) =>
+  differences.map(({ key, types, properties, item }) => ({
+    key,
+    name: item.name ?? item['collectionName'],
+    types,
+    properties: properties.map(({ keyword, oldValue, currentValue }) => [keyword, oldValue, currentValue]),
+  }));

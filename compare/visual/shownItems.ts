@@ -1,0 +1,29 @@
+import { memoizeWith } from '../../common/memoize.ts';
+import type { Definition, TreeItem } from '../../model/field.ts';
+import type { Model } from '../../model/model.ts';
+import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../../modelling/navigation.ts';
+import { resolveVodaravoReferenceByDefinition } from '../../modelling/references/polyglot.ts';
+import { isForeignReference, isVodaravoReference } from '../../modelling/references/referenceKinds.ts';
+
+/** An item, with the content of its definition in it where that stands in another model. */
+export interface ShownItem {
+  readonly item: TreeItem;
+  /** Present when its content is in the item. */
+  readonly definition?: Definition;
+}
+
+/**
+ * What another model defines may be shown with differences. Opened, it is compared like the model's own content: a
+ * person sees columns, and not how they are stored. Inside of a definition, only references that differ are opened:
+ * others may lead round in a circle.
+ */
+export const isOpened = (item: TreeItem | undefined, isInDefinition: boolean): boolean =>
+  item?.referenceDiff !== undefined || (!isInDefinition && isVodaravoReference(item));
+
+export const openReference = memoizeWith((item: TreeItem, model: Model): ShownItem => {
+  const definition =
+    isReference(item) && isForeignReference(item, model)
+      ? getDefinitionByReferenceWithoutReferenceDiffResolving(item, model)
+      : undefined;
+  return definition ? { item: resolveVodaravoReferenceByDefinition(item, definition), definition } : { item };
+});

@@ -1,0 +1,124 @@
+import type { CompatibilityTypes, TypeNames } from '../../config/types/plugins/compatibilityType.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import type { ItemCategory } from '../../model/itemKinds.ts';
+import { omit, pick } from '../../model/objects.ts';
+import { getMultipleShredProperties } from '../../modelling/convert/multipleTypes.ts';
+import { canAddType } from '../../modelling/convert/typeRules.ts';
+import { checkIsTypeScalar, isArray, isDocument, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getEntityModelConfig } from '../../modelling/items/defaults.ts';
+import { getHeldType } from '../../modelling/typeMapping/findType.ts';
+import type { PropertyDifference } from './comparison.ts';
+
+interface TypedPair {
+  readonly target: TargetConfigs;
+  readonly category: ItemCategory;
+  readonly left: TreeItem;
+  readonly right: TreeItem;
+}
+
+/** Where a field has another type, all that belongs to the type goes with it. */
+export const tieToType = (
+  pair: TypedPair,
+  differences: readonly PropertyDifference[],
+): readonly PropertyDifference[] => {
+  if (pair.category !== 'field') return differences;
+
+  const [left, right] = [pair.left as Field, pair.right as Field];
+  const leader = findTypeDifference(differences);
+  if (!leader) return differences;
+
+  const { target } = pair;
+  const allowsBoth = canKeepBoth(target, left, right);
+  const losesChildren = Boolean(left.properties?.length) && !canShareChildren(target, left, right);
+  const startsAs = allowsBoth ? 'both' : losesChildren ? 'left' : 'right';
+  const incompatible = findIncompatibleKeyword(target.fieldConfiguration.compatibilityTypes, left, right);
+  const shared = new Set(getMultipleShredProperties(target, right));
+
+  return differences.map((difference) => {
+    const { keyword } = difference;
+    const marked = { ...difference, ...(keyword === incompatible && { isIncompatible: true }) };
+    if (difference === leader) return { ...marked, startsAs, ...(allowsBoth && { allowsBoth }) };
+    return shared.has(keyword) ? marked : { ...marked, decidedBy: leader.key };
+  });
+};
+
+/** The one that decides about the type. */
+export const findTypeDifference = (differences: readonly PropertyDifference[]): PropertyDifference | undefined =>
+  typeKeywords.flatMap((name) => differences.find(({ key }) => key === name) ?? [])[0];
+
+/** The last one differs alone where both sides have several types. */
+const typeKeywords = ['type', 'childType', 'multipleTypes'];
+
+/** Whether the children of a field can go on under the type that the other side gives it. */
+export const canShareChildren = (target: TargetConfigs, left: TreeItem, right: TreeItem): boolean => {
+  if (typeOf(left) === typeOf(right)) return true;
+  const kinds = [left, right].map((field) => getKind(target, field));
+  return kinds[0] !== undefined && kinds[0] === kinds[1];
+};
+
+const getKind = (target: TargetConfigs, field: TreeItem): string | undefined => {
+  const held = getHeldType(target, field as Field);
+  if (isDocument(target, held)) return 'document';
+  return isArray(target, held) ? 'array' : undefined;
+};
+
+const canKeepBoth = (target: TargetConfigs, left: Field, right: Field): boolean =>
+  [left, right].every(
+    (field) =>
+      !field.properties?.length &&
+      listAlternatives(target, field).every((type) => checkIsTypeScalar(target, typeOf(type))) &&
+      canAddType({ target, field, parent: undefined, context: { target } }) === 'possible',
+  );
+
+/** The types that a field can have, each with what it has as that one. */
+const listAlternatives = (target: TargetConfigs, field: Field): readonly Field[] =>
+  field.type === 'multiple'
+    ? (field.multipleTypes ?? [])
+    : [omit(field, getMultipleShredProperties(target, field)) as Field];
+
+/** The right field with the types of both. Of a type that both have, the right one's details count. */
+export const mergeMultipleAttributes = (
+  target: TargetConfigs,
+  { left, right, createId }: { readonly left: Field; readonly right: Field; readonly createId: (type: string) => Id },
+): Field => {
+  const [old, current] = [listAlternatives(target, left), listAlternatives(target, right)];
+  const types = new Set(current.map(typeOf));
+  const added = old.filter((each) => !types.has(typeOf(each)));
+  if (added.length === 0) return right;
+
+  const identify = (field: Field) => (alternative: Field) =>
+    field.type === 'multiple' ? alternative : { ...alternative, id: createId(typeOf(alternative)) };
+  return {
+    ...getEntityModelConfig(target, 'multipleField'),
+    ...pick(right, getMultipleShredProperties(target, right)),
+    id: right.id,
+    type: 'multiple',
+    multipleTypes: [...added.map(identify(left)), ...current.map(identify(right))],
+  };
+};
+
+/** The first of the properties that tell the type where the target's rules have no way from the old to the new one. */
+const findIncompatibleKeyword = (
+  rules: CompatibilityTypes | undefined,
+  left: Field,
+  right: Field,
+): string | undefined => {
+  // Under another name it is another column.
+  const nameKey = left.code || right.code ? 'code' : 'name';
+  if (!rules || left[nameKey] !== right[nameKey]) return undefined;
+
+  const keyword = rules.keywords.find((key) => left[key] !== right[key]);
+  const isAllowed = rules.compatibilityConfig.some(
+    ({ from = [], to = [] }) => isEmpty(from) || isEmpty(to) || (satisfies(left, from) && satisfies(right, to)),
+  );
+  return isAllowed ? undefined : keyword;
+};
+
+type Condition = TypeNames | readonly TypeNames[];
+
+const isEmpty = (condition: Condition): boolean => Object.keys(condition).length === 0;
+
+const satisfies = (field: Field, condition: Condition): boolean =>
+  [condition].flat().some((names: TypeNames) => Object.entries(names).every(([key, name]) => field[key] === name));
