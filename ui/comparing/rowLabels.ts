@@ -17,6 +17,7 @@ const headings: Readonly<Record<HeadingKind, TextKey>> = {
   relationships: 'OBJECT___BROWSER_RELATIONSHIPS',
   definitions: 'OBJECT___BROWSER_DEFINITIONS',
   externalDefinitions: 'OBJECT___BROWSER_EXTERNAL_DEFINITIONS',
+  internalDefinitions: 'OBJECT___BROWSER_INTERNAL_DEFINITIONS',
   decorativeSymbols: 'OBJECT___BROWSER_DECORATIVE_SYMBOLS',
 };
 
