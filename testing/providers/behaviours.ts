@@ -74,6 +74,19 @@ export const behaviours = {
     },
     answer: shown,
   },
+  'opens one with a reviewer': {
+    operation: 'openPullRequest',
+    request: {
+      pullRequest: {
+        title: 'Add orders',
+        description: '',
+        currentBranch: 'orders',
+        targetBranch: 'main',
+        reviewers: [bob],
+      },
+    },
+    answer: { reviewers: [{ login: 'bob' }] },
+  },
   'finds the open ones between two branches': {
     operation: 'getSimplePullRequests',
     request: { headBranch: 'orders', baseBranch: 'main' },

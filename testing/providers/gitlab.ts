@@ -52,6 +52,19 @@ export const gitlabStage: ProviderStage = {
         answer: orders,
       }),
     ],
+    'opens one with a reviewer': [
+      gitlab('POST /projects/{id}/merge_requests', {
+        body: {
+          title: 'Add orders',
+          description: '',
+          source_branch: 'orders',
+          target_branch: 'main',
+          reviewer_ids: [12],
+          assignee_ids: [],
+        },
+        answer: { ...orders, reviewers: [bob] },
+      }),
+    ],
     'finds the open ones between two branches': [
       gitlab(requests, {
         query: { state: 'opened', source_branch: 'orders', target_branch: 'main' },

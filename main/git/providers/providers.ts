@@ -11,6 +11,7 @@ import type { Settings } from '../../settings/settings.ts';
 import { createConnections, type ProviderConnections } from './connections.ts';
 import { createCertificateError, createExpiryError, explainFailure, type ProviderCall } from './explainFailure.ts';
 import { logFailure } from './logFailure.ts';
+import { openPullRequest } from './openPullRequest.ts';
 import type { CreateClient, ProviderClient, ProviderUser } from './providerClient.ts';
 import { createSignIn, type SignIn } from './signIn.ts';
 
@@ -59,7 +60,8 @@ export const createProviders = ({
       if (!load) throw createUnsupportedError(connectionData);
       const [{ createClient }, http] = await Promise.all([load(), loadHttp()]);
       const certificateAuthority = await readAuthority(connectionData);
-      return await act(createClient({ connectionData, http, certificateAuthority }));
+      const client = createClient({ connectionData, http, certificateAuthority });
+      return await act({ ...client, openPullRequest: (request) => openPullRequest(client, request.pullRequest) });
     } catch (error) {
       logFailure(error, call);
       const explained = explainFailure(error, call);

@@ -106,7 +106,9 @@ export const createRepositories = (
     },
     getRepositoryFile: async (file) => {
       const commitSHA = await findCommit(file);
-      const content = await getContent(file, commitSHA);
+      // Without either, GitHub would answer with the file of the default branch.
+      const ref = commitSHA ?? file.branchName;
+      const content = await getContent(file, ref);
       if (!isFile(content)) throw createGitError('providerHostIssue', `${file.filePath} is no file.`);
       // Above a megabyte, the content is left out.
       const isWhole = content.encoding === 'base64';
@@ -114,7 +116,7 @@ export const createRepositories = (
         ? new TextDecoder().decode(Buffer.from(content.content, 'base64'))
         : await rest.getText('GET /repos/{owner}/{repo}/contents/{path}', {
             path: { ...toPath(file), path: file.filePath },
-            query: { ref: commitSHA },
+            query: { ref },
             headers: { accept: acceptRawFile },
           });
       return { fileTextContent, fileSHA: content.sha, commitSHA };
