@@ -144,7 +144,8 @@ const mergeCommands = (words: Merging): readonly GitCommand[] => {
     return [
       { args: [...join, '--strategy=ours', '--no-commit', sourceBranch] },
       { args: ['read-tree', `--prefix=${subtreeFolderPath}/`, '-u', sourceBranch] },
-      { args: ['merge', '--continue'] },
+      // Where the branch was merged before, this is a commit like any other.
+      { args: ['commit', `--message=Merge ${sourceBranch} into ${subtreeFolderPath}`] },
     ];
   }
   return [{ args: [...join, '--commit', `--strategy-option=subtree=${subtreeFolderPath}`, sourceBranch] }];

@@ -75,15 +75,22 @@ export const mergeBranch = (repository: Repository, words: Words<'git:mergeBranc
 
 /** Conflicts stay in the files, for the person to solve. */
 export const runMerge = async (repository: Repository, step: GitStep): Promise<void | 'empty'> => {
+  const isNewFolder = step.commands.length > 1;
+  if (isNewFolder) await checkNothingIsStaged(repository);
   try {
     return await runStep(repository, step);
   } catch (error) {
     const data = await getConflictData(repository);
     if (data) throw createGitError('mergeConflictsOnPull', (error as Error).message, { data });
-    // The first pull into a new folder has stopped half-way.
-    if (step.commands.length > 1) await orNothing(repository.git(['merge', '--abort']));
+    if (isNewFolder) await orNothing(repository.git(['reset', '--merge']));
     throw error;
   }
+};
+
+/** The first pull into a new folder commits all that is staged, or takes it all back. */
+const checkNothingIsStaged = async ({ git }: Repository): Promise<void> => {
+  if ((await git(['diff', '--cached', '--name-only'])) === '') return;
+  throw new Error('Some changes are staged for the next commit. Please commit or discard them first.');
 };
 
 const getConflictData = async (repository: Repository) => {

@@ -5,7 +5,8 @@ import { performActionChain, type ChainStep } from './actionChain.ts';
 import { getCommitInfo } from './commits.ts';
 import { getDifferentFiles } from './comparisons.ts';
 import { countConflicts } from './conflictMarks.ts';
-import { runCommand, splitAtNul, type Repository } from './repository.ts';
+import { mapTexts, workTree, type Source } from './fileTexts.ts';
+import { orNothing, runCommand, splitAtNul, type Repository } from './repository.ts';
 import { getStatus, mergeHeadExists } from './status.ts';
 
 export const retrieveConflictedModels = async (
@@ -47,10 +48,16 @@ export const applySide = async (
   if (removed.length > 0) await runCommand(repository, { args: ['rm', '--quiet', '--force'], paths: removed });
 };
 
+interface Resolution {
+  readonly mergeType: Exclude<MergeType, 'solveConflicts'>;
+  /** The one that the conflicts come from, where it is known. */
+  readonly stash?: string | undefined;
+}
+
 /** Applying a stash leaves conflicts without a merge. Then there is nothing to commit in the end. */
 export const resolveConflicts = async (
   repository: Repository,
-  mergeType: Exclude<MergeType, 'solveConflicts'>,
+  { mergeType, stash }: Resolution,
 ): Promise<ChainAnswer> => {
   const [{ mergeConflicts }, isMerge] = await Promise.all([getStatus(repository), mergeHeadExists(repository)]);
   const filePaths = mergeConflicts.map(({ filePath }) => filePath);
@@ -72,7 +79,7 @@ export const resolveConflicts = async (
       ]);
     case 'undoOperation':
       return performActionChain(repository.folder, [
-        { label: 'GIT_CONTEXT_ACTIONS_COMMANDS_RESET_HARD', run: () => undo(repository) },
+        { label: 'GIT_CONTEXT_ACTIONS_COMMANDS_RESET_HARD', run: () => undo(repository, stash) },
       ]);
     default:
       return assertNever(mergeType);
@@ -80,10 +87,10 @@ export const resolveConflicts = async (
 };
 
 const stageResolved = async (repository: Repository, filePaths: readonly string[]): Promise<void | 'empty'> => {
-  const { mergeConflicts } = await getStatus(repository);
+  const { mergeConflicts, isMergeInProgress } = await getStatus(repository);
   const unsolved = mergeConflicts.filter(({ conflictsNumber = 0 }) => conflictsNumber > 0);
   if (unsolved.length > 0) {
-    const data = { mergeConflicts: unsolved, isMergeInProgress: true };
+    const data = { mergeConflicts: unsolved, isMergeInProgress };
     throw createGitError('mergeConflictsPresent', `${unsolved.length} file(s) still have conflicts.`, { data });
   }
   if (filePaths.length === 0) return 'empty';
@@ -97,7 +104,18 @@ const concludeMerge = async ({ git }: Repository, code: GitErrorCode): Promise<v
 };
 
 /** Both keep what was changed beside the merge. */
-const undo = async (repository: Repository): Promise<void> => {
-  const { git } = repository;
-  await ((await mergeHeadExists(repository)) ? git(['merge', '--abort']) : git(['reset', '--merge']));
+const undo = async (repository: Repository, stash: string | undefined): Promise<void> => {
+  if (await mergeHeadExists(repository)) return void (await repository.git(['merge', '--abort']));
+  await repository.git(['reset', '--merge']);
+  if (stash) await removeRestoredFiles(repository, stash);
+};
+
+/** Files that were new when they were stashed would be in the way when the stash is applied again. */
+const removeRestoredFiles = async (repository: Repository, stash: string): Promise<void> => {
+  const kept = await orNothing(repository.git(['ls-tree', '-r', '--name-only', '-z', `${stash}^3`]));
+  const filePaths = splitAtNul(kept ?? '');
+  const read = (source: Source) => mapTexts(repository, { sources: [source], filePaths, map: (text) => text });
+  const [stashed, now] = await Promise.all([read(`${stash}^3`), read(workTree)]);
+  const paths = filePaths.filter((path) => now.get(path) === stashed.get(path));
+  if (paths.length > 0) await runCommand(repository, { args: ['clean', '--force', '-d'], paths });
 };

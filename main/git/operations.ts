@@ -76,7 +76,8 @@ export const repositoryOperations: Operations = {
     retrieveConflictedModels(repository, unresolvableConflicts),
   'git:autoSolveConflicts': (repository, { filePaths, corruptedModelResolutionStrategy: side }) =>
     applySide(repository, { filePaths, side }),
-  'git:resolveConflicts': (repository, { mergeType }) => resolveConflicts(repository, mergeType),
+  'git:resolveConflicts': (repository, { mergeType }, { conflictingStash: stash }) =>
+    resolveConflicts(repository, { mergeType, stash }),
 
   'git:commitFiles': async (repository, request, { detection }) => {
     const answer = await actions.commitFiles(repository, request);
@@ -94,7 +95,11 @@ export const repositoryOperations: Operations = {
     const { filePaths } = request;
     return { ...answer, stashedFiles: await getFilesByPaths(repository, { filePaths, detection }) };
   },
-  'git:applyStash': actions.applyStash,
+  'git:applyStash': async (repository, request, git) => {
+    const answer = await actions.applyStash(repository, request);
+    git.conflictingStash = answer.mergeConflicts && request.stash;
+    return answer;
+  },
   'git:dropStash': actions.dropStash,
 
   'git:updateSourceBranch': async (repository, branches, git) => {

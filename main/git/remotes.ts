@@ -66,7 +66,7 @@ export const getRemoteBranches = async (
   const known = await git(['ls-remote', '--symref', remoteName]);
   // What an annotated tag points to has a line of its own, with "^{}" behind the name.
   const below = (folder: string) =>
-    [...known.matchAll(/^[^\t]*\trefs\/(\w+)\/(.*[^}])$/gm)].flatMap(([, kind, name = '']) =>
+    [...known.matchAll(/^[^\t]*\trefs\/(\w+)\/(.*[^}\n])$/gm)].flatMap(([, kind, name = '']) =>
       kind === folder ? [name] : [],
     );
   const [, head] = /^ref: refs\/heads\/(.*)\tHEAD$/m.exec(known) ?? [];

@@ -20,6 +20,8 @@ export interface WindowGit {
   detection: ModelDetectionType;
   update?: PendingUpdate | undefined;
   watch?: RepositoryWatch | undefined;
+  /** The hash of the stash that was applied last, if it has left conflicts. */
+  conflictingStash?: string | undefined;
   /** Its commands ask this window for passwords. */
   readonly open: (request: Request, sent?: Credentials & { readonly host: string }) => Repository;
   /** The repository that it works on. */

@@ -1,4 +1,4 @@
-/** Hands git's question to the application, and its answer to git. Started by `askpass.sh`, so it loads nothing more. */
+/** Hands git's question to the application, and its answer to git. Started by `askpass.sh`, so it loads nothing more, a compiler included. */
 import { connect } from 'node:net';
 
 const { DESKTOP_PORT, DESKTOP_TRAMPOLINE_TOKEN } = process.env;

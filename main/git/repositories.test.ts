@@ -1,0 +1,243 @@
+import { existsSync, readFileSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import type { GitFilesUpdate, GitStatusUpdate } from '../../common/git/channels.ts';
+import type { ChainAnswer } from '../../common/git/records.ts';
+import { createTestRepository, type TestRepository } from '../../testing/gitRepository.ts';
+import { openGitWindow } from '../../testing/gitWindow.ts';
+
+const { request, listen } = openGitWindow();
+
+const read = ({ folder }: TestRepository, path: string): string => readFileSync(join(folder, path), 'utf8');
+const resultsOf = ({ gitOperationStatuses }: ChainAnswer): readonly string[] =>
+  gitOperationStatuses.map(({ result }) => result);
+
+/** Ann's and Bob's clones of one remote. Bob has pushed "bob" into the second line, Ann has committed "ann" there. */
+const createMeeting = () => {
+  const remote = createTestRepository({ isBare: true, files: { 'shop.json': '1\n2\n3\n', 'gone.json': '{}' } });
+  const [ann, bob] = ['Ann', 'Bob'].map((author) => createTestRepository({ cloneOf: remote.folder, author })) as [
+    TestRepository,
+    TestRepository,
+  ];
+  bob.commit('Of Bob', { 'shop.json': '1\nbob\n3\n', 'gone.json': '{ "by": "Bob" }' });
+  bob.git('push', '--quiet');
+  rmSync(join(ann.folder, 'gone.json'));
+  ann.commit('Of Ann', { 'shop.json': '1\nann\n3\n' });
+  return { ann, bob, remote, repositoryFolderPath: ann.folder };
+};
+
+test('a pull that meets other changes tells both sides, can be undone, and ends with the side that is chosen', async () => {
+  const { ann, repositoryFolderPath } = createMeeting();
+  const pull = () => request('git:pullCommits', { repositoryFolderPath, sourceBranch: 'origin/main' });
+
+  const pulled = await pull();
+  expect(pulled).toMatchObject({
+    gitOperationStatuses: [{ result: 'success' }, { result: 'error' }],
+    error: { code: 'mergeConflictsOnPull' },
+    mergeConflicts: [
+      { filePath: 'gone.json', conflictsNumber: 0 },
+      { filePath: 'shop.json', conflictsNumber: 1 },
+    ],
+  });
+  const versions = { repositoryFolderPath, filePath: 'shop.json', compareType: 'conflicts' } as const;
+  expect(await request('git:getRepositoryFileVersions', versions)).toEqual({
+    current: '1\nann\n3\n',
+    incoming: '1\nbob\n3\n',
+    base: '1\n2\n3\n',
+  });
+
+  const early = await request('git:resolveConflicts', { repositoryFolderPath, mergeType: 'markAsResolved' });
+  expect(early).toMatchObject({
+    error: { code: 'mergeConflictsPresent' },
+    mergeConflicts: [{ filePath: 'shop.json' }],
+  });
+  await request('git:resolveConflicts', { repositoryFolderPath, mergeType: 'undoOperation' });
+  expect([read(ann, 'shop.json'), ann.git('status', '--short')]).toEqual(['1\nann\n3\n', '']);
+
+  await pull();
+  await request('git:resolveConflicts', { repositoryFolderPath, mergeType: 'keepLocalChanges' });
+  expect(read(ann, 'shop.json')).toBe('1\nann\n3\n');
+  // Ann's side has no such file.
+  expect(existsSync(join(ann.folder, 'gone.json'))).toBe(false);
+  expect(await request('git:status', { repositoryFolderPath })).toMatchObject({
+    commitsToPull: 0,
+    commitsToPush: 2,
+    isMergeInProgress: false,
+    files: [],
+  });
+});
+
+test('the source branch of a pull request is updated beside the files that the person works on', async () => {
+  const { ann, bob, remote, repositoryFolderPath } = createMeeting();
+  ann.git('push', '--quiet', 'origin', 'main:feature');
+  ann.write({ 'shop.json': 'half-way' });
+  const branches = { sourceBranch: 'origin/feature', targetBranch: 'origin/main' };
+
+  const update = await request('git:updateSourceBranch', { repositoryFolderPath, ...branches });
+  expect(update.mergeConflicts).toHaveLength(2);
+  const early = await request('git:pushTemporaryBranch', { repositoryFolderPath });
+  expect(early.error?.code).toBe('mergeConflictsPresent');
+  const solved = {
+    repositoryFolderPath: update.tempWorktreeFolderPath ?? '',
+    mergeType: 'keepIncomingChanges',
+  } as const;
+  await request('git:resolveConflicts', solved);
+  const pushed = await request('git:pushTemporaryBranch', { repositoryFolderPath });
+
+  expect([pushed.isSourceBranchOutOfDate, resultsOf(pushed)]).toEqual([
+    false,
+    Array.from({ length: 6 }, () => 'success'),
+  ]);
+  expect([remote.git('show', 'feature:shop.json'), read(ann, 'shop.json')]).toEqual(['1\nbob\n3', 'half-way']);
+  expect([ann.git('branch'), existsSync(solved.repositoryFolderPath)]).toEqual(['* main', false]);
+  expect(bob.git('status', '--short')).toBe('');
+});
+
+test('a commit takes the chosen files and no others, whatever they are called and whoever staged them', async () => {
+  const files = { 'a1.json': '1', 'deleted.json': '1', 'other.json': '1' };
+  using shop = createTestRepository({ files });
+  shop.git('rm', '--quiet', 'deleted.json');
+  shop.write({ 'a[1].json': 'new', 'a1.json': '2', 'Übersicht "neu".json': 'new', 'other.json': '2' });
+  shop.git('add', 'other.json');
+
+  const filePaths = ['a[1].json', 'deleted.json', 'Übersicht "neu".json'];
+  const repositoryFolderPath = shop.folder;
+  const answer = await request('git:commitFiles', {
+    repositoryFolderPath,
+    filePaths,
+    commitMessage: '-m "x"\n\n$HOME',
+  });
+  expect(answer.committedFiles?.map(({ filePath, fileStatus }) => [filePath, fileStatus])).toEqual(
+    filePaths.map((path) => [path, undefined]),
+  );
+  expect([shop.git('log', '-1', '--format=%B'), shop.git('status', '--short')]).toEqual([
+    '-m "x"\n\n$HOME\n',
+    ' M a1.json\nM  other.json',
+  ]);
+});
+
+test('discarding a new file leaves one alone that its name would match as a pattern', async () => {
+  using shop = createTestRepository({ files: { 'a1.json': '1', 'kept.json': '1', 'sales/b.json': '1' } });
+  shop.write({ 'a[1].json': 'new', 'new/folder/c.json': 'new', 'kept.json': '2', 'sales/b.json': '2' });
+  const repositoryFolderPath = shop.folder;
+  await request('git:discardChanges', {
+    repositoryFolderPath,
+    addedFilePaths: ['a[1].json', 'new/folder/c.json'],
+    modifedFilePaths: ['sales/b.json'],
+  });
+  expect(shop.git('status', '--short')).toBe(' M kept.json');
+
+  await request('git:discardChanges', { repositoryFolderPath, addedFilePaths: [], modifedFilePaths: [] });
+  expect(shop.git('status', '--short')).toBe(' M kept.json');
+  expect(existsSync(join(shop.folder, 'a1.json'))).toBe(true);
+});
+
+test('a stash of some files holds only those, and after conflicts it can be undone and applied again', async () => {
+  using shop = createTestRepository({ files: { 'shop.json': '1', 'staged.json': '1' } });
+  shop.write({ 'shop.json': 'stashed', 'new.json': 'new', 'staged.json': '2' });
+  shop.git('add', 'staged.json');
+  const repositoryFolderPath = shop.folder;
+  await request('git:stashFiles', { repositoryFolderPath, filePaths: ['shop.json', 'new.json'], stashMessage: 'Mine' });
+  expect(shop.git('status', '--short')).toBe('M  staged.json');
+
+  const [stash] = await request('git:getStashes', { repositoryFolderPath });
+  const { hash = '' } = stash ?? {};
+  const changed = await request('git:getStashChangedFiles', { repositoryFolderPath, stashHash: hash });
+  expect(changed.map(({ filePath, fileStatus }) => [filePath, fileStatus])).toEqual([
+    ['shop.json', 'modified'],
+    ['new.json', 'added'],
+  ]);
+
+  shop.commit('Meets the stash', { 'shop.json': '2' });
+  const apply = () => request('git:applyStash', { repositoryFolderPath, stash: hash, shouldPopStash: true });
+  expect((await apply()).error?.code).toBe('applyStashConflicts');
+  shop.write({ 'staged.json': 'edited meanwhile' });
+  await request('git:resolveConflicts', { repositoryFolderPath, mergeType: 'undoOperation' });
+  expect(shop.git('status', '--short')).toBe(' M staged.json');
+
+  expect((await apply()).mergeConflicts).toHaveLength(1);
+  await request('git:resolveConflicts', { repositoryFolderPath, mergeType: 'keepIncomingChanges' });
+  expect([read(shop, 'shop.json'), read(shop, 'new.json')]).toEqual(['stashed', 'new']);
+  await request('git:dropStash', { repositoryFolderPath, stash: hash });
+  expect(await request('git:getStashes', { repositoryFolderPath })).toEqual([]);
+});
+
+test('another repository is pulled into a folder, whether that is new or not', async () => {
+  using shop = createTestRepository({ files: { 'shop.json': '1' } });
+  using library = createTestRepository({ files: { 'types.json': '1' } });
+  const repositoryFolderPath = shop.folder;
+  await request('git:addNewRemote', { repositoryFolderPath, remoteName: 'library', remoteUrl: library.folder });
+  const pull = () =>
+    request('git:pullCommits', {
+      repositoryFolderPath,
+      sourceBranch: 'library/main',
+      subtreeFolderPath: 'common/types',
+    });
+
+  expect(resultsOf(await pull())).toEqual(['success', 'success', 'empty']);
+  library.commit('More', { 'types.json': '2', 'more/types.json': '1' });
+  await pull();
+  expect(shop.git('ls-files').split('\n')).toEqual([
+    'common/types/more/types.json',
+    'common/types/types.json',
+    'shop.json',
+  ]);
+  expect(read(shop, 'common/types/types.json')).toBe('2');
+});
+
+test('a remote that can not be reached replaces none', async () => {
+  using library = createTestRepository({ files: { 'types.json': '1' } });
+  using shop = createTestRepository({ cloneOf: library.folder });
+  const words = { repositoryFolderPath: shop.folder, remoteUrl: join(library.folder, 'nowhere') };
+  for (const remoteName of ['origin', 'new']) {
+    await expect(request('git:addNewRemote', { ...words, remoteName })).rejects.toMatchObject({
+      code: 'couldNotReadFromRemoteRepository',
+    });
+  }
+  expect(shop.git('remote', '--verbose').split('\n')[0]).toBe(`origin\t${library.folder} (fetch)`);
+  expect(shop.git('remote')).toBe('origin');
+});
+
+test('a name that begins with "-" is never an option', async () => {
+  using shop = createTestRepository({ files: { 'shop.json': '1' } });
+  shop.write({ 'shop.json': 'unsaved' });
+  const repositoryFolderPath = shop.folder;
+  const all = [
+    request('git:checkoutBranch', { repositoryFolderPath, branchName: '--force' }),
+    request('git:getDiffCommitCount', { repositoryFolderPath, from: '--output=x', to: 'HEAD' }),
+    request('git:getCommitsLog', {
+      repositoryFolderPath,
+      skip: 0,
+      maxCount: 1,
+      filters: { branchTag: { value: '--output=x' } },
+    }),
+  ];
+  for (const refused of all) await expect(refused).rejects.toThrow('can\'t begin with "-"');
+  expect([read(shop, 'shop.json'), shop.git('status', '--short')]).toEqual(['unsaved', ' M shop.json']);
+});
+
+test('what a terminal does shows in the window whose repository it is', async () => {
+  using shop = createTestRepository({ files: { 'shop.qzv.json': '1', 'old.json': '1' } });
+  const repositoryFolderPath = shop.folder;
+  const files: GitFilesUpdate[] = [];
+  const statuses: GitStatusUpdate[] = [];
+  listen('git:filesChanged', (update) => files.push(update));
+  listen('git:statusChanged', (update) => statuses.push(update));
+  await request('git:getLocalRepositoryData', { repositoryFolderPath, quorvelanModelDetectionType: 'qzvSuffix' });
+
+  rmSync(join(shop.folder, 'old.json'));
+  shop.write({ 'new/folder/model.qzv.json': '1' });
+  await expect
+    .poll(() => files.flatMap(({ updatedFiles }) => updatedFiles))
+    .toEqual([
+      { filePath: 'old.json', fileStatus: 'deleted', isQuorvelanModel: false },
+      { filePath: 'new/folder/model.qzv.json', fileStatus: 'added', isQuorvelanModel: true },
+    ]);
+  expect(statuses).toEqual([]);
+
+  shop.git('checkout', '--quiet', '-b', 'feature');
+  await expect.poll(() => statuses.at(-1)).toMatchObject({ repositoryFolderPath, currentBranch: { name: 'feature' } });
+  shop.commit('Without the old one');
+  await expect.poll(() => files.at(-1)?.deletedPaths).toEqual(['old.json']);
+  await request('git:clearSubscriptionsBeforeClosingRepository');
+});
