@@ -38,3 +38,6 @@ export interface ClientContext {
 }
 
 export type CreateClient = (context: ClientContext) => ProviderClient;
+
+/** Beside the first page of a pull request's story that has more, this many of its newest entries are shown. */
+export const mostRecentEvents = 10;

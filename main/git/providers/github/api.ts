@@ -6,7 +6,7 @@ import { createApi, type Api } from '../api.ts';
 import type { ClientContext } from '../providerClient.ts';
 import type { RoutesOf } from '../routes.ts';
 import { parseDomain } from '../../../../common/git/providerAddress.ts';
-import { accept, apiVersion, rawFiles } from './constants.ts';
+import { accept, apiVersion, rawFiles, serverPaths } from './constants.ts';
 
 export type GithubRoutes = RoutesOf<paths>;
 export type GithubRecords = components['schemas'];
@@ -49,7 +49,8 @@ export const getGithubHeaders = ({ accessToken }: ConnectionData) => ({
 const getAddresses = ({ provider, domain }: ConnectionData) => {
   const { origin, host, basePath } = parseDomain(domain);
   if (provider === 'githubServer') {
-    return { rest: `${origin}${basePath}/api/v3`, graphql: `${origin}${basePath}/api` };
+    const server = origin + basePath;
+    return { rest: server + serverPaths.rest, graphql: server + serverPaths.graphql };
   }
   const cloud = `${origin.replace(host, `api.${host}`)}${basePath}`;
   return { rest: cloud, graphql: cloud };

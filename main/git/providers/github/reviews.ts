@@ -1,8 +1,7 @@
 import type { ReviewAuthor, ReviewEvent, ReviewEventState, ReviewType } from '../../../../common/git/providers.ts';
 import { findLinkedPage } from '../linkHeader.ts';
-import type { ProviderClient } from '../providerClient.ts';
+import { mostRecentEvents, type ProviderClient } from '../providerClient.ts';
 import type { GithubApi, GithubRecords } from './api.ts';
-import { mostRecentEvents } from './constants.ts';
 
 type Operation =
   | 'getReviewEvents'

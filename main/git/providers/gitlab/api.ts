@@ -24,6 +24,7 @@ import type { ConnectionData, ProviderRepository } from '../../../../common/git/
 import { createApi, type Api } from '../api.ts';
 import type { ClientContext } from '../providerClient.ts';
 import { parseDomain } from '../../../../common/git/providerAddress.ts';
+import { apiPath } from './constants.ts';
 
 /** Without the index signature, which would let any name pass. */
 type Exact<Schema> = Schema extends readonly (infer Item)[]
@@ -137,7 +138,7 @@ export const createGitlabApi = ({ connectionData, ...context }: ClientContext): 
   const { origin, basePath } = parseDomain(connectionData.domain);
   const { currentRepo, targetRepoData = currentRepo } = connectionData;
   return {
-    ask: createApi({ ...context, address: `${origin}${basePath}/api/v4`, headers: getHeaders(connectionData) }),
+    ask: createApi({ ...context, address: `${origin}${basePath}${apiPath}`, headers: getHeaders(connectionData) }),
     source: toProjectId(currentRepo),
     target: toProjectId(targetRepoData),
   };

@@ -1,5 +1,6 @@
 import type { CreateClient } from '../providerClient.ts';
 import { createGitlabApi } from './api.ts';
+import { scope } from './constants.ts';
 import { createMergeRequests } from './mergeRequests.ts';
 import { createRepositories } from './repositories.ts';
 import { createReviews } from './reviews.ts';
@@ -15,7 +16,7 @@ export const createClient: CreateClient = (context) => {
     const token = await api.ask('GET /personal_access_tokens/self').catch(() => undefined);
     if (!token) return {};
     return {
-      isScopeValid: token.body.scopes?.includes('api'),
+      isScopeValid: token.body.scopes?.includes(scope),
       tokenExpirationDate: token.body.expires_at ?? undefined,
     };
   };

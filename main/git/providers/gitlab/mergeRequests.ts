@@ -10,6 +10,7 @@ import { isResponseError } from '../../../http/responses.ts';
 import { toOffset, withCursors } from '../offsetPaging.ts';
 import type { ProviderClient } from '../providerClient.ts';
 import type { GitlabApi, GitlabMergeRequest, GitlabRoutes, GitlabUser } from './api.ts';
+import { developer, shortestSearch } from './constants.ts';
 import { explainRefusal } from './explainRefusal.ts';
 
 type Operation =
@@ -190,12 +191,6 @@ export const createMergeRequests = (
 };
 
 type Change = GitlabRoutes['PUT /projects/{id}/merge_requests/{iid}']['body'];
-
-/** The lowest role that may push. */
-const developer = 30;
-
-/** GitLab searches from the third letter on. */
-const shortestSearch = 3;
 
 const wireStates = { open: 'opened', closed: 'closed', merged: 'merged', all: undefined } as const;
 

@@ -7,6 +7,7 @@ import { directoriesFirst } from '../directoriesFirst.ts';
 import { findProviderMessage } from '../explainFailure.ts';
 import type { ProviderClient } from '../providerClient.ts';
 import type { GitlabApi, GitlabProject } from './api.ts';
+import { defaultBranch } from './constants.ts';
 
 type Operation =
   | 'getRepositories'
@@ -156,9 +157,6 @@ export const createRepositories = ({ ask, target }: GitlabApi): Pick<Required<Pr
     },
   };
 };
-
-/** Files can't be asked for without a branch. */
-const defaultBranch = 'HEAD';
 
 const toPath = ({ repoOwner, repoName }: RepositoryPlace) => ({ id: `${repoOwner}/${repoName}` });
 

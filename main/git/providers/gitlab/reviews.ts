@@ -1,7 +1,6 @@
 import type { ReviewComment, ReviewEvent } from '../../../../common/git/providers.ts';
-import type { ProviderClient } from '../providerClient.ts';
+import { mostRecentEvents, type ProviderClient } from '../providerClient.ts';
 import type { GitlabApi, GitlabDiscussion, GitlabNote } from './api.ts';
-import { mostRecentEvents } from './constants.ts';
 import { explainRefusal } from './explainRefusal.ts';
 import { readSystemNote, toAuthor } from './systemNotes.ts';
 
