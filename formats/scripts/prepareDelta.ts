@@ -54,6 +54,7 @@ const joinNamesakes = (delta: Delta): Delta => {
     const fields = { old: old.properties ?? [], new: entity.properties ?? [] };
     join<Field>(fields, () => '');
   }
+  join(delta.relationships as Changes<TreeItem>, ({ childCollection }) => follow(childCollection));
   return replaceOldIds(delta, idMap);
 };
 

@@ -156,7 +156,8 @@ export const writeModel = async (writing: Writing): Promise<readonly ScriptPart[
 const addHeader = ({ request, job }: Writing, parts: readonly ScriptPart[]): readonly ScriptPart[] => {
   const { target, kind, options } = job;
   const [first] = parts;
-  if (!first || !kind.scriptGenerationOptions?.length || getWriterKey(request) !== 'DdlScript') return parts;
+  if (!first?.script.trim() || !kind.scriptGenerationOptions?.length || getWriterKey(request) !== 'DdlScript')
+    return parts;
 
   const ignored = getIgnoredOptions(kind, options.scriptGenerationOptions);
   const header = getScriptHeader({ target, ignored, appVersion: request.appVersion ?? '' });

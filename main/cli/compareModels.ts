@@ -1,31 +1,36 @@
+import { basename, dirname } from 'node:path';
 import { createBreather, inSlices, type Sliced } from '../../common/breathe.ts';
 import { createMergedModel } from '../../compare/delta/createMergedModel.ts';
 import { findChanges } from '../../compare/delta/findChanges.ts';
 import { compareModelObjects } from '../../compare/visual/compareModels.ts';
 import { getConfigsByTarget } from '../../config/registry/targetRegistry.ts';
 import { writeDelta } from '../../formats/delta/writeDelta.ts';
+import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
 import type { Document } from '../../model/document.ts';
 import { addModelExtension } from '../../ui/lifecycle/saving/modelExtension.ts';
 import { saveProjectFromModel, wouldModelReplace } from '../../ui/lifecycle/saving/saveGivenModel.ts';
 import { explainSavingFailure } from '../../ui/lifecycle/saving/saveModel.ts';
 import { readFileOfModel } from '../../ui/lifecycle/withoutQuestions.ts';
+import { readText } from '../git/fileTexts.ts';
+import { openRepository } from '../git/repository.ts';
 import type { CompmodOptions } from './commands/compmod.ts';
 import type { CommandWindow } from './commandWindow.ts';
 import type { CommandRun } from './defineCommand.ts';
 import { errors } from './errors.ts';
-import { resolveCliPath } from './notations.ts';
+import { isModelFromCommit, parseModelFromCliArg, resolveCliPath } from './notations.ts';
 
 /** The body of `compmod`. Nothing is written before both models are compared. */
 export const compareModels = async ({ options, output, openWindow }: CommandRun<CompmodOptions>): Promise<void> => {
   const { deltaModel, targetModel, ignoreGUIDs, ignoreExtraProperties, ignoreOrder } = options;
   if (!deltaModel && !targetModel) throw new Error(errors.NOTHING_TO_WRITE);
-  const paths = [options.model1, options.model2].map(resolveCliPath);
+  const sources = [findSource(options.model1), findSource(options.model2)] as const;
+  const paths = sources.map(({ modelPath }) => modelPath);
   const window = await openWindow();
   const mergedPath = targetModel && addModelExtension(targetModel, window.getState().options);
   if (deltaModel) await refuseToReplace(window, deltaModel, [...paths, mergedPath]);
   if (targetModel) await refuseToReplace(window, targetModel, paths);
 
-  const [left, right] = [await readModel(window, paths[0]), await readModel(window, paths[1])];
+  const [left, right] = [await readModel(window, sources[0]), await readModel(window, sources[1])];
   const target = getConfigsByTarget(window.getState().targets, right.model.appTarget);
   if (!target || left.model.appTarget !== right.model.appTarget) throw new Error(errors.DIFFERENT_TARGETS);
 
@@ -57,8 +62,28 @@ const refuseToReplace = async (window: CommandWindow, path: string, others: read
   if (await window.perform(wouldModelReplace(path, others))) throw new Error(`${errors.WOULD_REPLACE_MODEL}${path}`);
 };
 
-const readModel = async (window: CommandWindow, path = ''): Promise<Document> =>
-  (await window.perform(readFileOfModel(path))).document;
+interface Source {
+  readonly modelPath: string;
+  /** Nothing for the file as it is now. */
+  readonly commitRef?: string;
+}
+
+const findSource = (typed: string): Source =>
+  isModelFromCommit(typed) ? parseModelFromCliArg(typed) : { modelPath: resolveCliPath(typed) };
+
+const readModel = async (window: CommandWindow, { modelPath, commitRef }: Source): Promise<Document> => {
+  if (commitRef === undefined) return (await window.perform(readFileOfModel(modelPath))).document;
+
+  const place = `${commitRef}:${modelPath}`;
+  const text = await readText(openRepository(dirname(modelPath)), {
+    sources: [commitRef],
+    filePath: `./${basename(modelPath)}`,
+  });
+  if (text === undefined) throw new Error(`${errors.NOT_IN_COMMIT}${place}`);
+  const reading = readModelFile(text, window.getState().targets);
+  if (reading.kind !== 'document') throw new Error(`${reading.message}\n${place}`);
+  return reading.document;
+};
 
 interface Result {
   readonly document: Document;

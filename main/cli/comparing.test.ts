@@ -1,40 +1,47 @@
 import { spawnSync } from 'node:child_process';
-import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
 import type { Model } from '../../model/model.ts';
-import { shopLayout as layout, shopModel as model } from '../../testing/exampleShop.ts';
+import { shopLayout as layout, shopModel } from '../../testing/exampleShop.ts';
+import { createTestRepository } from '../../testing/gitRepository.ts';
 
-const home = mkdtempSync(join(tmpdir(), 'compmod-'));
+const print = (model: Model): string =>
+  prepareModelContentForSave({ document: { model, layout }, target, applicationVersion: '0.1.0' });
 
-const compmod = (...words: readonly string[]) => {
-  const { status, stdout, stderr } = spawnSync(
-    process.execPath,
-    [join(import.meta.dirname, '../start.js'), 'compmod', '--model1=old.json', '--model2=new.json', ...words],
-    { cwd: home, env: { ...process.env, HOME: home, USERPROFILE: home, XDG_CONFIG_HOME: home }, encoding: 'utf8' },
-  );
-  return { status, printed: stdout + stderr };
-};
+const [orders, ...others] = shopModel.collections!;
+const old = print(shopModel);
+const renamed = print({ ...shopModel, collections: [{ ...orders!, collectionName: 'renamed' }, ...others] });
 
-test('compmod writes what has changed, and never over a model that it compares', () => {
-  const write = (name: string, written: Model): string => {
-    const text = prepareModelContentForSave({ document: { model: written, layout }, target, applicationVersion: '1' });
-    writeFileSync(join(home, name), text);
-    return text;
+test('compmod compares files and commits, and writes over none of them', () => {
+  using repository = createTestRepository({ files: { 'models/shop.json': old } });
+  const home = repository.folder;
+  repository.write({ 'models/shop.json': renamed, 'old.json': old });
+  const compmod = (...words: readonly string[]) => {
+    const { status, stderr } = spawnSync(
+      process.execPath,
+      [join(import.meta.dirname, '../start.js'), 'compmod', '--model2=models/shop.json', ...words],
+      { cwd: home, env: { ...process.env, HOME: home, USERPROFILE: home, XDG_CONFIG_HOME: home }, encoding: 'utf8' },
+    );
+    return status === 0 ? 'done' : stderr.trim();
   };
-  const [first, ...others] = model.collections!;
-  const old = write('old.json', model);
-  write('new.json', { ...model, collections: [{ ...first!, collectionName: 'renamed' }, ...others] });
+  const read = (path: string): string => readFileSync(join(home, path), 'utf8');
 
-  expect(compmod('--deltamodel=delta', '--targetmodel=merged')).toMatchObject({ status: 0 });
-  expect(readFileSync(join(home, 'delta.json'), 'utf8')).toContain('"compMode": true');
-  expect(readFileSync(join(home, 'merged.json'), 'utf8')).toContain('"collectionName": "renamed"');
+  expect(compmod('--model1=old.json', '--deltamodel=delta', '--targetmodel=merged')).toBe('done');
+  expect(read('delta.json')).toContain('"new": "renamed"');
+  expect(read('merged.json')).toContain('"collectionName": "renamed"');
 
-  expect(compmod('--deltamodel=old').status).toBe(1);
-  expect(readFileSync(join(home, 'old.json'), 'utf8')).toBe(old);
-  expect(compmod('--deltamodel=same', '--targetmodel=same.json').status).toBe(1);
-  expect(existsSync(join(home, 'same.json'))).toBe(false);
+  expect(compmod('--model1=main:models/shop.json', '--deltamodel=since')).toBe('done');
+  expect(read('since.json')).toContain('"new": "renamed"');
+  expect(compmod('--model1=v1:models/shop.json', '--deltamodel=never')).toMatch(/no such commit.*v1:/);
+
+  expect(compmod('--model1=old.json', '--deltamodel=old')).toContain('Choose another file');
+  expect(compmod('--model1=old.json', '--deltamodel=same', '--targetmodel=same.json')).toContain('Choose another file');
+  expect([read('old.json'), existsSync(join(home, 'never.json')), existsSync(join(home, 'same.json'))]).toEqual([
+    old,
+    false,
+    false,
+  ]);
 });

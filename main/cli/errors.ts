@@ -20,6 +20,7 @@ export const errors = {
   COMPARE_MODELS_FILE_NOT_FOUND: 'There is no model at ${path}',
   DIFFERENT_TARGETS: 'Error: Compared models have different target',
   NOTHING_TO_WRITE:
-    'Name the file of the delta model with --deltaModel, that of the merged one with --targetModel, or both.',
+    'Name the file of the delta model with --deltaModel, that of the merged one with --targetModel, or both. "open --compareWith" shows the differences.',
+  NOT_IN_COMMIT: 'There is no such commit, or it has no such file: ',
   WOULD_REPLACE_MODEL: 'Choose another file: this one belongs to a model that is compared, or to the other result. ',
 } as const;
