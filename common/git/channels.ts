@@ -138,6 +138,11 @@ export interface RepositoryChannels {
   ) => boolean;
 
   /** Replaces a remote of that name, and fetches it. */
+  /** Whether a pull request of the one to the other would change any file: the first half of `checkIfPRCanBeCreated`. */
+  'git:isDiffForMerge': (
+    request: InRepository & { readonly baseBranch: string; readonly headBranch: string },
+  ) => boolean;
+
   'git:addNewRemote': (request: WithRemote & { readonly remoteName: string; readonly remoteUrl: string }) => Remotes;
   'git:removeRemote': (request: InRepository & { readonly remoteName: string }) => Remotes;
   'git:getRemoteBranches': (request: WithRemote & { readonly remoteName: string }) => {

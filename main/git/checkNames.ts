@@ -2,6 +2,8 @@
 const names: ReadonlySet<string> = new Set([
   'branch',
   'branchName',
+  'baseBranch',
+  'headBranch',
   'sourceBranch',
   'targetBranch',
   'tagName',

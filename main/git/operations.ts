@@ -49,6 +49,9 @@ export const repositoryOperations: Operations = {
     return updates.isSourceBranchOutOfDate(repository, branches);
   },
 
+  'git:isDiffForMerge': async ({ git }, { baseBranch, headBranch }) =>
+    (await git(['diff', '--name-only', `${baseBranch}...${headBranch}`, '--'])) !== '',
+
   'git:addNewRemote': remotes.addNewRemote,
   'git:removeRemote': (repository, { remoteName }) => remotes.removeRemote(repository, remoteName),
   'git:getRemoteBranches': (repository, { remoteName }) => remotes.getRemoteBranches(repository, remoteName),
