@@ -30,12 +30,28 @@ export const openRepository = (folder: string, access: Access = {}): Repository 
     git: async (args, { environment, ...options } = {}) => {
       const identity = makesCommits(args) ? await findIdentitySettings(folder) : [];
       const run = { ...options, args, folder, configuration: [...certificates, ...identity], signal };
-      if (!login) return runGitProcess({ ...run, environment });
-      return withLogin(login, (attempt) =>
-        runGitProcess({ ...run, ...attempt, environment: { ...attempt.environment, ...environment } }),
-      );
+      const start = () => {
+        if (!login) return runGitProcess({ ...run, environment });
+        return withLogin(login, (attempt) =>
+          runGitProcess({ ...run, ...attempt, environment: { ...attempt.environment, ...environment } }),
+        );
+      };
+      return args[0] === 'fetch' || args[0] === 'push' ? inTurn(folder, start) : start();
     },
   };
+};
+
+const lastTransfers = new Map<string, Promise<unknown>>();
+
+/** Two at once fail on each other's references: that of a person, and that of the background. */
+const inTurn = async <Result>(folder: string, transfer: () => Promise<Result>): Promise<Result> => {
+  const turn = (lastTransfers.get(folder) ?? Promise.resolve()).then(transfer, transfer);
+  lastTransfers.set(folder, turn);
+  try {
+    return await turn;
+  } finally {
+    if (lastTransfers.get(folder) === turn) lastTransfers.delete(folder);
+  }
 };
 
 const makesCommits = ([command = '']: readonly string[]): boolean => ['commit', 'merge', 'tag'].includes(command);
