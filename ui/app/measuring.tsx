@@ -1,5 +1,6 @@
 import { findInFiles } from '../browser/find/findInFiles.ts';
 import { filesChosen } from '../browser/navigationPane.ts';
+import { compareFiles } from '../comparing/compareFiles.ts';
 import { renameItem } from '../editing/names/renameItem.ts';
 import type { Host } from '../host/host.ts';
 import { runImport } from '../importing/runImport.ts';
@@ -9,6 +10,7 @@ import { undo } from '../store/history.ts';
 import type { WindowStore } from '../store/store.ts';
 
 interface Operations {
+  readonly compareFiles: typeof compareFiles;
   readonly filesChosen: typeof filesChosen;
   readonly findInFiles: typeof findInFiles;
   readonly openProject: typeof openProject;
@@ -18,7 +20,16 @@ interface Operations {
   readonly undo: typeof undo;
 }
 
-const operations: Operations = { filesChosen, findInFiles, openProject, renameItem, runImport, saveProject, undo };
+const operations: Operations = {
+  compareFiles,
+  filesChosen,
+  findInFiles,
+  openProject,
+  renameItem,
+  runImport,
+  saveProject,
+  undo,
+};
 
 declare global {
   /** What the bench and the tests of the whole window work with. Only builds made for measuring have it. */

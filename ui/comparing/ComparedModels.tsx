@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { getText } from '../../config/texts/getText.ts';
 import type { Comparison } from '../../compare/visual/comparison.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
@@ -14,6 +15,8 @@ interface ComparedModelsProps {
 export const ComparedModels = ({ file }: ComparedModelsProps) => {
   const dispatch = useWindowDispatch();
   const canMerge = useWindowState(({ comparing }) => comparing.request?.merge !== undefined);
+  const hasPropertiesBeside = useWindowState(({ comparing }) => comparing.hasPropertiesBeside ?? false);
+  const [size, setSize] = useState<number>();
   const { comparison, sides } = file;
   const columns: readonly Column[] = canMerge ? ['left', 'merged', 'right'] : ['left', 'right'];
   const row = useWindowState(getCurrentRow);
@@ -28,10 +31,21 @@ export const ComparedModels = ({ file }: ComparedModelsProps) => {
     );
   }
   return (
-    <div className="comparison-main">
-      <ColumnTitles columns={columns} {...sides} />
-      <ComparedTrees file={file} columns={columns} />
-      {row && row.category !== 'heading' && <ComparedProperties file={file} row={row} columns={columns} />}
+    <div className="comparison-main" data-beside={hasPropertiesBeside || undefined}>
+      <div className="comparison-main">
+        <ColumnTitles columns={columns} {...sides} />
+        <ComparedTrees file={file} columns={columns} />
+      </div>
+      {row && (
+        <ComparedProperties
+          file={file}
+          row={row}
+          columns={columns}
+          size={size}
+          isBeside={hasPropertiesBeside}
+          onResize={setSize}
+        />
+      )}
     </div>
   );
 };

@@ -8,18 +8,23 @@ import { getPropertySide, pressPropertyBox } from './decide.ts';
 import { MarkSign } from './MarkSign.tsx';
 import { getPropertyTabs, type PropertyLine } from './propertyLines.ts';
 import type { Column } from './rowMarks.ts';
+import { ResizeGrip } from './ResizeGrip.tsx';
 import { SideBox } from './SideBox.tsx';
 
 interface ComparedPropertiesProps {
   readonly file: ShownFile & { readonly comparison: Comparison };
   readonly row: ComparedRow;
   readonly columns: readonly Column[];
+  /** Its height, or its width where it stands beside the trees. */
+  readonly size: number | undefined;
+  readonly isBeside: boolean;
+  readonly onResize: (size: number) => void;
 }
 
 const say = (key: TextKey) => getText(undefined, key);
 
 /** The properties of the chosen object in the same columns. Each that differs can be decided by itself. */
-export const ComparedProperties = ({ file, row, columns }: ComparedPropertiesProps) => {
+export const ComparedProperties = ({ file, row, columns, size, isBeside, onResize }: ComparedPropertiesProps) => {
   const { comparison, decisions } = file;
   const displayName = useWindowState(({ options }) => options.namingConvention.displayName);
   const [onlyDifferences, setOnlyDifferences] = useState(true);
@@ -31,7 +36,8 @@ export const ComparedProperties = ({ file, row, columns }: ComparedPropertiesPro
   const lines = (tab?.lines ?? []).filter((line) => showsAll || isDifferent(line, tab?.lines ?? []));
 
   return (
-    <section className="compared-properties">
+    <section className="compared-properties" style={{ flexBasis: size }}>
+      <ResizeGrip size={size} isBeside={isBeside} onResize={onResize} />
       <div className="band">
         <PropertyTabs
           names={tabs.map(({ name }) => name)}
@@ -88,7 +94,7 @@ const PropertyLineView = ({ line, row, columns, decisions }: PropertyLineProps) 
     <div className="property-line" data-mark={difference?.type} data-heading={isHeading}>
       {columns.map((column) => (
         <div key={column} className="compared-cell">
-          {column === 'right' && getBox('right')}
+          {column === 'right' && (getBox('right') || <span className="side-box" data-side="right" />)}
           {column === 'left' && (
             <span className="property-name" title={name} style={{ paddingLeft: depth * 14 }}>
               {difference && <MarkSign mark={difference.type} />}

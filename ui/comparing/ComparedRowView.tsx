@@ -58,7 +58,7 @@ const Cell = ({
   const reader = readers[column === 'left' || !row.right ? 'left' : 'right'];
   const { name, keys, type } = item ? getRowLabel(reader, shown, item) : { name: '', keys: '', type: '' };
   const hasBoxes = columns.includes('merged');
-  const box = hasBoxes && column !== 'merged' ? getSideBox(decisions, row, column) : undefined;
+  const box = hasBoxes && item && column !== 'merged' ? getSideBox(decisions, row, column) : undefined;
   const icon = item && rowIcons[row.category === 'heading' ? 'root' : row.category];
 
   return (

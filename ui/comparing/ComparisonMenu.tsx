@@ -5,7 +5,7 @@ import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { Check } from '../look/Check.tsx';
 import { Choice } from '../look/Choice.tsx';
 import { ToolButton } from '../look/ToolButton.tsx';
-import { comparedFileChanged, fileSkipped, getShownFile } from './comparing.ts';
+import { comparedFileChanged, fileSkipped, getShownFile, propertiesPlaced } from './comparing.ts';
 import { differenceFilters, type DifferenceFilter } from './differenceFilters.ts';
 import { changeFilter, expandBelow } from './rowActions.ts';
 import { saveDeltaModel } from './saveDeltaModel.ts';
@@ -27,6 +27,7 @@ export const ComparisonMenu = () => {
   const dispatch = useWindowDispatch();
   const file = useWindowState(getShownFile);
   const fileCount = useWindowState(({ comparing }) => comparing.request?.files.length ?? 0);
+  const hasPropertiesBeside = useWindowState(({ comparing }) => comparing.hasPropertiesBeside ?? false);
   const { comparison, controls, filter } = file ?? {};
 
   return (
@@ -68,6 +69,11 @@ export const ComparisonMenu = () => {
             value={filter}
             choices={filters}
             onChange={(chosen) => dispatch(changeFilter(chosen))}
+          />
+          <Check
+            label={say('MODEL_COMPARISON_PROPS_LOWER_TAB')}
+            value={!hasPropertiesBeside}
+            onChange={(isBelow) => dispatch(propertiesPlaced(!isBelow))}
           />
           <button
             type="button"

@@ -57,6 +57,8 @@ export interface ComparingState {
   /** By their places in the request. */
   readonly files: ReadonlyMap<number, ShownFile>;
   readonly skipped: ReadonlySet<number>;
+  /** The properties stand beside the trees, not below them. */
+  readonly hasPropertiesBeside?: boolean;
 }
 
 declare module '../store/state.ts' {
@@ -68,8 +70,12 @@ declare module '../store/state.ts' {
 const nothing: ComparingState = { fileIndex: 0, files: new Map(), skipped: new Set() };
 
 const comparing = createSlice('comparing', nothing, {
-  comparisonOpened: (_, request: ComparisonRequest): ComparingState => ({ ...nothing, request }),
-  comparisonClosed: (): ComparingState => nothing,
+  comparisonOpened: ({ hasPropertiesBeside = false }, request: ComparisonRequest): ComparingState => ({
+    ...nothing,
+    hasPropertiesBeside,
+    request,
+  }),
+  comparisonClosed: ({ hasPropertiesBeside = false }): ComparingState => ({ ...nothing, hasPropertiesBeside }),
   fileShown: (state, { index, file }: { readonly index: number; readonly file?: ShownFile }): ComparingState => ({
     ...state,
     fileIndex: index,
@@ -79,6 +85,7 @@ const comparing = createSlice('comparing', nothing, {
     const file = state.files.get(state.fileIndex);
     return file ? { ...state, files: new Map(state.files).set(state.fileIndex, { ...file, ...change }) } : state;
   },
+  propertiesPlaced: (state, hasPropertiesBeside: boolean): ComparingState => ({ ...state, hasPropertiesBeside }),
   fileSkipped: (
     state,
     { index, isSkipped }: { readonly index: number; readonly isSkipped: boolean },
@@ -90,7 +97,8 @@ const comparing = createSlice('comparing', nothing, {
   },
 });
 
-export const { comparedFileChanged, comparisonClosed, comparisonOpened, fileShown, fileSkipped } = comparing.actions;
+export const { comparedFileChanged, comparisonClosed, comparisonOpened, fileShown, fileSkipped, propertiesPlaced } =
+  comparing.actions;
 
 type State = Pick<WindowState, 'comparing'>;
 

@@ -1,0 +1,103 @@
+import { writeFileSync } from 'node:fs';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'puppeteer-core';
+import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
+import { mainWindowId, openApplication } from '../../main/window/openApplication.ts';
+import type { Document } from '../../model/document.ts';
+import { createLargeModel } from '../../testing/largeModel.ts';
+import type {} from '../../ui/app/measuring.tsx';
+import { countPictures } from './countPictures.ts';
+import { formatTime, type Measure } from './measure.ts';
+
+/** Every tenth entity gets another name, another type in one field, and loses its last field. */
+const change = ({ model, layout }: Document): Document => ({
+  model: {
+    ...model,
+    collections: model.collections?.map((entity, index) =>
+      index % 10 > 0
+        ? entity
+        : {
+            ...entity,
+            collectionName: `new_${entity.collectionName}`,
+            properties: entity.properties
+              ?.slice(0, -1)
+              .map((field, place) => (place === 3 ? { ...field, description: 'new' } : field)),
+          },
+    ),
+  },
+  layout,
+});
+
+const withComparison = async (count: number, work: (driver: Page, opening: string) => Promise<string>) => {
+  const folder = await mkdtemp(join(tmpdir(), 'quorvelan-bench-'));
+  const document = createLargeModel(count);
+  const paths = [document, change(document)].map((each, index) => {
+    const path = join(folder, `${index}.json`);
+    writeFileSync(
+      path,
+      prepareModelContentForSave({ document: each, target: mongoDbTarget, applicationVersion: '1.0.0' }),
+    );
+    return path;
+  });
+  const application = await openApplication({ isHidden: true, isMeasured: true, onClose: () => {} });
+  try {
+    const driver = (await application.windows.whenConnected(mainWindowId)).page!.driver;
+    await driver.setViewport({ width: 1600, height: 1000 });
+    await driver.waitForFunction(() => globalThis.measuring);
+    const opening = await driver.evaluate(openInPage, paths);
+    await driver.waitForSelector('.compared-row');
+    return await work(
+      driver,
+      `${formatTime(opening.comparing)}, longest pause ${formatTime(opening.pause)}; ${formatTime(opening.reading)} to read both files`,
+    );
+  } finally {
+    await application.close();
+    await rm(folder, { recursive: true });
+  }
+};
+
+/** How long both files take until they are side by side, and how long the window answered nobody at most. */
+const openInPage = async ([left = '', right = '']: readonly string[]) => {
+  const ticks = [performance.now()];
+  const timer = setInterval(() => ticks.push(performance.now()));
+  const { store, operations } = globalThis.measuring!;
+  void store.dispatch(operations.compareFiles({ left, right }));
+  // The last long run but the first two, which read the files, is the comparison.
+  const starts: number[] = [];
+  let runs = 0;
+  const stop = store.subscribe(() => {
+    const { length } = store.getState().longRuns;
+    if (length > runs) starts.push(performance.now());
+    runs = length;
+  });
+  while (store.getState().dialogs.length === 0) await new Promise((resolve) => setTimeout(resolve, 10));
+  stop();
+  clearInterval(timer);
+  const end = performance.now();
+  const comparing = starts.at(-1) ?? end;
+  const pauses = ticks.slice(1).flatMap((tick, index) => (tick > comparing ? tick - ticks[index]! : []));
+  return { reading: comparing - ticks[0]!, comparing: end - comparing, pause: Math.max(...pauses) };
+};
+
+const scroll = (driver: Page): Promise<string> =>
+  countPictures(driver, async () => {
+    await driver.mouse.move(800, 300);
+    const turns: Promise<void>[] = [];
+    const end = performance.now() + 2000;
+    for (let step = 0; performance.now() < end; step++) {
+      turns.push(driver.mouse.wheel({ deltaY: step % 100 < 50 ? 120 : -120 }));
+      await new Promise((resolve) => setTimeout(resolve, 12));
+    }
+    await Promise.all(turns);
+  });
+
+export const measures: readonly Measure[] = [1250, 5000].flatMap((count) => [
+  {
+    name: `two models of ${count} entities compared (goal at 5000: 2 s)`,
+    run: () => withComparison(count, async (_, opening) => opening),
+  },
+  { name: '  their trees scroll (goal: 55 pictures a second)', run: () => withComparison(count, scroll) },
+]);
