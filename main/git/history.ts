@@ -10,13 +10,18 @@ interface Page {
 
 /** One commit more than is shown tells whether others follow. */
 export const getCommitsLog = async (
-  { git }: Repository,
+  repository: Repository,
   { skip, maxCount, filters = {} }: Page,
 ): Promise<{ readonly commits: readonly HistoryCommit[]; readonly hasMore: boolean }> => {
+  const { git } = repository;
   const isEmpty = (await orNothing(git(['rev-list', '--max-count=1', '--all']))) === '';
-  if (isEmpty) return { commits: [], hasMore: false };
+  const chosen = isEmpty ? undefined : await chooseCommits(repository, filters);
+  if (!chosen) return { commits: [], hasMore: false };
   const [log, tips] = await Promise.all([
-    git(['log', ...logOptions, `--skip=${skip}`, `--max-count=${maxCount + 1}`, ...toArguments(filters)]),
+    git(
+      ['log', ...logOptions, `--skip=${skip}`, `--max-count=${maxCount + 1}`, ...toArguments(filters), ...chosen.args],
+      chosen,
+    ),
     git(['for-each-ref', '--format=%(objectname)', 'refs/heads', 'refs/remotes']),
   ]);
   const commits = log
@@ -33,18 +38,32 @@ export const getCommitsLog = async (
 const logOptions = [
   '--format=%ad%x00%an%x00%s%x00%D%x00%H%x00%P',
   '--date=format-local:%Y-%m-%d %H:%M:%S',
-  '--full-history',
-  '--date-order',
   '--decorate=full',
 ];
 
-const toArguments = ({ fileName, branchTag, author, commitMessage, remote }: HistoryFilters): readonly string[] => [
+/** As texts, not as patterns: "[bot]" is part of many a name, and "[SHOP-12]" of many a message. */
+const toArguments = ({ author, commitMessage }: HistoryFilters): readonly string[] => [
+  '--fixed-strings',
   ...(author ? [`--author=${author.value}`] : []),
   ...(commitMessage ? [`--grep=${commitMessage}`, '--regexp-ignore-case'] : []),
-  ...(branchTag ? [] : ['--branches', '--tags', ...(remote ? [] : ['--remotes'])]),
-  ...(remote && branchTag?.type !== 'branch' ? [`--remotes=${remote.value}`] : []),
-  ...(fileName ? ['--follow'] : []),
-  ...(branchTag ? [branchTag.value] : []),
-  '--',
-  ...(fileName ? [fileName.filePath] : []),
 ];
+
+/**
+ * Those of a file are looked for first, and all of them: git loses its trail at a commit that another filter hides or
+ * that is on an earlier page.
+ */
+const chooseCommits = async (
+  { git }: Repository,
+  { fileName, branchTag, remote }: HistoryFilters,
+): Promise<{ readonly args: readonly string[]; readonly input?: string } | undefined> => {
+  const start = [
+    '--full-history',
+    '--date-order',
+    ...(branchTag ? [] : ['--branches', '--tags', ...(remote ? [] : ['--remotes'])]),
+    ...(remote && branchTag?.type !== 'branch' ? [`--remotes=${remote.value}`] : []),
+    ...(branchTag ? [branchTag.value] : []),
+  ];
+  if (!fileName) return { args: [...start, '--'] };
+  const input = await git(['log', '--format=%H', '--follow', ...start, '--', fileName.filePath]);
+  return input === '' ? undefined : { args: ['--no-walk=unsorted', '--stdin'], input };
+};

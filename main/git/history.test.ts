@@ -1,0 +1,98 @@
+import { expect, test } from 'vitest';
+import { createTestRepository } from '../../testing/gitRepository.ts';
+import { openGitWindow } from '../../testing/gitWindow.ts';
+
+const { request } = openGitWindow();
+
+/** Each commit an hour after the one before: their order is that of their dates. */
+const createHistory = () => {
+  const shop = createTestRepository({ files: { 'shop.json': '1' } });
+  let hour = 10;
+  const commit = (message: string, files = {}) => {
+    const date = `2026-03-01T${++hour}:00:00Z`;
+    Object.assign(process.env, { GIT_AUTHOR_DATE: date, GIT_COMMITTER_DATE: date });
+    return shop.commit(message, files);
+  };
+  return { shop, commit, repositoryFolderPath: shop.folder };
+};
+
+test('a page of the history keeps the colours of its lines, and says whether older commits follow', async () => {
+  const { shop, commit, repositoryFolderPath } = createHistory();
+  commit('Start');
+  shop.git('checkout', '--quiet', '-b', 'feature');
+  commit('Of the branch', { 'branch.json': '1' });
+  shop.git('checkout', '--quiet', 'main');
+  commit('Of main', { 'main.json': '1' });
+  shop.git('merge', '--quiet', 'feature', '--message', 'Merge');
+  shop.git('tag', 'v1');
+
+  const { commits, hasMore } = await request('git:getCommitsLog', { repositoryFolderPath, skip: 0, maxCount: 4 });
+  const described = commits.map(({ message, color, refs }) => [
+    message,
+    color,
+    ...refs.map(({ type, name }) => `${type} ${name}`),
+  ]);
+  expect([described, hasMore]).toEqual([
+    [
+      ['Merge', 1, 'head main', 'tag v1'],
+      ['Of main', 1],
+      ['Of the branch', 2, 'branch feature'],
+      ['Start', 1],
+    ],
+    true,
+  ]);
+  const rest = await request('git:getCommitsLog', { repositoryFolderPath, skip: 4, maxCount: 4 });
+  expect(rest).toMatchObject({ commits: [{ message: 'First', isInitCommit: true }], hasMore: false });
+});
+
+test('the filters of the history narrow it together', async () => {
+  const { shop, commit, repositoryFolderPath } = createHistory();
+  commit('Add prices', { 'shop.json': '2' });
+  shop.git('mv', 'shop.json', 'store.json');
+  commit('Rename the shop');
+  commit('Add another PRICE', { 'other.json': '1' });
+  const find = async (filters: object, skip = 0) =>
+    (await request('git:getCommitsLog', { repositoryFolderPath, skip, maxCount: 9, filters })).commits.map(
+      ({ message }) => message,
+    );
+  expect(await find({ commitMessage: 'price' })).toEqual(['Add another PRICE', 'Add prices']);
+  // Also under the name that it had before.
+  const fileName = { filePath: 'store.json' };
+  expect(await find({ fileName })).toEqual(['Rename the shop', 'Add prices', 'First']);
+  expect(await find({ fileName, commitMessage: 'price', author: { value: 'Ann' } })).toEqual(['Add prices']);
+  expect(await find({ fileName }, 2)).toEqual(['First']);
+  expect(await find({ fileName: { filePath: 'nowhere.json' } })).toEqual([]);
+  expect(await find({ commitMessage: '[a-z]' })).toEqual([]);
+  expect(await find({ branchTag: { value: 'main~1' }, author: { value: 'Bob' } })).toEqual([]);
+});
+
+test('a review shows what a branch brings, and not what it lacks', async () => {
+  const model = (name: string) =>
+    JSON.stringify(
+      {
+        modelName: name,
+        GUID: '0b9d2f4e-0000-4000-8000-000000000000',
+        idToNameHashTable: {},
+        persistenceSchemaVersion: 1,
+      },
+      null,
+      4,
+    );
+  const { shop, commit, repositoryFolderPath } = createHistory();
+  commit('Models', { 'a.json': model('A'), 'b.json': model('B') });
+  shop.git('checkout', '--quiet', '-b', 'feature');
+  commit('Of the branch', { 'a.json': model('New A'), 'notes.json': '{}' });
+  shop.git('checkout', '--quiet', 'main');
+  commit('Of main', { 'a.json': model('Other A'), 'b.json': model('New B') });
+
+  const comparison = { compareType: 'pr', comparisonData: { from: 'main', to: 'feature' } } as const;
+  const files = await request('git:retrieveFilesForReview', { repositoryFolderPath, ...comparison });
+  expect(files.map(({ filePath, fileStatus }) => [filePath, fileStatus])).toEqual([['a.json', 'modified']]);
+  const versions = { repositoryFolderPath, ...comparison, filePath: 'a.json' };
+  expect(await request('git:getRepositoryFileVersions', versions)).toEqual({
+    current: model('A'),
+    incoming: model('New A'),
+    currentCommitHash: shop.git('merge-base', 'main', 'feature'),
+    incomingCommitHash: shop.git('rev-parse', 'feature'),
+  });
+});
