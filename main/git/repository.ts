@@ -1,6 +1,7 @@
 import type { GitCommand } from '../../common/git/actions.ts';
 import type { ConnectionOptions } from '../../common/git/channels.ts';
-import { withLogin, type Login } from './askpass/login.ts';
+import type { Login } from './askpass/attempt.ts';
+import { withLogin } from './askpass/login.ts';
 import { runGitProcess, type GitRun } from './gitProcess.ts';
 import { findIdentitySettings } from './identity.ts';
 
@@ -32,8 +33,8 @@ export const openRepository = (folder: string, access: Access = {}): Repository 
       const run = { ...options, args, folder, configuration: [...certificates, ...identity], signal };
       const start = () => {
         if (!login) return runGitProcess({ ...run, environment });
-        return withLogin(login, (attempt) =>
-          runGitProcess({ ...run, ...attempt, environment: { ...attempt.environment, ...environment } }),
+        return withLogin(login, (asking) =>
+          runGitProcess({ ...run, ...asking, environment: { ...asking.environment, ...environment } }),
         );
       };
       return args[0] === 'fetch' || args[0] === 'push' ? inTurn(folder, start) : start();

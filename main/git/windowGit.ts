@@ -2,7 +2,7 @@ import { homedir } from 'node:os';
 import type { ConnectionOptions, Credentials } from '../../common/git/channels.ts';
 import type { ModelDetectionType } from '../../common/git/records.ts';
 import type { Peer } from '../../common/messages/peer.ts';
-import type { Login, PassphraseStore } from './askpass/login.ts';
+import type { Login, PassphraseStore } from './askpass/attempt.ts';
 import { logGitError } from './gitLog.ts';
 import { openRepository, type Repository } from './repository.ts';
 import { removeUpdate, type PendingUpdate } from './sourceBranchUpdate.ts';

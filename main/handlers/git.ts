@@ -1,7 +1,7 @@
 import { dirname } from 'node:path';
 import type { Handlers, Peer } from '../../common/messages/peer.ts';
 import { mapValues } from '../../common/records.ts';
-import type { PassphraseStore } from '../git/askpass/login.ts';
+import type { PassphraseStore } from '../git/askpass/attempt.ts';
 import { checkNames } from '../git/checkNames.ts';
 import { checkGitClient } from '../git/client.ts';
 import { extractGitCredentials, storeGitCredentials } from '../git/credentialStore.ts';

@@ -1,0 +1,116 @@
+import type { CredentialAnswer, CredentialQuestion, Credentials } from '../../../common/git/channels.ts';
+import { parseRemoteAddress } from '../../../common/git/remoteAddress.ts';
+import { readQuestion } from './readQuestion.ts';
+
+/** How one operation gets past the locks of a remote. */
+export interface Login {
+  /** Nobody is asked where this is missing: the work goes on in the background. */
+  readonly ask?: ((question: CredentialQuestion) => Promise<CredentialAnswer | undefined>) | undefined;
+  /** Tried first, and only at this host: another remote may ask first. */
+  readonly sent?: (Credentials & { readonly host: string }) | undefined;
+  readonly passphrases?: PassphraseStore | undefined;
+}
+
+/** Of the keys whose passphrase the person wants to type but once. */
+export interface PassphraseStore {
+  readonly get: (keyPath: string) => string | undefined;
+  readonly set: (keyPath: string, passphrase: string) => Promise<void>;
+}
+
+/** One run of a command, from its first question to its end. */
+interface Attempt {
+  readonly login: Login;
+  /** What the server said to the attempt before. */
+  readonly errorMessage: string | undefined;
+  /** By address or key. Git asks for user and password one after the other: to the person, that is one question. */
+  readonly given: Map<string, Credentials & { isUsed: boolean }>;
+  readonly passphrasesToSave: Map<string, string>;
+  openQuestions: number;
+  wasAnswered: boolean;
+  isCancelled: boolean;
+}
+
+export const createAttempt = (login: Login, errorMessage: string | undefined): Attempt => ({
+  login,
+  errorMessage,
+  given: new Map(),
+  passphrasesToSave: new Map(),
+  openQuestions: 0,
+  wasAnswered: false,
+  isCancelled: false,
+});
+
+/** After a refusal, all further questions get an empty answer: git then says that the login has failed. */
+export const answerQuestion = async (attempt: Attempt, text: string): Promise<string> => {
+  const asked = readQuestion(text);
+  if (!asked || attempt.isCancelled) return '';
+  const { wants, question } = asked;
+  if (question.kind === 'sshHost') return (await askPerson(attempt, question)) ? 'yes' : 'no';
+
+  const found = await findSecret(attempt, question);
+  if (wants === 'username' || !found) return found?.username ?? '';
+  found.isUsed = true;
+  return found.password;
+};
+
+const askPerson = async (attempt: Attempt, question: CredentialQuestion): Promise<CredentialAnswer | undefined> => {
+  attempt.openQuestions++;
+  // A window that is gone refuses.
+  const answer = await attempt.login.ask?.(question).catch(() => undefined);
+  attempt.openQuestions--;
+  if (answer) attempt.wasAnswered = true;
+  else attempt.isCancelled = true;
+  return answer;
+};
+
+type SecretQuestion = Exclude<CredentialQuestion, { readonly kind: 'sshHost' }>;
+
+const keyOf = (question: SecretQuestion): string => (question.kind === 'login' ? question.url : question.keyPath);
+
+const findSecret = async (attempt: Attempt, question: SecretQuestion) => {
+  const key = keyOf(question);
+  const before = attempt.given.get(key);
+  if (before && !before.isUsed && isOfUser(before, question)) return before;
+
+  const known = before ? undefined : findKnown(attempt.login, question);
+  // A server for ssh asks three times before it refuses.
+  const errorMessage = before ? 'Permission denied, please try again.' : attempt.errorMessage;
+  const found = isOfUser(known, question)
+    ? known
+    : await askForSecret(attempt, { ...question, ...(errorMessage && { errorMessage }) });
+  if (!found) return undefined;
+  const next = { ...found, isUsed: false };
+  attempt.given.set(key, next);
+  return next;
+};
+
+const isOfUser = (found: Credentials | undefined, question: SecretQuestion): found is Credentials =>
+  found !== undefined &&
+  (question.kind !== 'login' || question.username === undefined || found.username === question.username);
+
+const askForSecret = async (attempt: Attempt, question: SecretQuestion): Promise<Credentials | undefined> => {
+  const answer = await askPerson(attempt, question);
+  if (!answer || 'isHostTrusted' in answer) return undefined;
+  if ('password' in answer) return answer;
+  if (answer.saveSSHPassphrase) attempt.passphrasesToSave.set(keyOf(question), answer.passphrase);
+  return { username: '', password: answer.passphrase };
+};
+
+/**
+ * What has worked since the application started. A pull alone asks the server twice, and not every git has a store of
+ * its own.
+ */
+const remembered = new Map<string, Credentials>();
+
+const findKnown = ({ sent, passphrases }: Login, question: SecretQuestion): Credentials | undefined => {
+  if (question.kind === 'login' && sent && parseRemoteAddress(`${question.url}/`)?.host === sent.host) return sent;
+  const saved = question.kind === 'sshPassphrase' ? passphrases?.get(question.keyPath) : undefined;
+  return saved === undefined ? remembered.get(keyOf(question)) : { username: '', password: saved };
+};
+
+export const keepLogins = async ({ login, given, passphrasesToSave }: Attempt): Promise<void> => {
+  for (const [key, { username, password }] of given) remembered.set(key, { username, password });
+  for (const [keyPath, passphrase] of passphrasesToSave) await login.passphrases?.set(keyPath, passphrase);
+};
+
+export const forgetLogins = ({ given }: Attempt): void => given.forEach((_, key) => remembered.delete(key));
