@@ -1,6 +1,7 @@
 import type { RequestOf } from '../messages/channels.ts';
 import type { ActionChannels, TagChannels } from './channels.ts';
 import type { GitStepLabel } from './records.ts';
+import { splitRemoteBranch } from './remoteAddress.ts';
 
 /** A command line, for the main process to run and for a person to read: `printCommand`. */
 export interface GitCommand {
@@ -30,11 +31,16 @@ export const gitActions = {
   ],
 
   /** `isNewFolder`: nothing of the folder of the subtree is committed yet. */
-  pullCommits: ({ remoteNames, ...words }: Merging & { readonly remoteNames: readonly string[] }) => [
-    step('FETCH', ...remoteNames.map((name) => fetchRemote(name, '--no-tags'))),
-    step('MERGE', ...mergeCommands(words)),
-    step('FETCH_REMOTE_TAGS', ...remoteNames.filter((name) => name === 'origin').map(fetchTags)),
-  ],
+  pullCommits: ({ remoteNames, ...words }: Merging & { readonly remoteNames: readonly string[] }) => {
+    // Another remote may be out of reach.
+    const ofBranch = splitRemoteBranch(words.sourceBranch ?? '', remoteNames);
+    const asked = ofBranch ? [ofBranch.remoteName] : remoteNames;
+    return [
+      step('FETCH', ...asked.map((name) => fetchRemote(name, '--no-tags'))),
+      step('MERGE', ...mergeCommands(words)),
+      step('FETCH_REMOTE_TAGS', ...asked.filter((name) => name === 'origin').map(fetchTags)),
+    ];
+  },
   mergeBranch: (words: Words<'git:mergeBranch'>) => [step('MERGE_CHANGES', ...mergeCommands(words))],
   pushCommits: ({ remoteName, sourceBranch, setUpstream }: Words<'git:pushCommits'> & InRemote) => [
     step('PUSH', {

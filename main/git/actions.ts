@@ -122,7 +122,8 @@ const withEmptyStage = async <Result>(
   const folder = createTemporaryFolder('git-index');
   const environment = { GIT_INDEX_FILE: join(folder.get(), 'index') };
   try {
-    await git(['read-tree', 'HEAD'], { environment });
+    // Before the first commit, stashing itself says what is missing.
+    await orNothing(git(['read-tree', 'HEAD'], { environment }));
     return await work({ environment });
   } finally {
     folder.remove();

@@ -30,7 +30,7 @@ const readVersion = async (binary: string): Promise<GitClient> => {
   const said = await runGitProcess({ args: ['version'], binary }).catch((error: Error) => {
     throw createGitError('gitClientNotExecutable', error.message);
   });
-  return { gitVersion: said.replace(/^\D*/, '').trim() };
+  return { gitVersion: said.toString().replace(/^\D*/, '').trim() };
 };
 
 const findElsewhere = async (error: unknown): Promise<GitClient> => {

@@ -90,9 +90,10 @@ const hasBinaryBeginning = (text: string): boolean => text.slice(0, 8000).includ
 /** Without a commit to compare with, every file was added. */
 export const getDifferences = async (
   { git }: Repository,
-  { from = emptyTree, to }: { readonly from?: string | undefined; readonly to: string },
+  { from, to }: { readonly from?: string | undefined; readonly to: string },
 ): Promise<readonly RepositoryFile[]> => {
-  const pieces = splitAtNul(await git(['diff', '--raw', '--numstat', '--no-renames', '-z', from, to, '--']));
+  const beginning = from ?? (await git(['hash-object', '-t', 'tree', '--stdin'], { input: '' })).trim();
+  const pieces = splitAtNul(await git(['diff', '--raw', '--numstat', '--no-renames', '-z', beginning, to, '--']));
   // First two pieces a file, ":100644 100644 6b0c6cf 4b48dee M" and the path; then one, "-", "-" and the path by tabs.
   const firstCount = pieces.findIndex((piece, index) => index % 2 === 0 && !piece.startsWith(':'));
   const binary = new Set(
@@ -105,7 +106,6 @@ export const getDifferences = async (
   });
 };
 
-const emptyTree = '4b825dc642cb6eb9a060e54bf8d69288fbee4904';
 const statusByLetter: Readonly<Record<string, GitFileStatus>> = { A: 'added', D: 'deleted', U: 'conflict' };
 
 /** None where there is no such commit. */

@@ -5,7 +5,7 @@ import { runGitProcess } from './gitProcess.ts';
 export const extractGitCredentials = async (
   url: string,
 ): Promise<{ readonly username: string; readonly token: string } | undefined> => {
-  const said = await runCredentialCommand('fill', { url }).catch(() => '');
+  const said = (await runCredentialCommand('fill', { url }).catch(() => '')).toString();
   const { username, password } = Object.fromEntries(said.split('\n').map((line) => line.split(/=(.*)/s, 2)));
   return username && password ? { username, token: password } : undefined;
 };

@@ -40,7 +40,7 @@ export const readText = async (
 ): Promise<string | undefined> =>
   (await mapTexts(repository, { sources, filePaths: [filePath], map: (text) => text })).get(filePath);
 
-const textsAtOnce = 64;
+const textsAtOnce = 20;
 
 type Texts = readonly (string | undefined)[];
 
@@ -60,14 +60,14 @@ const readNow = ({ folder }: Repository, path: string): Promise<string | undefin
   readFile(join(folder, path), 'utf8').catch(() => undefined);
 
 /** Each answer is a line with the size, that many bytes, and a line's end. */
-const readObjects = async ({ git }: Repository, names: readonly string[]): Promise<Texts> => {
-  const output = await git(['cat-file', '--batch'], { input: `${names.join('\n')}\n`, encoding: 'latin1' });
+const readObjects = async ({ gitBytes }: Repository, names: readonly string[]): Promise<Texts> => {
+  const output = await gitBytes(['cat-file', '--batch'], { input: `${names.join('\n')}\n` });
   let position = 0;
   return names.map(() => {
     const lineEnd = output.indexOf('\n', position);
-    const [, kind, size] = / (\w+) (\d+)$/.exec(output.slice(position, lineEnd)) ?? [];
+    const [, kind, size] = / (\w+) (\d+)$/.exec(output.toString('utf8', position, lineEnd)) ?? [];
     const start = lineEnd + 1;
     position = size === undefined ? start : start + Number(size) + 1;
-    return kind === 'blob' ? Buffer.from(output.slice(start, position - 1), 'latin1').toString() : undefined;
+    return kind === 'blob' ? output.toString('utf8', start, position - 1) : undefined;
   });
 };

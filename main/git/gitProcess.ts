@@ -14,8 +14,6 @@ export interface GitRun {
   readonly configuration?: readonly string[] | undefined;
   readonly environment?: NodeJS.ProcessEnv | undefined;
   readonly input?: string | undefined;
-  /** "latin1" for output that is cut by its bytes. */
-  readonly encoding?: 'utf8' | 'latin1' | undefined;
   /** Gets the output piece by piece. Once it says so, git is ended, and that is a success. */
   readonly hasEnough?: ((piece: string) => boolean) | undefined;
   /** Of the window: when that is gone, transfers end. */
@@ -32,14 +30,14 @@ export const setGitBinary = (path: string | null | undefined): void => {
 };
 
 /** Answers with what git prints. What fails rejects with git's own words. */
-export const runGitProcess = async (run: GitRun): Promise<string> => {
-  const { args, folder, encoding = 'utf8' } = run;
+export const runGitProcess = async (run: GitRun): Promise<Buffer> => {
+  const { args, folder } = run;
   run.signal?.throwIfAborted();
   showCommand(describeCommand(args), folder);
   const child = startGit(run);
   const forgetStops = stopTransferWith(run, () => end(child));
-  const errors = collect(child.stderr, 'utf8');
-  const output = collect(child.stdout, encoding);
+  const errors = collect(child.stderr);
+  const output = collect(child.stdout);
   const enough = watchOutput(child, run.hasEnough);
   const silence = watchSilence(child, run.isWaitingForPerson);
 
@@ -47,7 +45,7 @@ export const runGitProcess = async (run: GitRun): Promise<string> => {
     const [status] = (await once(child, 'close')) as [number | null];
     if (silence.isTooLong()) throw createGitError('timeout', `Git was silent for too long: ${describeCommand(args)}`);
     if (status === 0 || enough.isReached()) return output();
-    throw createGitFailure(args, { status, output: output(), errors: errors() });
+    throw createGitFailure(args, { status, output: output().toString(), errors: errors().toString() });
   } catch (error) {
     if (child.pid !== undefined) throw error;
     throw createStartFailure(run.binary ?? gitBinary, folder === undefined || existsSync(folder));
@@ -124,10 +122,10 @@ const end = ({ pid, exitCode, signalCode }: ChildProcess): void => {
   }
 };
 
-const collect = (stream: NodeJS.ReadableStream, encoding: BufferEncoding) => {
+const collect = (stream: NodeJS.ReadableStream) => {
   const chunks: Buffer[] = [];
   stream.on('data', (chunk: Buffer) => chunks.push(chunk));
-  return () => Buffer.concat(chunks).toString(encoding);
+  return () => Buffer.concat(chunks);
 };
 
 const watchOutput = (child: ChildProcess, hasEnough: GitRun['hasEnough']) => {

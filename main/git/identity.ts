@@ -5,7 +5,7 @@ import { runGitProcess } from './gitProcess.ts';
 export const findIdentitySettings = async (folder: string): Promise<readonly string[]> => {
   const ask = (...args: readonly string[]) =>
     runGitProcess({ args, folder }).then(
-      (said) => said.trim(),
+      (said) => said.toString().trim(),
       () => '',
     );
   if (await ask('var', 'GIT_COMMITTER_IDENT')) return [];

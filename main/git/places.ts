@@ -1,5 +1,5 @@
 import { access, stat } from 'node:fs/promises';
-import { basename, dirname } from 'node:path';
+import { basename, dirname, resolve } from 'node:path';
 import { createGitError } from '../../common/git/errorCodes.ts';
 import type { EntrySyncStatus } from '../../common/git/records.ts';
 import { getDefaultRemote } from '../../common/git/remoteAddress.ts';
@@ -26,8 +26,11 @@ export const checkIsRepository = async (folder: string): Promise<void> => {
   throw createGitError('isGitRepositorySubFolder', 'The selected folder is not the root directory of a Git repository');
 };
 
-export const getRepositoryRootFolder = (folder: string): Promise<string | undefined> =>
-  orNothing(openRepository(folder).git(['rev-parse', '--show-toplevel']));
+export const getRepositoryRootFolder = async (folder: string): Promise<string | undefined> => {
+  const root = await orNothing(openRepository(folder).git(['rev-parse', '--show-toplevel']));
+  // Git writes "C:/shop".
+  return root && resolve(root);
+};
 
 export const getRepositoryRemoteUrl = async (folder: string): Promise<AnswerOf<'git:getRepositoryRemoteUrl'>> => {
   const repositoryRootFolderPath = await getRepositoryRootFolder(folder);

@@ -1,10 +1,10 @@
 import type { Remotes } from '../../common/git/channels.ts';
 import type { RemoteRecord } from '../../common/git/records.ts';
 import { getDefaultRemote, maskAddress, parseRemoteAddress } from '../../common/git/remoteAddress.ts';
-import { writeGitLog } from './gitLog.ts';
 import type { AnswerOf } from '../../common/messages/channels.ts';
-import type { Repository } from './repository.ts';
 import { getBranches } from './branches.ts';
+import { writeGitLog } from './gitLog.ts';
+import type { Repository } from './repository.ts';
 
 export const getRemotes = async ({ git }: Repository): Promise<readonly RemoteRecord[]> =>
   [...(await git(['remote', '--verbose'])).matchAll(/^(.*)\t(.*) \(fetch\)/gm)].map(([, name = '', ref = '']) => {
@@ -78,7 +78,9 @@ export const getRemoteBranches = async (
 };
 
 export const logRepositoryRemotes = (repositoryFolderPath: string, remotes: readonly RemoteRecord[]): void => {
-  const lines = remotes.map(({ name, ref, refData }) => `\n\t${name}: ${maskAddress(ref)} (host: "${refData?.host}")`);
+  const lines = remotes.map(
+    ({ name, ref, refData }) => `\n\t${name}: ${maskAddress(ref)} (host: "${refData?.host ?? ''}")`,
+  );
   const message =
     lines.length > 0 ? `Opened local repository with remotes:${lines.join('')}` : 'Opened local-only repository';
   writeGitLog({ type: 'info', message, repositoryFolderPath });

@@ -11,9 +11,10 @@ export interface Repository {
   readonly access: Access;
   /** Runs git there, and answers with what it prints. */
   readonly git: (args: readonly string[], more?: RunOptions) => Promise<string>;
+  readonly gitBytes: (args: readonly string[], more?: RunOptions) => Promise<Buffer>;
 }
 
-export type RunOptions = Pick<GitRun, 'input' | 'environment' | 'encoding' | 'hasEnough'>;
+export type RunOptions = Pick<GitRun, 'input' | 'environment' | 'hasEnough'>;
 
 export interface Access {
   readonly login?: Login;
@@ -25,21 +26,18 @@ export interface Access {
 export const openRepository = (folder: string, access: Access = {}): Repository => {
   const { login, connectionOptions: { useCustomCa, sslCustomCaPath } = {}, signal } = access;
   const certificates = useCustomCa && sslCustomCaPath ? [`http.sslCAInfo=${sslCustomCaPath}`] : [];
-  return {
-    folder,
-    access,
-    git: async (args, { environment, ...options } = {}) => {
-      const identity = makesCommits(args) ? await findIdentitySettings(folder) : [];
-      const run = { ...options, args, folder, configuration: [...certificates, ...identity], signal };
-      const start = () => {
-        if (!login) return runGitProcess({ ...run, environment });
-        return withLogin(login, (asking) =>
-          runGitProcess({ ...run, ...asking, environment: { ...asking.environment, ...environment } }),
-        );
-      };
-      return args[0] === 'fetch' || args[0] === 'push' ? inTurn(folder, start) : start();
-    },
+  const gitBytes: Repository['gitBytes'] = async (args, { environment, ...options } = {}) => {
+    const identity = makesCommits(args) ? await findIdentitySettings(folder) : [];
+    const run = { ...options, args, folder, configuration: [...certificates, ...identity], signal };
+    const start = () => {
+      if (!login) return runGitProcess({ ...run, environment });
+      return withLogin(login, (asking) =>
+        runGitProcess({ ...run, ...asking, environment: { ...asking.environment, ...environment } }),
+      );
+    };
+    return args[0] === 'fetch' || args[0] === 'push' ? inTurn(folder, start) : start();
   };
+  return { folder, access, gitBytes, git: async (args, more) => (await gitBytes(args, more)).toString() };
 };
 
 const lastTransfers = new Map<string, Promise<unknown>>();

@@ -1,3 +1,4 @@
+import { resolve } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import type { GitFilesUpdate } from '../../common/git/channels.ts';
 import type { ModelDetectionType, RepositoryFile } from '../../common/git/records.ts';
@@ -79,7 +80,8 @@ const findFileChanges = (
 
 /** One runs and one waits. With more, an older state could arrive last. */
 const oneAtATime = (work: () => Promise<void>): (() => Promise<void>) => {
-  let [running, waiting]: (Promise<void> | undefined)[] = [];
+  let running: Promise<void> | undefined;
+  let waiting: Promise<void> | undefined;
   const start = (): Promise<void> => {
     waiting = undefined;
     return (running = work().finally(() => (running = undefined)));
@@ -90,15 +92,20 @@ const oneAtATime = (work: () => Promise<void>): (() => Promise<void>) => {
 /** The repository's own folder may lie elsewhere, and that of a second work tree shares what is in the first. */
 const findFolders = async ({ folder, git }: Repository) => {
   const [output, ignored] = await Promise.all([
-    git(['rev-parse', '--path-format=absolute', '--absolute-git-dir', '--git-common-dir']),
+    git(['rev-parse', '--absolute-git-dir', '--git-common-dir']),
     git(['ls-files', '--others', '--ignored', '--exclude-standard', '--directory', '-z']),
   ]);
   // Installed packages alone could be more folders than a system watches.
   const ignoredFolders = splitAtNul(ignored).filter((path) => path.endsWith('/'));
-  const ownFolders = [...new Set(output.trim().split('\n'))];
+  const ownFolders = new Set(
+    output
+      .trim()
+      .split('\n')
+      .map((path) => resolve(folder, path)),
+  );
   return [
     { folder, ignored: ['.git', ...ignoredFolders.map((path) => path.slice(0, -1))] },
     // A fetch that brings nothing still writes its head.
-    ...ownFolders.map((own) => ({ folder: own, ignored: ['objects', 'logs', 'FETCH_HEAD', '**/*.lock'] })),
+    ...[...ownFolders].map((own) => ({ folder: own, ignored: ['objects', 'logs', 'FETCH_HEAD', '**/*.lock'] })),
   ];
 };
