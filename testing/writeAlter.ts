@@ -1,17 +1,19 @@
 import { atOnce } from '../common/breathe.ts';
 import { createDelta } from '../compare/delta/createDelta.ts';
+import type { Matching } from '../compare/visual/comparison.ts';
 import { emptyLayout } from '../model/layout.ts';
 import type { Model } from '../model/model.ts';
 import { writeDdl } from './exampleDdl.ts';
 import { exampleTarget as target } from './examplePlugin.ts';
+
+export const compareModels = (old: Model, present: Model, matching: Matching = 'technicalName'): Model => {
+  const [left, right] = [old, present].map((model) => ({ model, layout: emptyLayout }));
+  return atOnce(createDelta({ target, left: left!, right: right!, options: { matching } })).model;
+};
 
 /** The alter script of two models of the example plugin, with all that it deletes. */
 export const writeAlter = (
   old: Model,
   present: Model,
   { format = 'mssql', applyDropStatements = true } = {},
-): Promise<string> => {
-  const [left, right] = [old, present].map((model) => ({ model, layout: emptyLayout }));
-  const { model } = atOnce(createDelta({ target, left: left!, right: right!, options: { matching: 'technicalName' } }));
-  return writeDdl(model, { format, additionalOptions: { applyDropStatements } });
-};
+): Promise<string> => writeDdl(compareModels(old, present), { format, additionalOptions: { applyDropStatements } });

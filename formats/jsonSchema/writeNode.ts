@@ -1,6 +1,6 @@
 import { memoize } from '../../common/memoize.ts';
 import { checkFeature, checkStrictlyFeatureByPath } from '../../config/features/features.ts';
-import type { Field, TreeItem } from '../../model/field.ts';
+import type { Field, Role, TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import { isBlank, isRecord, omit, textOf } from '../../model/objects.ts';
 import { isChoice, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
@@ -88,6 +88,14 @@ const addOwnValues = (node: Node, item: TreeItem, writing: Writing): void => {
   addKeywords(node, item, writing);
   if (!writing.removeIds) node['GUID'] = item.id;
   if (writing.forScripts && item['arrayItem']) addForScripts(node, item, writing);
+  if (writing.forScripts && item.role?.roleType) node['role'] = writeRole(item.role, writing);
+};
+
+/** What a node of a delta model stands for. With fields, it is the object as it was before. */
+const writeRole = (role: Role, writing: Writing): Node => {
+  const { id, properties, ...values } = role;
+  const fields = properties?.map((field) => [getSchemaName(field), writeNode(field, writing)]);
+  return { ...omit(values, ['definitions']), GUID: id, ...(fields && { properties: Object.fromEntries(fields) }) };
 };
 
 const addForScripts = (node: Node, { required, name, code }: TreeItem, { target }: Writing): void => {

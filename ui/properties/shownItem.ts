@@ -1,13 +1,15 @@
 import type { DependencyContext } from '../../config/descriptors/checkDependency.ts';
+import { filterConfig } from '../../config/descriptors/filterConfig.ts';
 import type { ConfigTab } from '../../config/descriptors/levelConfig.ts';
 import { checkNestingFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { updateView } from '../../formats/mongoDb/pipeline/updateView.ts';
-import type { Field } from '../../model/field.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { findDiagramView } from '../../model/layoutLists.ts';
 import type { Model } from '../../model/model.ts';
+import { recordOrEmpty } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import type { View } from '../../model/view.ts';
 import { getDependencyContext } from '../../modelling/dependencyContext.ts';
@@ -18,6 +20,7 @@ import {
   type SubclassRelationship,
 } from '../../modelling/pane/diagramRelationships.ts';
 import type { Selection } from '../../modelling/pane/itemOptions.ts';
+import { getRoleData } from '../../modelling/pane/roleData.ts';
 import { getSettings } from '../../modelling/pane/settings.ts';
 import { getBoxSettings } from '../editing/diagramViews/boxSettings.ts';
 import { getDerivedDefinition } from '../../modelling/edits/derivedDefinitions.ts';
@@ -69,6 +72,8 @@ export const describeShownItem = ({
       ? describeSubclassLine({ target, model, selected, look, diagramId })
       : undefined;
 
+  if (stored.role?.roleType) return describeRole(selected, stored, { target, model, diagramId });
+
   const shown = path.length === 1 ? getShownItem(model, stored) : getDerivedDefinition(model, stored as Field);
   const refPath = getReferencePath(model, stored);
   const item = refPath === undefined ? shown : { ...shown, refPath };
@@ -86,6 +91,28 @@ export const describeShownItem = ({
       ...('collectionName' in item && { sources: getEntitySources(model, item) }),
     }),
     tabs: getSettings(selection, item),
+    diagramId,
+  };
+};
+
+/** A node of a delta model stands for an object, whose properties it has. */
+const describeRole = (
+  selected: SelectedItem,
+  node: TreeItem,
+  { target, model, diagramId }: Omit<ShownItemRequest, 'selected' | 'look'>,
+): ShownItem => {
+  const { keyspaceName } = recordOrEmpty(node['compMod']);
+  const role = { ...node.role, ...(keyspaceName !== undefined && { bucketId: keyspaceName }) };
+  const { config, data } = getRoleData(target, { ...node, role });
+  const context = getDependencyContext({ target, model, path: selected.path });
+  return {
+    selection: { target, model, ...selected },
+    context,
+    owner: ownerOf(selected, data),
+    tabs: config.map((tab) => ({
+      ...tab,
+      structure: filterConfig({ descriptors: tab.structure, item: data, context }),
+    })),
     diagramId,
   };
 };

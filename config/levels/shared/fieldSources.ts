@@ -1,3 +1,4 @@
+import { omit } from '../../../model/objects.ts';
 import type { FieldConfigTab } from '../../descriptors/fieldLevelConfig.ts';
 import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
 
@@ -71,7 +72,7 @@ export const fieldLineageTab: FieldConfigTab = {
 
 /** A property that can only be read, with all that is nested in it. */
 export const disableField = (descriptor: PropertyDescriptor): PropertyDescriptor => ({
-  ...descriptor,
+  ...omit(descriptor, ['disabledOnCondition']),
   disabled: true,
   ...(descriptor.structure && { structure: descriptor.structure.map(disableField) }),
 });

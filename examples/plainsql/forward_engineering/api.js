@@ -20,20 +20,38 @@ const writeQuery = ({ jsonSchema, containerData }, app) => {
   return schema.isActivated === false ? comment(query) : query;
 };
 
-const writeQueries = ({ entities, views, jsonSchema, containerData }, app) =>
-  [...entities, ...views].map((id) => writeQuery({ jsonSchema: jsonSchema[id], containerData }, app));
+// A delta model, the result of a comparison, has one entity. Its fields are the groups "containers", "entities" and
+// "views", each with "added", "deleted" and "modified". An object there has its own properties in `role`, and what has
+// happened to it in `compMod`. Here, each new table gets its query.
+const writeQueriesOfDelta = ({ jsonSchema }, app) =>
+  Object.values(JSON.parse(jsonSchema).properties.entities.properties.added.properties)
+    .filter(({ compMod }) => compMod.created)
+    .map(({ role, properties, compMod }) => {
+      const table = {
+        jsonSchema: JSON.stringify({ ...role, properties }),
+        containerData: [{ name: compMod.keyspaceName }],
+      };
+      return writeQuery(table, app);
+    })
+    .join('\n\n');
+
+const writeQueries = ({ entities, views, jsonSchema, containerData, modelData }, app) => {
+  const write = modelData.compMode ? writeQueriesOfDelta : writeQuery;
+  return [...entities, ...views].map((id) => write({ jsonSchema: jsonSchema[id], containerData }, app));
+};
 
 module.exports = {
-  generateScript: (data, logger, callback, app) => callback(null, writeQuery(data, app)),
+  generateScript: (data, logger, callback, app) =>
+    callback(null, data.modelData.compMode ? writeQueriesOfDelta(data, app) : writeQuery(data, app)),
 
   generateViewScript: (data, logger, callback, app) => callback(null, writeQuery(data, app)),
 
   generateContainerScript: (data, logger, callback, app) => callback(null, writeQueries(data, app).join('\n\n')),
 
-  generateModelScript: ({ containers }, logger, callback, app) => {
+  generateModelScript: ({ containers, modelData }, logger, callback, app) => {
     const queries = containers.flatMap((container, index) => {
       logger.progress({ message: 'Writing queries', progress: (100 * index) / containers.length });
-      return writeQueries(container, app);
+      return writeQueries({ ...container, modelData }, app);
     });
     callback(null, queries.join('\n\n'));
   },

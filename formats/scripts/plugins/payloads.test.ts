@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../../config/builtInTargets.ts';
+import { modelOfDdl } from '../../../testing/exampleDdl.ts';
+import { exampleTarget } from '../../../testing/examplePlugin.ts';
 import { shopModel } from '../../../testing/exampleShop.ts';
 import { writeScript } from '../../../testing/scriptOf.ts';
+import { compareModels } from '../../../testing/writeAlter.ts';
 import type { ScriptSubject } from '../writeScript.ts';
 import { cleanUpStructuresReferences } from './structureReferences.ts';
 
@@ -66,5 +69,38 @@ test('the fixed structure of definitions is a folder in references', () => {
 
   expect(cleanUpStructuresReferences(target, { items })).toEqual({
     items: { $ref: '#model/definitions/schemas/Pet/properties/name' },
+  });
+});
+
+test('a delta model comes as a schema of its changes, each with the object as it was', async () => {
+  const present = await modelOfDdl('CREATE TABLE s.orders (id int NOT NULL, note varchar(20), placed date)');
+  const [entity] = present.collections!;
+  const properties = entity!
+    .properties!.slice(0, 2)
+    .map((field) => ({ ...field, name: `old_${field.name}`, code: '' }));
+  const model = compareModels({ ...present, collections: [{ ...entity!, properties }] }, present, 'id');
+  let asked = '';
+  await writeScript(
+    {
+      target: exampleTarget,
+      model,
+      kindKey: 'TargetScript',
+      format: 'queries',
+      callPlugin: async (_method, data) => {
+        asked = (data as { readonly jsonSchema: string }).jsonSchema;
+        return '';
+      },
+    },
+    { level: 'entity', id: model.collections![0]!.id },
+  );
+
+  const { added, modified } = JSON.parse(asked).properties.entities.properties;
+  expect(added.properties.orders).toMatchObject({
+    compMod: { created: false, keyspaceName: 's', newProperties: [] },
+    properties: { placed: { type: 'date' } },
+  });
+  expect(modified.properties.orders).toMatchObject({
+    properties: { note: { compMod: { oldField: { name: 'old_note' }, newField: { name: 'note' } } } },
+    role: { collectionName: 'orders', required: ['old_id'], properties: { old_note: { type: 'varchar' } } },
   });
 });

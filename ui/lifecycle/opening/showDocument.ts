@@ -2,6 +2,7 @@ import { givenPlacesReset } from '../../editing/diagramViews/givenPlaces.ts';
 import { sightReset } from '../../editing/diagramViews/sight.ts';
 import { runHook } from '../../frame/hook.ts';
 import { selectionReset } from '../../store/selection.ts';
+import { readOnlyModeChanged } from '../../frame/readOnlyMode.ts';
 import { showActivity } from '../../frame/activity.ts';
 import type { Document } from '../../../model/document.ts';
 import { getDocument } from '../../store/document.ts';
@@ -26,6 +27,7 @@ export const showDocument = ({ document: { model, layout }, file = {}, uiSetting
   function showDocumentAction(dispatch, getState) {
     dispatch(modelReplaced({ model }));
     dispatch(layoutChanged({ layout }));
+    dispatch(readOnlyModeChanged(model.compMode ? 'compMode' : undefined));
     void dispatch(changeNamingConventionTarget);
     dispatch(selectionReset());
     dispatch(sightReset());
