@@ -1,8 +1,11 @@
+import chevronsLeft from 'lucide-static/icons/chevrons-left.svg?raw';
+import chevronsRight from 'lucide-static/icons/chevrons-right.svg?raw';
 import type { ReactNode } from 'react';
 import { getText } from '../../config/texts/getText.ts';
 import { useWindowDispatch } from '../frame/hooks.tsx';
 import { ToolButton } from '../look/ToolButton.tsx';
 import type { ComparedSide } from './comparedFile.ts';
+import { takeWholeSide } from './decide.ts';
 import type { Column } from './rowMarks.ts';
 
 interface ColumnTitlesProps {
@@ -12,6 +15,12 @@ interface ColumnTitlesProps {
   readonly children?: ReactNode;
 }
 
+const allOfSide = {
+  left: { icon: { drawing: chevronsRight }, text: 'MODEL_COMPARISON_VIEW__RESET_OPTION_LEFT' },
+  right: { icon: { drawing: chevronsLeft }, text: 'MODEL_COMPARISON_VIEW__RESET_OPTION_RIGHT' },
+} as const;
+
+/** What stands over each side, and what takes all of it. */
 export const ColumnTitles = ({ columns, children, ...sides }: ColumnTitlesProps) => {
   const dispatch = useWindowDispatch();
   return (
@@ -25,6 +34,7 @@ export const ColumnTitles = ({ columns, children, ...sides }: ColumnTitlesProps)
           );
         }
         const { title, detail, note, open } = sides[column];
+        const all = allOfSide[column];
         return (
           <h3 key={column} title={note ?? title}>
             <span className="name">{title}</span>
@@ -34,6 +44,13 @@ export const ColumnTitles = ({ columns, children, ...sides }: ColumnTitlesProps)
                 icon="squareArrowOutUpRight"
                 text={getText(undefined, 'MODAL_WINDOW___OPEN_IN_NEW_INSTANCE__TITLE')}
                 onPress={() => void dispatch(open)}
+              />
+            )}
+            {columns.includes('merged') && (
+              <ToolButton
+                icon={all.icon}
+                text={getText(undefined, all.text)}
+                onPress={() => dispatch(takeWholeSide(column))}
               />
             )}
           </h3>

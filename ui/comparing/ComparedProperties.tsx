@@ -3,6 +3,7 @@ import { getText, type TextKey } from '../../config/texts/getText.ts';
 import type { ComparedRow, Comparison } from '../../compare/visual/comparison.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { Check } from '../look/Check.tsx';
+import { Icon } from '../look/Icon.tsx';
 import type { ShownFile } from './comparing.ts';
 import { getPropertySide, pressPropertyBox } from './decide.ts';
 import { MarkSign } from './MarkSign.tsx';
@@ -62,10 +63,17 @@ export const ComparedProperties = ({ file, row, columns, size, isBeside, onResiz
   );
 };
 
-/** A heading stays with what it gathers. */
+/** A heading stays with what it gathers, and a new index with all that it says. */
 const isDifferent = (line: PropertyLine, lines: readonly PropertyLine[]): boolean =>
-  line.difference !== undefined ||
-  (line.isHeading === true && lines.some(({ key, difference }) => difference && key.startsWith(`${line.key}/`)));
+  lines.some(
+    ({ key, difference }) =>
+      difference &&
+      (key === line.key ||
+        key.startsWith(`${line.key}/`) ||
+        (oneSided.has(difference.type) && line.key.startsWith(`${key}/`))),
+  );
+
+const oneSided: ReadonlySet<string> = new Set(['added', 'deleted']);
 
 interface PropertyLineProps extends Pick<ShownFile, 'decisions'>, Pick<ComparedPropertiesProps, 'row' | 'columns'> {
   readonly line: PropertyLine;
@@ -87,6 +95,7 @@ const PropertyLineView = ({ line, row, columns, decisions }: PropertyLineProps) 
         side={side}
         isTaken={taken === side || taken === 'both'}
         isMixed={false}
+        whyNot={difference.decidedBy && say('PROPERTIES_PANE___COMPARE_CHECKBOX_DISABLED_REASON')}
         onPress={() => dispatch(pressPropertyBox(row, difference, side))}
       />
     );
@@ -104,6 +113,12 @@ const PropertyLineView = ({ line, row, columns, decisions }: PropertyLineProps) 
           {!isHeading && (
             <span className="name" title={values[column]}>
               {values[column]}
+            </span>
+          )}
+          {column === 'right' && difference?.isIncompatible && (
+            <span className="row-error" title={say('MODEL_COMPARISON_VIEW__INCOMPATIBILITY_TYPES')}>
+              <Icon name="triangleAlert" />
+              {say('MODEL_COMPARISON_VIEW__INCOMPATIBILITY_TYPES')}
             </span>
           )}
           {column === 'left' && getBox('left')}

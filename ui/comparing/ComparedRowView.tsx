@@ -53,8 +53,9 @@ const Cell = ({
   columns,
 }: ComparedRowProps & { readonly column: Column }) => {
   const { row, lines } = shown;
-  const item = getItemInColumn(row, column, decisions);
-  const marks = getColumnMarks(row, column, decisions);
+  const place = { target: readers.left.target, shown, column, decisions };
+  const item = getItemInColumn(place);
+  const marks = getColumnMarks(place, item !== undefined);
   const reader = readers[column === 'left' || !row.right ? 'left' : 'right'];
   const { name, keys, type } = item ? getRowLabel(reader, shown, item) : { name: '', keys: '', type: '' };
   const hasBoxes = columns.includes('merged');

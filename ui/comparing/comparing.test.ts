@@ -136,19 +136,31 @@ test('a conflict of layouts alone needs no person', async () => {
   expect(sorted.unresolvableConflicts).toHaveLength(3);
 });
 
-test.each(['id'] as const)('exchanged sides, matched by %s, give the same merged model', async (matching) => {
-  const changed = renamed;
-  void store.dispatch(compareFiles({ left: write('a.json', shop), right: write('b.json', changed) }));
-  await waitForWindow();
-  expect(getShownFile(store.getState())!.controls.matching).toBe(matching);
-  press(listDifferences()![0]!.split(' ')[0]!, 'left');
-  const merge = () => {
-    const { comparison, decisions } = getShownFile(store.getState())!;
-    const { collections } = atOnce(mergeModels(comparison!, decisions)).model;
-    return collections!.map((entity) => [entity.collectionName, entity.properties!.map(({ name }) => name).toSorted()]);
-  };
-  const before = merge();
-  await store.dispatch(swapModels);
-  expect(merge()).toEqual(before);
-  closeWindow();
-});
+test.each(['id', 'businessName'] as const)(
+  'exchanged sides, matched by %s, give the same merged model',
+  async (matching) => {
+    const changed = matching === 'id' ? renamed : withOtherIds(changeEntity('orders', { properties: [note] }));
+    void store.dispatch(compareFiles({ left: write('a.json', shop), right: write('b.json', changed) }));
+    await waitForWindow();
+    expect(getShownFile(store.getState())!.controls.matching).toBe(matching);
+    press(listDifferences()![0]!.split(' ')[0]!, 'left');
+    const merge = () => {
+      const { comparison, decisions } = getShownFile(store.getState())!;
+      const { collections } = atOnce(mergeModels(comparison!, decisions)).model;
+      return collections!.map((entity) => [
+        entity.collectionName,
+        entity.properties!.map(({ name }) => name).toSorted(),
+      ]);
+    };
+    const before = merge();
+    await store.dispatch(swapModels);
+    expect(merge()).toEqual(before);
+    closeWindow();
+  },
+);
+
+/** As if it had been made a second time. */
+const withOtherIds = (document: Document): Document =>
+  JSON.parse(
+    JSON.stringify(document).replace(/(?<!ame":)"(customers|orders|customerId|address|orderId|buyer|note)"/g, '"$1 2"'),
+  );

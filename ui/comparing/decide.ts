@@ -5,6 +5,7 @@ import {
   getDifferenceResolution,
   getMoveResolution,
   getPropertyResolution,
+  takeSide as takeWhole,
 } from '../../compare/visual/decisions.ts';
 import type { Thunk } from '../store/store.ts';
 import { comparedFileChanged, getShownFile } from './comparing.ts';
@@ -69,10 +70,19 @@ export const getPropertySide = (decisions: Decisions, row: ComparedRow, property
   row.left && row.right ? getPropertyResolution(decisions, row, propertyKey) : row.right ? 'right' : 'left';
 
 /** The other box gives way, unless a field can keep both of its types. */
-export const pressPropertyBox = (row: ComparedRow, { key }: PropertyDifference, side: Side): Thunk =>
+export const pressPropertyBox = (row: ComparedRow, { key, allowsBoth }: PropertyDifference, side: Side): Thunk =>
   function pressPropertyBoxAction(dispatch, getState) {
     const { decisions } = getShownFile(getState()) ?? {};
     if (!decisions) return;
-    const wanted = getPropertyResolution(decisions, row, key) === side ? otherSide[side] : side;
+    const taken = getPropertyResolution(decisions, row, key);
+    const isTaken = taken === side || taken === 'both';
+    const wanted = isTaken ? otherSide[side] : allowsBoth ? 'both' : side;
     dispatch(comparedFileChanged({ decisions: changePropertyDifference(decisions, row, key, wanted) }));
+  };
+
+/** The merged model is to be what one side is. */
+export const takeWholeSide = (side: Side): Thunk =>
+  function takeWholeSideAction(dispatch, getState) {
+    const { comparison } = getShownFile(getState()) ?? {};
+    if (comparison) dispatch(comparedFileChanged({ decisions: takeWhole(comparison, side) }));
   };

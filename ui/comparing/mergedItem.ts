@@ -1,17 +1,25 @@
 import type { ComparedRow, Decisions } from '../../compare/visual/comparison.ts';
-import { getDifferenceResolution, getMoveResolution, getPropertyResolution } from '../../compare/visual/decisions.ts';
+import { getDifferenceResolution, getMoveResolution } from '../../compare/visual/decisions.ts';
+import { mergeValues } from '../../compare/visual/mergeValues.ts';
+import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
+import type { ShownRow } from './shownRows.ts';
 
 /** The object as the merged model will have it. Nothing where it won't be there, or stands elsewhere. */
-export const getMergedItem = (decisions: Decisions, row: ComparedRow): TreeItem | undefined => {
-  const { left, right, item, types, properties, movedTo } = row;
-  if (types.includes('moved') && getMoveResolution(decisions, row) === (movedTo !== undefined)) return undefined;
-  if (movedTo === undefined && !(left && right)) return getDifferenceResolution(decisions, row) ? item : undefined;
-  if (properties.length === 0) return item;
+export const getMergedItem = (target: TargetConfigs, decisions: Decisions, shown: ShownRow): TreeItem | undefined => {
+  const { row } = shown;
+  if (!isThere(decisions, shown)) return undefined;
+  const { left, right, item } = row;
+  return left && right ? mergeValues(target, decisions, { ...row, left, right }) : item;
+};
 
-  const values = properties.map(({ key, keyword, oldValue, currentValue }) => [
-    keyword,
-    getPropertyResolution(decisions, row, key) === 'left' ? oldValue : currentValue,
-  ]);
-  return { ...item, ...Object.fromEntries(values) };
+/** It goes with all that it lies in. */
+const isThere = (decisions: Decisions, { row, parent }: ShownRow): boolean =>
+  isTaken(decisions, row) && (!parent || isThere(decisions, parent));
+
+const isTaken = (decisions: Decisions, row: ComparedRow): boolean => {
+  const { left, right, types, movedTo, category } = row;
+  if (types.includes('moved')) return getMoveResolution(decisions, row) === (movedTo === undefined);
+  if (category === 'heading' || (left && right)) return true;
+  return types.length === 0 && !row.goesWith ? true : getDifferenceResolution(decisions, row);
 };

@@ -30,7 +30,7 @@ export const getRowLabel = (reader: RowReader, { row, parent }: ShownRow, item: 
     return { ...noTexts, name: heading ? getText(reader.target, headings[heading]) : '' };
   }
   const siblings = isField(row)
-    ? [parent?.left, parent?.right].map((holder) => holder?.properties?.indexOf(item as never) ?? -1)
+    ? [parent?.row.left, parent?.row.right].map((holder) => holder?.properties?.indexOf(item as never) ?? -1)
     : [];
   const treeRow: TreeRow = {
     key,

@@ -1,8 +1,10 @@
 import type { TextKey } from '../../config/texts/getText.ts';
-import type { ComparedRow, Decisions } from '../../compare/visual/comparison.ts';
-import { getDifferenceResolution, getMoveResolution } from '../../compare/visual/decisions.ts';
+import type { Decisions } from '../../compare/visual/comparison.ts';
+import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
+import { getTakenSide } from './decide.ts';
 import { getMergedItem } from './mergedItem.ts';
+import type { ShownRow } from './shownRows.ts';
 
 export type Column = 'left' | 'merged' | 'right';
 
@@ -18,23 +20,30 @@ export const markTexts: Readonly<Record<Exclude<Mark, 'ghost'>, TextKey>> = {
   conflicted: 'TOOLTIPS___CONFLICTED_ITEM',
 };
 
+interface Place {
+  readonly target: TargetConfigs;
+  readonly shown: ShownRow;
+  readonly column: Column;
+  readonly decisions: Decisions;
+}
+
 /** The object as a column has it. Nothing where its line stays empty. */
-export const getItemInColumn = (row: ComparedRow, column: Column, decisions: Decisions): TreeItem | undefined => {
+export const getItemInColumn = ({ target, shown, column, decisions }: Place): TreeItem | undefined => {
+  const { row } = shown;
   if (row.category === 'heading') return row.item;
-  if (column === 'merged') return getMergedItem(decisions, row);
+  if (column === 'merged') return getMergedItem(target, decisions, shown);
   // On the left, a moved object stands where it stood.
   return column === 'left' && row.types.includes('moved') && row.movedTo === undefined ? undefined : row[column];
 };
 
-export const getColumnMarks = (row: ComparedRow, column: Column, decisions: Decisions): readonly Mark[] => {
+export const getColumnMarks = ({ shown: { row }, column, decisions }: Place, isThere: boolean): readonly Mark[] => {
   const { types, isConflict, movedTo } = row;
+  if (!isThere) return ['ghost'];
   if (types.length === 0) return [];
-  if (!getItemInColumn(row, column, decisions)) return ['ghost'];
 
   const conflict = isConflict ? (['conflicted'] as const) : [];
   if (column !== 'merged' || movedTo !== undefined) return [...types, ...conflict];
   if (types.includes('deleted')) return ['kept', ...conflict];
   // What the merged model has as the left one is no change to it.
-  const isTaken = { modified: getDifferenceResolution(decisions, row), moved: getMoveResolution(decisions, row) };
-  return [...types.filter((type) => type === 'added' || isTaken[type as keyof typeof isTaken]), ...conflict];
+  return [...types.filter((type) => type !== 'modified' || getTakenSide(decisions, row) !== 'left'), ...conflict];
 };

@@ -1,5 +1,6 @@
 import type { Comparison, Decisions } from '../../compare/visual/comparison.ts';
-import { changeAllDifferences } from '../../compare/visual/decisions.ts';
+import { determineMatching } from '../../compare/visual/alignIds.ts';
+import { takeSide } from '../../compare/visual/decisions.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
 import type { Thunk } from '../store/store.ts';
 import type { ComparedSides } from './comparedFile.ts';
@@ -51,13 +52,15 @@ const readSides = (index: number): Thunk<Promise<ComparedSides | undefined>> =>
 
 const createShownFile = (sides: ComparedSides): Thunk<Promise<ShownFile | undefined>> =>
   async function createShownFileAction(dispatch, getState) {
-    const { matching = chooseMatching(sides), isReview = false } = getState().comparing.request ?? {};
+    const [left, right] = [sides.left.document, sides.right.document];
+    const fitting = left && right ? determineMatching(left.model, right.model) : 'id';
+    const { matching = fitting, isReview = false } = getState().comparing.request ?? {};
     const controls: ComparisonControls = { matching, ignoreExtraProperties: false };
     const compared = await dispatch(compareSides(sides, controls));
     if (!compared) return undefined;
 
     const { comparison } = compared;
-    const decisions = compared.decisions ?? (comparison && isReview ? takeDeletions(comparison) : new Map());
+    const decisions = compared.decisions ?? (comparison && isReview ? takeSide(comparison, 'right') : new Map());
     return {
       sides,
       controls,
@@ -69,16 +72,6 @@ const createShownFile = (sides: ComparedSides): Thunk<Promise<ShownFile | undefi
       currentKey: comparison?.differences[0]?.key,
     };
   };
-
-const takeDeletions = (comparison: Comparison): Decisions =>
-  changeAllDifferences(comparison, new Map(), false, 'deleted');
-
-/** Two models that were made apart share no ids. Matched by them, everything would be different. */
-const chooseMatching = ({ left, right }: ComparedSides): ComparisonControls['matching'] => {
-  const known = new Set(left.document?.model.collections?.map(({ id }) => id));
-  const others = right.document?.model.collections ?? [];
-  return known.size === 0 || others.length === 0 || others.some(({ id }) => known.has(id)) ? 'id' : 'businessName';
-};
 
 /** Compared anew, a file keeps the decisions about all objects that are found again. */
 const compareAgain = (

@@ -6,7 +6,7 @@ import { differenceFilters, getMarks, type DifferenceFilter } from './difference
 /** A row that can be seen, as all columns draw it. */
 export interface ShownRow {
   readonly row: ComparedRow;
-  readonly parent?: ComparedRow | undefined;
+  readonly parent?: ShownRow | undefined;
   /** The lines that lead to it: "1" where more siblings follow, "0" after the last one. */
   readonly lines: string;
 }
@@ -21,17 +21,14 @@ interface Sight {
 
 /** The rows that pass the filter, and those that lead to them. */
 export const listShownRows = (root: ComparedRow, sight: Sight): readonly ShownRow[] => {
-  const shown: ShownRow[] = [{ row: root, lines: '' }];
-  const addBelow = (parent: ComparedRow, lines: string): void => {
-    if (!isOpen(parent, sight)) return;
-    const rows = listRowsBelow(parent, sight.filter);
-    for (const [index, row] of rows.entries()) {
-      const own = `${lines}${index < rows.length - 1 ? 1 : 0}`;
-      shown.push({ row, parent, lines: own });
-      addBelow(row, own);
-    }
+  const shown: ShownRow[] = [];
+  const add = (each: ShownRow): void => {
+    shown.push(each);
+    if (!isOpen(each.row, sight)) return;
+    const rows = listRowsBelow(each.row, sight.filter);
+    rows.forEach((row, index) => add({ row, parent: each, lines: `${each.lines}${index < rows.length - 1 ? 1 : 0}` }));
   };
-  addBelow(root, '');
+  add({ row: root, lines: '' });
   return shown;
 };
 
