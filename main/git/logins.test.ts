@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -77,4 +77,20 @@ test('a wrong password in the address is no endless loop, and no log has it', as
   await expect(window.request('git:fetch', { repositoryFolderPath })).rejects.toThrow('Authentication failed');
   const log = readFileSync(join(homedir(), 'Documents/QuorvelanLogs/QuorvelanGit.log'), 'utf8');
   expect([log.includes('Authentication failed'), log.includes('pa55word')]).toEqual([true, false]);
+});
+
+test("a login in git's own store needs no question, and can be read from there", async () => {
+  writeFileSync(join(homedir(), '.gitconfig'), '[credential]\n\thelper = store\n');
+  await using locked = await createLockedClone();
+  using window = openGitWindow();
+  const { repositoryFolderPath, address } = locked;
+  expect(await window.request('git:extractGitCredentialsFromCredentialsStore', { repoRemoteUrl: address })).toBe(
+    undefined,
+  );
+
+  await window.request('git:setGitCredentialsToCredentialsStore', { url: address, username: 'ann', password });
+  const stored = await window.request('git:extractGitCredentialsFromCredentialsStore', { repoRemoteUrl: address });
+  expect(stored).toEqual({ username: 'ann', token: password });
+  await window.request('git:fetch', { repositoryFolderPath });
+  expect(window.questions).toEqual([]);
 });
