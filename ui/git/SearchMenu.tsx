@@ -1,8 +1,8 @@
-import { useId, useLayoutEffect, useRef, useState, type KeyboardEvent, type ReactNode } from 'react';
+import { useEffect, useId, useLayoutEffect, useRef, useState, type KeyboardEvent, type ReactNode } from 'react';
 import { getText } from '../../config/texts/getText.ts';
 import { placeMenu } from '../frame/menus/placeMenu.ts';
 import { toRectangle } from '../frame/menus/Menu.tsx';
-import { Icon } from '../look/Icon.tsx';
+import { Icon, type IconName } from '../look/Icon.tsx';
 import { LongList } from '../look/LongList.tsx';
 import { ToolButton } from '../look/ToolButton.tsx';
 import type { SearchOption } from './searchOption.ts';
@@ -20,6 +20,9 @@ interface SearchMenuProps<Option extends SearchOption> {
   readonly value?: string | undefined;
   readonly getOptions: (search: string) => readonly Option[];
   readonly onChoose: (option: Option) => void;
+  readonly getIcon?: (option: Option) => IconName;
+  /** Stands below the list. */
+  readonly footer?: ReactNode;
   /** A bin beside the entries that it says so of. */
   readonly removal?: {
     readonly text: string;
@@ -68,7 +71,8 @@ interface OpenListProps<Option extends SearchOption> extends SearchMenuProps<Opt
 }
 
 const OpenList = <Option extends SearchOption>(props: OpenListProps<Option>) => {
-  const { label, placeholder, isSearchable = true, value, getOptions, onChoose, removal, anchor, onClose } = props;
+  const { label, placeholder, isSearchable = true, value, getOptions, getIcon, onChoose } = props;
+  const { footer, removal, anchor, onClose } = props;
   const element = useRef<HTMLDivElement>(null);
   const listId = useId();
   const [search, setSearch] = useState('');
@@ -91,6 +95,8 @@ const OpenList = <Option extends SearchOption>(props: OpenListProps<Option>) => 
     });
     Object.assign(popup.style, { left: `${place.x}px`, top: `${place.y}px` });
   }, [anchor]);
+
+  useEffect(() => document.getElementById(`${listId}-${index}`)?.scrollIntoView({ block: 'nearest' }), [listId, index]);
 
   const choose = (option: Option | undefined) => {
     if (!option) return;
@@ -149,6 +155,7 @@ const OpenList = <Option extends SearchOption>(props: OpenListProps<Option>) => 
                 onClick={() => choose(option)}
               >
                 {option.value === value ? <Icon name="check" /> : <i className="icon" />}
+                {getIcon && <Icon name={getIcon(option)} />}
                 <span className="name">{option.label}</span>
                 {option.subLabel && <span className="name secondary">{option.subLabel}</span>}
               </button>
@@ -163,6 +170,7 @@ const OpenList = <Option extends SearchOption>(props: OpenListProps<Option>) => 
           )}
         </LongList>
       </div>
+      {footer}
     </div>
   );
 };

@@ -1,5 +1,5 @@
 import type { GitErrorCode } from '../../common/git/errorCodes.ts';
-import type { CommitDetails, GitOperationStatus, LocalRepository } from '../../common/git/records.ts';
+import type { CommitDetails, GitFileStatus, GitOperationStatus, LocalRepository } from '../../common/git/records.ts';
 import { createSlice } from '../store/slice.ts';
 import type { WindowState } from '../store/state.ts';
 
@@ -11,6 +11,8 @@ export interface GitContextState extends Omit<LocalRepository, 'isFetchSuccessfu
   /** Operations overlap and nest: the screens rest until the last one has ended. */
   readonly runningCount: number;
   readonly actions: Readonly<Partial<Record<GitAction, ActionState>>>;
+  /** What the list of files is narrowed to. */
+  readonly filesFilters: FilesFilters;
   /** The last commits of files that a screen has asked for. */
   readonly recentCommits: Readonly<Record<string, RecentCommit>>;
   /** False after the person has refused to log in: from then on nobody asks the remote unbidden. */
@@ -71,6 +73,12 @@ export interface ActionState {
   readonly filesToSkip: readonly string[];
 }
 
+export interface FilesFilters {
+  readonly fileName: string;
+  readonly gitStatus: GitFileStatus | null;
+  readonly showOnlyModels: boolean;
+}
+
 export interface RecentCommit {
   readonly commit?: CommitDetails;
   /** False after something has happened in the repository: then it is asked again, and shown meanwhile. */
@@ -82,6 +90,8 @@ declare module '../store/state.ts' {
     readonly gitContext: GitContextState;
   }
 }
+
+export const noFilesFilters: FilesFilters = { fileName: '', gitStatus: null, showOnlyModels: false };
 
 const noRepository: GitContextState = {
   repositoryFolderPath: '',
@@ -99,6 +109,7 @@ const noRepository: GitContextState = {
   stashes: [],
   tags: [],
   actions: {},
+  filesFilters: noFilesFilters,
   recentCommits: {},
   isRepoCredentialsValid: true,
   gitClient: {},

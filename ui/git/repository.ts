@@ -7,7 +7,7 @@ import { getModelDetectionType } from '../store/gitOptions.ts';
 import { keepSetting } from '../store/keptSettings.ts';
 import type { Thunk } from '../store/store.ts';
 import { gitContextChanged, isRepositoryOpen, repositoryClosed } from './gitContext.ts';
-import { gitHistoryCleared } from './history.ts';
+import { gitHistoryCleared } from './history/historyPage.ts';
 import { mapRecentRepo } from './remotes.ts';
 import { applyWorkTreeFiles } from './repositoryFiles.ts';
 import { getRepositoryRequest, runOnRepository } from './runOnRepository.ts';

@@ -4,12 +4,23 @@ import { getText } from '../../config/texts/getText.ts';
 export const formatMoment = (moment: number, now = Date.now()): string => {
   const [then, today] = [new Date(moment), new Date(now)];
   const days = Math.round((startOfDay(today) - startOfDay(then)) / 86_400_000);
-  const time = then.toLocaleTimeString('en-GB', { hour: '2-digit', minute: '2-digit' });
-  if (days === 0) return getText(undefined, 'MOMENT___TODAY', { time });
+  if (days === 0) return getText(undefined, 'MOMENT___TODAY', { time: formats.time.format(then) });
   if (days === 1) return getText(undefined, 'MOMENT___YESTERDAY');
-
-  const isThisYear = then.getFullYear() === today.getFullYear();
-  return then.toLocaleDateString('en-GB', { day: 'numeric', month: 'long', ...(!isThisYear && { year: 'numeric' }) });
+  return (then.getFullYear() === today.getFullYear() ? formats.day : formats.date).format(then);
 };
 
+/** All of it, for a tooltip: "3 March 2024 at 10:42". */
+export const formatWholeMoment = (moment: number): string => formats.whole.format(new Date(moment));
+
 const startOfDay = (date: Date): number => new Date(date.getFullYear(), date.getMonth(), date.getDate()).getTime();
+
+const time = { hour: '2-digit', minute: '2-digit' } as const;
+const day = { day: 'numeric', month: 'long' } as const;
+
+/** Made once: it takes longer than to draw the row of a table. */
+const formats = {
+  time: new Intl.DateTimeFormat('en-GB', time),
+  day: new Intl.DateTimeFormat('en-GB', day),
+  date: new Intl.DateTimeFormat('en-GB', { ...day, year: 'numeric' }),
+  whole: new Intl.DateTimeFormat('en-GB', { ...day, year: 'numeric', ...time }),
+};

@@ -1,12 +1,12 @@
-import type { HistoryCommit, HistoryFilters, RepositoryFile, TagRecord } from '../../common/git/records.ts';
-import { getText } from '../../config/texts/getText.ts';
-import { createSlice } from '../store/slice.ts';
-import type { WindowState } from '../store/state.ts';
-import type { Thunk } from '../store/store.ts';
-import { getFilesOfAction } from './actions/runActions.ts';
-import { showGitError } from './gitErrors.ts';
-import { showGitScreen } from './gitMenu.ts';
-import { getRepositoryRequest } from './runOnRepository.ts';
+import type { HistoryCommit, HistoryFilters, RepositoryFile, TagRecord } from '../../../common/git/records.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import { createSlice } from '../../store/slice.ts';
+import type { WindowState } from '../../store/state.ts';
+import type { Thunk } from '../../store/store.ts';
+import { getFilesOfAction } from '../actions/runActions.ts';
+import { showGitError } from '../gitErrors.ts';
+import { showGitScreen } from '../gitMenu.ts';
+import { getRepositoryRequest } from '../runOnRepository.ts';
 
 /** A page of the history, with what it is narrowed to. It is there again when the person comes back to it. */
 export interface GitHistoryState {
@@ -30,7 +30,7 @@ export type HistoryRow =
       readonly parents: readonly string[];
     };
 
-declare module '../store/state.ts' {
+declare module '../../store/state.ts' {
   interface WindowState {
     readonly gitHistory: GitHistoryState;
   }
@@ -88,6 +88,13 @@ const describeChanges = (
 /** Where the next page begins. The changes on top of the first page are no commit. */
 export const getSkipAfter = ({ skip, commits }: GitHistoryState): number =>
   skip + commits.filter(({ commitHash }) => commitHash !== null).length;
+
+/** What led to the file as it is. */
+export const openHistoryOfFile = ({ filePath }: RepositoryFile): Thunk =>
+  function openHistoryOfFileAction(dispatch) {
+    dispatch(gitHistoryChanged({ skip: 0, filters: { fileName: { filePath } } }));
+    dispatch(showGitScreen('history'));
+  };
 
 export const openHistoryForTaggedCommit = ({ name, commitHash }: Pick<TagRecord, 'name' | 'commitHash'>): Thunk =>
   function openHistoryForTaggedCommitAction(dispatch) {

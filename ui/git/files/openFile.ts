@@ -1,0 +1,57 @@
+import type { RepositoryFile } from '../../../common/git/records.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import type { ShownMenu } from '../../frame/commands/commands.ts';
+import { joinPath } from '../../frame/dialogs/files/paths.ts';
+import { openProject } from '../../lifecycle/opening/openModel.ts';
+import type { Thunk } from '../../store/store.ts';
+import { openHistoryOfFile } from '../history/historyPage.ts';
+import { reviewChanges } from '../review.ts';
+
+/** Whether there is something to open. Between the marks of a conflict, a file is no model. */
+export const isModelToOpen = ({ isQuorvelanModel, fileStatus }: RepositoryFile): boolean =>
+  Boolean(isQuorvelanModel) && fileStatus !== 'deleted' && fileStatus !== 'conflict';
+
+/** Opens the model as it lies in the folder of the repository. */
+export const openProjectFromRepositoryContext = (file: RepositoryFile): Thunk<Promise<boolean>> =>
+  async function openProjectFromRepositoryContextAction(dispatch, getState, { host }) {
+    if (!isModelToOpen(file)) return false;
+    const { pathSeparator: separator } = host.start;
+    const { repositoryFolderPath } = getState().gitContext;
+    const path = joinPath(repositoryFolderPath, file.filePath.replaceAll('/', separator), separator);
+    return dispatch(openProject({ path }));
+  };
+
+export const getFileMenu = (file: RepositoryFile): ShownMenu => {
+  const { filePath, fileStatus, isQuorvelanModel } = file;
+  return [
+    [
+      ...(isModelToOpen(file)
+        ? [
+            {
+              id: 'open',
+              text: getText(undefined, 'GIT_CONTEXT_MODELS_SCREEN_TABLE_ITEM_FILE_TOOLTIP'),
+              isEnabled: true,
+              run: openProjectFromRepositoryContext(file),
+            },
+          ]
+        : []),
+      {
+        id: 'review',
+        text: getText(undefined, 'GIT_CONTEXT_ACTIONS_REVIEW_CHANGES__BUTTON'),
+        isEnabled: fileStatus !== undefined && fileStatus !== 'conflict',
+        run: reviewChanges({ compareType: 'commit' }, filePath),
+      },
+      {
+        id: 'history',
+        text: getText(
+          undefined,
+          isQuorvelanModel
+            ? 'GIT_CONTEXT_MODELS_SCREEN_TABLE_ITEM__TOOLTIP_OPEN_MODEL_HISTORY'
+            : 'GIT_CONTEXT_MODELS_SCREEN_TABLE_ITEM__TOOLTIP_OPEN_FILE_HISTORY',
+        ),
+        isEnabled: fileStatus !== 'added',
+        run: openHistoryOfFile(file),
+      },
+    ],
+  ];
+};
