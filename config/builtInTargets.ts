@@ -56,7 +56,7 @@ const vodaravoFeatures: FeaturesConfig = {
   discoverRelationships: true,
   views: { enabled: true },
   // Supertypes and their subtypes. A target without nesting gets them as fields, or as tables that share a key.
-  nestedCollections: { subclassRelationships: true },
+  nestedCollections: { subclassRelationships: true, hasMultipleParents: true, standAlone: true },
   relationships: { compositeRelationships: { allowRelationshipsForNonPrimaryKey: true } },
   // A target that can't have them gets a choice in their place.
   disableMultipleNonScalarTypes: false,

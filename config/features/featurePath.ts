@@ -24,6 +24,8 @@ type FeatureWithoutDefault =
   | 'nestedCollections.level'
   | 'nestedCollections.isVirtual'
   | 'nestedCollections.hasMultipleParents'
+  /** Beside the one before: a child that leaves its last parent stays in the model. */
+  | 'nestedCollections.standAlone'
   | 'nestedCollections.subclassRelationships'
   | 'relationships.compositeRelationships.allowRelationshipsForNonPrimaryKey'
   | 'relationships.compositeRelationships.allowRelationshipsByProperties'

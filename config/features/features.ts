@@ -58,7 +58,7 @@ export const hasGraphDiagram = (target: FeatureOwner): boolean =>
 /** A plain `nestedCollections: true` would switch on all that is below it. These have to be asked for by name. */
 export const checkNestingFeature = (
   target: FeatureOwner,
-  name: 'isVirtual' | 'hasMultipleParents' | 'subclassRelationships',
+  name: 'isVirtual' | 'hasMultipleParents' | 'standAlone' | 'subclassRelationships',
 ): boolean => checkStrictlyFeatureByPath(target, `nestedCollections.${name}`) === true;
 
 /** Nested entities one level deep can be laid out in a row or in a column; deeper ones can't. */

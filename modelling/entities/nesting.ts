@@ -61,11 +61,11 @@ export const withParents = ({ target, model }: ModelOfTarget, { childId, parentI
   return { ...model, collections: mapList(collections, follow) };
 };
 
-const hasSeveralParents = (target: TargetConfigs): boolean => checkNestingFeature(target, 'hasMultipleParents');
+export const hasSeveralParents = (target: TargetConfigs): boolean => checkNestingFeature(target, 'hasMultipleParents');
 
 /** Whether a child that is taken from its last parent leaves the model. Elsewhere it goes on as an entity of its own. */
 export const needsParent = (target: TargetConfigs): boolean =>
-  hasSeveralParents(target) ||
+  (hasSeveralParents(target) && !checkNestingFeature(target, 'standAlone')) ||
   checkNestingFeature(target, 'isVirtual') ||
   (checkIfOneOfFeaturesEnabled(target, 'nestedCollections') && checkFeature(target, 'apiTarget'));
 

@@ -142,6 +142,21 @@ test('an entity that is for polyglot models only leaves no trace in its parent o
   expect(JSON.stringify(converted.collections)).not.toContain('person');
 });
 
+test('of several supertypes, the main one keeps an entity where there can be no others', () => {
+  const collections = [
+    ...['person', 'company'].map((id) => ({ ...table(id, []), childCollection: ['owner'] })),
+    { ...table('owner', []), parentCollection: 'company', parentCollections: ['person', 'company'] },
+  ];
+  const converted = convert(withFeatures({ nestedCollections: true }), { collections });
+
+  expect(converted.collections).toMatchObject([
+    { childCollection: [] },
+    { childCollection: ['owner'] },
+    { parentCollection: 'company' },
+  ]);
+  expect(converted.collections?.[2]).not.toHaveProperty('parentCollections');
+});
+
 test('a default that only SQL can compute is said in the words of the target, or left out', () => {
   const stamp = text('a', { type: 'timestamp', childType: 'timestamp_ntz', mode: 'timestamp', default: 'now()' });
   const collections = [table('one', [stamp, text('b', { default: 'n/a (yet)' })])];

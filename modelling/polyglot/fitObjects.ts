@@ -21,6 +21,8 @@ import {
   getFieldContainerLevelKeyProperties,
   withNamedKey,
 } from '../convert/containerKeys.ts';
+import { hasSeveralParents } from '../entities/nesting.ts';
+import { repairNesting } from '../entities/repairNesting.ts';
 import { indexFields } from '../fieldIndex.ts';
 import { typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getBucket, getCollection, getView } from '../items/newEntities.ts';
@@ -43,7 +45,7 @@ export function* fitObjects(target: TargetConfigs, given: Model): Sliced<Model> 
   const collections = yield* mapSliced(given.collections, (entity) =>
     fitEntity(target, entity, indexById(buckets).get(entity.bucketId ?? '')),
   );
-  const model = { ...given, buckets, collections };
+  const model = withFewParents(target, { ...given, buckets, collections });
   const locate = (path: IdPath): IdPath | undefined => locateField(model, path);
   const joined = yield* mapSliced(checkFeature(target, 'disableRelationships') ? [] : relationships, (relationship) =>
     fitRelationship({ target, model, relationship }),
@@ -62,6 +64,17 @@ export function* fitObjects(target: TargetConfigs, given: Model): Sliced<Model> 
     decorativeSymbols,
   };
 }
+
+/** Where an entity can have one parent only, the main one keeps it. */
+const withFewParents = (target: TargetConfigs, model: Model): Model => {
+  const hasMore = ({ parentCollections = [] }: Entity): boolean => parentCollections.length > 1;
+  if (hasSeveralParents(target) || !model.collections?.some(hasMore)) return model;
+
+  return repairNesting({
+    ...model,
+    collections: mapList(model.collections, (entity) => omit(entity, ['parentCollections'])),
+  });
+};
 
 export const keepsNesting = (target: TargetConfigs): boolean =>
   checkIfOneOfFeaturesEnabled(target, 'nestedCollections');

@@ -1,3 +1,4 @@
+import { exists } from '../../descriptors/conditions.ts';
 import type { ConfigTab } from '../../descriptors/levelConfig.ts';
 import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
 import { containerProperties } from './containerProperties.ts';
@@ -15,7 +16,7 @@ export interface EntityDetailOptions {
   /** An entity may be a list of documents. */
   readonly hasArrayEntities?: boolean;
   /** Entities may stand inside others, under one parent or under several. */
-  readonly nesting?: 'none' | 'oneParent' | 'severalParents';
+  readonly nesting?: keyof typeof nestingProperties;
 }
 
 /** What entities of every target have. Plugins add their own properties to it. */
@@ -44,6 +45,12 @@ const nestingProperties = {
   severalParents: [
     entityProperties.parentCollections,
     entityProperties.parentCollection,
+    entityProperties.virtualChildCollection,
+  ],
+  // The first one makes it a subtype, and the others are added to that.
+  supertypes: [
+    entityProperties.parentCollection,
+    { ...entityProperties.parentCollections, dependency: exists('parentCollection') },
     entityProperties.virtualChildCollection,
   ],
 } satisfies Record<string, readonly PropertyDescriptor[]>;

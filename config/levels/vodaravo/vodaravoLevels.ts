@@ -22,7 +22,7 @@ export const vodaravoModelLevel: LevelConfig = [
 export const vodaravoContainerLevel: LevelConfig = [detailsTab([...containerDetails, polyglotOnly])];
 
 export const vodaravoEntityLevel: LevelConfig = [
-  detailsTab([...collectionDetails({ nesting: 'oneParent' }), polyglotOnly]),
+  detailsTab([...collectionDetails({ nesting: 'supertypes' }), polyglotOnly]),
 ];
 
 export const vodaravoViewLevel: LevelConfig = [detailsTab([...viewDetails, polyglotOnly])];

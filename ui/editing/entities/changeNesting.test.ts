@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { vodaravoTarget } from '../../../config/builtInTargets.ts';
 import { builtInRegistry, setConfigsByTarget } from '../../../config/registry/targetRegistry.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import { intersects } from '../../../diagrams/geometry/rectangles.ts';
@@ -67,6 +68,7 @@ test.each([
 
 test.each([
   { name: 'stands on its own', target: nestedTarget, others: [], stays: true },
+  { name: 'stands on its own in a polyglot model', target: vodaravoTarget, others: [], stays: true },
   { name: 'goes where it is virtual', target: resourcesTarget, others: [], stays: false },
   { name: 'goes with its last superclass', target: classesTarget, others: [], stays: false },
   { name: 'stays with another superclass', target: classesTarget, others: ['b'], stays: true },
