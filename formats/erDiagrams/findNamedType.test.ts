@@ -26,6 +26,6 @@ test.each([
   expect(findNamedType(target, name)).toMatchObject(found);
 });
 
-test.each(['Basket', 'booleans!', 'timetable'])('%s is no type', (name) => {
+test.each(['Basket', 'booleans!', 'timetable', 'xy7'])('%s is no type', (name) => {
   expect(findNamedType(vodaravoTarget, name)).toBeUndefined();
 });

@@ -70,12 +70,14 @@ const sqlNames: Readonly<Record<string, string>> = {
   guid: 'uuid',
 };
 
+/** In a short name, two other letters make another word. */
 const getClosest = (names: readonly TypeName[], wanted: string): TypeName | undefined => {
   const [closest] = names
     .map((each) => ({ each, edits: distance(each.name.toLowerCase(), wanted) }))
     .toSorted((left, right) => left.edits - right.edits);
+  const mostEdits = wanted.length < 5 ? 1 : 2;
 
-  return closest && closest.edits <= 2 && Math.abs(closest.each.name.length - wanted.length) <= 1
+  return closest && closest.edits <= mostEdits && Math.abs(closest.each.name.length - wanted.length) <= 1
     ? closest.each
     : undefined;
 };

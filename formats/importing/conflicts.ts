@@ -2,6 +2,7 @@ import { createCancellation } from '../../common/cancellation.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { createNamer } from '../../modelling/names/freeNames.ts';
+import { createMatcher } from './pairIds.ts';
 import type { NamingConvention } from '../../modelling/names/conventions/namingOptions.ts';
 
 export type Strategy = 'merge' | 'replace' | 'keepBoth';
@@ -54,16 +55,19 @@ interface Level<Item> {
   readonly choose: (existing: Item) => Strategy | Promise<Strategy>;
 }
 
-/** Finds the conflicts among objects of one kind, container by container. Those that stay new get names that are free. */
+/**
+ * Finds the conflicts among objects of one kind, container by container: a few formats bring ids that last, all others
+ * go by names. Those that stay new get names that are free.
+ */
 export const decide = async <Item extends TreeItem>(level: Level<Item>): Promise<readonly Decision<Item>[]> => {
   const { existing, incoming, convention, choose } = level;
   const keyOf = (item: Item): string => `${getGroup(item)} ${getObjectName(item, convention.displayName)}`;
-  const rivals = Map.groupBy(existing, keyOf);
+  const findRival = createMatcher(existing, incoming, keyOf);
   const makeUnique = createNamers(existing, convention);
 
   const decisions: Decision<Item>[] = [];
   for (const item of incoming) {
-    const rival = rivals.get(keyOf(item))?.shift();
+    const rival = findRival(item);
     const strategy = rival ? await choose(rival) : 'keepBoth';
     decisions.push(strategy === 'keepBoth' ? { item: makeUnique(item) } : { item, existing: rival, strategy });
   }

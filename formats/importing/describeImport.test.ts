@@ -13,6 +13,7 @@ const heading = 'Reverse engineering finished with error for files(for more deta
 test.each([
   [[broken], 1, 'Error reading JSON Data file', '1) a.json, line 2, column 5: Broken'],
   [[empty], 3, 'Warning', '1) b.yaml: Empty'],
+  [[{ ...empty, error: { ...empty.error, title: 'Nothing there' } }], 3, 'Nothing there', '1) b.yaml: Empty'],
   [
     [broken, empty],
     3,

@@ -96,10 +96,13 @@ export const describeFailures = (failures: readonly FailedFile[], fileCount: num
 
   return {
     type,
-    title: type === 'warning' ? getText(undefined, 'MODAL_WINDOW___WARNING') : getErrorTitle(failures),
+    title: type === 'warning' ? getWarningTitle(failures) : getErrorTitle(failures),
     message: [...heading, ...lines].join('\n'),
   };
 };
+
+const getWarningTitle = ([first, ...others]: readonly FailedFile[]): string =>
+  (others.length === 0 && textOf(first?.error['title'])) || getText(undefined, 'MODAL_WINDOW___WARNING');
 
 const getErrorTitle = ([first, ...others]: readonly FailedFile[]): string => {
   if (!first || others.some(({ format }) => format !== first.format)) {

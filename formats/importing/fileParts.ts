@@ -22,7 +22,7 @@ export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile
 
   const isNamed = Boolean(model.modelName) && model.modelName !== target.modelConfigJSON.model?.['modelName'];
   const modelProperties = isNamed
-    ? omit(parts.modelProperties ?? {}, ['modelName', 'code', 'quorvelanMeta'])
+    ? omit(parts.modelProperties ?? {}, ownProperties)
     : { ...(namesModel && { modelName: fileName, code: fileName }), ...parts.modelProperties };
 
   return {
@@ -33,3 +33,6 @@ export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile
     parts: { ...parts, modelProperties },
   };
 };
+
+/** A model that has a name tells of itself. */
+const ownProperties = ['modelName', 'code', 'quorvelanMeta', 'description', 'author', 'version', 'comments'];

@@ -2,7 +2,17 @@ import type { TextKey } from '../../config/texts/getText.ts';
 import type { SourceKind } from '../../modelling/lineage/sourceKinds.ts';
 
 /** "json" and "yaml" files hold documents or a schema: their readers tell which. */
-export type ImportFormat = 'ddl' | 'json' | 'yaml' | 'xsd' | 'mongoose' | 'relmig' | 'n1ql' | 'mermaid' | 'plugin';
+export type ImportFormat =
+  | 'ddl'
+  | 'json'
+  | 'yaml'
+  | 'xsd'
+  | 'mongoose'
+  | 'relmig'
+  | 'n1ql'
+  | 'mermaid'
+  | 'powerDesigner'
+  | 'plugin';
 
 /** What a server says has no reader of files. */
 export type SourceFormat = ImportFormat | 'instance';
@@ -59,6 +69,11 @@ export const formats: Readonly<Record<SourceFormat, FormatFacts>> = {
     sourceKind: 'mermaid',
     containerAfter: 'none',
     namesModel: true,
+  },
+  powerDesigner: {
+    failureTitle: 'MODAL_WINDOW___ERROR_REVERSE_ENGINEERING_FROM_POWER_DESIGNER_TITLE',
+    sourceKind: 'powerDesigner',
+    containerAfter: 'none',
   },
   relmig: { failureTitle: 'MODAL_WINDOW___ERROR_READING_RELMIG_FILE', sourceKind: 'relmig' },
 };

@@ -2,20 +2,22 @@ import { mapBreathing, type Breathe } from '../../common/breathe.ts';
 import { isEqual } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Container } from '../../model/container.ts';
+import type { DiagramView } from '../../model/diagramView.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
-import type { Id } from '../../model/ids.ts';
+import { getNewGuid, type Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
-import { replaceIdsByMap } from '../../model/replaceIds.ts';
+import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
 import type { View } from '../../model/view.ts';
 import { withoutObjects } from '../../modelling/edits/withoutObjects.ts';
 import { isStructureType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
+import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { findSourceDefinitions, insertDefinitionToSource } from '../../modelling/references/definitionSources.ts';
 import { generateReferenceDiff } from '../../modelling/references/generateDiff.ts';
 import { decide, type ChooseStrategy, type ConflictLevel, type Decision } from './conflicts.ts';
@@ -62,13 +64,36 @@ export const joinParts = async (model: Model, parts: ModelParts, joining: Joinin
     await joining.breathe();
   }
   pairRowIds(model, placed.modelProperties ?? {}, joining);
+  if (placed.hasLastingIds) renewTakenIds(model, placed, joining);
 
   const emptied = emptyContainers(model, decisions, { ...joining, replacedIds });
   const joined = await joinObjects(emptied, { ...decisions, containers }, joining);
   const follow = createIdFollower(model, joining);
   const relationships = await mapBreathing(placed.relationships, follow, joining.breathe);
   const related = addRelationships(joined, { relationships, graphConnections: follow(placed.graphConnections) });
-  return mergeValues(related, follow(placed.modelProperties ?? {}));
+  const shown = withDiagramViews(related, placed.diagramViews?.map(follow));
+  return mergeValues(shown, follow(placed.modelProperties ?? {}));
+};
+
+/** One that shows some of the same under the same name is there already, and may show more from now on. */
+const withDiagramViews = (model: Model, views: readonly DiagramView[] = []): Model => {
+  const known = [...(model.diagramViews ?? [])];
+  const nameApart = createNameChecker({ fieldKeyword: 'name', siblings: known });
+  for (const view of views) {
+    const { name, entities = [] } = view;
+    const index = known.findIndex((own) => own.name === name && own.entities?.some((id) => entities.includes(id)));
+    const own = known[index];
+    const members = new Set([...(own?.entities ?? []), ...entities]);
+    if (!own) known.push({ ...view, name: nameApart(name) });
+    else if (members.size > (own.entities?.length ?? 0)) known[index] = { ...own, entities: [...members] };
+  }
+  return views.length > 0 ? { ...model, diagramViews: known } : model;
+};
+
+/** What stays beside an object that came from the same place can't have its ids, too. */
+const renewTakenIds = (model: Model, parts: ModelParts, { idMap }: Pairing): void => {
+  const taken = collectIds(model);
+  for (const id of collectIds(parts)) if (taken.has(id)) idMap[id] ??= getNewGuid();
 };
 
 /** Gives what was read the ids of the model. Most imports meet nothing there, and are spared the walk. */

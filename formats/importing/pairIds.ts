@@ -1,5 +1,6 @@
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import { isRecord, ownValue, textOf } from '../../model/objects.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
@@ -60,19 +61,36 @@ const isRow = (value: unknown): value is Row => isRecord(value) && typeof value[
 export const isRows = (value: unknown): value is readonly Row[] =>
   Array.isArray(value) && value.length > 0 && value.every(isRow);
 
-/** Those of one key are paired in their order: routines may share a name, and alternatives have none. */
-const pair = <Item>(
+const pair = <Item extends { readonly id: Id }>(
   existing: readonly Item[] | undefined,
   incoming: readonly Item[] | undefined,
   keyOf: (item: Item) => string,
 ): readonly (readonly [Item, Item])[] => {
   if (!existing || !incoming) return [];
-  const free = Map.groupBy(existing, keyOf);
+  const findOwn = createMatcher(existing, incoming, keyOf);
 
   return incoming.flatMap((item) => {
-    const own = free.get(keyOf(item))?.shift();
+    const own = findOwn(item);
     return own ? [[own, item] as const] : [];
   });
+};
+
+/**
+ * Finds the existing item for each incoming one: that of the same id, also after it was renamed, else one of the same
+ * key. Those of one key are taken in their order: routines may share a name, and alternatives have none.
+ */
+export const createMatcher = <Item extends { readonly id: Id }>(
+  existing: readonly Item[],
+  incoming: readonly Item[],
+  keyOf: (item: Item) => string,
+): ((item: Item) => Item | undefined) => {
+  const known = indexById(existing);
+  const free = Map.groupBy(
+    existing.filter(({ id }) => !indexById(incoming).has(id)),
+    keyOf,
+  );
+
+  return (item) => known.get(item.id) ?? free.get(keyOf(item))?.shift();
 };
 
 const getFieldKey = (field: Field, displayName: NameKind): string => {

@@ -19,6 +19,7 @@ export const readers: Readonly<Record<ImportFormat, (options: ReadOptions) => Pr
 
   // Diagrams of other tools
   mermaid: async () => (await import('../mermaid/readMermaid.ts')).readMermaid,
+  powerDesigner: async () => (await import('../powerDesigner/readPowerDesigner.ts')).readPowerDesigner,
 
   plugin: async () => (request) => request.readByPlugin?.(request) ?? Promise.reject(new Error('No plugin runs here')),
 };

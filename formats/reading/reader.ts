@@ -1,5 +1,6 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Container } from '../../model/container.ts';
+import type { DiagramView } from '../../model/diagramView.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definition } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
@@ -117,10 +118,14 @@ export interface ModelParts {
   /** Their ends may also lie in `model` or in `earlier`. */
   readonly relationships?: readonly RelationshipRecord[];
   readonly graphConnections?: readonly GraphConnection[];
+  /** They get a layout, in which their entities are arranged. */
+  readonly diagramViews?: readonly DiagramView[];
   /** Model definitions. A reference to one has the `refIdPath` `[model.id, model.definitions.id, its id]`. */
   readonly definitions?: readonly Definition[];
   /** Properties of the model itself. Lists (users, tablespaces) join those that it has, by name. */
   readonly modelProperties?: Readonly<Record<string, unknown>>;
+  /** Ids are not new: a later state of the same file has them again, and so the model may have them already. */
+  readonly hasLastingIds?: true;
   /** For the readers of the files that follow: they join those whose entity they bring. */
   readonly openReferences?: readonly OpenReference[];
 }
@@ -141,4 +146,6 @@ export interface ReadWarning {
   readonly count?: number;
   /** The reference that led nowhere. The import may yet find it in another file. */
   readonly $ref?: string | undefined;
+  /** The name of a feature that the application lacks: people may ask its makers for it. */
+  readonly feature?: string;
 }

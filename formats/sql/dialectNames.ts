@@ -35,7 +35,14 @@ export const findDialect = (name: string): SqlDialect | undefined =>
 const simplify = (name: string): string => name.toLowerCase().replaceAll(/[^a-z\d]/g, '');
 
 /** The key of the dialect that the target is for, or writes. */
-export const getDefaultDialect = ({ target, forwardEngineeringConfig }: TargetConfigs): string => {
+export const getDefaultDialect = (target: TargetConfigs): string => findDialectOf(target)?.key ?? 'oracle';
+
+/** Nothing for targets that are no databases of tables. */
+export const findDialectOf = ({ target, forwardEngineeringConfig }: TargetConfigs): SqlDialect | undefined => {
   const names = [target.link, target.title, forwardEngineeringConfig?.['ddlType']];
-  return names.flatMap((name) => (typeof name === 'string' && findDialect(name)) || [])[0]?.key ?? 'oracle';
+  return names.flatMap((name) => (typeof name === 'string' && findDialect(name)) || [])[0];
 };
+
+/** Of a database that other tools call by its maker and version, too: "Microsoft SQL Server 2008". */
+export const findDialectIn = (fullName: string): SqlDialect | undefined =>
+  sqlDialects.find(({ key, title }) => [key, title].some((name) => simplify(fullName).includes(simplify(name))));

@@ -45,6 +45,8 @@ export interface DdlWarning {
 }
 
 export interface ParsedTable {
+  /** A new one when left out. */
+  readonly id?: string | undefined;
   readonly schemaName?: string | undefined;
   readonly tableName: string;
   /** The query of a table that is made of one. */
@@ -88,12 +90,22 @@ export interface UniqueKey extends KeyOptions {
 
 /** A column: its name, its type as the dialect calls it, and its properties. */
 export interface ParsedRow extends DdlProperties {
+  /** A new one when left out. */
+  readonly id?: string | undefined;
   readonly name: string;
   readonly type: string;
   /** Keys and indexes that are older than a renaming still call it so. */
   readonly formerNames?: readonly string[] | undefined;
   /** What the type is in general, for targets that don't know its name. */
   readonly quorvelanTypeData?: TypeData | undefined;
+  /** The target's type, where it is known already. */
+  readonly targetType?: TargetType | undefined;
+}
+
+export interface TargetType {
+  readonly type: string;
+  /** What says more than the type's name: a mode, a format. */
+  readonly values: DdlProperties;
 }
 
 export interface TypeData {
@@ -102,6 +114,8 @@ export interface TypeData {
 }
 
 export interface ParsedView {
+  /** A new one when left out. */
+  readonly id?: string | undefined;
   readonly schemaName?: string | undefined;
   readonly name: string;
   readonly asSelect: string;

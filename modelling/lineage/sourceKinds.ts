@@ -20,6 +20,11 @@ export const sourceKinds = {
   yamlSchema: { name: 'LINEAGE___RE_YAML_SCHEMA', type: 'LINEAGE___SOURCE_TYPE_OPTION_YAML_SCHEMA', format: 'file' },
   xsd: { name: 'LINEAGE___RE_XSD_FILE', type: 'LINEAGE___SOURCE_TYPE_OPTION_XSD', format: 'file' },
   mermaid: { name: 'LINEAGE___RE_MERMAID_FILE', type: 'LINEAGE___SOURCE_TYPE_OPTION_MERMAID', format: 'file' },
+  powerDesigner: {
+    name: 'LINEAGE___RE_POWER_DESIGNER_FILE',
+    type: 'LINEAGE___SOURCE_TYPE_OPTION_POWER_DESIGNER',
+    format: 'file',
+  },
   relmig: { name: 'LINEAGE___RE_RELMIG', type: 'LINEAGE___SOURCE_TYPE_OPTION_RELMIG', format: 'file' },
   instance: { name: 'LINEAGE___RE_INSTANCE', type: 'LINEAGE___SOURCE_FORMAT_OPTION_INSTANCE', format: 'instance' },
   confluentSchemaRegistry: {

@@ -6,7 +6,7 @@ import { sqlDialects } from '../../formats/sql/dialectNames.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
-import { chooseFilesToOpen } from '../frame/dialogs/files/chooseFiles.ts';
+import { chooseFilesToOpen, chooseFileToOpen } from '../frame/dialogs/files/chooseFiles.ts';
 import { Modal } from '../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
 import { listEntries } from '../frame/hook.ts';
@@ -70,16 +70,20 @@ export const ImportDialog = ({ request, onAnswer }: DialogProps<ImportQuestion, 
 
 const Files = ({ target, kind, form: { paths }, change }: PartProps) => {
   const dispatch = useWindowDispatch();
-  const add = (added: readonly string[]) => change({ paths: [...new Set([...paths, ...added])] });
+  const { takesOneFile } = kind;
+  const add = (added: readonly string[]) =>
+    change({ paths: takesOneFile ? added.slice(0, 1) : [...new Set([...paths, ...added])] });
   const choose = async () => {
-    const chosen = await dispatch(
-      chooseFilesToOpen({
-        title: findText(target, kind.title),
-        category: 'reverseEngineering',
-        filters: [kind.filter],
-      }),
-    );
-    if (chosen) add(chosen);
+    const choice = {
+      title: findText(target, kind.title),
+      category: 'reverseEngineering',
+      filters: [kind.filter],
+    } as const;
+    const chosen = takesOneFile
+      ? [await dispatch(chooseFileToOpen(choice))]
+      : await dispatch(chooseFilesToOpen(choice));
+    const added = chosen?.filter((path) => path !== undefined) ?? [];
+    if (added.length > 0) add(added);
   };
   const drop = async (event: DragEvent) => {
     event.preventDefault();
@@ -94,7 +98,9 @@ const Files = ({ target, kind, form: { paths }, change }: PartProps) => {
       onDragOver={(event) => event.preventDefault()}
       onDrop={(event) => void drop(event)}
     >
-      {paths.length === 0 && <p className="secondary">{getText(target, 'IMPORT___NO_FILES')}</p>}
+      {paths.length === 0 && (
+        <p className="secondary">{getText(target, takesOneFile ? 'IMPORT___NO_FILE' : 'IMPORT___NO_FILES')}</p>
+      )}
       {paths.length > 0 && (
         <ul>
           {paths.map((path) => (
@@ -111,7 +117,7 @@ const Files = ({ target, kind, form: { paths }, change }: PartProps) => {
         </ul>
       )}
       <button type="button" className="button" data-autofocus onClick={() => void choose()}>
-        {getText(target, 'IMPORT___ADD_FILES')}
+        {getText(target, takesOneFile ? 'IMPORT___CHOOSE_FILE' : 'IMPORT___ADD_FILES')}
       </button>
     </section>
   );

@@ -5,6 +5,8 @@ import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../frame/dialogs/Modal.tsx';
 import { useWindowDispatch, useWording } from '../frame/hooks.tsx';
 import { openLog } from '../frame/errors/logFile.ts';
+import { toMailAddress } from '../frame/errors/supportLetter.ts';
+import type { Thunk } from '../store/store.ts';
 import type { ImportResult } from './importFromMenu.ts';
 
 /** The log has them all. */
@@ -15,9 +17,11 @@ export const ResultDialog = ({ request: { imported, warnings }, onAnswer }: Dial
   const wording = useWording();
   const dispatch = useWindowDispatch();
   const more = warnings.length - shownWarnings;
+  const features = warnings.flatMap(({ feature }) => feature ?? []);
+  const hasFeatures = features.length > 0;
   return (
     <Modal
-      title={getText(wording, 'MODAL_WINDOW___REVERSE_ENGINEER')}
+      title={getText(wording, hasFeatures ? unsupported.title : 'MODAL_WINDOW___REVERSE_ENGINEER')}
       width={760}
       onCancel={onAnswer}
       onSubmit={onAnswer}
@@ -26,6 +30,11 @@ export const ResultDialog = ({ request: { imported, warnings }, onAnswer }: Dial
           <button type="button" className="button" onClick={() => void dispatch(openLog('reverseEngineering'))}>
             {getText(wording, 'MODAL_WINDOW___OPEN_LOG_FILE')}
           </button>
+          {hasFeatures && (
+            <button type="button" className="button" onClick={() => void dispatch(askForFeatures)}>
+              {getText(wording, unsupported.contact)}
+            </button>
+          )}
           {more > 0 && <span className="secondary">{getText(wording, 'IMPORT___MORE_WARNINGS', { count: more })}</span>}
           <button type="submit" className="button primary push" data-autofocus>
             {getText(wording, 'MODAL_WINDOW___OK')}
@@ -35,6 +44,9 @@ export const ResultDialog = ({ request: { imported, warnings }, onAnswer }: Dial
     >
       <div className="modal-body importing">
         <p role="status">{[imported, describeSkipped(warnings)].filter(Boolean).join('\n')}</p>
+        {hasFeatures && (
+          <p>{getText(wording, unsupported.content, { unsupportedFeaturesNames: `${features.join(', ')}. ` })}</p>
+        )}
         <div className="import-warnings" tabIndex={0}>
           <table>
             <thead>
@@ -61,4 +73,18 @@ export const ResultDialog = ({ request: { imported, warnings }, onAnswer }: Dial
       </div>
     </Modal>
   );
+};
+
+/** Only diagrams of one tool have any so far. */
+const unsupported = {
+  title: 'MODAL_WINDOW___UNSUPPORTED_MODELING_INFORMATION_WARNING_MODAL_TITLE',
+  content: 'MODAL_WINDOW___UNSUPPORTED_MODELING_INFORMATION_WARNING_MODAL_CONTENT',
+  contact: 'MODAL_WINDOW___UNSUPPORTED_MODELING_INFORMATION_WARNING_MODAL_CONTACT_SUPPORT_BUTTON',
+} as const;
+
+/** The letter asks for the file, which the person adds if they want. */
+const askForFeatures: Thunk<Promise<void>> = async function askForFeaturesAction(_dispatch, _getState, { host }) {
+  const subject = getText(undefined, 'MODAL_WINDOW___UNSUPPORTED_MODELING_INFORMATION_WARNING_EMAIL_SUBJECT');
+  const body = getText(undefined, 'MODAL_WINDOW___UNSUPPORTED_MODELING_INFORMATION_WARNING_EMAIL_BODY');
+  await host.main.request('links:open', { address: toMailAddress({ subject, body }) });
 };

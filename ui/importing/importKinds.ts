@@ -5,7 +5,16 @@ import type { ImportFormat } from '../../formats/importing/formats.ts';
 import type { FileFilter } from '../frame/dialogs/files/chooseFiles.ts';
 
 /** As the features of targets call them. */
-export type KindName = 'ddl' | 'jsonDocument' | 'jsonSchema' | 'xsd' | 'relmig' | 'mongoose' | 'n1ql' | 'mermaid';
+export type KindName =
+  | 'ddl'
+  | 'jsonDocument'
+  | 'jsonSchema'
+  | 'xsd'
+  | 'relmig'
+  | 'mongoose'
+  | 'n1ql'
+  | 'powerDesigner'
+  | 'mermaid';
 
 /** A kind of file as a person knows it: one entry of the menu, and what its dialog offers. */
 export interface ImportKind {
@@ -14,6 +23,7 @@ export interface ImportKind {
   readonly filter: FileFilter;
   /** A file of YAML is read as such, whatever stands here. */
   readonly format: ImportFormat;
+  readonly takesOneFile?: true;
   readonly switches?: Readonly<Partial<Record<'normalization' | 'ndjson' | 'combine', TextKey>>>;
   /** It may become definitions of the model, or go into a container of the person's choice. */
   readonly hasDestination?: true;
@@ -67,6 +77,13 @@ export const importKinds: Readonly<Record<KindName, ImportKind>> = {
     filter: { name: 'Relational Migrator', extensions: ['relmig', 'json'] },
     format: 'relmig',
     lineage: 'asked',
+  },
+  powerDesigner: {
+    menuText: 'MAIN_MENU___POWER_DESIGNER_FILE',
+    title: 'MODAL_WINDOW___REVERSE_ENGINEERING_RE_FROM_POWER_DESIGNER_TITLE',
+    filter: { name: 'PowerDesigner', extensions: ['cdm', 'ldm', 'pdm'] },
+    format: 'powerDesigner',
+    takesOneFile: true,
   },
   mermaid: {
     menuText: 'MAIN_MENU___MERMAID_DIAGRAM',

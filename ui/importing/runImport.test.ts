@@ -2,9 +2,13 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { vodaravoTarget } from '../../config/builtInTargets.ts';
 import { createMainProcess } from '../../main/mainProcess.ts';
 import { openSettings } from '../../main/settings/settings.ts';
 import { openNodeWindow } from '../../main/window/nodeWindow.ts';
+import type { Model } from '../../model/model.ts';
+import { findFaults } from '../../testing/invariants.ts';
+import { object, refer, writeFile } from '../../testing/powerDesignerFile.ts';
 import { createNewProjectHandle } from '../lifecycle/newModel/newModel.ts';
 import { runImport } from './runImport.ts';
 
@@ -89,3 +93,57 @@ test('a script of indexes brings its buckets, and a later one changes those inde
     { name: 'wines' },
   ]);
 });
+
+const entity = (id: string, name: string, guid: string) =>
+  object(
+    'Entity',
+    id,
+    { Name: name, Code: name, ObjectID: guid },
+    {
+      Attributes: [
+        object('EntityAttribute', `${id}-a`, { Name: 'number', DataType: 'I', ObjectID: guid.replace('0-', '1-') }),
+      ],
+    },
+  );
+const guids = ['A', 'B'].map((letter) => `${letter}AAAAAA0-0000-0000-0000-000000000000`) as [string, string];
+const writeDiagram = (names: readonly [string, string]) =>
+  writeFile('LDM', {
+    Entities: [entity('e1', names[0], guids[0]), entity('e2', names[1], guids[1])],
+    LogicalDiagrams: [
+      object(
+        'LogicalDiagram',
+        'all',
+        {},
+        {
+          Symbols: ['e1', 'e2'].map((id) => object('EntitySymbol', `s${id}`, {}, { Object: refer('Entity', id) })),
+        },
+      ),
+    ],
+  });
+
+test(
+  'a diagram of another tool comes with its views, and a later state of it finds what it has renamed',
+  { timeout: 60_000 },
+  async () => {
+    const { dispatch, getState } = await openWindow('Vodaravo');
+    const read = async (names: readonly [string, string], strategy: 'merge' | 'keepBoth') => {
+      const file = { ...write('shop.ldm', writeDiagram(names)), format: 'powerDesigner' as const };
+      await dispatch(runImport({ files: [file], strategy }));
+      const { mainModel, layout } = getState();
+      expect(findFaults(mainModel, layout, vodaravoTarget)).toEqual([]);
+      return mainModel;
+    };
+    const namesOf = ({ collections }: Model) => collections?.map(({ collectionName }) => collectionName);
+
+    const first = await read(['order', 'person'], 'merge');
+    const { layout } = getState();
+    expect(layout.diagramViews?.[0]?.entities).toHaveLength(2);
+    expect(await read(['order', 'person'], 'merge')).toEqual(first);
+    expect(getState().layout).toEqual(layout);
+
+    expect(namesOf(await read(['order', 'customer'], 'merge'))).toEqual(['order', 'customer']);
+    const both = await read(['order', 'customer'], 'keepBoth');
+    expect(namesOf(both)).toEqual(['order', 'customer', 'order_1', 'customer_1']);
+    expect(both.diagramViews?.map(({ name }) => name)).toEqual(['all', 'all_1']);
+  },
+);

@@ -23,7 +23,7 @@ import { omit } from '../../model/objects.ts';
 import { withoutBoxes } from '../../modelling/edits/withoutObjects.ts';
 import { getEmptyDefinitions } from '../../modelling/items/newEntities.ts';
 import type { NameKind } from '../../modelling/labels/objectName.ts';
-import { arrangeNewObjects } from '../editing/diagramViews/arrangeNewObjects.ts';
+import { arrangeImportedViews, arrangeNewObjects } from '../editing/diagramViews/arrangeNewObjects.ts';
 import { linkImportedFiles } from '../external/linkImportedFiles.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
 import { listEntries } from '../frame/hook.ts';
@@ -258,8 +258,9 @@ const mergeAndArrange = ({
     report({ message: getText(target, 'EXCEL_IMPORT___LOG_ARRANGING_ITEMS'), fraction: undefined });
     const layout = withoutBoxes(getState().layout, removedIds);
     const limit = request.enableMaxExpandErdEntityBoxes ? 'none' : undefined;
-    const document = await dispatch(
+    const arranged = await dispatch(
       arrangeNewObjects({ model, layout }, { signal, changedIds, limit, distribution: request.distribution }),
     );
+    const document = await dispatch(arrangeImportedViews(arranged, before, signal));
     return { document, refused: merged.warnings };
   };

@@ -27,6 +27,7 @@ export const importLogsTexts = {
   EXCEL_IMPORT___WARNING_VODARAVO_ATTRIBUTE_UPDATE: '${itemTypeName} is derived from Vodaravo and properties ${propertyNames} cannot be updated in this derived model. Other updates to this field might not be applied. ' + helpLink('polyglot-models', 'Click here for help'),
 
   IMPORT___ADD_FILES: 'Choose files...',
+  IMPORT___CHOOSE_FILE: 'Choose a file...',
   IMPORT___AT_COLUMN: 'column ${column}',
   IMPORT___AT_LINE: 'line ${line}',
   IMPORT___COUNT: '${name}: ${count}',
@@ -48,6 +49,7 @@ export const importLogsTexts = {
   IMPORT___MONGOOSE_TITLE: 'Import Mongoose Schema',
   IMPORT___MORE_WARNINGS: '${count} more are in the log.',
   IMPORT___NEXT: 'Continue',
+  IMPORT___NO_FILE: 'Drop a file here, or choose one.',
   IMPORT___NO_FILES: 'Drop files here, or choose them.',
   IMPORT___NO_PLACE_IN_DEFINITIONS: 'The ${kind} "${name}" has no place among definitions.',
   IMPORT___READING: 'Reading ${name}...',

@@ -1,4 +1,4 @@
-import type { DdlProperties, ParsedRow, TypeData } from '../parsedDdl.ts';
+import type { DdlProperties, ParsedRow, TargetType, TypeData } from '../parsedDdl.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import { omit, ownValue, textOf } from '../../../model/objects.ts';
 import { getChildType, getDefaultType, getParentType } from '../../../modelling/fieldTypes/fieldTypes.ts';
@@ -7,14 +7,9 @@ import { findTypeByName, getModes } from '../../../modelling/typeMapping/findTyp
 import { findTypeByDescriptor } from '../../../modelling/typeMapping/typeDescriptors.ts';
 import { describeSqlType } from '../sqlTypes.ts';
 
-export interface TargetType {
-  readonly type: string;
-  /** What says more than the type's name: a mode, a format. */
-  readonly values: DdlProperties;
-}
-
 /** The target's type for a column: the one of the same name, one that holds the same, or one of the same family. */
 export const findColumnType = (target: TargetConfigs, row: ParsedRow): TargetType => {
+  if (row.targetType) return row.targetType;
   const general = describeType(row);
   const byName = (name: unknown) => findNamedType({ target, name: textOf(name) ?? '', general });
   const named = isWideBit(row)

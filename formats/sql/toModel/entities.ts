@@ -50,7 +50,7 @@ export const convertTable = (conversion: Conversion, given: TableInScript): Enti
   const fitted = fitValues(values, descriptors, findFieldId);
   noteLostOptions(conversion, values, fitted);
   const entity: Entity = {
-    ...getCollection({ target, data: { collectionName: name } }),
+    ...getCollection({ target, id: table.id, data: { collectionName: name } }),
     // What a new entity is offered as its key is not this table's.
     ...(findGroup(descriptors, ['primaryKey']) && { primaryKey: [] }),
     ...fitted,

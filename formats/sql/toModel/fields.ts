@@ -46,7 +46,7 @@ export const convertRowDataToField = (conversion: Conversion, row: ParsedRow): F
   const children = getChildren(conversion, row, typeOf({ id: '', ...blank }));
 
   const field: Field = {
-    id: getNewGuid(),
+    id: row.id ?? getNewGuid(),
     ...blank,
     ...values,
     name,
@@ -95,6 +95,7 @@ const referTo = ({ target, model }: Conversion, definition: Definition, row: Par
     $ref: createRefText('model', [definition.name ?? '']),
     refType: 'model',
     refIdPath: [model.id, model.definitions?.id ?? '', definition.id],
+    id: row.id,
     name: row.name,
     required: Boolean(row['required']),
     data: {
@@ -128,7 +129,7 @@ const getChildren = (conversion: Conversion, row: ParsedRow, type: string): read
 /** A script has columns by the hundred thousand, and a dozen types. */
 const getBlankField = (target: TargetConfigs, row: ParsedRow): FieldValues => {
   const { type, descriptor } = row.quorvelanTypeData ?? {};
-  const key = `${row.type} ${row['synonym']} ${row['mode']} ${type} ${descriptor?.['capacity']} ${descriptor?.['mode']} ${isWideBit(row)} ${hasTimeZone(row)}`;
+  const key = `${row.type} ${row['synonym']} ${row['mode']} ${type} ${descriptor?.['capacity']} ${descriptor?.['mode']} ${isWideBit(row)} ${hasTimeZone(row)} ${JSON.stringify(row.targetType)}`;
   const known = blankFields(target).get(key);
   if (known) return known;
 

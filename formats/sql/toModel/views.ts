@@ -35,7 +35,7 @@ export const generateView = (conversion: Conversion, given: ViewInScript): View 
   const hasLostQuery = Boolean(data['selectStatement']) && !values['selectStatement'];
   if (hasLostQuery) leaveOut(conversion, 'view query', name);
   const generated = {
-    ...getView({ target, data: { name, ...(hasLostQuery && { quorvelanMeta: { hasLostQuery } }) } }),
+    ...getView({ target, id: view.id, data: { name, ...(hasLostQuery && { quorvelanMeta: { hasLostQuery } }) } }),
     ...values,
     ...(data['duality'] === true && { duality: true }),
     code: name,

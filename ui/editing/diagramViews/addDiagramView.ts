@@ -1,6 +1,7 @@
 import { getText } from '../../../config/texts/getText.ts';
 import type { Arrangement } from '../../../diagrams/arrange/arrange.ts';
 import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
+import { completeMembers, type Members } from '../../../diagrams/layout/viewMembers.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { getCheckedName } from '../../../modelling/names/uniqueNames.ts';
 import { changeLayout } from '../../store/layout.ts';
@@ -11,7 +12,7 @@ import { getSelectedItems, setSelectedObject } from '../selection/selectObjects.
 import { openTab } from '../tabs/tabActions.ts';
 import { findArrangement, moveArranged } from './arrangeBoxes.ts';
 import { getDiagramSource } from './diagramSource.ts';
-import { completeMembers, getMembersOfSelection, setDiagramViewMembers, type Members } from './members.ts';
+import { getMembersOfSelection, setDiagramViewMembers } from './members.ts';
 
 /** Makes a diagram of what is selected, and opens it. It is arranged before it is there: so one undo takes it back. */
 export const createArrangedDiagramView: Thunk<Promise<void>> = async function createArrangedDiagramViewAction(

@@ -1,5 +1,8 @@
 import { placeNewObjects, type PlaceRequest } from '../../../diagrams/arrange/placeNewObjects.ts';
+import { createBreather } from '../../../common/breathe.ts';
+import { arrangeNewViews } from '../../../diagrams/arrange/arrangeNewViews.ts';
 import type { Document } from '../../../model/document.ts';
+import type { Model } from '../../../model/model.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { viewForgotten } from './sight.ts';
@@ -12,6 +15,23 @@ export const arrangeNewObjects = (document: Document, given: NewObjects = {}): T
     const state = getState();
     const target = getTarget({ ...state, mainModel: document.model });
     return placeNewObjects({ document, target, options: state.options, ...given });
+  };
+
+/** The same for diagram views that came since the model was like `before`. */
+export const arrangeImportedViews = (
+  document: Document,
+  before: Model,
+  signal: AbortSignal,
+): Thunk<Promise<Document>> =>
+  function arrangeImportedViewsAction(_dispatch, getState) {
+    const { alignEmptyEntities: alignEmpty } = getState().options.general;
+    return arrangeNewViews({
+      document,
+      before,
+      target: getTarget(getState()),
+      alignEmpty,
+      breathe: createBreather(signal),
+    });
   };
 
 /** Lets the model's diagram show all that it has: at once if it is in front, otherwise when it gets there. */

@@ -4,21 +4,12 @@ import type { Model } from '../../../model/model.ts';
 import { withNested } from '../../../modelling/entities/membership.ts';
 import { getParentIds } from '../../../modelling/entities/nesting.ts';
 import { withGraphConnections } from '../../../modelling/relationships/viewConnections.ts';
-import { getBoundaries } from '../../../diagrams/geometry/rectangles.ts';
-import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
-import { changeDiagramView } from '../../../model/layoutLists.ts';
-import type { ErdBox, ErdLayout } from '../../../model/layout.ts';
+import { completeMembers, type Members, showMembers } from '../../../diagrams/layout/viewMembers.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { diagramViewReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { fitContainers } from './fitContainers.ts';
-
-export interface Members {
-  /** Entities, views, graph connections and annotations. */
-  readonly entities: readonly Id[];
-  readonly buckets: readonly Id[];
-}
 
 /** Shows more objects in a diagram view, with the containers that they lie in. */
 export const addToDiagramView = (diagramId: Id, { entities, buckets }: Members): Thunk =>
@@ -46,12 +37,6 @@ export const setDiagramViewMembers = (diagramId: Id, members: Members): Thunk =>
     dispatch(fitContainers(diagramId));
   };
 
-/** With the edges between them, and the containers around them. */
-export const completeMembers = (model: Model, members: Members): Members => {
-  const entities = withGraphConnections(model, [...new Set(members.entities)]);
-  return { entities, buckets: [...new Set([...members.buckets, ...getContainersOf(model, entities)])] };
-};
-
 /** A graph connection is in the diagram views that have both of its ends, also after an end has changed. */
 export const updateGraphConnectionsInDiagramViews: Thunk = function updateGraphConnectionsInDiagramViewsAction(
   dispatch,
@@ -62,46 +47,6 @@ export const updateGraphConnectionsInDiagramViews: Thunk = function updateGraphC
     if (withGraphConnections(mainModel, entities) !== entities)
       dispatch(setDiagramViewMembers(id, { entities, buckets }));
   }
-};
-
-const getContainersOf = ({ collections, views, decorativeSymbols }: Model, ids: readonly Id[]): readonly Id[] => {
-  const lists = [collections, views, decorativeSymbols] as const;
-  return ids.flatMap((id) => lists.flatMap((list) => indexById<Member>(list).get(id)?.bucketId || []));
-};
-
-interface Member {
-  readonly id: Id;
-  readonly bucketId?: Id;
-}
-
-const showMembers = (layout: ErdLayout, diagramId: Id, { entities, buckets }: Members): ErdLayout =>
-  changeDiagramView(layout, diagramId, (view) => {
-    const shown = new Set(entities);
-    const kept = view.entities.filter(({ id }) => shown.has(id));
-    const known = new Set(kept.map(({ id }) => id));
-    const elsewhere = indexById([
-      ...getAllBoxesFromDbLevel(layout),
-      ...(layout.diagramViews ?? []).flatMap(({ id }) => getAllBoxesFromDbLevel(layout, id)),
-    ]);
-    const added = entities.flatMap((id) => (known.has(id) ? [] : (elsewhere.get(id) ?? [])));
-    const containers = indexById([...(view.buckets ?? []), ...layout.buckets]);
-
-    return {
-      ...view,
-      entities: [...kept, ...placeBeside(kept, added)],
-      buckets: buckets.flatMap((id) => containers.get(id) ?? []),
-    };
-  });
-
-const gap = 80;
-
-/** New boxes stand to one another as on the model's diagram, to the right of those that are there. */
-const placeBeside = (kept: readonly ErdBox[], added: readonly ErdBox[]): readonly ErdBox[] => {
-  const [area, ofAdded] = [getBoundaries(kept), getBoundaries(added)];
-  if (!area || !ofAdded) return added;
-  const [x, y] = [area.x + area.width + gap - ofAdded.x, area.y - ofAdded.y];
-
-  return added.map((box) => ({ ...box, x: box.x + x, y: box.y + y }));
 };
 
 /** What a diagram view of the selected things shows: they themselves, and all that lies in selected containers. */

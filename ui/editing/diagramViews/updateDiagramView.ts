@@ -1,12 +1,13 @@
 import type { Arrangement } from '../../../diagrams/arrange/arrange.ts';
 import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
+import { completeMembers, type Members } from '../../../diagrams/layout/viewMembers.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { diagramViewReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { removeFromDiagramView } from '../items/removeObjects.ts';
 import { findArrangement, moveArranged } from './arrangeBoxes.ts';
-import { completeMembers, setDiagramViewMembers, type Members } from './members.ts';
+import { setDiagramViewMembers } from './members.ts';
 
 export interface DiagramViewData {
   readonly name: string;

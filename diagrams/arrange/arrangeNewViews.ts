@@ -1,0 +1,60 @@
+import type { Breathe } from '../../common/breathe.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Document } from '../../model/document.ts';
+import { indexById } from '../../model/indexById.ts';
+import { mapList } from '../../model/lists.ts';
+import type { ErdLayout } from '../../model/layout.ts';
+import type { Model } from '../../model/model.ts';
+import { fitContainerBoxes, getAllBoxesFromDbLevel } from '../layout/containers.ts';
+import { completeMembers, showMembers } from '../layout/viewMembers.ts';
+import { arrangeBoxes } from './arrange.ts';
+import type { Alignment } from './emptyEntities.ts';
+
+interface NewViews {
+  readonly document: Document;
+  /** The model as it was: what its diagram views show still has its place. */
+  readonly before: Model;
+  readonly target: TargetConfigs;
+  readonly alignEmpty?: Alignment | undefined;
+  readonly breathe: Breathe;
+}
+
+/**
+ * Lays out the diagram views that have come, each by itself. Of those that only show more than before, the new boxes
+ * stand beside the others. All that they show has its box on the model's diagram by now.
+ */
+export const arrangeNewViews = async (request: NewViews): Promise<Document> => {
+  const { document, before, target, alignEmpty, breathe } = request;
+  const { diagramViews } = document.model;
+  const known = new Set(before.diagramViews);
+  if (!diagramViews?.some((view) => !known.has(view))) return document;
+
+  const views = mapList(diagramViews, (view) => {
+    const { entities = [], buckets = [] } = view;
+    return known.has(view) ? view : { ...view, ...completeMembers(document.model, { entities, buckets }) };
+  });
+  const model = { ...document.model, diagramViews: views };
+  let layout: ErdLayout = document.layout;
+  for (const { id, entities, buckets } of views.filter((view) => !known.has(view))) {
+    const members = { entities: entities ?? [], buckets: buckets ?? [] };
+    if (indexById(layout.diagramViews).has(id)) {
+      layout = showMembers(layout, id, members);
+    } else {
+      const shown = new Set(members.entities);
+      const boxes = getAllBoxesFromDbLevel(layout).filter((box) => shown.has(box.id));
+      const arranged = await arrangeBoxes({
+        model,
+        layout,
+        target,
+        boxes,
+        containerIds: buckets ?? [],
+        alignEmpty,
+        breathe,
+      });
+      const view = { id, entities: arranged.boxes, buckets: arranged.containers };
+      layout = { ...layout, diagramViews: [...(layout.diagramViews ?? []), view] };
+    }
+    layout = fitContainerBoxes({ model, layout, diagramId: id });
+  }
+  return { model, layout };
+};

@@ -1,0 +1,62 @@
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { ErdBox, ErdLayout } from '../../model/layout.ts';
+import { changeDiagramView } from '../../model/layoutLists.ts';
+import type { Model } from '../../model/model.ts';
+import { withGraphConnections } from '../../modelling/relationships/viewConnections.ts';
+import { getBoundaries } from '../geometry/rectangles.ts';
+import { getAllBoxesFromDbLevel } from './containers.ts';
+
+/** What a diagram view shows. */
+export interface Members {
+  /** Entities, views, graph connections and annotations. */
+  readonly entities: readonly Id[];
+  readonly buckets: readonly Id[];
+}
+
+/** With the edges between them, and the containers around them. */
+export const completeMembers = (model: Model, members: Members): Members => {
+  const entities = withGraphConnections(model, [...new Set(members.entities)]);
+  return { entities, buckets: [...new Set([...members.buckets, ...getContainersOf(model, entities)])] };
+};
+
+const getContainersOf = ({ collections, views, decorativeSymbols }: Model, ids: readonly Id[]): readonly Id[] => {
+  const lists = [collections, views, decorativeSymbols] as const;
+  return ids.flatMap((id) => lists.flatMap((list) => indexById<Member>(list).get(id)?.bucketId || []));
+};
+
+interface Member {
+  readonly id: Id;
+  readonly bucketId?: Id;
+}
+
+/** Gives a diagram view the boxes of these members and no others. Those that it has stay where they are. */
+export const showMembers = (layout: ErdLayout, diagramId: Id, { entities, buckets }: Members): ErdLayout =>
+  changeDiagramView(layout, diagramId, (view) => {
+    const shown = new Set(entities);
+    const kept = view.entities.filter(({ id }) => shown.has(id));
+    const known = new Set(kept.map(({ id }) => id));
+    const elsewhere = indexById([
+      ...getAllBoxesFromDbLevel(layout),
+      ...(layout.diagramViews ?? []).flatMap(({ id }) => getAllBoxesFromDbLevel(layout, id)),
+    ]);
+    const added = entities.flatMap((id) => (known.has(id) ? [] : (elsewhere.get(id) ?? [])));
+    const containers = indexById([...(view.buckets ?? []), ...layout.buckets]);
+
+    return {
+      ...view,
+      entities: [...kept, ...placeBeside(kept, added)],
+      buckets: buckets.flatMap((id) => containers.get(id) ?? []),
+    };
+  });
+
+const gap = 80;
+
+/** New boxes stand to one another as on the model's diagram, to the right of those that are there. */
+const placeBeside = (kept: readonly ErdBox[], added: readonly ErdBox[]): readonly ErdBox[] => {
+  const [area, ofAdded] = [getBoundaries(kept), getBoundaries(added)];
+  if (!area || !ofAdded) return added;
+  const [x, y] = [area.x + area.width + gap - ofAdded.x, area.y - ofAdded.y];
+
+  return added.map((box) => ({ ...box, x: box.x + x, y: box.y + y }));
+};

@@ -1,0 +1,89 @@
+import { findText, getText, type TextKey, type Wording } from '../../config/texts/getText.ts';
+import type { ReadWarning } from '../reading/reader.ts';
+import type { PdObject } from './parseFile.ts';
+import { listAll, listOf, nameOf, type PdReading } from './pdReading.ts';
+
+/** What a file has, and the application can't read yet. */
+export const listUnsupportedFeatures = (reading: PdReading): readonly ReadWarning[] => {
+  const { target, scopes } = reading;
+  const hasInnerPackages = scopes.slice(1).some((scope) => listOf(scope, 'Packages', 'Package').length > 0);
+  const hasAssociations = listAll(reading, 'Associations', 'Association').length > 0;
+
+  return [
+    ...(hasInnerPackages
+      ? [describeFeature(target, 'POWER_DESIGNER___PACKAGES', 'POWER_DESIGNER___PACKAGES_LEFT_OUT')]
+      : []),
+    ...(hasAssociations
+      ? [describeFeature(target, 'POWER_DESIGNER___ASSOCIATIONS', 'POWER_DESIGNER___ASSOCIATIONS_LEFT_OUT')]
+      : []),
+  ];
+};
+
+export const describeFeature = (target: Wording, name: TextKey, description: TextKey): ReadWarning => {
+  const [feature = '', message] = [name, description].map((key) => findText(target, key));
+  return { feature, message: `${feature}: ${message}` };
+};
+
+/** A warning for each other kind of object that has no place in a model, with the names of those that the file has. */
+export const listLeftBehind = ({ target, scopes }: PdReading): readonly ReadWarning[] => {
+  const names = new Map<string, string[]>();
+  const note = (kind: string, name: string): void => {
+    names.set(kind, [...(names.get(kind) ?? []), name]);
+  };
+  const visit = (object: PdObject): void => {
+    const { id, type, texts, lists } = object;
+    if (!id || silentTypes.has(type)) return;
+
+    const isDrawn = /(?:Symbol|Diagram)$/.test(type);
+    if (isDrawn && texts.get('Text')) note('note on a diagram', texts.get('Text') ?? '');
+    if (isDrawn || readTypes.has(type)) [...lists.values()].flat().forEach(visit);
+    else note(type.replaceAll(/(?<=[a-z])(?=[A-Z])/g, ' ').toLowerCase(), nameOf(object));
+  };
+  scopes.slice(0, 1).forEach(visit);
+
+  return [...names].map(([kind, all]) => ({
+    message: getText(target, 'POWER_DESIGNER___LEFT_OUT', {
+      kind,
+      names: [...new Set(all)].filter(Boolean).join(', ') || all.length,
+    }),
+    skipped: kind,
+    count: all.length,
+  }));
+};
+
+const readTypes: ReadonlySet<string> = new Set([
+  'Model',
+  'Package',
+  'Entity',
+  'EntityAttribute',
+  'Identifier',
+  'DataItem',
+  'Domain',
+  'PhysicalDomain',
+  'Relationship',
+  'RelationshipJoin',
+  'Inheritance',
+  'InheritanceLink',
+  'Area',
+  'Table',
+  'Column',
+  'Key',
+  'Index',
+  'IndexColumn',
+  'Reference',
+  'ReferenceJoin',
+  'View',
+  'ViewColumn',
+  'User',
+  'AbstractDataType',
+  'AbstractDataTypeAttribute',
+]);
+
+/** They lead to other files, or say nothing of the data. Associations have a word of their own. */
+const silentTypes: ReadonlySet<string> = new Set([
+  'Shortcut',
+  'TargetModel',
+  'Group',
+  'Association',
+  'AssociationLink',
+]);

@@ -1,0 +1,103 @@
+import { SaxesParser } from 'saxes';
+import { createReadFailure } from '../reading/readFailure.ts';
+
+/**
+ * An object of a file: a model, an entity, a symbol on a diagram. Objects are written once, below their owners, and
+ * named by `ref` wherever else they play a part.
+ */
+export interface PdObject {
+  /** "Entity", "EntityAttribute". */
+  readonly type: string;
+  readonly id: string;
+  readonly ref: string;
+  /** "Name", "Code". What is written as "Column.Mandatory" stands under "Mandatory". */
+  readonly texts: ReadonlyMap<string, string>;
+  /** "Attributes", and for "Identifier.Attributes" the same. */
+  readonly lists: ReadonlyMap<string, readonly PdObject[]>;
+  /** Properties that people have added in their models. Older files hold them in the text "ExtendedAttributesText". */
+  readonly extended: readonly { readonly name: string; readonly value: string }[];
+}
+
+export interface PdFile {
+  /** What kind of model it says it is: "CDM_DATA_MODEL_XML". */
+  readonly signature: string;
+  readonly model: PdObject;
+  /** All objects, by their `id`. */
+  readonly objects: ReadonlyMap<string, PdObject>;
+}
+
+interface GrowingObject extends PdObject {
+  readonly texts: Map<string, string>;
+  readonly lists: Map<string, PdObject[]>;
+  readonly extended: { name: string; value: string }[];
+}
+
+/** Nothing for a text that is no such file. One that breaks off fails with the place. */
+export const parseFile = (text: string): PdFile | undefined => {
+  const parser = new SaxesParser({ position: true, xmlns: false });
+  const objects = new Map<string, PdObject>();
+  const open: GrowingObject[] = [];
+  const listNames: string[] = [];
+  let signature = '';
+  let model: PdObject | undefined;
+  let content = '';
+
+  parser.on('error', ({ message }) => {
+    const { line, column } = parser;
+    throw createReadFailure(message.replace(/^\d+:\d+: /, ''), { place: { line, column } });
+  });
+  parser.on('processinginstruction', ({ target, body }) => {
+    if (target === 'PowerDesigner') signature = /\ssignature="([^"]*)"/.exec(` ${body}`)?.[1] ?? '';
+  });
+  parser.on('opentag', ({ name, attributes }) => {
+    content = '';
+    const [prefix = '', local = ''] = name.split(':');
+    const owner = open.at(-1);
+    if (prefix === 'c') listNames.push(withoutOwner(local));
+    if (name === 'ExtendedAttribute') owner?.extended.push({ name: attributes['Name'] ?? '', value: '' });
+    if (prefix !== 'o') return;
+
+    const { Id: id = '', Ref: ref = '' } = attributes;
+    const object = { type: local, id, ref, texts: new Map(), lists: new Map(), extended: [] };
+    if (id) objects.set(id, object);
+    if (local === 'Model' && id) model ??= object;
+    const listName = listNames.at(-1) ?? '';
+    const list = owner?.lists.get(listName);
+    if (list) list.push(object);
+    else owner?.lists.set(listName, [object]);
+    open.push(object);
+  });
+  parser.on('text', (part) => {
+    content += part;
+  });
+  parser.on('cdata', (part) => {
+    content += part;
+  });
+  parser.on('closetag', ({ name }) => {
+    const [prefix = '', local = ''] = name.split(':');
+    const owner = open.at(-1);
+    if (prefix === 'c') listNames.pop();
+    if (prefix === 'o') open.pop();
+    if (prefix === 'a' && !ofTheToolItself.has(local)) owner?.texts.set(withoutOwner(local), content);
+    const added = owner?.extended.at(-1);
+    if (name === 'ExtendedAttribute' && added) added.value = content;
+    content = '';
+  });
+  try {
+    parser.write(text).close();
+  } catch (error) {
+    if (signature) throw error;
+  }
+  return model && { signature, model, objects };
+};
+
+/** Settings of the tool's window take more room than the model itself. */
+const ofTheToolItself = new Set([
+  'DisplayPreferences',
+  'FontList',
+  'History',
+  'ModelOptionsText',
+  'PackageOptionsText',
+]);
+
+const withoutOwner = (name: string): string => name.slice(name.lastIndexOf('.') + 1);

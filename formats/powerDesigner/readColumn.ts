@@ -1,0 +1,99 @@
+import { getText } from '../../config/texts/getText.ts';
+import { ownValue } from '../../model/objects.ts';
+import { getDefaultType } from '../../modelling/fieldTypes/fieldTypes.ts';
+import type { ParsedRow } from '../sql/parsedDdl.ts';
+import { describeSqlType } from '../sql/sqlTypes.ts';
+import { largeTexts } from '../sql/toModel/columnTypes.ts';
+import { declares, getFieldDescriptors } from '../sql/toModel/fitValues.ts';
+import { findType, readType } from './findType.ts';
+import type { PdObject } from './parseFile.ts';
+import { isFlagged, nameOf, type PdReading, readNotes } from './pdReading.ts';
+import { sqlNames } from './typeTables.ts';
+
+interface Column {
+  readonly object: PdObject;
+  /** Of its table, for the person who is told of a type that isn't known. */
+  readonly owner: string;
+  /** Under which keys and the rest of the table know it. */
+  readonly code: string;
+}
+
+/** An attribute, a column or a domain as one of a script. */
+export const readColumn = (reading: PdReading, { object, owner, code }: Column): ParsedRow => {
+  const { target, isPhysical, warnings, getId } = reading;
+  const { texts } = object;
+  const written = texts.get('DataType') ?? '';
+  const type = readType(written, isPhysical);
+  const found = written ? findType(target, type, isPhysical) : undefined;
+  const notes = readNotes(object);
+  const choices = readChoices(texts.get('ListOfValues') ?? '');
+  const targetType = found ? { values: {}, ...found } : { type: getDefaultType(target), values: {} };
+  const hasEnum = declares(getFieldDescriptors(target, targetType), 'enum');
+  const isTold = hasEnum && choices.every(({ label }) => !label);
+  const comments = [notes.comments, ...(isTold ? [] : choices.map(describeChoice))];
+  if (!found) {
+    const words = {
+      name: nameOf(object),
+      collectionName: owner,
+      dataType: written,
+      defaultType: getDefaultType(target),
+    };
+    const [inLog, inComments] = written ? unknownTexts : missingTexts;
+    warnings.push({ message: getText(target, inLog, words).trim() });
+    comments.push(getText(target, inComments, words));
+  }
+
+  const sqlName = ownValue(sqlNames, type.name) ?? type.name;
+  const typeData = describeSqlType(sqlName) ?? { type: 'string' };
+  const length = toNumber(texts.get('Length')) ?? type.length;
+  const scale = toNumber(texts.get('Precision')) ?? type.scale;
+  return {
+    ...notes,
+    id: getId(object),
+    name: code,
+    type: sqlName,
+    quorvelanTypeData: typeData,
+    targetType,
+    length,
+    precision: length,
+    ...(typeData.type === 'numeric' && length !== undefined && { scale: scale ?? 0 }),
+    hasMaxLength: type.hasMaxLength || largeTexts.has(sqlName),
+    required: isFlagged(object, 'Mandatory'),
+    ...(isFlagged(object, 'Identity') && { identity: {} }),
+    minimum: toNumber(texts.get('LowValue')),
+    maximum: toNumber(texts.get('HighValue')),
+    default: texts.get('DefaultValue') || undefined,
+    expression: texts.get('ComputedExpression') || undefined,
+    ...(hasEnum && { enum: choices.map(({ value }) => value) }),
+    comments: comments.filter(Boolean).join('\n'),
+    ...(texts.get('Displayed') === '0' && { vodaravoOnly: true }),
+  };
+};
+
+const unknownTexts = [
+  'RE_COULD_NOT_MAP_POWER_DESIGNER_DATA_TYPE_FOR_ATTRIBUTE_MESSAGE',
+  'RE_COULD_NOT_MAP_POWER_DESIGNER_DATA_TYPE_MESSAGE',
+] as const;
+const missingTexts = [
+  'RE_COULD_NOT_MAP_ABSENT_POWER_DESIGNER_DATA_TYPE_FOR_ATTRIBUTE_MESSAGE',
+  'RE_COULD_NOT_MAP_ABSENT_POWER_DESIGNER_DATA_TYPE_MESSAGE',
+] as const;
+
+interface Choice {
+  readonly value: string;
+  readonly label: string;
+}
+
+const describeChoice = ({ value, label }: Choice): string => (label ? `${value}: ${label}` : value);
+
+/** One a line, with what it stands for behind a tab. */
+const readChoices = (written: string): readonly Choice[] =>
+  written.split('\n').flatMap((line) => {
+    const [value = '', label = ''] = line.split('\t').map((part) => part.trim());
+    return value ? [{ value, label }] : [];
+  });
+
+const toNumber = (written: string | undefined): number | undefined => {
+  const number = written ? Number(written) : Number.NaN;
+  return Number.isFinite(number) ? number : undefined;
+};
