@@ -3,7 +3,7 @@ import { getText } from '../../config/texts/getText.ts';
 import type { Comparison } from '../../compare/visual/comparison.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { ColumnTitles } from './ColumnTitles.tsx';
-import { comparedFileChanged, getCurrentRow, type ShownFile } from './comparing.ts';
+import { canMerge, comparedFileChanged, getCurrentRow, type ShownFile } from './comparing.ts';
 import { ComparedProperties } from './ComparedProperties.tsx';
 import { ComparedTrees } from './ComparedTrees.tsx';
 import type { Column } from './rowMarks.ts';
@@ -14,12 +14,11 @@ interface ComparedModelsProps {
 
 export const ComparedModels = ({ file }: ComparedModelsProps) => {
   const dispatch = useWindowDispatch();
-  const canMerge = useWindowState(({ comparing }) => comparing.request?.merge !== undefined);
   const hasPropertiesBeside = useWindowState(({ comparing }) => comparing.hasPropertiesBeside ?? false);
   const [size, setSize] = useState<number>();
   const { comparison, sides } = file;
-  const columns: readonly Column[] = canMerge ? ['left', 'merged', 'right'] : ['left', 'right'];
-  const row = useWindowState(getCurrentRow);
+  const columns: readonly Column[] = useWindowState(canMerge) ? ['left', 'merged', 'right'] : ['left', 'right'];
+  const shown = useWindowState(getCurrentRow);
   if (comparison.differences.length === 0) {
     return (
       <div className="comparison-main placeholder">
@@ -36,10 +35,10 @@ export const ComparedModels = ({ file }: ComparedModelsProps) => {
         <ColumnTitles columns={columns} {...sides} />
         <ComparedTrees file={file} columns={columns} />
       </div>
-      {row && (
+      {shown && (
         <ComparedProperties
           file={file}
-          row={row}
+          shown={shown}
           columns={columns}
           size={size}
           isBeside={hasPropertiesBeside}

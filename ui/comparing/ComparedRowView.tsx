@@ -19,6 +19,10 @@ interface ComparedRowProps {
   readonly readers: Readonly<Record<'left' | 'right', RowReader>>;
   readonly decisions: Decisions;
   readonly isCurrent: boolean;
+  readonly isUpdate: boolean;
+  readonly showsDeviations: boolean;
+  /** Of what can be left out of an update: whether it is taken. */
+  readonly isChosen: boolean | undefined;
   /** Nothing where there is nothing to open. */
   readonly isExpanded: boolean | undefined;
 }
@@ -50,16 +54,21 @@ const Cell = ({
   readers,
   decisions,
   isExpanded,
+  isUpdate,
+  showsDeviations,
+  isChosen,
   columns,
 }: ComparedRowProps & { readonly column: Column }) => {
   const { row, lines } = shown;
-  const place = { target: readers.left.target, shown, column, decisions };
+  const place = { target: readers.left.target, shown, column, decisions, isUpdate, showsDeviations };
   const item = getItemInColumn(place);
   const marks = getColumnMarks(place, item !== undefined);
   const reader = readers[column === 'left' || !row.right ? 'left' : 'right'];
   const { name, keys, type } = item ? getRowLabel(reader, shown, item) : { name: '', keys: '', type: '' };
-  const hasBoxes = columns.includes('merged');
-  const box = hasBoxes && item && column !== 'merged' ? getSideBox(decisions, row, column) : undefined;
+  const hasBoxes = isUpdate || columns.includes('merged');
+  const choice = isChosen === undefined ? undefined : { isTaken: isChosen, isMixed: false };
+  const sideBox = item && column !== 'merged' ? getSideBox(decisions, row, column) : undefined;
+  const box = isUpdate ? column === 'right' && choice : hasBoxes && sideBox;
   const icon = item && rowIcons[row.category === 'heading' ? 'root' : row.category];
 
   return (

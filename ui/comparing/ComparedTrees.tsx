@@ -1,9 +1,9 @@
 import { useEffect, useMemo, useRef, type KeyboardEvent, type MouseEvent } from 'react';
 import { getText } from '../../config/texts/getText.ts';
-import type { Comparison } from '../../compare/visual/comparison.ts';
+import type { ComparedRow, Comparison } from '../../compare/visual/comparison.ts';
 import { getDrawnRows, rowHeight, useRowWindow } from '../browser/useRowWindow.tsx';
 import { useWindowState, useWindowStore } from '../frame/hooks.tsx';
-import { getComparedRows, type ShownFile } from './comparing.ts';
+import { getChoiceId, getComparedRows, type ShownFile } from './comparing.ts';
 import { ComparedRowView } from './ComparedRowView.tsx';
 import { pressSideBox } from './decide.ts';
 import { chooseRow, foldRow, pressTreeKey } from './rowActions.ts';
@@ -31,6 +31,11 @@ export const ComparedTrees = ({ file, columns }: ComparedTreesProps) => {
       ),
     [rows, currentKey],
   );
+  const isUpdate = useWindowState(({ comparing }) => comparing.request?.definitionIds !== undefined);
+  const isChosen = (row: ComparedRow) => {
+    const id = getChoiceId(getState(), row);
+    return id === undefined ? undefined : !file.leftOut?.has(id);
+  };
   const { scroller, first, last, onScroll, showRow, getPageSize } = useRowWindow();
   const hasMoved = useRef(false);
 
@@ -81,6 +86,9 @@ export const ComparedTrees = ({ file, columns }: ComparedTreesProps) => {
                 columns={columns}
                 readers={readers}
                 decisions={decisions}
+                isUpdate={isUpdate}
+                showsDeviations={file.showsDeviations}
+                isChosen={isChosen(shown.row)}
                 isCurrent={place === index}
                 isExpanded={canBeOpened(shown.row, filter) ? isOpen(shown.row, { filter, folds }) : undefined}
               />

@@ -1,6 +1,6 @@
 import { getText } from '../../config/texts/getText.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
-import { getShownFile } from './comparing.ts';
+import { canMerge, getShownFile } from './comparing.ts';
 import { KindButtons } from './KindButtons.tsx';
 import { Pager } from './Pager.tsx';
 import { getDifferenceIndex, goToDifference } from './rowActions.ts';
@@ -9,6 +9,7 @@ import { showFile } from './runComparison.ts';
 export const ComparisonFooter = ({ onClose }: { readonly onClose: () => void }) => {
   const dispatch = useWindowDispatch();
   const request = useWindowState(({ comparing }) => comparing.request);
+  const hasMerged = useWindowState(canMerge);
   const fileIndex = useWindowState(({ comparing }) => comparing.fileIndex);
   const { comparison, currentKey, isText } = useWindowState(getShownFile) ?? {};
   const fileCount = request?.files.length ?? 0;
@@ -32,7 +33,7 @@ export const ComparisonFooter = ({ onClose }: { readonly onClose: () => void }) 
             text="MODAL_WINDOW___DIFF_OUT_OF"
             onGo={(index) => dispatch(goToDifference(index))}
           />
-          {request?.merge && <KindButtons comparison={comparison} />}
+          {hasMerged && <KindButtons comparison={comparison} />}
         </>
       )}
       <button type="button" className="button push" onClick={onClose}>

@@ -14,6 +14,8 @@ const signs: Readonly<Record<Exclude<Mark, 'ghost'>, IconName>> = {
   modified: { drawing: circleAlert },
   moved: { drawing: circleArrowRight },
   conflicted: { drawing: zap },
+  referenceDiffAdded: { drawing: circlePlus },
+  referenceDiffModified: { drawing: circleAlert },
 };
 
 /** A difference is told by its sign and its word. The colour only repeats it. */

@@ -47,6 +47,8 @@ export interface DecidedFile {
   readonly merged?: Document;
   /** Of a file that can only be taken whole. */
   readonly kept?: 'left' | 'right';
+  /** Of an update: the definitions that are to stay as they are. */
+  readonly leftOut?: ReadonlySet<Id>;
   /** It is to be left out. */
   readonly isSkipped?: boolean;
 }

@@ -1,5 +1,6 @@
 import type { Comparison, ComparedRow, Decisions, Matching } from '../../compare/visual/comparison.ts';
 import { rememberLast } from '../../common/memoize.ts';
+import type { Id } from '../../model/ids.ts';
 import { createSlice } from '../store/slice.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
@@ -17,6 +18,13 @@ export interface ComparisonRequest {
   readonly matching?: Matching | undefined;
   /** The right side is what is there already: its deletions hold, and files can be left out of what follows. */
   readonly isReview?: boolean;
+  /**
+   * The right side is the left one after an update, which can be taken in parts: this tells to which definition an
+   * object belongs, by the object's id. There is no merged model then.
+   */
+  readonly definitionIds?: ReadonlyMap<Id, Id>;
+  /** The update comes from a polyglot model. */
+  readonly isPolyglotUpdate?: boolean;
   /** What becomes of the decisions. Without it there are none: the models are only looked at. */
   readonly merge?: {
     /** On the button. */
@@ -45,6 +53,10 @@ export interface ShownFile {
   readonly currentKey?: string | undefined;
   /** Models, line by line. */
   readonly isText?: boolean;
+  /** Marks what a model has otherwise than the polyglot one that it follows. An update is shown so at first. */
+  readonly showsDeviations: boolean;
+  /** Of an update: the definitions that are to stay as they are. */
+  readonly leftOut?: ReadonlySet<Id>;
   /** The side that is taken whole. */
   readonly kept?: 'left' | 'right' | undefined;
   /** The person has exchanged the sides: whoever asked for the comparison calls them the other way round. */
@@ -114,9 +126,16 @@ export const getComparedRows = (state: State): readonly ShownRow[] => {
   return comparison && filter && folds ? listRows(comparison.root, filter, folds) : noRows;
 };
 
+/** Of what can be left out of an update. What lies in a container belongs to other definitions than the container. */
+export const getChoiceId = ({ comparing: { request } }: State, { category, item, types, below }: ComparedRow) =>
+  types.length > 0 || (below.length > 0 && category !== 'bucket') ? request?.definitionIds?.get(item.id) : undefined;
+
+export const canMerge = ({ comparing: { request } }: State): boolean =>
+  request?.merge !== undefined && !request.definitionIds;
+
 /** The chosen row; the first one where that is out of sight. */
-export const getCurrentRow = (state: State): ComparedRow | undefined => {
+export const getCurrentRow = (state: State): ShownRow | undefined => {
   const rows = getComparedRows(state);
   const key = getShownFile(state)?.currentKey;
-  return (rows.find(({ row }) => row.key === key) ?? rows[0])?.row;
+  return rows.find(({ row }) => row.key === key) ?? rows[0];
 };

@@ -8,7 +8,8 @@ import {
   takeSide as takeWhole,
 } from '../../compare/visual/decisions.ts';
 import type { Thunk } from '../store/store.ts';
-import { comparedFileChanged, getShownFile } from './comparing.ts';
+import type { Id } from '../../model/ids.ts';
+import { canMerge, comparedFileChanged, getChoiceId, getShownFile } from './comparing.ts';
 
 export type Side = 'left' | 'right';
 
@@ -50,11 +51,21 @@ export const decideFor = (decisions: Decisions, row: ComparedRow, side: Side): D
   return changeDifference(decisions, row, { resolution: left && right ? isRight : isRight === Boolean(right) });
 };
 
+/** Leaves out a part of an update, or takes it after all. */
+export const pressUpdateBox = (definitionId: Id): Thunk =>
+  function pressUpdateBoxAction(dispatch, getState) {
+    const leftOut = new Set(getShownFile(getState())?.leftOut);
+    if (!leftOut.delete(definitionId)) leftOut.add(definitionId);
+    dispatch(comparedFileChanged({ leftOut }));
+  };
+
 /** From the box of a side. Pressed again, it gives way to the other one. */
 export const pressSideBox = (row: ComparedRow, side: Side): Thunk =>
   function pressSideBoxAction(dispatch, getState) {
+    const definitionId = getChoiceId(getState(), row);
+    if (definitionId !== undefined) dispatch(pressUpdateBox(definitionId));
     const { decisions } = getShownFile(getState()) ?? {};
-    if (!decisions) return;
+    if (!decisions || !canMerge(getState())) return;
     const wanted = getTakenSide(decisions, row) === side ? otherSide[side] : side;
     dispatch(comparedFileChanged({ decisions: decideFor(decisions, row, wanted) }));
   };
@@ -62,7 +73,8 @@ export const pressSideBox = (row: ComparedRow, side: Side): Thunk =>
 export const takeSide = (row: ComparedRow, side: Side): Thunk =>
   function takeSideAction(dispatch, getState) {
     const { decisions } = getShownFile(getState()) ?? {};
-    if (decisions) dispatch(comparedFileChanged({ decisions: decideFor(decisions, row, side) }));
+    if (decisions && canMerge(getState()))
+      dispatch(comparedFileChanged({ decisions: decideFor(decisions, row, side) }));
   };
 
 /** Whose value the merged model has. Of an object that one side lacks, it has all or nothing. */

@@ -25,4 +25,13 @@ export const differenceFilters = {
 
 export type DifferenceFilter = keyof typeof differenceFilters;
 
+/** What the filters are called where the right side is what a polyglot model makes of the left one. */
+export const polyglotFilters = [
+  ['all', 'MODEL_COMPARISON_VIEW__SHOW_ALL'],
+  ['differences', 'MODEL_COMPARISON_VIEW__SHOW_IMPACTED'],
+  ['modifications', 'MODEL_COMPARISON_VIEW__HIGHLIGHT_MODIFICATIONS_IN_VODARAVO'],
+  ['additions', 'MODEL_COMPARISON_VIEW__HIGHLIGHT_ADDITIONS_IN_VODARAVO'],
+  ['deletions', 'MODEL_COMPARISON_VIEW__HIGHLIGHT_DELETIONS_IN_VODARAVO'],
+] as const satisfies readonly (readonly [DifferenceFilter, TextKey])[];
+
 export const getMarks = ({ types, isConflict }: ComparedRow): Marks => (isConflict ? [...types, 'conflicted'] : types);

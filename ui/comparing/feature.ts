@@ -1,6 +1,7 @@
 import type { Feature } from '../frame/feature.ts';
 import { hangOn } from '../frame/hook.ts';
 import { windowStarted } from '../lifecycle/hooks.ts';
+import { updateShown } from '../lifecycle/linked/reviewUpdate.ts';
 
 export const comparingFeature: Feature = {
   commands: {
@@ -18,6 +19,13 @@ export const comparingFeature: Feature = {
     },
   },
   hooks: [
+    hangOn(
+      updateShown,
+      (update) =>
+        async function loadImpactAction(dispatch) {
+          return dispatch((await import('./showImpact.ts')).showImpact(update));
+        },
+    ),
     hangOn(windowStarted, async function compareAtStartAction(dispatch, _getState, { host }) {
       const { modelsToCompare } = host.start;
       if (modelsToCompare) await dispatch((await import('./compareFiles.ts')).compareFiles(modelsToCompare));

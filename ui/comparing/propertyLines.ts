@@ -189,3 +189,15 @@ const addUndescribed = (
   const [first, ...others] = tabs;
   return missing.length > 0 ? [{ name: '', ...first, lines: [...(first?.lines ?? []), ...missing] }, ...others] : tabs;
 };
+
+/** A heading stays with what it gathers, and a new index with all that it says. */
+export const isDifferent = (line: PropertyLine, lines: readonly PropertyLine[]): boolean =>
+  lines.some(
+    ({ key, difference }) =>
+      difference &&
+      (key === line.key ||
+        key.startsWith(`${line.key}/`) ||
+        (oneSided.has(difference.type) && line.key.startsWith(`${key}/`))),
+  );
+
+const oneSided: ReadonlySet<string> = new Set(['added', 'deleted']);

@@ -28,7 +28,7 @@ export const expandBelow: Thunk = function expandBelowAction(dispatch, getState)
     if (rows.length > 0) folds.set(row.key, true);
     rows.forEach(open);
   };
-  open(current);
+  open(current.row);
   dispatch(comparedFileChanged({ folds }));
 };
 

@@ -3,13 +3,23 @@ import type { Decisions } from '../../compare/visual/comparison.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { getTakenSide } from './decide.ts';
+import { getDeviationMark } from './deviations.ts';
 import { getMergedItem } from './mergedItem.ts';
 import type { ShownRow } from './shownRows.ts';
 
 export type Column = 'left' | 'merged' | 'right';
 
 /** What is said of an object in one column, by a sign and a word. */
-export type Mark = 'added' | 'deleted' | 'kept' | 'modified' | 'moved' | 'conflicted' | 'ghost';
+export type Mark =
+  | 'added'
+  | 'deleted'
+  | 'kept'
+  | 'modified'
+  | 'moved'
+  | 'conflicted'
+  | 'referenceDiffAdded'
+  | 'referenceDiffModified'
+  | 'ghost';
 
 export const markTexts: Readonly<Record<Exclude<Mark, 'ghost'>, TextKey>> = {
   added: 'TOOLTIPS___ADDED_ITEM',
@@ -18,6 +28,8 @@ export const markTexts: Readonly<Record<Exclude<Mark, 'ghost'>, TextKey>> = {
   modified: 'TOOLTIPS___MODIFIED_ITEM',
   moved: 'TOOLTIPS___MOVED_ITEM',
   conflicted: 'TOOLTIPS___CONFLICTED_ITEM',
+  referenceDiffAdded: 'TOOLTIPS___REFERENCE_DIFF_ADDED',
+  referenceDiffModified: 'TOOLTIPS___REFERENCE_DIFF_MODIFIED',
 };
 
 interface Place {
@@ -25,20 +37,35 @@ interface Place {
   readonly shown: ShownRow;
   readonly column: Column;
   readonly decisions: Decisions;
+  /** The right side is the left one after an update: what that takes away can still be seen there. */
+  readonly isUpdate: boolean;
+  /** Marks what a model has otherwise than the polyglot one that it follows. */
+  readonly showsDeviations: boolean;
 }
 
 /** The object as a column has it. Nothing where its line stays empty. */
-export const getItemInColumn = ({ target, shown, column, decisions }: Place): TreeItem | undefined => {
+export const getItemInColumn = ({ target, shown, column, decisions, isUpdate }: Place): TreeItem | undefined => {
   const { row } = shown;
   if (row.category === 'heading') return row.item;
   if (column === 'merged') return getMergedItem(target, decisions, shown);
+  if (column === 'right' && isUpdate) return row.movedTo === undefined ? row.item : undefined;
   // On the left, a moved object stands where it stood.
   return column === 'left' && row.types.includes('moved') && row.movedTo === undefined ? undefined : row[column];
 };
 
-export const getColumnMarks = ({ shown: { row }, column, decisions }: Place, isThere: boolean): readonly Mark[] => {
-  const { types, isConflict, movedTo } = row;
+export const getColumnMarks = (place: Place, isThere: boolean): readonly Mark[] => {
   if (!isThere) return ['ghost'];
+  const marks = getDifferenceMarks(place);
+  const { shown, column, showsDeviations } = place;
+  const deviation = showsDeviations ? getDeviationMark(shown, column === 'left' ? 'left' : 'right') : undefined;
+  // One sign says enough.
+  return deviation && !marks.includes(deviation === 'referenceDiffAdded' ? 'added' : 'modified')
+    ? [...marks, deviation]
+    : marks;
+};
+
+const getDifferenceMarks = ({ shown: { row }, column, decisions }: Place): readonly Mark[] => {
+  const { types, isConflict, movedTo } = row;
   if (types.length === 0) return [];
 
   const conflict = isConflict ? (['conflicted'] as const) : [];

@@ -54,7 +54,7 @@ const createShownFile = (sides: ComparedSides): Thunk<Promise<ShownFile | undefi
   async function createShownFileAction(dispatch, getState) {
     const [left, right] = [sides.left.document, sides.right.document];
     const fitting = left && right ? determineMatching(left.model, right.model) : 'id';
-    const { matching = fitting, isReview = false } = getState().comparing.request ?? {};
+    const { matching = fitting, isReview = false, definitionIds } = getState().comparing.request ?? {};
     const controls: ComparisonControls = { matching, ignoreExtraProperties: false };
     const compared = await dispatch(compareSides(sides, controls));
     if (!compared) return undefined;
@@ -68,6 +68,7 @@ const createShownFile = (sides: ComparedSides): Thunk<Promise<ShownFile | undefi
       decisions,
       startingDecisions: decisions,
       filter: 'differences',
+      showsDeviations: definitionIds !== undefined,
       folds: new Map(),
       currentKey: comparison?.differences[0]?.key,
     };

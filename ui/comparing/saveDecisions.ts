@@ -6,15 +6,15 @@ import { reportError } from '../frame/errors/reportError.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
 import type { Thunk } from '../store/store.ts';
 import type { DecidedFile } from './comparedFile.ts';
-import type { ShownFile } from './comparing.ts';
+import { canMerge, type ShownFile } from './comparing.ts';
 import { otherSide } from './decide.ts';
 
 const title = getText(undefined, 'MODAL_WINDOW___MERGED_MODEL');
 
 /** Nobody drops an hour's decisions by a slip of the hand. */
 export const mayClose: Thunk<Promise<boolean>> = async function mayCloseAction(dispatch, getState) {
-  const { request, files } = getState().comparing;
-  if (!request?.merge || ![...files.values()].some(isDecided)) return true;
+  const { files } = getState().comparing;
+  if (!canMerge(getState()) || ![...files.values()].some(isDecided)) return true;
   const answer = await dispatch(
     showMessageBox({
       type: 'warning',
@@ -43,7 +43,11 @@ export const saveDecisions: Thunk<Promise<boolean>> = async function saveDecisio
         for (const [index, { name }] of request.files.entries()) {
           const isSkipped = skipped.has(index);
           const file = isSkipped ? undefined : files.get(index);
-          if (isSkipped || file) list.push({ name, isSkipped, ...(file && (await decide(file, signal))) });
+          if (isSkipped || file) {
+            const decided =
+              file && (request.definitionIds ? { leftOut: file.leftOut ?? new Set() } : await decide(file, signal));
+            list.push({ name, isSkipped, ...decided });
+          }
         }
         return list;
       }),

@@ -11,6 +11,7 @@ import { getItemByPath } from '../../modelling/navigation.ts';
 import { getForeign, type FieldNode } from '../../modelling/picking/fieldNodes.ts';
 import { resolveEntityReferenceDiff } from '../../modelling/references/polyglot.ts';
 import { findFaults } from '../../testing/invariants.ts';
+import { acceptUpdates } from '../../testing/acceptUpdates.ts';
 import { createWindowWithFiles } from '../../testing/windowWithFiles.ts';
 import { openSourceFile } from '../../workers/openSourceFile.ts';
 import { getFieldBranches } from '../browser/rows/fieldBranches.ts';
@@ -44,6 +45,7 @@ let window: ReturnType<typeof createWindowWithFiles>;
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'external-'));
   window = createWindowWithFiles(folder);
+  acceptUpdates(window);
 });
 
 const write = (name: string, content: unknown): void => {

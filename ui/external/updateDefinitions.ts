@@ -1,5 +1,7 @@
 import { getText } from '../../config/texts/getText.ts';
+import type { Definition } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
 import {
   updateExternalAndCrossTargetDefinitions,
   type ExternalPlace,
@@ -13,6 +15,8 @@ import { selectWhatIsLeft } from '../editing/items/removeObjects.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { showToast } from '../frame/toast/toast.ts';
 import { getModelFolders } from '../lifecycle/linked/linkedFiles.ts';
+import { reviewUpdate } from '../lifecycle/linked/reviewUpdate.ts';
+import { getDocument } from '../store/document.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 import { readExternalDefinitionModels } from './readFiles.ts';
@@ -40,23 +44,50 @@ export const showUpdateExternalDefinitionModal = (id: Id): Thunk<Promise<void>> 
 
 /** One definition, or all, as their files have them now; and a word on how that went. */
 export const updateAndTell = (id?: Id): Thunk<Promise<void>> =>
-  async function updateAndTellAction(dispatch) {
-    const report = await dispatch(readAndUpdate(id));
-    if (!report) return;
+  async function updateAndTellAction(dispatch, getState) {
+    const files = await dispatch(readLinkedFiles(id));
+    const leftOut = files && (await dispatch(showImpact(files, id)));
+    if (!leftOut) return;
 
+    const chosen = listChosen(getState().mainModel, id).filter((each) => !leftOut.has(each.id));
+    const places = id === undefined && leftOut.size === 0 ? undefined : toPlaces(chosen);
+    const report = dispatch(updateExternalDefinitions(files, places));
     const count = report.changedIds.length;
     if (count > 0) dispatch(showToast(getText(undefined, 'EXTERNAL_DEFINITIONS___UPDATED', { count })));
     else if (report.missed.length === 0) dispatch(showToast(getText(undefined, 'EXTERNAL_DEFINITIONS___UP_TO_DATE')));
     await dispatch(tellOfGaps({ ...report, isCut: report.isCut && count > 0 }));
   };
 
-export const readAndUpdate = (id?: Id): Thunk<Promise<UpdateReport | undefined>> =>
-  async function readAndUpdateAction(dispatch, getState) {
-    const folders = dispatch(getModelFolders);
-    const chosen = listLinkedDefinitions(getState().mainModel).filter((each) => id === undefined || each.id === id);
-    const files = await dispatch(readExternalDefinitionModels(chosen.map((each) => getPathToFile(each, folders))));
+const listChosen = (model: Model, id: Id | undefined): readonly Definition[] =>
+  listLinkedDefinitions(model).filter((each) => id === undefined || each.id === id);
 
-    return files && dispatch(updateExternalDefinitions(files, id === undefined ? undefined : new Map([[id, {}]])));
+const toPlaces = (definitions: readonly Definition[]) => new Map(definitions.map(({ id }) => [id, {}]));
+
+const readLinkedFiles = (id?: Id): Thunk<Promise<ExternalFiles | undefined>> =>
+  function readLinkedFilesAction(dispatch, getState) {
+    const folders = dispatch(getModelFolders);
+    const paths = listChosen(getState().mainModel, id).map((each) => getPathToFile(each, folders));
+    return dispatch(readExternalDefinitionModels(paths));
+  };
+
+/** Before anything changes, the person sees what would. Answers which definitions are to stay as they are. */
+const showImpact = (files: ExternalFiles, id: Id | undefined): Thunk<Promise<ReadonlySet<Id> | undefined>> =>
+  async function showImpactAction(dispatch, getState) {
+    const before = getDocument(getState());
+    const reading = { target: getTarget(getState()), model: before.model, folders: dispatch(getModelFolders), files };
+    const places = toPlaces(listChosen(before.model, id));
+    const { model, changedIds } = updateExternalAndCrossTargetDefinitions(reading, places);
+    if (changedIds.length === 0) return new Set();
+
+    const definitionIds = new Map(changedIds.map((each) => [each, each]));
+    return dispatch(reviewUpdate({ before, after: { ...before, model }, definitionIds }));
+  };
+
+/** Without a question, for a command. */
+export const readAndUpdate = (): Thunk<Promise<UpdateReport | undefined>> =>
+  async function readAndUpdateAction(dispatch) {
+    const files = await dispatch(readLinkedFiles());
+    return files && dispatch(updateExternalDefinitions(files));
   };
 
 /** One step, however many definitions change. */

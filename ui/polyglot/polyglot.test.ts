@@ -22,10 +22,13 @@ import { resolveEntityReferenceDiff } from '../../modelling/references/polyglot.
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { findFaults, findRepeatedIds } from '../../testing/invariants.ts';
 import { polyglotShop, table, takeFrom, text } from '../../testing/polyglotShop.ts';
+import { acceptUpdates } from '../../testing/acceptUpdates.ts';
 import { createWindowWithFiles } from '../../testing/windowWithFiles.ts';
 import { showDenormalized } from '../denormalization/suggestDenormalization.ts';
 import { changeContainerKey } from '../editing/containers/containerKeys.ts';
 import { createNewDiagramView } from '../editing/diagramViews/addDiagramView.ts';
+import { getShownFile } from '../comparing/comparing.ts';
+import { pressUpdateBox } from '../comparing/decide.ts';
 import { addField } from '../editing/fields/addFields.ts';
 import { replaceByAttributes } from '../editing/fields/addReferences.ts';
 import { changeFieldBusinessName } from '../editing/fields/fieldNames.ts';
@@ -52,9 +55,12 @@ import { updateFromLinks } from './update.ts';
 
 let folder: string;
 let window: ReturnType<typeof createWindowWithFiles>;
+let lookAtUpdate: () => void;
 beforeEach(async () => {
   folder = mkdtempSync(join(tmpdir(), 'polyglot-'));
   window = createWindowWithFiles(folder);
+  lookAtUpdate = () => {};
+  acceptUpdates(window, () => lookAtUpdate());
   await writeSource(polyglotShop);
 });
 afterEach(() => rmSync(folder, { recursive: true }));
@@ -146,6 +152,21 @@ test("an update brings the source's changes, keeps the model's own and the place
   expect(getModel()).toBe(updated.model);
   dispatch(undo);
   expect(getDocument(getState())).toEqual(before);
+});
+
+test('the person sees what an update would change, and leaves out an entity', async () => {
+  await derive();
+  await writeSource(changedShop);
+  const seen: string[] = [];
+  lookAtUpdate = () => {
+    const { differences = [] } = getShownFile(window.getState())?.comparison ?? {};
+    seen.push(...differences.map(({ item, types }) => `${getName(item)} ${types.join()}`));
+    window.dispatch(pressUpdateBox('customers'));
+  };
+  await run(updateFromLinks(), asOffered);
+  expect(seen.slice(0, 4)).toEqual(['clients modified', 'fullName deleted', 'email added', 'purchases modified']);
+  expect(seen).toContain('stock added');
+  expect(outline().slice(0, 2)).toEqual([shop[0], 'purchases: orderId buyer tags']);
 });
 
 test('by command, what is new comes, what was left out or deleted stays out, and what the source has lost goes', async () => {

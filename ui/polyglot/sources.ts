@@ -89,8 +89,15 @@ export const convertSource = (
 
 export type Changes = Omit<Followed, 'model'>;
 
+/** Shows what would change. Answers which definitions are to stay as they are; nothing when all are. */
+export type Review = (before: Document, after: Document) => Thunk<Promise<ReadonlySet<Id> | undefined>>;
+
 /** Nothing comes back, and nothing has changed, when the person cancels. */
-export const takeFromSources = (title: string, wishes: readonly Wish[]): Thunk<Promise<Changes | undefined>> =>
+export const takeFromSources = (
+  title: string,
+  wishes: readonly Wish[],
+  review?: Review,
+): Thunk<Promise<Changes | undefined>> =>
   async function takeFromSourcesAction(dispatch, getState) {
     const { session } = getState().openFile;
     const before = getDocument(getState());
@@ -111,7 +118,14 @@ export const takeFromSources = (title: string, wishes: readonly Wish[]): Thunk<P
     // The file changed outside and was loaded anew meanwhile: what was computed would put the old model back.
     if (!done || getState().openFile.session !== session) return undefined;
 
-    if (done.document.model !== before.model) dispatch(showChanged(done.document));
+    const isChanged = done.document.model !== before.model;
+    const leftOut = isChanged && review ? await dispatch(review(before, done.document)) : new Set<Id>();
+    if (!leftOut || getState().openFile.session !== session) return undefined;
+    if (leftOut.size > 0) {
+      const skip = (wish: Wish): Wish => ({ ...wish, skipped: new Set([...(wish.skipped ?? []), ...leftOut]) });
+      return dispatch(takeFromSources(title, wishes.map(skip)));
+    }
+    if (isChanged) dispatch(showChanged(done.document));
     return gatherChanges(done.steps);
   };
 

@@ -10,9 +10,17 @@ import {
 import { findEmbeddedRelationships, findMissing } from '../../modelling/polyglot/source.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
+import { reviewUpdate } from '../lifecycle/linked/reviewUpdate.ts';
 import type { Thunk } from '../store/store.ts';
 import { chooseObjects, orTellWhyNot } from './questions.ts';
-import { convertSource, getPathOfLink, readPolyglotModel, takeFromSources, tellChanges } from './sources.ts';
+import {
+  convertSource,
+  getPathOfLink,
+  readPolyglotModel,
+  type Review,
+  takeFromSources,
+  tellChanges,
+} from './sources.ts';
 import type { Wish } from './wish.ts';
 
 const title = getText(undefined, 'POLYGLOT___UPDATE');
@@ -40,20 +48,28 @@ export const updateFromLinks = (update: Update = {}): Thunk<Promise<void>> =>
         }),
       );
       if (!offered) continue;
-      const wish = await dispatch(reviewUpdate(offered, update));
+      const wish = await dispatch(askAboutMissing(offered, update));
       if (!wish) return;
       wishes.push(wish);
     }
-    const changes = wishes.length > 0 && (await dispatch(takeFromSources(title, wishes)));
+    const changes = wishes.length > 0 && (await dispatch(takeFromSources(title, wishes, showImpact)));
     if (changes) await dispatch(tellChanges(title, changes));
   };
 
-/**
- * The one place where a person has a say between reading a source and following it. Whatever is to show the effects of
- * an update beforehand steps in here: `followSource` tells them without changing anything.
- */
-const reviewUpdate = (wish: Wish, { definitionId, asksOnlyAboutNew }: Update): Thunk<Promise<Wish | undefined>> =>
-  async function reviewUpdateAction(dispatch, getState) {
+/** Before anything changes, the person sees what would, and can leave out any object. */
+const showImpact: Review = (before, after) => {
+  const definitionIds = new Map<Id, Id>();
+  for (const { model } of [before, after]) {
+    for (const [definitionId, objects] of findFollowers(model)) {
+      for (const { id } of objects) if (definitionId !== undefined) definitionIds.set(id, definitionId);
+    }
+  }
+  return reviewUpdate({ before, after, definitionIds, isPolyglot: true });
+};
+
+/** Asks about the objects that the model lacks. */
+const askAboutMissing = (wish: Wish, { definitionId, asksOnlyAboutNew }: Update): Thunk<Promise<Wish | undefined>> =>
+  async function askAboutMissingAction(dispatch, getState) {
     const { mainModel: model } = getState();
     const { source } = wish;
     const offered = listObjectIds(source.model);

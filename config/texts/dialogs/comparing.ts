@@ -16,6 +16,7 @@ export const comparingTexts = {
   COMPARING___TAKE_LEFT: 'Take it as on the left',
   COMPARING___TAKE_RIGHT: 'Take it as on the right',
   COMPARING___UNSAVED: '${name}, with unsaved changes',
+  COMPARING___UPDATE: 'Update',
   MODAL_WINDOW___CANCEL_PULL: 'Cancel pull',
   MODAL_WINDOW___COMPARE_ERROR_MESSAGE: 'Please choose models to be compared.',
   MODAL_WINDOW___COMPARE_ERROR_TITLE: 'Comparing models error',

@@ -1,0 +1,50 @@
+import { useEffect, useRef } from 'react';
+import { getText } from '../../config/texts/getText.ts';
+import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
+import { fileSkipped } from './comparing.ts';
+import { showFile } from './runComparison.ts';
+
+/** The files of a repository's comparison. Those of a commit can be left out. */
+export const FileList = () => {
+  const dispatch = useWindowDispatch();
+  const { request, fileIndex, skipped } = useWindowState(({ comparing }) => comparing);
+  const files = request?.files ?? [];
+  const current = useRef<HTMLLIElement>(null);
+  useEffect(() => current.current?.scrollIntoView({ block: 'center' }), [fileIndex]);
+
+  return (
+    <>
+      <div className="band">
+        <h3>
+          {request?.isReview
+            ? getText(undefined, 'MODAL_WINDOW___FILES_TO_COMMIT', { index: fileIndex + 1, length: files.length })
+            : getText(undefined, 'MODAL_WINDOW___FILES')}
+        </h3>
+      </div>
+      <ul className="scroll compared-files">
+        {files.map(({ name }, index) => (
+          <li key={name} ref={index === fileIndex ? current : undefined}>
+            {request?.isReview && (
+              <input
+                type="checkbox"
+                className="check"
+                aria-label={name}
+                checked={!skipped.has(index)}
+                onChange={({ target }) => dispatch(fileSkipped({ index, isSkipped: !target.checked }))}
+              />
+            )}
+            <button
+              type="button"
+              className="list-row"
+              aria-current={index === fileIndex}
+              title={name}
+              onClick={() => void dispatch(showFile(index))}
+            >
+              <span className="name">{name}</span>
+            </button>
+          </li>
+        ))}
+      </ul>
+    </>
+  );
+};

@@ -1,0 +1,78 @@
+import { getText, type TextKey } from '../../config/texts/getText.ts';
+import type { ComparedRow, Decisions } from '../../compare/visual/comparison.ts';
+import { useWindowDispatch } from '../frame/hooks.tsx';
+import { Icon } from '../look/Icon.tsx';
+import { getPropertySide, pressPropertyBox } from './decide.ts';
+import { MarkSign } from './MarkSign.tsx';
+import type { PropertyLine } from './propertyLines.ts';
+import type { Column } from './rowMarks.ts';
+import { SideBox } from './SideBox.tsx';
+
+interface PropertyLineProps {
+  readonly line: PropertyLine;
+  readonly row: ComparedRow;
+  readonly columns: readonly Column[];
+  readonly decisions: Decisions;
+  /** The model has it otherwise than the polyglot one that it follows. */
+  readonly isOwn: boolean;
+}
+
+const say = (key: TextKey) => getText(undefined, key);
+
+/** A property as each side has it, and as the merged model will. */
+export const PropertyLineView = ({ line, row, columns, decisions, isOwn }: PropertyLineProps) => {
+  const dispatch = useWindowDispatch();
+  const { key, name, depth, isHeading, left, right, difference } = line;
+  const taken = difference && getPropertySide(decisions, row, key);
+  const values: Readonly<Record<Column, string>> = {
+    left,
+    right,
+    merged: taken === 'left' ? left : taken === 'both' ? [left, right].join(', ') : right || (difference ? '' : left),
+  };
+  const canDecide = difference && columns.includes('merged') && row.left && row.right;
+  const getBox = (side: 'left' | 'right') =>
+    canDecide && (
+      <SideBox
+        side={side}
+        isTaken={taken === side || taken === 'both'}
+        isMixed={false}
+        whyNot={difference.decidedBy && say('PROPERTIES_PANE___COMPARE_CHECKBOX_DISABLED_REASON')}
+        onPress={() => dispatch(pressPropertyBox(row, difference, side))}
+      />
+    );
+  return (
+    <div className="property-line" data-mark={difference?.type} data-heading={isHeading}>
+      {columns.map((column) => (
+        <div key={column} className="compared-cell">
+          {column === 'right' && (getBox('right') || <span className="side-box" data-side="right" />)}
+          {column === 'left' && (
+            <span className="property-name" title={name} style={{ paddingLeft: depth * 14 }}>
+              {difference && <MarkSign mark={difference.type} />}
+              <span className="name">{name}</span>
+            </span>
+          )}
+          {!isHeading && (
+            <span className="name" title={values[column]}>
+              {values[column]}
+            </span>
+          )}
+          {column === 'right' && difference?.isIncompatible && (
+            <span className="row-error" title={say('MODEL_COMPARISON_VIEW__INCOMPATIBILITY_TYPES')}>
+              <Icon name="triangleAlert" />
+              {say('MODEL_COMPARISON_VIEW__INCOMPATIBILITY_TYPES')}
+            </span>
+          )}
+          {column === 'right' && isOwn && (
+            <span
+              className="own-property"
+              title={say('MODEL_COMPARISON_VIEW__IMPACT_ANALYSIS_REFERENCE_DIFF_PROPERTY')}
+            >
+              <MarkSign mark="referenceDiffModified" />
+            </span>
+          )}
+          {column === 'left' && getBox('left')}
+        </div>
+      ))}
+    </div>
+  );
+};
