@@ -12,6 +12,7 @@ export type ImportFormat =
   | 'n1ql'
   | 'mermaid'
   | 'powerDesigner'
+  | 'excel'
   | 'plugin';
 
 /** What a server says has no reader of files. */
@@ -38,6 +39,7 @@ export interface FormatFacts {
 /** What the runner knows about each format, without loading its reader. */
 export const formats: Readonly<Record<SourceFormat, FormatFacts>> = {
   instance: { failureTitle: 'MODAL_WINDOW___ERROR_DURING_REVERSE_ENGINEERING_FROM_INSTANCE', sourceKind: 'instance' },
+  excel: { failureTitle: 'MODAL_WINDOW___ERROR_READING_EXCEL_FILE', sourceKind: 'excel' },
   plugin: { failureTitle: 'MODAL_WINDOW___ERROR', sourceKind: 'targetFile', containerAfter: 'file' },
   ddl: {
     failureTitle: 'MODAL_WINDOW___ERROR_READING_DDL_FILE',

@@ -21,5 +21,6 @@ export const readers: Readonly<Record<ImportFormat, (options: ReadOptions) => Pr
   mermaid: async () => (await import('../mermaid/readMermaid.ts')).readMermaid,
   powerDesigner: async () => (await import('../powerDesigner/readPowerDesigner.ts')).readPowerDesigner,
 
+  excel: () => Promise.reject(new Error('A window reads workbooks itself, against its model')),
   plugin: async () => (request) => request.readByPlugin?.(request) ?? Promise.reject(new Error('No plugin runs here')),
 };

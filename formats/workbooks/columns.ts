@@ -14,6 +14,7 @@ import {
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { isTechnicalType } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { hasRelationshipLevels } from '../../modelling/relationships/rules.ts';
 import { modelSheets, type ModelSheet } from './sheetNames.ts';
 
 /** One property as a column. */
@@ -72,6 +73,8 @@ const listColumns = (target: TargetConfigs, sheet: ModelSheet): readonly Column[
     tab.structure.filter(isShownAsColumn).map((descriptor) => toColumn(descriptor, tab)),
   );
   const merged = mergeColumns(properties);
+  if (sheet === 'relationships' && hasRelationshipLevels(target))
+    return [guid, ...merged, systemColumn('Level', 'level')];
   return sheet === 'diagramViews'
     ? [guid, ...merged, systemColumn('Entity ID', 'entityId'), systemColumn('Entity name', 'entityName')]
     : [guid, ...merged];
@@ -123,7 +126,6 @@ const keptElsewhere: ReadonlySet<string> = new Set([
   'relationships',
   'subclassRelationships',
   'refPath',
-  'refDescription',
   'vodaravoModelPaths',
 ]);
 
@@ -142,7 +144,6 @@ const toColumn = (descriptor: PropertyDescriptor, { tabName, customTab }: Omit<C
     parentObject,
     tab: tabName,
     descriptors: [descriptor],
-    ...(ignoredKeywords.has(keyword) && { isIgnored: true }),
   };
 };
 
@@ -151,6 +152,7 @@ const ignoredKeywords: ReadonlySet<string> = new Set([
   'foreignCollection',
   'foreignField',
   'relationshipName',
+  'relationshipType',
   'cardinality',
 ]);
 
@@ -175,9 +177,10 @@ const withOwnTitles = (columns: readonly Column[]): readonly Column[] => {
   return columns.map((column) => {
     const { title, keyword, parentObject } = column;
     const free =
-      [title, `${title} (${keyword})`, `${title} (${parentObject}.${keyword})`].find((each) => !taken.has(each)) ??
-      title;
-    taken.add(free);
+      [title, `${title} (${keyword})`, `${title} (${parentObject}.${keyword})`].find(
+        (each) => !taken.has(each.toLowerCase()),
+      ) ?? title;
+    taken.add(free.toLowerCase());
     return free === title ? column : { ...column, title: free };
   });
 };
@@ -203,6 +206,7 @@ const listFieldColumns = (target: TargetConfigs): readonly Column[] => {
       ...column,
       types: new Set([type]),
       ...(typeKeywords.has(column.keyword) && { keyword: 'type' }),
+      ...(ignoredKeywords.has(column.keyword) && { isIgnored: true }),
     })),
   );
   const own = mergeColumns(properties);

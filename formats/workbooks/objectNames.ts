@@ -5,7 +5,10 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { textOrEmpty } from '../../model/objects.ts';
+import type { RelationshipRecord } from '../../model/relationship.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
+
+type NamedObject = TreeItem | Container | RelationshipRecord;
 
 /** Objects of one list, as cells that refer to them call them. */
 export interface ObjectNames {
@@ -14,7 +17,7 @@ export interface ObjectNames {
   readonly ids: ReadonlyMap<string, Id>;
 }
 
-export type ReferredList = 'buckets' | 'collections' | 'views';
+export type ReferredList = 'buckets' | 'collections' | 'views' | 'relationships';
 
 const getNamesOfModel = memoize((_model: Model) => new Map<ReferredList, ObjectNames>());
 
@@ -26,12 +29,12 @@ export const getObjectNames = (model: Model, list: ReferredList): ObjectNames =>
 };
 
 /** By its name alone where no other has it, or else with its container's. Where even that doesn't help, by its id. */
-const nameObjects = (items: readonly (TreeItem | Container)[], containers: readonly Container[]): ObjectNames => {
-  const fullNameOf = (item: TreeItem | Container): string => {
+const nameObjects = (items: readonly NamedObject[], containers: readonly Container[]): ObjectNames => {
+  const fullNameOf = (item: NamedObject): string => {
     const container = indexById(containers).get(textOrEmpty(item['bucketId']));
     return container ? `${container.name}/${getName(item)}` : '';
   };
-  const waysToName = [getName, fullNameOf, (item: TreeItem | Container) => textOrEmpty(item.code)];
+  const waysToName = [getName, fullNameOf, (item: NamedObject) => textOrEmpty(item.code)];
   const ids = new Map<string, Id>(items.map(({ id }) => [id, id]));
   const [isOnlyName, isOnlyFullName] = waysToName.map((nameOf) => {
     const counts = new Map<string, number>();
@@ -40,10 +43,10 @@ const nameObjects = (items: readonly (TreeItem | Container)[], containers: reado
       const name = nameOf(item);
       if (name && counts.get(name) === 1 && !ids.has(name)) ids.set(name, item.id);
     }
-    return (item: TreeItem | Container) => ids.get(nameOf(item)) === item.id;
+    return (item: NamedObject) => ids.get(nameOf(item)) === item.id;
   });
 
-  const choose = (item: TreeItem | Container): string => {
+  const choose = (item: NamedObject): string => {
     if (isOnlyName?.(item)) return getName(item);
     return isOnlyFullName?.(item) ? fullNameOf(item) : item.id;
   };

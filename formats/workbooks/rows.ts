@@ -1,19 +1,20 @@
+import { memoizeWith } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { DiagramView } from '../../model/diagramView.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
-import type { Id } from '../../model/ids.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { recordOrEmpty, textOrEmpty } from '../../model/objects.ts';
 import { getFieldPaths } from '../../model/relationship.ts';
 import { getDerivedDefinition } from '../../modelling/edits/derivedDefinitions.ts';
 import { getShownItem } from '../../modelling/edits/shownItems.ts';
-import { isTechnicalType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { isExistingType, isTechnicalType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { getShownContent } from '../importing/derivedEntities.ts';
 import { writeValue } from './cellText.ts';
 import type { Column } from './columns.ts';
-import { indexPlacedFields, listPlacedFields, type PlacedField } from './fieldPaths.ts';
+import { indexPaths, indexPlacedFields, listPlacedFields, type PlacedField } from './fieldPaths.ts';
 import { getObjectNames, type ReferredList } from './objectNames.ts';
 import { withResolvedDefinitions } from './resolveDefinitions.ts';
 import type { Cell, CellRow } from './sheet.ts';
@@ -53,7 +54,7 @@ export function* listItemRows(source: WorkbookSource, sheet: ModelSheet): Genera
       for (const item of choose(model.buckets)) yield { item: getShownItem(model, item) };
       return;
     case 'entities':
-      for (const item of choose(model.collections)) yield { item: getShownContent(model, item) };
+      for (const item of choose(model.collections)) yield { item: showContent(item, model) };
       return;
     case 'views':
       for (const item of choose(model.views)) yield { item: getShownItem(model, item) };
@@ -62,13 +63,9 @@ export function* listItemRows(source: WorkbookSource, sheet: ModelSheet): Genera
       for (const item of choose(model.relationships)) yield { item };
       return;
     case 'entityAttributes':
-      for (const item of choose(model.collections)) yield* listFieldRows(showFields(source, item));
-      return;
     case 'viewAttributes':
-      for (const item of choose(model.views)) yield* listFieldRows(showFields(source, item));
-      return;
     case 'relationshipAttributes':
-      for (const item of choose(model.graphConnections)) yield* listFieldRows(showFields(source, item));
+      for (const item of choose(getFieldOwners(model, sheet))) yield* listFieldRows(showFields(source, item));
       return;
     case 'definitions':
       yield* listDefinitionRows(source, choose(model.collections));
@@ -80,9 +77,11 @@ export function* listItemRows(source: WorkbookSource, sheet: ModelSheet): Genera
 
 /** An entity, a view or a relationship with the fields that its rows are about. */
 export const showFields = ({ target, model, hasResolvedDefinitions }: WorkbookSource, item: TreeItem): TreeItem => {
-  const shown = getShownContent(model, item);
+  const shown = showContent(item, model);
   return hasResolvedDefinitions ? withResolvedDefinitions(shown, model, target) : shown;
 };
+
+const showContent = memoizeWith((item: TreeItem, model: Model) => getShownContent(model, item));
 
 function* listFieldRows(owner: TreeItem): Generator<ItemRow> {
   for (const placed of listPlacedFields(owner)) yield { item: placed.field, placed, owner };
@@ -90,15 +89,49 @@ function* listFieldRows(owner: TreeItem): Generator<ItemRow> {
 
 /** Those of the model belong to no entity. */
 function* listDefinitionRows(source: WorkbookSource, entities: readonly TreeItem[]): Generator<ItemRow> {
-  const { model } = source;
-  for (const placed of model.definitions ? listPlacedFields(showFields(source, model.definitions)) : [])
-    yield { item: placed.parentId ? placed.field : getDerivedDefinition(model, placed.field), placed };
-  for (const entity of entities) {
-    const owner = getShownContent(model, entity);
-    for (const placed of owner.definitions ? listPlacedFields(showFields(source, owner.definitions)) : [])
-      yield { item: placed.field, placed, owner };
+  const owners = [undefined, ...entities.map(({ id }) => id)];
+  for (const ownerId of owners) {
+    const { owner, block } = findDefinitions(source, ownerId);
+    for (const placed of block ? listPlacedFields(block) : []) yield createDefinitionRow(source, placed, owner);
   }
 }
+
+const findDefinitions = (source: WorkbookSource, ownerId: Id | undefined) => {
+  const { model } = source;
+  const entity = ownerId === undefined ? undefined : indexById(model.collections).get(ownerId);
+  const owner = entity && showContent(entity, model);
+  const block = ownerId === undefined ? model.definitions : owner?.definitions;
+  return { owner, block: block && showFields(source, block) };
+};
+
+const createDefinitionRow = ({ model }: WorkbookSource, placed: PlacedField, owner: TreeItem | undefined): ItemRow => ({
+  item: owner || placed.parentId ? placed.field : getDerivedDefinition(model, placed.field),
+  placed,
+  owner,
+});
+
+/** The row that a field or a definition has. */
+export const findFieldRow = (
+  source: WorkbookSource,
+  sheet: ModelSheet,
+  { id, ownerId }: { readonly id: Id; readonly ownerId: Id | undefined },
+): ItemRow | undefined => {
+  if (sheet === 'definitions') {
+    const { owner, block } = findDefinitions(source, ownerId);
+    const placed = block && indexPlacedFields(block).get(id);
+    return placed && createDefinitionRow(source, placed, owner);
+  }
+  const item = indexById(getFieldOwners(source.model, sheet)).get(ownerId ?? '');
+  const owner = item && showFields(source, item);
+  const placed = owner && indexPlacedFields(owner).get(id);
+  return placed && { item: placed.field, placed, owner };
+};
+
+/** The objects that the fields of a sheet belong to. */
+export const getFieldOwners = (model: Model, sheet: ModelSheet): readonly TreeItem[] => {
+  if (sheet === 'viewAttributes') return model.views ?? [];
+  return (sheet === 'relationshipAttributes' ? model.graphConnections : model.collections) ?? [];
+};
 
 function* listDiagramRows(model: Model, diagramViews: readonly DiagramView[]): Generator<ItemRow> {
   for (const item of diagramViews) {
@@ -114,7 +147,7 @@ export const writeRow = (source: WorkbookSource, columns: readonly Column[], row
   columns.map((column) => writeProperty(source, column, row));
 
 const writeProperty = (source: WorkbookSource, column: Column, row: ItemRow): Cell => {
-  const { model, hasFullTechnicalNames } = source;
+  const { target, model, hasFullTechnicalNames } = source;
   const { item, placed, owner } = row;
   switch (column.keyword) {
     case 'entityId':
@@ -136,15 +169,15 @@ const writeProperty = (source: WorkbookSource, column: Column, row: ItemRow): Ce
       break;
     default:
   }
-  if (!hasProperty(column, item, placed)) return null;
+  if (placed && !hasProperty(target, column, typeOf(item))) return null;
 
   const value = getValue(item, column);
   return writeReference(model, column, item, value) ?? writeValue(value);
 };
 
 /** Fields of a type that the target doesn't know keep all that they have. */
-export const hasProperty = ({ types }: Column, item: TreeItem, placed: PlacedField | undefined): boolean =>
-  !placed || !types || isTechnicalType(typeOf(item)) || types.has(typeOf(item));
+const hasProperty = (target: TargetConfigs, { types }: Column, type: string): boolean =>
+  !types || types.has(type) || isTechnicalType(type) || !isExistingType(target, type);
 
 export const getValue = (item: TreeItem, { keyword, parentObject }: Column): unknown =>
   parentObject ? recordOrEmpty(item[parentObject])[keyword] : item[keyword];
@@ -191,9 +224,13 @@ const writeReference = (model: Model, column: Column, item: TreeItem, value: unk
   return Array.isArray(value) ? writeValue(value.map(nameOf)) : nameOf(value);
 };
 
-/** Fields inside of a definition have no path in the entity: they are known by their ids. */
+/** Fields inside of a definition have no path in the entity, and siblings may share one: those are known by their ids. */
 const writeFieldPaths = (model: Model, entityId: Id, value: readonly Id[]): Cell => {
   const entity = indexById(model.collections).get(entityId);
-  const placed = entity && indexPlacedFields(getShownContent(model, entity));
-  return writeValue(getFieldPaths(value).map((path) => placed?.get(path.at(-1) ?? '')?.path ?? path));
+  const owner = entity && showContent(entity, model);
+  const nameField = (path: IdPath): string | IdPath => {
+    const placed = owner && indexPlacedFields(owner).get(path.at(-1) ?? '');
+    return placed && indexPaths(owner).get(placed.path) === placed.field ? placed.path : path;
+  };
+  return writeValue(getFieldPaths(value).map(nameField));
 };

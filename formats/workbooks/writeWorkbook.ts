@@ -5,9 +5,10 @@ import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { isRecord } from '../../model/objects.ts';
 import type { Column } from './columns.ts';
+import { writeInformation } from './information.ts';
 import { listItemRows, writeRow, type WorkbookSource } from './rows.ts';
 import { longestCell, nameColumn, type CellRow, type SheetColumn, type SheetHead } from './sheet.ts';
-import { getSheetNames, guidelineSheet, informationSheet, listSheet, type ModelSheet } from './sheetNames.ts';
+import { getSheetNames, guidelineSheet, listSheet, type ModelSheet } from './sheetNames.ts';
 import { chooseColumns, type WorkbookOptions } from './workbookOptions.ts';
 
 export interface WorkbookRequest extends WorkbookSource {
@@ -59,45 +60,9 @@ export function* writeWorkbook(request: WorkbookRequest, writer: WorkbookWriter)
       yield;
     }
   }
-  writeSheet(...writeInformation(request));
+  writeSheet(...writeInformation(request, request.applicationVersion));
   return longCells;
 }
-
-/** Row 2 tells who wrote the workbook; what follows, how it has to be read. */
-const writeInformation = ({
-  target,
-  model,
-  applicationVersion,
-  hasFullTechnicalNames,
-  hasResolvedDefinitions,
-}: WorkbookRequest): readonly [SheetHead, readonly CellRow[]] => [
-  {
-    name: informationSheet,
-    columns: [
-      { title: 'Name', isText: true, width: 30 },
-      { title: 'Value', isText: true, width: 40 },
-    ],
-  },
-  [
-    [informationKeys.version, applicationVersion],
-    [informationKeys.target, target.target.link],
-    [informationKeys.pluginVersion, target.plugin?.version ?? null],
-    [informationKeys.model, model.id],
-    [informationKeys.definitions, model.definitions?.id ?? null],
-    [informationKeys.hasFullTechnicalNames, String(hasFullTechnicalNames)],
-    [informationKeys.hasResolvedDefinitions, String(hasResolvedDefinitions)],
-  ],
-];
-
-export const informationKeys = {
-  version: 'Application version',
-  target: 'Target',
-  pluginVersion: 'Plugin version',
-  model: 'Model',
-  definitions: 'Model definitions',
-  hasFullTechnicalNames: 'Full path technical names',
-  hasResolvedDefinitions: 'Resolved definitions',
-} as const;
 
 interface ChoiceLists {
   readonly sheet: readonly [SheetHead, readonly CellRow[]];

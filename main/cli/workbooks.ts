@@ -8,8 +8,12 @@ import type { Model } from '../../model/model.ts';
 import { toFileName } from '../../ui/lifecycle/saving/choosePathToSave.ts';
 import { getWorkbookOptions } from '../../ui/workbooks/columnChoice.ts';
 import { exportWorkbook } from '../../ui/workbooks/exportWorkbook.ts';
+import { readWorkbookTarget } from '../../ui/workbooks/importWorkbook.ts';
+import { validateFile, validateTarget } from './checks.ts';
 import type { ForwengxlsxOptions } from './commands/forwengxlsx.ts';
+import type { RevengxlsxOptions } from './commands/revengxlsx.ts';
 import type { CommandRun } from './defineCommand.ts';
+import { importOrFail, printImport } from './importIntoModel.ts';
 import { parseSelectedObjects } from './notations.ts';
 import { keepYoungMemorySmall } from './youngMemory.ts';
 
@@ -63,4 +67,21 @@ const chooseObjects = (
     ...(options.relationships ? relationships : []).map(({ id }) => id),
     ...diagramViews.map(({ id }) => id),
   ]);
+};
+
+/** The body of `revengxlsx`. A workbook with a wrong cell leaves the model's file as it was. */
+export const importByCommand = async ({
+  options: { file, model },
+  output,
+  openWindow,
+}: CommandRun<RevengxlsxOptions>): Promise<void> => {
+  const path = validateFile(file);
+  const window = await openWindow();
+  keepYoungMemorySmall();
+  const target = validateTarget(window.getState().targets, await window.perform(readWorkbookTarget(path)));
+  await window.openOrCreateModel({ path: model, target });
+  const report = await window.perform(importOrFail({ files: [{ path, format: 'excel' }] }));
+  await window.saveModel();
+  printImport(output, report);
+  output.report(getText(undefined, 'EXCEL_IMPORT___SCHEMA_IMPORTED'));
 };

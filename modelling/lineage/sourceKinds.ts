@@ -25,6 +25,7 @@ export const sourceKinds = {
     type: 'LINEAGE___SOURCE_TYPE_OPTION_POWER_DESIGNER',
     format: 'file',
   },
+  excel: { name: 'LINEAGE___RE_EXCEL_FILE', type: 'LINEAGE___SOURCE_TYPE_OPTION_EXCEL', format: 'file' },
   relmig: { name: 'LINEAGE___RE_RELMIG', type: 'LINEAGE___SOURCE_TYPE_OPTION_RELMIG', format: 'file' },
   instance: { name: 'LINEAGE___RE_INSTANCE', type: 'LINEAGE___SOURCE_FORMAT_OPTION_INSTANCE', format: 'instance' },
   confluentSchemaRegistry: {

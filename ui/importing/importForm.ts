@@ -2,7 +2,7 @@ import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Destination } from '../../formats/reading/reader.ts';
 import { getDefaultDialect } from '../../formats/sql/dialectNames.ts';
-import { pick } from '../../model/objects.ts';
+import { omit, pick } from '../../model/objects.ts';
 import { getFormat, importKinds, type KindName } from './importKinds.ts';
 import type { ImportRequest } from './runImport.ts';
 
@@ -15,6 +15,8 @@ export interface ImportForm {
   readonly normalization: boolean;
   readonly ndjson: boolean;
   readonly combine: boolean;
+  /** New boxes are arranged by their relationships. */
+  readonly distribution: boolean;
   readonly enablesLineage: boolean;
   readonly steps: readonly string[];
 }
@@ -27,6 +29,7 @@ export const getEmptyForm = (target: TargetConfigs): ImportForm => ({
   normalization: isNormalizedByDefault(target),
   ndjson: false,
   combine: false,
+  distribution: false,
   enablesLineage: false,
   steps: [],
 });
@@ -43,12 +46,13 @@ export const toRequest = (kind: KindName, form: ImportForm): ImportRequest => {
   const switches = Object.keys(importKinds[kind].switches ?? {}).filter((name) => isSwitchOpen(form, name));
 
   return {
+    ...(switches.includes('distribution') && { distribution: form.distribution }),
     files: paths.map((path) => ({ path, format: getFormat(kind, path) })),
     options: {
       destination,
       ...(kind === 'ddl' && { dialect }),
       ...(kind === 'jsonSchema' && { isSchema: true }),
-      ...pick(form, switches),
+      ...omit(pick(form, switches), ['distribution']),
     },
     ...(destination === 'entity' && { container: container.trim() || undefined, steps }),
     ...(enablesLineage && { isLineageEnabled: true }),

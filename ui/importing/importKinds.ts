@@ -14,7 +14,8 @@ export type KindName =
   | 'mongoose'
   | 'n1ql'
   | 'powerDesigner'
-  | 'mermaid';
+  | 'mermaid'
+  | 'excel';
 
 /** A kind of file as a person knows it: one entry of the menu, and what its dialog offers. */
 export interface ImportKind {
@@ -24,7 +25,7 @@ export interface ImportKind {
   /** A file of YAML is read as such, whatever stands here. */
   readonly format: ImportFormat;
   readonly takesOneFile?: true;
-  readonly switches?: Readonly<Partial<Record<'normalization' | 'ndjson' | 'combine', TextKey>>>;
+  readonly switches?: Readonly<Partial<Record<'normalization' | 'ndjson' | 'combine' | 'distribution', TextKey>>>;
   /** It may become definitions of the model, or go into a container of the person's choice. */
   readonly hasDestination?: true;
   /** It tells of a database that may be migrated, which needs lineage: that is a checkbox, or a question at the end. */
@@ -90,6 +91,14 @@ export const importKinds: Readonly<Record<KindName, ImportKind>> = {
     title: 'MODAL_WINDOW___REVERSE_ENGINEERING_RE_FROM_MERMAID_TITLE',
     filter: { name: 'Mermaid', extensions: ['mmd', 'mermaid', 'txt'] },
     format: 'mermaid',
+  },
+  excel: {
+    menuText: 'MAIN_MENU___EXCEL_TEMPLATE',
+    title: 'MODAL_WINDOW___REVERSE_ENGINEERING_RE_FROM_EXCEL_TITLE',
+    filter: { name: 'Excel', extensions: ['xlsx'] },
+    format: 'excel',
+    switches: { distribution: 'MODAL_WINDOW___AUTOMATIC_ORTHOGONAL_DISTRIBUTION' },
+    takesOneFile: true,
   },
   mongoose: {
     menuText: 'MAIN_MENU___REVERSE_MONGOOSE_SCHEMA',

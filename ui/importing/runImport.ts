@@ -1,4 +1,5 @@
 import { createCancellation } from '../../common/cancellation.ts';
+import { toPlainError } from '../../common/messages/plainError.ts';
 import { serializeTarget } from '../../config/registry/serializeTarget.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { listLeftBehind } from '../../formats/importing/asDefinitions.ts';
@@ -14,6 +15,7 @@ import { getFileParts } from '../../formats/importing/fileParts.ts';
 import { formats } from '../../formats/importing/formats.ts';
 import { importParts } from '../../formats/importing/importParts.ts';
 import { inReferenceOrder } from '../../formats/importing/referenceOrder.ts';
+import { isReadFailure } from '../../formats/reading/readFailure.ts';
 import type { ReadOptions } from '../../formats/reading/reader.ts';
 import type { Document } from '../../model/document.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -103,7 +105,9 @@ export const runImport = (request: ImportRequest): Thunk<Promise<ImportReport | 
     const title = getText(undefined, 'MODAL_WINDOW___REVERSE_ENGINEER');
     const message = getText(undefined, 'MODAL_WINDOW___REVERSE_ENGINEERING_PROGRESS_START').trim();
     const done = await dispatch(
-      runLong({ title, message, ...request.source?.progress }, (run) => dispatch(computeImport(request, run))),
+      runLong({ title, message, ...request.source?.progress }, (run) =>
+        dispatch((request.files.some(isWorkbook) ? importWorkbook : computeImport)(request, run)),
+      ),
     );
     // The file changed outside and was loaded anew meanwhile: what was computed would put the old model back.
     if (getState().openFile.session !== session) return undefined;
@@ -119,10 +123,31 @@ const showImported = ({ model, layout }: Document): Thunk =>
     dispatch(selectionReset());
   };
 
-const computeImport = (
-  request: ImportRequest,
-  run: LongRun,
-): Thunk<Promise<{ readonly report: ImportReport; readonly document?: Document }>> =>
+type Computation = Thunk<Promise<{ readonly report: ImportReport; readonly document?: Document }>>;
+
+const isWorkbook = ({ format }: ChosenFile): boolean => format === 'excel';
+
+/** A workbook is no source of new parts: it says what the model's own objects are to be. */
+const importWorkbook = ({ files: [file], distribution = false }: ImportRequest, run: LongRun): Computation =>
+  async function importWorkbookAction(dispatch) {
+    if (!file) return { report: { warnings: [], failures: [] } };
+    const { readWorkbookFile } = await import('../workbooks/importWorkbook.ts');
+    try {
+      const read = await dispatch(readWorkbookFile({ path: file.path, distribution }, run));
+      const { document, imported, warnings = [] } = read ?? {};
+      const report = {
+        ...(imported !== undefined && { imported }),
+        warnings: warnings.map((text) => ({ message: text, place: { file: file.path } })),
+        failures: [],
+      };
+      return { report, ...(document && { document }) };
+    } catch (error) {
+      if (!isReadFailure(error)) throw error;
+      return { report: { warnings: [], failures: [{ ...file, error: toPlainError(error) }] } };
+    }
+  };
+
+const computeImport = (request: ImportRequest, run: LongRun): Computation =>
   async function computeImportAction(dispatch, getState, { host }) {
     const { mainModel } = getState();
     const { definitions = getEmptyDefinitions() } = mainModel;

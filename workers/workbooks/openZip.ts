@@ -2,6 +2,7 @@ import { createReadStream } from 'node:fs';
 import { open, type FileHandle } from 'node:fs/promises';
 import type { Readable } from 'node:stream';
 import { createInflateRaw } from 'node:zlib';
+import { createReadFailure } from '../../formats/reading/readFailure.ts';
 
 /** A ZIP archive whose files are read where they lie, in any order, without holding any of them. */
 export interface ZipArchive {
@@ -51,7 +52,7 @@ const listEntries = async (file: FileHandle): Promise<readonly Entry[]> => {
   const tail = await readBytes(file, Math.max(0, size - 0x10016), Math.min(size, 0x10016));
   let end = tail.length - 22;
   while (end >= 0 && tail.readUInt32LE(end) !== endMark) end -= 1;
-  if (end < 0) throw new Error('This is no workbook');
+  if (end < 0) throw createReadFailure('This is no workbook');
 
   const list = await readBytes(file, tail.readUInt32LE(end + 16), tail.readUInt32LE(end + 12));
   const entries: Entry[] = [];
@@ -73,7 +74,7 @@ const listEntries = async (file: FileHandle): Promise<readonly Entry[]> => {
 
 const findContent = async (file: FileHandle, { start }: Entry): Promise<number> => {
   const head = await readBytes(file, start, 30);
-  if (head.length < 30 || head.readUInt32LE(0) !== contentMark) throw new Error('This workbook is damaged');
+  if (head.length < 30 || head.readUInt32LE(0) !== contentMark) throw createReadFailure('This workbook is damaged');
   return start + 30 + head.readUInt16LE(26) + head.readUInt16LE(28);
 };
 

@@ -1,4 +1,5 @@
 import { SaxesParser } from 'saxes';
+import { createReadFailure } from '../../formats/reading/readFailure.ts';
 import type { Cell, SheetRow } from '../../formats/workbooks/sheet.ts';
 import { openZip, type ZipArchive } from './openZip.ts';
 import { unescapeText } from './xml.ts';
@@ -69,7 +70,7 @@ const findWorkbook = async (archive: ZipArchive): Promise<string> => {
   const name = archive.names.includes('_rels/.rels')
     ? (await readLinks(archive, '')).byKind.get('officeDocument')
     : undefined;
-  if (!name || !archive.names.includes(name)) throw new Error('This is no workbook');
+  if (!name || !archive.names.includes(name)) throw createReadFailure('This is no workbook');
   return name;
 };
 

@@ -33,7 +33,7 @@ export const repairLinksOfEntity = (model: Model, entity: Entity): Entity => {
     if ((!present && !found) || isSame(present, found)) return item;
 
     const wanted = keepChoices({ model, path, field: item as TreeItem as Field, found });
-    return isSame(present, wanted) ? item : { ...omit(item, relationshipLinkKeys), ...wanted };
+    return isSame(present, wanted) ? item : { ...omit(item, relationshipLinkKeys), ...dropEmpty(wanted) };
   };
   return mapMarkableFields(model, entity, repair);
 };

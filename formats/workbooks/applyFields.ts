@@ -1,0 +1,245 @@
+import { getText } from '../../config/texts/getText.ts';
+import type { ChoiceKind, Field, TreeItem } from '../../model/field.ts';
+import { mapList } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { pick, textOrEmpty, withChanges } from '../../model/objects.ts';
+import { changeDerivedDefinition } from '../../modelling/edits/derivedDefinitions.ts';
+import { changeFieldType } from '../../modelling/convert/fieldType.ts';
+import {
+  getDefaultType,
+  isArray,
+  isChoice,
+  isExistingType,
+  isTechnicalType,
+  typeOf,
+} from '../../modelling/fieldTypes/fieldTypes.ts';
+import { holdsFields } from '../../modelling/fieldTypes/nesting.ts';
+import {
+  getArrayItem,
+  getChoice,
+  getConditionalItem,
+  getField,
+  getFieldByType,
+  getPatternField,
+  getSubschema,
+} from '../../modelling/items/newFields.ts';
+import { hasCompositeKey } from '../../modelling/keys/fieldKeys.ts';
+import { isReference } from '../../modelling/navigation.ts';
+import { getHeldType } from '../../modelling/typeMapping/findType.ts';
+import { isJoinSubquery } from '../../modelling/views/joins.ts';
+import { applyCells, noName, withoutRepetitions, type Applying } from './applying.ts';
+import { indexPlacedFields, readStep, splitPath } from './fieldPaths.ts';
+import type { ReadRow, SheetReader } from './readRows.ts';
+
+export interface FieldRows {
+  readonly applying: Applying;
+  readonly model: Model;
+  readonly reader: SheetReader;
+  /** All that the sheet has of one entity, view or block of definitions. */
+  readonly rows: readonly ReadRow[];
+}
+
+/**
+ * An item with its fields as the rows have them. Rows may stand in any order, and fields without a row stay where they
+ * are. New ones follow those that were there.
+ */
+export const applyFieldRows = <Owner extends TreeItem>(given: FieldRows, owner: Owner): Owner => {
+  const { target } = given.applying;
+  const rows = withoutRepetitions(given, given.rows);
+  const parents = findParents({ ...given, rows });
+  const isUnchanged = rows.every(({ existing, changes }) => existing && changes.length === 0);
+  if (isUnchanged) return owner;
+
+  const known = new Map(rows.flatMap((row) => (row.existing ? [[row.existing.item.id, row]] : [])));
+  const own = indexPlacedFields(owner);
+  for (const row of rows)
+    if (row.existing && row.changes.length > 0 && !own.has(row.existing.item.id)) warnOfDefinition(given, row);
+  const added = Map.groupBy(
+    rows.filter(({ existing }) => !existing),
+    (row) => parents.get(row),
+  );
+  const build = (parent: TreeItem, row: ReadRow | undefined): readonly Field[] => {
+    const kept = mapList(parent.properties ?? [], (field) => {
+      const ownRow = known.get(field.id);
+      return fill(ownRow && ownRow.changes.length > 0 ? changeField(given, field, ownRow) : field, ownRow);
+    });
+    const brought = (added.get(row) ?? []).map((each) => fill(createField(given, parent, each), each));
+    return brought.length > 0 ? [...kept, ...brought] : kept;
+  };
+  const fill = (field: Field, row: ReadRow | undefined): Field => {
+    const hasNew = row !== undefined && added.has(row);
+    if (hasNew && !canHoldFields(given, field)) {
+      const message = getText(target, 'FIELD_CANNOT_CONTAIN_CHILDREN', { name: row.name, type: typeOf(field) });
+      given.applying.warnings.push({ place: given.reader.locate(row), message });
+      return field;
+    }
+    return field.properties || hasNew ? withChanges<Field>(field, { properties: build(field, row) }) : field;
+  };
+  const changed = withChanges<TreeItem>(owner, { properties: build(owner, undefined) }) as Owner;
+  return keepKeys(given, changed, owner);
+};
+
+const canHoldFields = ({ applying }: FieldRows, field: Field): boolean =>
+  holdsFields(applying.target, field) || ['subschema', 'conditional', 'multiple'].includes(field.type);
+
+/**
+ * By row, the one of the field around it: the nearest above with the names that lead there, or else one below. A field
+ * that was renamed is still found by the names that it had.
+ */
+const findParents = (given: FieldRows): ReadonlyMap<ReadRow, ReadRow> => {
+  const { rows, reader, applying } = given;
+  const parents = new Map<ReadRow, ReadRow>();
+  if (!rows.some(({ name }) => name.includes('.'))) return parents;
+
+  const keyOf = (names: readonly string[]): string => names.join('\0');
+  const steps = new Map(rows.map((row) => [row, splitPath(row.name)]));
+  const anywhere = new Map<string, ReadRow>();
+  const formerly = new Map<string, ReadRow>();
+  for (const row of rows) {
+    const [key, former] = [steps.get(row) ?? [], splitPath(row.existing?.placed?.path ?? '')].map(keyOf) as [
+      string,
+      string,
+    ];
+    if (!anywhere.has(key)) anywhere.set(key, row);
+    if (former && !formerly.has(former)) formerly.set(former, row);
+  }
+  const above = new Map<string, ReadRow>();
+  for (const row of rows) {
+    const names = steps.get(row) ?? [];
+    const around = names.slice(0, -1);
+    const parent = above.get(keyOf(around)) ?? anywhere.get(keyOf(around)) ?? formerly.get(keyOf(around));
+    above.set(keyOf(names), row);
+    if (parent) parents.set(row, parent);
+    else if (around.length > 0) {
+      const message = `Parent object: "${around.join('.')}" is missing for child object: "${names.join('.')}"`;
+      applying.faults.push({ place: reader.locate(row, reader.findColumn('name')), message });
+    }
+  }
+  return parents;
+};
+
+const changeField = (given: FieldRows, field: Field, row: ReadRow): Field => {
+  const { target } = given.applying;
+  const isResolved = isReference(field) && row.existing !== undefined && !isReference(row.existing.item);
+  return changeDerivedDefinition(given.model, field, (shown) => {
+    if (isResolved && shown === field) return changeReference(given, field, row);
+    const typed = readType(given, row);
+    const retyped = typed && typed !== typeOf(shown) ? changeFieldType({ target, field: shown, type: typed }) : shown;
+    return settleUnique(applyValues(given, retyped, row));
+  });
+};
+
+/** Its row shows what the definition holds. That can only be changed there. */
+const changeReference = (given: FieldRows, field: Field, row: ReadRow): Field => {
+  const changes = row.changes.filter(({ column }) => ownKeywords.has(column.keyword));
+  if (changes.length < row.changes.length) warnOfDefinition(given, row);
+  return applyValues(given, field, { ...row, changes });
+};
+
+const ownKeywords: ReadonlySet<string> = new Set(['name', 'code', 'required', 'isActivated', 'comments']);
+
+const warnOfDefinition = ({ applying, reader }: FieldRows, row: ReadRow): void => {
+  const message = getText(applying.target, 'WORKBOOKS___IN_DEFINITION', { name: row.name });
+  applying.warnings.push({ place: reader.locate(row), message });
+};
+
+/** Its type, its name and its role say more than their cells do. */
+const applyValues = (given: FieldRows, field: Field, row: ReadRow): Field => {
+  const { applying, model, reader } = given;
+  const changes = row.changes.filter(({ column }) => column.keyword !== 'type' && column.keyword !== 'name');
+  const changed = applyCells({ applying, model, reader, isField: true }, field, { ...row, changes });
+  const code = changes.some(({ column }) => column.keyword === 'code') && splitPath(changed.code ?? '').at(-1);
+  const named = code ? { ...changed, code } : changed;
+  if (!row.changes.some(({ column }) => column.keyword === 'name')) return named;
+
+  const name = readStep(splitPath(row.name).at(-1) ?? '');
+  const isNameless = field.arrayItem || field.subschema || isTechnicalType(typeOf(field));
+  if (name && name !== named.choice) return { ...named, name };
+  if (!isNameless)
+    applying.faults.push({ place: reader.locate(row, reader.findColumn('name')), message: noName(applying) });
+  return named;
+};
+
+const readType = ({ applying, reader }: FieldRows, row: ReadRow): string | undefined => {
+  const change = row.changes.find(({ column }) => column.keyword === 'type');
+  if (!change) return undefined;
+  const type = textOrEmpty(change.cell).trim();
+  const found = findType(applying, type);
+  if (type && !found) {
+    const message = getText(applying.target, 'WORKBOOKS___UNKNOWN_TYPE', { type });
+    applying.faults.push({ place: reader.locate(row, change), message });
+  }
+  return found;
+};
+
+const findType = ({ target }: Applying, type: string): string | undefined => {
+  const { childOf } = target.fieldConfiguration.parentChildMap;
+  // Fields may also have the type of a family, such as those that an entity was embedded into.
+  const isFamily = ['array', 'document', ...Object.values(childOf)].includes(type);
+  if (isFamily || isExistingType(target, type) || isTechnicalType(type) || isJoinSubquery({ id: '', type }))
+    return type;
+  const { structure, options } = target.fieldConfiguration;
+  return [...Object.keys(options), ...Object.keys(structure)].find((each) => each.toLowerCase() === type.toLowerCase());
+};
+
+/** A row without a GUID is somebody's own: its field gets what the target gives to new ones. Others say all themselves. */
+const createField = (given: FieldRows, parent: TreeItem, row: ReadRow): Field => {
+  const { applying } = given;
+  const { target } = applying;
+  const cellOf = (keyword: string): unknown => row.changes.find(({ column }) => column.keyword === keyword)?.cell;
+  const type = readType(given, row) ?? getDefaultType(target);
+  const id = applying.takeId(row.id);
+  applying.createdIds.set(row, id);
+  const role = {
+    ...(isChoice(parent) && { subschema: true }),
+    ...(!isChoice(parent) && (isArray(target, getHeldType(target, parent)) || isIndexed(row)) && { arrayItem: true }),
+  };
+  const choice = textOrEmpty(cellOf('choice')) as ChoiceKind;
+
+  const create = (): Field => {
+    if (type === 'choice') return { ...getChoice(target, choice || 'oneOf', id), ...role };
+    if (row.id !== undefined || type === 'reference') {
+      const field = { id, type, ...pick(getFieldByType({ target, type }), ['type', 'childType']), ...role };
+      return canHoldFields(given, field) ? { ...field, properties: [] } : field;
+    }
+    if (type === 'conditional') return getConditionalItem(target, id);
+    if (role.arrayItem) return getArrayItem({ target, type, id });
+    if (role.subschema) return getSubschema({ target, type, id });
+    return String(cellOf('isPatternField')).toLowerCase() === 'true'
+      ? getPatternField({ target, type, id })
+      : getField({ target, type, id });
+  };
+  const field = settleUnique(applyValues(given, create(), row));
+  return isReference(field) && field.refIdPath ? { ...field, ref: field.refIdPath.at(-1) } : field;
+};
+
+/** Only its place tells it from the others. */
+const isIndexed = ({ name }: ReadRow): boolean => /^\[\d+\]/.test(splitPath(name).at(-1) ?? '');
+
+/** A primary key is unique by itself. */
+const settleUnique = (field: Field): Field =>
+  field.primaryKey === true && field['unique'] === true && !field.compositePrimaryKey
+    ? { ...field, unique: false }
+    : field;
+
+/** Keys of several fields are lists of their entity: those can't be told from marks on the fields. */
+const keepKeys = <Owner extends TreeItem>(
+  { applying, reader, rows }: FieldRows,
+  owner: Owner,
+  before: Owner,
+): Owner => {
+  const rekeyed = rows.filter(
+    ({ existing, changes }) => existing && changes.some(({ column }) => column.keyword === 'primaryKey'),
+  );
+  const [first] = rekeyed;
+  const fields = owner.properties ?? [];
+  const isOneKey = fields.filter(({ primaryKey }) => primaryKey).length < 2 && !fields.some(hasCompositeKey);
+  if (!first || isOneKey) return owner;
+
+  const message = getText(applying.target, 'EXCEL_EXPORT___PRIMARY_KEY_CELL_TOOLTIP');
+  applying.warnings.push({ place: reader.locate(first, reader.findColumn('primaryKey')), message });
+  const keys = new Map(before.properties?.map((field) => [field.id, field.primaryKey]));
+  const restore = (field: Field): Field =>
+    keys.has(field.id) ? withChanges<Field>(field, { primaryKey: keys.get(field.id) } as Partial<Field>) : field;
+  return withChanges<TreeItem>(owner, { properties: mapList(fields, restore) }) as Owner;
+};

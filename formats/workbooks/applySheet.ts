@@ -1,0 +1,282 @@
+import type { Sliced } from '../../common/breathe.ts';
+import { checkFeature } from '../../config/features/features.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { getText } from '../../config/texts/getText.ts';
+import type { Container } from '../../model/container.ts';
+import type { DiagramView } from '../../model/diagramView.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Definitions, TreeItem } from '../../model/field.ts';
+import { getNewGuid, type Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { mapList } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { withChanges } from '../../model/objects.ts';
+import { getFieldPaths, type GraphConnection, type RelationshipRecord } from '../../model/relationship.ts';
+import type { View } from '../../model/view.ts';
+import { adaptToValue } from '../../modelling/adapters/propertyAdapters.ts';
+import { changeShownItem } from '../../modelling/edits/shownItems.ts';
+import { getBucket, getCollection, getEmptyDefinitions, getView } from '../../modelling/items/newEntities.ts';
+import { getRelationship } from '../../modelling/items/newRelationships.ts';
+import { generateReferenceDiff } from '../../modelling/references/generateDiff.ts';
+import { hasRelationshipLevels } from '../../modelling/relationships/rules.ts';
+import { getShownContent } from '../importing/derivedEntities.ts';
+import { applyCells, noName, withoutRepetitions, type Applying } from './applying.ts';
+import { applyFieldRows } from './applyFields.ts';
+import type { ReadRow, SheetReader } from './readRows.ts';
+import { getFieldOwners } from './rows.ts';
+
+export interface SheetStep {
+  readonly applying: Applying;
+  /** With all that the sheets before this one have brought. */
+  readonly model: Model;
+  readonly reader: SheetReader;
+  readonly rows: readonly ReadRow[];
+}
+
+/** The model as the rows of a sheet have it. The same one where they say nothing else. */
+export function* applySheet(step: SheetStep): Sliced<Model> {
+  const { model, reader } = step;
+  switch (reader.sheet) {
+    case 'model':
+      return applyModelRow(step);
+    case 'containers':
+      return withChanges<Model>(model, { buckets: yield* applyObjects(step, model.buckets ?? [], createContainer) });
+    case 'entities':
+      return withChanges<Model>(model, {
+        collections: yield* applyObjects(step, model.collections ?? [], createEntity),
+      });
+    case 'views':
+      return withChanges<Model>(model, { views: yield* applyObjects(step, model.views ?? [], createView) });
+    case 'relationships':
+      return yield* applyRelationships(step);
+    case 'entityAttributes':
+    case 'viewAttributes':
+    case 'relationshipAttributes':
+      return yield* applyFieldsOfObjects(step);
+    case 'definitions':
+      return yield* applyDefinitions(step);
+    case 'diagramViews':
+      return withChanges<Model>(model, { diagramViews: applyDiagramViews(step) });
+  }
+}
+
+/** Some of its properties bind all items. */
+const applyModelRow = (step: SheetStep): Model => {
+  const { applying, model } = step;
+  const row = step.rows.find(({ existing }) => existing);
+  if (!row || row.changes.length === 0) return model;
+
+  const changed = applyCells(step, model as TreeItem, row) as Model;
+  return row.changes.reduce<Model>(
+    (adapted, { column: { keyword } }) => ({
+      ...adaptToValue({ target: applying.target, model: adapted }, { fieldKeyword: keyword, value: changed[keyword] }),
+    }),
+    changed,
+  );
+};
+
+type Create<Item> = (given: {
+  readonly target: TargetConfigs;
+  readonly id: Id;
+  readonly name: string;
+  /** Somebody has typed it in. All others come with everything that they had. */
+  readonly isNew: boolean;
+}) => Item;
+
+const createContainer: Create<Container> = ({ target, id, name, isNew }) =>
+  isNew ? { ...getBucket({ target, id }), name } : { id, name, collectionIds: [] };
+
+const createEntity: Create<Entity> = ({ target, id, name, isNew }) =>
+  isNew
+    ? { ...getCollection({ target, id }), collectionName: name }
+    : { id, type: 'object', collectionName: name, properties: [], definitions: getEmptyDefinitions() };
+
+const createView: Create<View> = ({ target, id, name, isNew }) =>
+  isNew ? { ...getView({ target, id }), name } : { id, name, viewOn: '', pipeline: '', properties: [] };
+
+const createRelationship: Create<RelationshipRecord> = ({ target, id, name, isNew }) =>
+  isNew ? getRelationship({ target, data: { id, name } }) : { id, name, parentField: [], childField: [] };
+
+function* applyObjects<Item extends TreeItem>(
+  step: SheetStep,
+  items: readonly Item[],
+  create: Create<Item>,
+): Sliced<readonly Item[]> {
+  const { applying, model, reader } = step;
+  const rows = withoutRepetitions(step, step.rows);
+  const changed = new Map(
+    rows.flatMap((row) => (row.existing && row.changes.length > 0 ? [[row.existing.item.id, row] as const] : [])),
+  );
+  const results: Item[] = [];
+  for (const item of items) {
+    const row = changed.get(item.id);
+    results.push(row ? (changeShownItem(model, item, (shown) => applyCells(step, shown, row)) as Item) : item);
+    yield;
+  }
+  for (const row of rows) {
+    const { existing, newId, id, name } = row;
+    if (existing) continue;
+    if (!name) applying.faults.push({ place: reader.locate(row), message: noName(applying) });
+    const item = create({ target: applying.target, id: newId ?? getNewGuid(), name, isNew: id === undefined });
+    results.push(applyCells(step, item, row));
+    yield;
+  }
+  return changed.size === 0 && results.length === items.length ? items : results;
+}
+
+/** Where some join entities as a whole, a new one says so itself, and may carry data. */
+function* applyRelationships(step: SheetStep): Sliced<Model> {
+  const { applying, model } = step;
+  const { target } = applying;
+  const relationships = yield* applyObjects(step, model.relationships ?? [], createRelationship);
+  const known = indexById(model.relationships);
+  if (!hasRelationshipLevels(target)) return withChanges<Model>(model, { relationships });
+
+  const levelled = mapList(relationships, (each): RelationshipRecord => {
+    const hasFields = [each.parentField, each.childField].some((end) => getFieldPaths(end).length > 0);
+    return known.has(each.id) || each.level ? each : { ...each, level: hasFields ? 'field' : 'entity' };
+  });
+  const carrying = levelled.filter(({ id, level }) => level === 'entity' && !known.has(id)).map(({ id }) => id);
+  const related = withChanges<Model>(model, { relationships: levelled });
+  return checkFeature(target, 'relationships.hasData') ? withEdges(related, carrying) : related;
+}
+
+/** By the id of the object that it belongs to. A row of none is wrong. */
+const groupByOwner = ({ applying, reader, rows }: SheetStep): ReadonlyMap<Id, readonly ReadRow[]> => {
+  const groups = Map.groupBy(rows, ({ ownerId }) => ownerId ?? '');
+  for (const row of groups.get('') ?? []) {
+    const place = reader.locate(row, reader.findColumn('entityName') ?? reader.findColumn('entityId'));
+    applying.faults.push({
+      place,
+      message: getText(applying.target, 'WORKBOOKS___NO_SUCH_OBJECT', { name: row.ownerName }),
+    });
+  }
+  return groups;
+};
+
+function* applyFieldsOfObjects(given: SheetStep): Sliced<Model> {
+  const { reader } = given;
+  const list =
+    reader.sheet === 'viewAttributes'
+      ? 'views'
+      : reader.sheet === 'relationshipAttributes'
+        ? 'graphConnections'
+        : 'collections';
+  const groups = groupByOwner(given);
+  const model = list === 'graphConnections' ? withEdges(given.model, [...groups.keys()]) : given.model;
+  const step = { ...given, model };
+  const items: TreeItem[] = [];
+  for (const item of getFieldOwners(model, reader.sheet)) {
+    const rows = groups.get(item.id);
+    items.push(rows ? changeContent(step, item, (content) => applyFieldRows({ ...step, rows }, content)) : item);
+    yield;
+  }
+  const before = model[list] ?? [];
+  return items.some((item, index) => item !== before[index]) ? { ...model, [list]: items } : model;
+}
+
+/** What a relationship carries stands in a record of its own, which a new one doesn't have yet. */
+export const withEdges = (model: Model, ids: readonly Id[]): Model => {
+  const { graphConnections = [], relationships } = model;
+  const added = ids.flatMap((id): readonly GraphConnection[] => {
+    const relationship = indexById(relationships).get(id);
+    if (!relationship || indexById(graphConnections).has(id)) return [];
+    const { name, bucketId } = relationship;
+    return [{ id, name, ...(bucketId && { bucketId }), type: 'object', properties: [] }];
+  });
+  return added.length > 0 ? { ...model, graphConnections: [...graphConnections, ...added] } : model;
+};
+
+/** An entity that derives from a polyglot model goes on doing so: what is otherwise becomes its differences. */
+const changeContent = (
+  { applying, model, reader }: SheetStep,
+  item: TreeItem,
+  change: (content: TreeItem) => TreeItem,
+): TreeItem => {
+  const shown = getShownContent(model, item);
+  const content = change(shown);
+  if (content === shown) return item;
+  if (shown === item) return content;
+
+  const onBlocked = (message: string): void =>
+    void applying.warnings.push({ place: reader.locate({ number: 1 }), message });
+  return generateReferenceDiff({ target: applying.target, model, reference: item, content, onBlocked });
+};
+
+function* applyDefinitions(step: SheetStep): Sliced<Model> {
+  const { applying, model, reader } = step;
+  const [ofModel, ofEntities] = [
+    step.rows.filter(({ ownerName }) => !ownerName),
+    step.rows.filter(({ ownerName }) => ownerName),
+  ];
+  const block = model.definitions ?? getEmptyDefinitions();
+  const definitions = ofModel.length > 0 ? applyFieldRows({ applying, model, reader, rows: ofModel }, block) : block;
+  yield;
+  const groups = groupByOwner({ ...step, rows: ofEntities });
+  const collections: Entity[] = [];
+  for (const entity of model.collections ?? []) {
+    const rows = groups.get(entity.id);
+    const change = (content: TreeItem): TreeItem =>
+      withChanges<TreeItem>(content, {
+        definitions: applyFieldRows<Definitions>(
+          { applying, model, reader, rows: rows ?? [] },
+          content.definitions ?? getEmptyDefinitions(),
+        ),
+      });
+    collections.push(rows ? (changeContent(step, entity, change) as Entity) : entity);
+    yield;
+  }
+  const isSame = collections.every((entity, index) => entity === model.collections?.[index]);
+  return withChanges<Model>(model, {
+    ...(definitions !== block && { definitions }),
+    ...(!isSame && { collections }),
+  });
+}
+
+/** Each row names one of the objects that a diagram view shows. What else it shows, annotations above all, stays. */
+const applyDiagramViews = (step: SheetStep): readonly DiagramView[] | undefined => {
+  const { applying, model, reader, rows } = step;
+  const { diagramViews = [], collections, views } = model;
+  const groups = Map.groupBy(rows, ({ id, name }) => id ?? diagramViews.find((view) => view.name === name)?.id ?? name);
+  const isObject = (id: Id): boolean => indexById(collections).has(id) || indexById(views).has(id);
+
+  const changed = diagramViews.map((view): DiagramView => {
+    const own = groups.get(view.id) ?? [];
+    const [first] = own;
+    if (!first) return view;
+    const row = own.find(({ changes }) => changes.length > 0);
+    const renamed = row ? (applyCells(step, view as TreeItem, row) as DiagramView) : view;
+    const members = listMembers(step, own);
+    const present = view.entities ?? [];
+    const isSame =
+      present.filter(isObject).every((id) => members.has(id)) && [...members].every((id) => present.includes(id));
+    if (isSame) return renamed;
+    const kept = present.filter((id) => members.has(id) || !isObject(id));
+    return { ...renamed, entities: [...new Set([...kept, ...members])] };
+  });
+  const added = [...groups].flatMap(([key, own]): readonly DiagramView[] => {
+    const [first] = own;
+    if (!first || indexById(diagramViews).has(key)) return [];
+    if (!first.name) applying.faults.push({ place: reader.locate(first), message: noName(applying) });
+    const entities = [...listMembers(step, own)];
+    const containers = entities.map((id) => (indexById(collections).get(id) ?? indexById(views).get(id))?.bucketId);
+    const buckets = [...new Set(containers.flatMap((id) => (indexById(model.buckets).has(id ?? '') && id) || []))];
+    const view = { id: applying.takeId(first.id), name: first.name, entities, buckets };
+    return [applyCells(step, view as TreeItem, first) as DiagramView];
+  });
+  return added.length === 0 && changed.every((view, index) => view === diagramViews[index])
+    ? model.diagramViews
+    : [...changed, ...added];
+};
+
+const listMembers = ({ applying, reader }: SheetStep, rows: readonly ReadRow[]): ReadonlySet<Id> => {
+  const members = new Set<Id>();
+  for (const row of rows) {
+    if (row.ownerId) members.add(row.ownerId);
+    else if (row.ownerName) {
+      const message = getText(applying.target, 'WORKBOOKS___NO_SUCH_OBJECT', { name: row.ownerName });
+      applying.warnings.push({ place: reader.locate(row, reader.findColumn('entityName')), message });
+    }
+  }
+  return members;
+};

@@ -1,0 +1,161 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import { getText } from '../../config/texts/getText.ts';
+import type { TreeItem } from '../../model/field.ts';
+import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { omit, recordOrEmpty, textOrEmpty } from '../../model/objects.ts';
+import { indexFields } from '../../modelling/fieldIndex.ts';
+import { getShownContent } from '../importing/derivedEntities.ts';
+import { readList } from './cellText.ts';
+import type { Column } from './columns.ts';
+import { indexPaths } from './fieldPaths.ts';
+import { getObjectNames, type ReferredList } from './objectNames.ts';
+import { mergeReadValue, readPropertyCell, WrongCell } from './readCell.ts';
+import type { CellPlace, ReadCell, ReadRow, SheetReader } from './readRows.ts';
+import { getReferredList, getValue, relationshipEnds } from './rows.ts';
+import type { Cell } from './sheet.ts';
+
+export interface CellMessage {
+  readonly place: CellPlace;
+  readonly message: string;
+}
+
+/** What the steps of an import share. The lists are written to. */
+export interface Applying {
+  readonly target: TargetConfigs;
+  /** As it was when the workbook was opened: unchanged cells use its names. */
+  readonly before: Model;
+  /** With any of these, nothing is imported. */
+  readonly faults: CellMessage[];
+  readonly warnings: CellMessage[];
+  /** Of the workbook's objects: by "list/name", and of new ones also by the ids that it gives them. */
+  readonly newIds: ReadonlyMap<string, Id>;
+  /** The field of an entity that its attribute sheet calls so, whatever it is called in the model. */
+  readonly findRow: (entityId: Id, path: string) => ReadRow | undefined;
+  /** Of the fields that rows have brought. */
+  readonly createdIds: Map<ReadRow, Id>;
+  /** The id that a row brings, if nothing has it, or else a new one. */
+  readonly takeId: (id: Id | undefined) => Id;
+}
+
+/** Sets the properties that a row's cells say otherwise. A wrong cell is noted, and its property stays. */
+export const applyCells = <Item extends TreeItem>(
+  { applying, model, reader, isField = false }: CellsRequest,
+  item: Item,
+  row: ReadRow,
+): Item => {
+  let changed: TreeItem = item;
+  // The fields at an end are looked up in the entity that the same row names.
+  const changes = row.changes.toSorted((one, other) => Number(isEnd(one)) - Number(isEnd(other)));
+  for (const change of changes) {
+    const { column, cell } = change;
+    try {
+      const present = getValue(changed, column);
+      if (nameKeywords.has(column.keyword) && isEmpty(cell)) throw new WrongCell(noName(applying));
+      const found = findReferred({ applying, model, column, cell, item: changed });
+      const read = found ?? readPropertyCell({ target: applying.target, column, cell, item: changed, isField });
+      changed = setValue(changed, column, mergeReadValue(present, read));
+    } catch (error) {
+      if (!(error instanceof WrongCell)) throw error;
+      applying.faults.push({ place: reader.locate(row, change), message: error.message });
+    }
+  }
+  return changed as Item;
+};
+
+const nameKeywords: ReadonlySet<string> = new Set(['name', 'collectionName']);
+
+const isEmpty = (cell: Cell): boolean => cell === null || String(cell).trim() === '';
+
+export const noName = ({ target }: Applying): string => getText(target, 'WORKBOOKS___NO_NAME');
+
+/** Whoever copies a row copies its GUID, too. */
+export const withoutRepetitions = (
+  { applying, reader }: Pick<CellsRequest, 'applying' | 'reader'>,
+  rows: readonly ReadRow[],
+): readonly ReadRow[] => {
+  const first = new Map<Id, ReadRow>();
+  return rows.filter((row) => {
+    const { id, number } = row;
+    const known = id ? first.get(id) : undefined;
+    if (id && !known) first.set(id, row);
+    if (known) {
+      const message = getText(applying.target, 'WORKBOOKS___REPEATED_GUID', { row: known.number });
+      applying.warnings.push({ place: reader.locate({ number }, reader.findColumn('id')), message });
+    }
+    return !known;
+  });
+};
+
+interface CellsRequest {
+  readonly applying: Applying;
+  /** With all that earlier sheets have brought. */
+  readonly model: Model;
+  readonly reader: SheetReader;
+  readonly isField?: boolean;
+}
+
+const isEnd = ({ column }: ReadCell): boolean => column.keyword in relationshipEnds;
+
+export const setValue = (item: TreeItem, { keyword, parentObject }: Column, value: unknown): TreeItem => {
+  const holder = parentObject ? recordOrEmpty(item[parentObject]) : item;
+  const changed = value === undefined ? omit(holder, [keyword]) : { ...holder, [keyword]: value };
+  if (!parentObject) return changed as TreeItem;
+  return { ...item, [parentObject]: 'id' in changed ? changed : { id: getNewGuid(), ...changed } };
+};
+
+interface Referring {
+  readonly applying: Applying;
+  readonly model: Model;
+  readonly column: Column;
+  readonly cell: Cell;
+  readonly item: TreeItem;
+}
+
+/** The ids of what a cell names. Nothing where the property holds no objects. */
+const findReferred = ({ applying, model, column, cell, item }: Referring): unknown => {
+  const end = relationshipEnds[column.keyword];
+  if (cell === null || cell === '') return end && [];
+  if (typeof cell === 'object') return undefined;
+  if (end)
+    return readList(String(cell)).map((step) => findFieldPath({ applying, model }, textOrEmpty(item[end]), step));
+
+  const list = getReferredList(column);
+  if (!list) return undefined;
+  const find = (name: unknown): Id => {
+    const id = findObject({ applying, model }, list, String(name));
+    if (!id) throw new WrongCell(getText(applying.target, 'WORKBOOKS___NO_SUCH_OBJECT', { name: String(name) }));
+    return id;
+  };
+  const isList = column.descriptors.some(({ fieldType }) => fieldType === 'multiselect');
+  return isList ? readList(String(cell)).map(find) : find(String(cell).trim());
+};
+
+/** Under its new name, or under the one that it had: cells that nobody has changed still use that. */
+export const findObject = (
+  { applying, model }: Pick<Referring, 'applying' | 'model'>,
+  list: ReferredList,
+  name: string,
+): Id | undefined =>
+  getObjectNames(model, list).ids.get(name) ??
+  getObjectNames(applying.before, list).ids.get(name) ??
+  applying.newIds.get(`${list}/${name}`) ??
+  applying.newIds.get(name);
+
+const findFieldPath = (
+  { applying, model }: Pick<Referring, 'applying' | 'model'>,
+  entityId: Id,
+  step: unknown,
+): IdPath => {
+  if (Array.isArray(step)) return step.map(String);
+  const row = applying.findRow(entityId, String(step));
+  const id = row && (row.existing?.item.id ?? applying.createdIds.get(row));
+  const entity = indexById(model.collections).get(entityId);
+  const content = entity && getShownContent(model, entity);
+  const field = content && indexPaths(content).get(String(step));
+  const path =
+    content && (indexFields(content).get(id ?? '') ?? indexFields(content).get(field?.id ?? String(step)))?.path;
+  if (!path) throw new WrongCell(`there is no "${String(step)}" in "${entity?.collectionName ?? ''}"`);
+  return path;
+};

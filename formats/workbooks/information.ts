@@ -1,0 +1,58 @@
+import type { Id } from '../../model/ids.ts';
+import type { WorkbookSource } from './rows.ts';
+import type { CellRow, SheetHead } from './sheet.ts';
+import { informationSheet } from './sheetNames.ts';
+
+/** How a workbook was written, and by whom. An import has to know, to tell what a person has changed. */
+export interface WorkbookInformation {
+  readonly target?: string | undefined;
+  readonly modelId?: Id | undefined;
+  readonly definitionsId?: Id | undefined;
+  readonly hasFullTechnicalNames: boolean;
+  readonly hasResolvedDefinitions: boolean;
+}
+
+const keys = {
+  version: 'Application version',
+  target: 'Target',
+  pluginVersion: 'Plugin version',
+  model: 'Model',
+  definitions: 'Model definitions',
+  hasFullTechnicalNames: 'Full path technical names',
+  hasResolvedDefinitions: 'Resolved definitions',
+} as const;
+
+/** Row 2 tells the version of the application. */
+export const writeInformation = (
+  { target, model, hasFullTechnicalNames, hasResolvedDefinitions }: WorkbookSource,
+  version: string,
+): readonly [SheetHead, readonly CellRow[]] => [
+  {
+    name: informationSheet,
+    columns: [
+      { title: 'Name', isText: true, width: 30 },
+      { title: 'Value', isText: true, width: 40 },
+    ],
+  },
+  [
+    [keys.version, version],
+    [keys.target, target.target.link],
+    [keys.pluginVersion, target.plugin?.version ?? null],
+    [keys.model, model.id],
+    [keys.definitions, model.definitions?.id ?? null],
+    [keys.hasFullTechnicalNames, String(hasFullTechnicalNames)],
+    [keys.hasResolvedDefinitions, String(hasResolvedDefinitions)],
+  ],
+];
+
+export const readInformation = (rows: readonly CellRow[]): WorkbookInformation => {
+  const values = new Map(rows.map(([name, value]) => [name, value === null ? undefined : String(value)]));
+  const isSet = (key: string): boolean => values.get(key)?.toLowerCase() === 'true';
+  return {
+    target: values.get(keys.target),
+    modelId: values.get(keys.model),
+    definitionsId: values.get(keys.definitions),
+    hasFullTechnicalNames: isSet(keys.hasFullTechnicalNames),
+    hasResolvedDefinitions: isSet(keys.hasResolvedDefinitions),
+  };
+};

@@ -1,0 +1,189 @@
+import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { isEqual } from '../../common/records.ts';
+import type { TreeItem } from '../../model/field.ts';
+import { getNewGuid } from '../../model/ids.ts';
+import { deepPickBy, isBlank, isRecord, recordOrEmpty } from '../../model/objects.ts';
+import { getParentType, isExistingType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { readList, readRecord } from './cellText.ts';
+import type { Column } from './columns.ts';
+import type { Cell } from './sheet.ts';
+
+export interface PropertyCell {
+  readonly target: TargetConfigs;
+  readonly column: Column;
+  readonly cell: Cell;
+  /** Tells, of fields, which of several ways to enter the property is meant. */
+  readonly item: TreeItem;
+  readonly isField: boolean;
+}
+
+/** What is wrong with a cell, as the end of a sentence: `"abc" is no number`. */
+export class WrongCell extends Error {}
+
+/** The value that a property gets from its cell; nothing from an empty one. */
+export const readPropertyCell = (given: PropertyCell): unknown => {
+  const { target, cell, item, isField } = given;
+  if (cell === null || cell === '') return undefined;
+  if (typeof cell === 'object') throw new WrongCell(`its formula gives ${cell.error}`);
+
+  const readSystemCell = systemCells[given.column.keyword];
+  if (given.column.descriptors.length === 0 && readSystemCell) return readSystemCell(cell);
+
+  const descriptors = findDescriptors(given);
+  let first: unknown;
+  for (const descriptor of descriptors) {
+    try {
+      return readAs(descriptor, cell, given);
+    } catch (error) {
+      if (!(error instanceof WrongCell)) throw error;
+      first ??= error;
+    }
+  }
+  // Nobody knows what a type takes that the target doesn't have.
+  if (first && (!isField || isExistingType(target, typeOf(item)))) throw first;
+  return cell;
+};
+
+/** What the workbook itself adds to fields. All others are texts. */
+const systemCells: Readonly<Record<string, (cell: GivenCell) => unknown>> = {
+  isPatternField: (cell) => readBoolean(cell),
+  primaryKey: (cell) => readBoolean(cell),
+  multipleTypes: (cell) => readList(String(cell)),
+  refIdPath: (cell) => readList(String(cell)),
+};
+
+const findDescriptors = ({ target, column, item, isField }: PropertyCell): readonly PropertyDescriptor[] => {
+  if (!isField) return column.descriptors;
+  const ofType = getConfigStructureByItemAndCategory({ target, item, category: 'field' });
+  const own = column.descriptors.filter(({ fieldKeyword, parentObject }) =>
+    ofType.some((each) => each.fieldKeyword === fieldKeyword && each.parentObject === parentObject),
+  );
+  const exact = ofType.filter(
+    (each) => each.fieldKeyword === column.keyword && each.parentObject === column.parentObject,
+  );
+  return exact.length > 0 ? exact : own.length > 0 ? own : column.descriptors;
+};
+
+type GivenCell = string | number | boolean;
+
+const readAs = (descriptor: PropertyDescriptor, cell: GivenCell, given: PropertyCell): unknown => {
+  const { fieldType, excelConfigType = fieldType, multi, number } = descriptor;
+  if (multi) return readWords(cell, given);
+
+  switch (excelConfigType.toLowerCase()) {
+    case 'checkbox':
+      return readBoolean(cell);
+    case 'numeric':
+      return readNumber(cell);
+    case 'select':
+      return readChoice(descriptor, cell);
+    case 'dynamicfield':
+      return readDynamicValue(cell, given);
+    case 'multiselect':
+    case 'detailshashed':
+    case 'multiplecheckboxselect':
+    case 'fontstyleselect':
+      return readList(String(cell));
+    case 'group':
+    case 'fieldlist':
+    case 'taginput':
+    case 'buckettaginput':
+    case 'groupsourceinput':
+    case 'primarykeysetter':
+      return readRows(cell);
+    case 'block':
+    case 'shardingblock':
+      return readRecord(String(cell));
+    case 'colorpicker':
+      return /^\w+: /.test(String(cell)) ? readRecord(String(cell)) : String(cell);
+    default:
+      return number && typeof cell !== 'boolean' && isNumeric(cell) ? Number(cell) : String(cell);
+  }
+};
+
+const isNumeric = (cell: string | number): boolean => String(cell).trim() !== '' && Number.isFinite(Number(cell));
+
+const readNumber = (cell: GivenCell): number => {
+  if (typeof cell === 'boolean' || !isNumeric(cell)) throw new WrongCell(`"${cell}" is no number`);
+  return Number(cell);
+};
+
+const readBoolean = (cell: GivenCell): boolean => {
+  const text = String(cell).trim().toLowerCase();
+  if (text === 'true' || text === '1') return true;
+  if (text === 'false' || text === '0') return false;
+  throw new WrongCell(`"${cell}" is neither TRUE nor FALSE`);
+};
+
+const readChoice = ({ options = [], withEmptyOption }: PropertyDescriptor, cell: GivenCell): unknown => {
+  const typed = String(cell).trim().toLowerCase();
+  const values = options.map((option): { readonly name: unknown; readonly value: unknown } =>
+    isRecord(option) ? { name: option.name, value: option.value } : { name: option, value: option },
+  );
+  const found =
+    values.find(({ value }) => String(value).toLowerCase() === typed) ??
+    values.find(({ name }) => String(name).toLowerCase() === typed);
+  if (found) return found.value;
+  if (options.length === 0 || withEmptyOption) return cell;
+  throw new WrongCell(
+    `"${cell}" is none of its choices: ${values
+      .map(({ value }) => String(value))
+      .filter(Boolean)
+      .join(', ')}`,
+  );
+};
+
+/** Texts stay texts, also where a number was typed. */
+const readWords = (cell: GivenCell, { target, item }: PropertyCell): readonly unknown[] => {
+  const isOfTexts = getParentType(target, typeOf(item)) === 'string';
+  return readList(String(cell)).map((word) => (isOfTexts && typeof word === 'number' ? String(word) : word));
+};
+
+/** A default, a constant or a sample, which is what the field's own values are. */
+const readDynamicValue = (cell: GivenCell, { target, item }: PropertyCell): unknown => {
+  switch (getParentType(target, typeOf(item))) {
+    case 'numeric':
+    case 'number':
+    case 'integer':
+      return isNumeric(String(cell)) ? Number(cell) : cell;
+    case 'null':
+      return String(cell) === 'null' ? null : '';
+    case 'boolean':
+      return typeof cell === 'boolean' ? String(cell) : cell;
+    default:
+      return cell;
+  }
+};
+
+const readRows = (cell: GivenCell): readonly unknown[] => {
+  const rows = readList(String(cell));
+  const wrong = rows.find((row) => !isRecord(row));
+  if (wrong !== undefined) throw new WrongCell(`${JSON.stringify(wrong)} isn't written like {"name":"…"}`);
+  return rows.map((row) => withId(recordOrEmpty(row)));
+};
+
+const withId = (row: Readonly<Record<string, unknown>>) =>
+  'id' in row || 'keyId' in row ? row : { id: getNewGuid(), ...row };
+
+const withoutBlanks = (value: unknown): unknown => deepPickBy(value, (member) => !isBlank(member));
+
+/**
+ * What was read in the place of what there was. Cells show neither empty values nor ids that nobody needs: those stay,
+ * and so does everything that the cell says as before.
+ */
+export const mergeReadValue = (present: unknown, read: unknown): unknown => {
+  if (isEqual(withoutBlanks(present), withoutBlanks(read))) return present;
+  if (Array.isArray(present) && Array.isArray(read) && read.every(isRecord)) {
+    const known = new Map(present.filter(isRecord).map((row) => [row['id'] ?? row['keyId'], row]));
+    return read.map((row) => mergeReadValue(known.get(row['id'] ?? row['keyId']), row));
+  }
+  if (!isRecord(present) || !isRecord(read)) return read;
+
+  const lasting = Object.entries(present).filter(([key, value]) => key in read || key === 'id' || isBlank(value));
+  const merged: Record<string, unknown> = Object.fromEntries(lasting);
+  for (const [key, value] of Object.entries(read))
+    if (key !== 'id' || !('id' in present)) merged[key] = mergeReadValue(present[key], value);
+  return merged;
+};

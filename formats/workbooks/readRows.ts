@@ -1,0 +1,137 @@
+import type { Id } from '../../model/ids.ts';
+import { attributeSheets, getAllColumns, type Column } from './columns.ts';
+import { findFieldRow, listItemRows, writeRow, type ItemRow, type WorkbookSource } from './rows.ts';
+import { nameColumn, type Cell, type CellRow, type SheetRow } from './sheet.ts';
+import { getSheetNames, type ModelSheet } from './sheetNames.ts';
+
+/** Where something stands in a workbook, for the person to find it. */
+export interface CellPlace {
+  readonly sheet: string;
+  readonly row: number;
+  readonly column?: string;
+  /** "J12" */
+  readonly cell?: string;
+}
+
+export interface ReadRow {
+  readonly number: number;
+  readonly id: Id | undefined;
+  /** For an object that the model doesn't have. */
+  readonly newId?: Id;
+  /** Of fields, and of what diagram views show. */
+  readonly ownerId?: Id | undefined;
+  /** What the cells call it, whether or not there is one. */
+  readonly ownerName: string;
+  /** The text of its name. Of fields, with the names of those around them. */
+  readonly name: string;
+  /** What the model has under this id. */
+  readonly existing?: ItemRow | undefined;
+  /** Those that say something else than the model does. Of a new item, all that aren't empty. */
+  readonly changes: readonly ReadCell[];
+}
+
+export interface ReadCell {
+  readonly column: Column;
+  readonly index: number;
+  readonly cell: Cell;
+}
+
+export interface SheetReader {
+  readonly sheet: ModelSheet;
+  readonly takeRow: (row: SheetRow) => ReadRow;
+  readonly locate: (row: Pick<ReadRow, 'number'>, cell?: Pick<ReadCell, 'column' | 'index'>) => CellPlace;
+  readonly findColumn: (keyword: string) => Pick<ReadCell, 'column' | 'index'> | undefined;
+  readonly unknownTitles: readonly string[];
+}
+
+/**
+ * Reads the rows of a sheet against what the model would write there now. So nothing changes that a person hasn't
+ * changed, whatever the cells of a value look like.
+ * @param findOwner finds the item that a cell names by its id, or else by its name
+ */
+export const createSheetReader = (
+  source: WorkbookSource,
+  sheet: ModelSheet,
+  titles: CellRow,
+  findOwner: (id: string, name: string) => Id | undefined,
+): SheetReader => {
+  const known = new Map((getAllColumns(source.target).get(sheet) ?? []).map((column) => [toKey(column.title), column]));
+  const columns = titles.flatMap((title, index): readonly Placed[] => {
+    const column = known.get(toKey(title));
+    return column ? [{ column, index }] : [];
+  });
+  const findColumn = (...keywords: readonly string[]) =>
+    columns.find(({ column }) => keywords.includes(column.keyword));
+  const [idColumn, nameColumnOfSheet] = [findColumn('id'), findColumn('name', 'collectionName', 'modelName')];
+  const [ownerIdColumn, ownerNameColumn] = [findColumn('entityId'), findColumn('entityName')];
+  const compared = columns.filter(({ column }) => !column.isIgnored && !rowKeywords.has(column.keyword));
+  const writtenColumns = compared.map(({ column }) => column);
+  const findExisting = createFinder(source, sheet);
+
+  return {
+    sheet,
+    findColumn,
+    unknownTitles: titles.filter((title) => title !== null && !known.has(toKey(title))).map(toText),
+    locate: ({ number }, cell) => ({
+      sheet: getSheetNames(source.target)[sheet],
+      row: number,
+      ...(cell && { column: cell.column.title, cell: `${nameColumn(cell.index)}${number}` }),
+    }),
+    takeRow: ({ number, cells }) => {
+      const textAt = (column: Placed | undefined): string => toText(cells[column?.index ?? -1]).trim();
+      const id = textAt(idColumn) || undefined;
+      const ownerName = textAt(ownerNameColumn) || textAt(ownerIdColumn);
+      const owner = findOwner(textAt(ownerIdColumn), ownerName);
+      const existing = id ? findExisting(id, owner) : undefined;
+      const written = existing && writeRow(source, writtenColumns, existing);
+      const changes = compared.flatMap(({ column, index }, place): readonly ReadCell[] => {
+        const cell = cells[index] ?? null;
+        return isSameCell(written?.[place] ?? null, cell) ? [] : [{ column, index, cell }];
+      });
+      return { number, id, ownerId: owner, ownerName, name: textAt(nameColumnOfSheet), existing, changes };
+    },
+  };
+};
+
+interface Placed {
+  readonly column: Column;
+  readonly index: number;
+}
+
+/** They say which row it is, not what it holds. */
+const rowKeywords: ReadonlySet<string> = new Set(['id', 'entityId', 'entityName']);
+
+const toText = (cell: Cell | undefined): string =>
+  cell === null || cell === undefined || typeof cell === 'object' ? '' : String(cell);
+
+const toKey = (title: Cell): string => toText(title).trim().toLowerCase();
+
+/** Spreadsheets change line ends, keep fifteen digits of a number, and may take a text for one. */
+export const isSameCell = (one: Cell, other: Cell): boolean => {
+  if (one === other) return true;
+  if (typeof one === 'boolean' || typeof other === 'boolean') return readFlag(one) === readFlag(other);
+  const [left, right] = [toComparable(one), toComparable(other)];
+  if (left === right) return true;
+  return typeof one === 'number' && typeof other === 'number' && Math.abs(one - other) <= Math.abs(one) * 1e-14;
+};
+
+const readFlag = (cell: Cell): string =>
+  toComparable(cell).toLowerCase().replace(/^1$/, 'true').replace(/^0$/, 'false');
+
+const toComparable = (cell: Cell): string => {
+  if (cell === null) return '';
+  if (typeof cell === 'object') return `\0${cell.error}`;
+  return typeof cell === 'string' ? cell.replaceAll('\r\n', '\n').replaceAll('\r', '\n') : String(cell);
+};
+
+const createFinder = (
+  source: WorkbookSource,
+  sheet: ModelSheet,
+): ((id: Id, ownerId: Id | undefined) => ItemRow | undefined) => {
+  if (attributeSheets.has(sheet)) return (id, ownerId) => findFieldRow(source, sheet, { id, ownerId });
+
+  const rows = new Map<Id, ItemRow>();
+  for (const row of listItemRows({ ...source, chosen: undefined }, sheet))
+    if (!rows.has(row.item.id)) rows.set(row.item.id, row);
+  return (id) => rows.get(id);
+};

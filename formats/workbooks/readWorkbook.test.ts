@@ -1,0 +1,159 @@
+import { expect, test } from 'vitest';
+import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
+import type { Field } from '../../model/field.ts';
+import type { Model } from '../../model/model.ts';
+import { readBook, writeBook, type Book } from '../../testing/workbookInMemory.ts';
+import { describeCell } from './describeCells.ts';
+
+const field = (id: string, type: string, more: object = {}): Field => ({ id, name: id, type, ...more });
+
+const shop: Model = {
+  id: 'shop',
+  appTarget: 'MONGODB',
+  modelName: 'Shop',
+  buckets: [{ id: 'sales', name: 'sales', collectionIds: ['customers', 'orders'] }],
+  collections: [
+    {
+      id: 'customers',
+      type: 'object',
+      collectionName: 'customers',
+      bucketId: 'sales',
+      properties: [
+        field('key', 'objectId', { primaryKey: true }),
+        field('address', 'document', {
+          properties: [field('street', 'string', { maxLength: 80 }), field('city', 'string')],
+        }),
+      ],
+    },
+    {
+      id: 'orders',
+      type: 'object',
+      collectionName: 'orders',
+      bucketId: 'sales',
+      properties: [field('buyer', 'objectId')],
+    },
+  ],
+};
+
+type Edits = Readonly<Record<string, string | number | boolean | null>>;
+
+/** The cells by sheet, title and row: "Collections/Description/2". */
+const edit = (book: Book, edits: Edits): Book => {
+  for (const [place, value] of Object.entries(edits)) {
+    const [sheet = '', title = '', row = 0] = place.split('/');
+    const rows = book.get(sheet) ?? [];
+    (rows[Number(row) - 1] ??= rows[0]!.map(() => null))[rows[0]!.indexOf(title)] = value;
+  }
+  return book;
+};
+
+const read = (edits: Edits, change: (book: Book) => void = () => {}) => {
+  const book = edit(writeBook(target, shop), edits);
+  change(book);
+  const { model, faults, warnings } = readBook(target, shop, book);
+  return { model, faults: faults.map(describeCell), warnings: warnings.map(describeCell) };
+};
+
+const attributes = 'Collection fields';
+const listFields = (fields: readonly Field[] = []): readonly unknown[] =>
+  fields.map(({ name, properties }) => (properties ? [name, ...listFields(properties)] : name));
+
+test('what a person has changed comes back, and nothing else does', () => {
+  const { model, faults } = read({
+    'Collections/Description/2': '=SUM(A1)',
+    [`${attributes}/Name/3`]: 'home',
+    [`${attributes}/Max length/4`]: null,
+    [`${attributes}/Type/5`]: 'numeric',
+    'Databases/Database name/2': 'shop',
+  });
+  const [customers, orders] = model.collections ?? [];
+
+  expect(faults).toEqual([]);
+  expect(model.buckets).toEqual([{ ...shop.buckets![0], name: 'shop' }]);
+  expect(customers).toMatchObject({
+    description: '=SUM(A1)',
+    properties: [shop.collections![0]!.properties![0], { id: 'address', name: 'home' }],
+  });
+  expect(customers?.properties?.[1]?.properties).toMatchObject([field('street', 'string'), field('city', 'numeric')]);
+  expect(customers?.properties?.[1]?.properties?.[0]).not.toHaveProperty('maxLength');
+  expect(orders).toBe(shop.collections![1]);
+});
+
+test('rows that a person adds become objects, joined by the names that they have on all sheets', () => {
+  const { model, faults } = read({
+    'Collections/Collection name/4': 'items',
+    'Collections/Database/4': 'sales',
+    [`${attributes}/Name/7`]: 'order',
+    [`${attributes}/Entity name/7`]: 'items',
+    [`${attributes}/Type/7`]: 'objectId',
+    [`${attributes}/Name/8`]: 'address.country',
+    [`${attributes}/Entity name/8`]: 'customers',
+    [`${attributes}/Type/8`]: 'string',
+    'Relationships/Business name/2': 'of order',
+    'Relationships/Parent collection/2': 'orders',
+    'Relationships/Parent field/2': 'buyer',
+    'Relationships/Child collection/2': 'items',
+    'Relationships/Child field/2': 'order',
+  });
+  const [customers, , items] = model.collections ?? [];
+
+  expect(faults).toEqual([]);
+  expect(listFields(customers?.properties)).toEqual(['key', ['address', 'street', 'city', 'country']]);
+  expect(items).toMatchObject({ collectionName: 'items', bucketId: 'sales' });
+  expect(model.relationships).toMatchObject([
+    {
+      name: 'of order',
+      parentField: [['orders', 'buyer']],
+      childField: [[items?.id, items?.properties?.find(({ name }) => name === 'order')?.id]],
+    },
+  ]);
+});
+
+test('wrong cells are named by sheet, row and column', () => {
+  const { faults } = read({
+    'Collections/Database/3': 'nowhere',
+    'Collections/Capped/2': 'perhaps',
+    'Collections/Validation level/2': 'Loose',
+    'Collections/Collection name/3': null,
+    [`${attributes}/Max length/4`]: 'long',
+    [`${attributes}/Type/5`]: 'strng',
+    [`${attributes}/Entity name/7`]: 'nobody',
+    [`${attributes}/Name/7`]: 'lost',
+  });
+  // Which letter a column has depends on what the target describes.
+  expect(faults.map((text) => text.replace(/ \([A-Z]+\d+\)/, ''))).toEqual([
+    'Collections, row 2, column "Capped": "perhaps" is neither TRUE nor FALSE',
+    'Collections, row 2, column "Validation level": "Loose" is none of its choices: Off, Strict, Moderate',
+    'Collections, row 3, column "Collection name": it has no name',
+    'Collections, row 3, column "Database": there is no "nowhere"',
+    'Collection fields, row 7, column "Entity name": there is no "nobody"',
+    'Collection fields, row 4, column "Max length": "long" is no number',
+    'Collection fields, row 5, column "Type": "strng" is no type',
+  ]);
+});
+
+test('rows may be sorted, but a field whose parent has no row is named', () => {
+  const sorted = read({}, (book) => book.get(attributes)!.splice(1, 5, ...book.get(attributes)!.slice(1).toReversed()));
+  expect(sorted).toEqual({ model: shop, faults: [], warnings: [] });
+
+  const cut = read({}, (book) => book.get(attributes)!.splice(2, 1));
+  expect(cut.faults).toEqual([
+    'Collection fields, row 3, column "Name" (B3): Parent object: "address" is missing for child object: "address.street"',
+    'Collection fields, row 4, column "Name" (B4): Parent object: "address" is missing for child object: "address.city"',
+  ]);
+});
+
+test('a copied row is ignored as long as it has the GUID of the first, and the log says so', () => {
+  const { model, warnings } = read({}, (book) => book.get(attributes)!.push([...book.get(attributes)![5]!]));
+  expect(model).toBe(shop);
+  expect(warnings).toEqual([
+    'Collection fields, row 7, column "GUID" (A7): row 6 has the same GUID, so this one is ignored. A new object needs an empty GUID.',
+  ]);
+});
+
+test('a second primary key changes none', () => {
+  const { model, warnings } = read({ [`${attributes}/Primary key/3`]: true, [`${attributes}/Comments/3`]: 'new' });
+  expect(model.collections?.[0]?.properties).toMatchObject([{ primaryKey: true }, { comments: 'new' }]);
+  expect(model.collections?.[0]?.properties?.[1]?.primaryKey).toBeUndefined();
+  expect(warnings).toHaveLength(1);
+});

@@ -1,0 +1,145 @@
+import type { Sliced } from '../../common/breathe.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { getNewGuid, type Id } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
+import { getTopItems } from '../../model/modelParts.ts';
+import { listNames } from '../../modelling/items/idToNames.ts';
+import { findObject, type Applying, type CellMessage } from './applying.ts';
+import { applySheet } from './applySheet.ts';
+import type { ReferredList } from './objectNames.ts';
+import { createSheetReader, type ReadCell, type ReadRow, type SheetReader } from './readRows.ts';
+import type { WorkbookSource } from './rows.ts';
+import { settleModel } from './settleModel.ts';
+import type { CellRow, SheetRow } from './sheet.ts';
+import type { ModelSheet } from './sheetNames.ts';
+
+export interface WorkbookReading {
+  /** The first row of a sheet. Sheets come in the order of `modelSheets`. */
+  readonly startSheet: (sheet: ModelSheet, titles: CellRow) => void;
+  readonly takeRow: (row: SheetRow) => void;
+  /** The model with all that the rows say. It still has to be repaired, as one from a file. */
+  readonly finish: () => Sliced<ReadWorkbook>;
+}
+
+export interface ReadWorkbook {
+  /** The same as before where no cell says anything else. */
+  readonly model: Model;
+  /** Wrong cells. With any, the model must stay as it is. */
+  readonly faults: readonly CellMessage[];
+  readonly warnings: readonly CellMessage[];
+  /** How many rows each sheet has. */
+  readonly counts: Readonly<Partial<Record<ModelSheet, number>>>;
+}
+
+/** Takes the rows of a workbook as they come, and then makes the model of them. */
+export const createWorkbookReading = (source: WorkbookSource): WorkbookReading => {
+  const { target, model: before } = source;
+  const sheets = new Map<ModelSheet, { readonly reader: SheetReader; readonly rows: ReadRow[] }>();
+  const newIds = new Map<string, Id>();
+  const applying: Applying = {
+    target,
+    before,
+    faults: [],
+    warnings: [],
+    newIds,
+    createdIds: new Map(),
+    findRow: createRowFinder(() => sheets.get('entityAttributes')?.rows ?? []),
+    takeId: createIdGiver(before),
+  };
+  const findOwner = (sheet: ModelSheet, id: string, name: string): Id | undefined => {
+    const lists = ownerLists[sheet] ?? ['collections'];
+    const find = (text: string): Id | undefined =>
+      lists.map((list) => findObject({ applying, model: before }, list, text)).find((found) => found !== undefined);
+    return (id ? find(id) : undefined) ?? (name ? find(name) : undefined);
+  };
+
+  return {
+    startSheet: (sheet, titles) => {
+      const reader = createSheetReader(source, sheet, titles, (id, name) => findOwner(sheet, id, name));
+      sheets.set(sheet, { reader, rows: [] });
+      for (const title of reader.unknownTitles) {
+        const message = getText(target, 'WORKBOOKS___UNKNOWN_COLUMN', { title });
+        applying.warnings.push({ place: reader.locate({ number: 1 }), message });
+      }
+    },
+    takeRow: (given) => {
+      const { reader, rows } = [...sheets.values()].at(-1) ?? {};
+      if (!reader || !rows) throw new Error('No sheet has been started');
+      const row = reader.takeRow(given);
+      const list = objectLists[reader.sheet];
+      const known = row.existing?.item.id;
+      const newId = list && !known ? applying.takeId(row.id) : undefined;
+      // Later sheets may call an object by its new name.
+      if (list) newIds.set(`${list}/${row.name}`, known ?? newId ?? '');
+      if (newId && row.id) newIds.set(row.id, newId);
+      rows.push({ ...row, ...(newId && { newId }) });
+    },
+    finish: function* finish() {
+      let model = before;
+      for (const [, { reader, rows }] of sheets) {
+        if (rows.length > 0) model = yield* applySheet({ applying, model, reader, rows });
+      }
+      const { faults, warnings } = applying;
+      const counts = Object.fromEntries([...sheets].map(([sheet, { rows }]) => [sheet, rows.length]));
+      if (model === before) return { model, faults, warnings, counts };
+
+      const isRenamed = [...sheets.values()].some(({ rows }) => rows.some(({ changes }) => changes.some(isName)));
+      const renewedIds = Object.fromEntries(
+        [...applying.createdIds].flatMap(([row, id]) => (row.id && row.id !== id ? [[row.id, id]] : [])),
+      );
+      const typedIds = (sheets.get('entities')?.rows ?? []).flatMap(({ id, newId }) => (newId && !id ? newId : []));
+      return {
+        model: settleModel(model, { target, before, isRenamed, renewedIds, typedIds }),
+        faults,
+        warnings,
+        counts,
+      };
+    },
+  };
+};
+
+const isName = ({ column: { keyword } }: ReadCell): boolean => ['name', 'collectionName', 'code'].includes(keyword);
+
+const objectLists: Readonly<Partial<Record<ModelSheet, ReferredList>>> = {
+  containers: 'buckets',
+  entities: 'collections',
+  views: 'views',
+  relationships: 'relationships',
+};
+
+/** To what the rows of a sheet may belong. */
+const ownerLists: Readonly<Partial<Record<ModelSheet, readonly ReferredList[]>>> = {
+  viewAttributes: ['views'],
+  relationshipAttributes: ['relationships'],
+  diagramViews: ['collections', 'views'],
+};
+
+/** Relationships name the fields at their ends as the attribute sheet does. Most imports bring none. */
+const createRowFinder = (getRows: () => readonly ReadRow[]): Applying['findRow'] => {
+  let byOwner: ReadonlyMap<Id | undefined, readonly ReadRow[]> | undefined;
+  const byPath = new Map<Id, ReadonlyMap<string, ReadRow>>();
+  return (entityId, path) => {
+    byOwner ??= Map.groupBy(getRows(), ({ ownerId }) => ownerId);
+    const known =
+      byPath.get(entityId) ??
+      new Map(
+        byOwner
+          .get(entityId)
+          ?.map((row) => [row.name, row] as const)
+          .toReversed(),
+      );
+    byPath.set(entityId, known);
+    return known.get(path);
+  };
+};
+
+/** Ids are unique in a model. Those of a workbook hold where nothing has them: so its references find their ends. */
+const createIdGiver = (model: Model): Applying['takeId'] => {
+  let taken: Set<Id> | undefined;
+  return (id) => {
+    taken ??= new Set(listNames(getTopItems(model)).map(([each]) => each));
+    const given = id && !taken.has(id) ? id : getNewGuid();
+    taken.add(given);
+    return given;
+  };
+};

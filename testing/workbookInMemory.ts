@@ -1,0 +1,46 @@
+import { atOnce } from '../common/breathe.ts';
+import type { TargetConfigs } from '../config/target.ts';
+import { createWorkbookReading, type ReadWorkbook } from '../formats/workbooks/readWorkbook.ts';
+import type { WorkbookSource } from '../formats/workbooks/rows.ts';
+import type { CellRow, SheetHead } from '../formats/workbooks/sheet.ts';
+import { getSheetNames, modelSheets } from '../formats/workbooks/sheetNames.ts';
+import { createOptions } from '../formats/workbooks/workbookOptions.ts';
+import { writeWorkbook } from '../formats/workbooks/writeWorkbook.ts';
+import type { Model } from '../model/model.ts';
+
+/** The sheets of a workbook by their names, each with its titles as the first row. */
+export type Book = Map<string, (string | number | boolean | null | { readonly error: string })[][]>;
+
+const usual = { hasFullTechnicalNames: false, hasResolvedDefinitions: false };
+
+/** A workbook with all columns that there are. */
+export const writeBook = (target: TargetConfigs, model: Model, source: Partial<WorkbookSource> = {}): Book => {
+  const book: Book = new Map();
+  let rows: CellRow[] = [];
+  const writer = {
+    startSheet: ({ name, columns }: SheetHead) => {
+      rows = [columns.map(({ title }) => title)];
+      book.set(name, rows as never);
+    },
+    addRow: (row: CellRow) => void rows.push([...row]),
+  };
+  const options = createOptions(target, () => true);
+  atOnce(writeWorkbook({ ...usual, ...source, target, model, options, applicationVersion: '1.0.0' }, writer));
+  return book;
+};
+
+export const readBook = (
+  target: TargetConfigs,
+  model: Model,
+  book: Book,
+  source: Partial<WorkbookSource> = {},
+): ReadWorkbook => {
+  const reading = createWorkbookReading({ ...usual, ...source, target, model });
+  for (const sheet of modelSheets) {
+    const [titles, ...rows] = book.get(getSheetNames(target)[sheet]) ?? [];
+    if (!titles) continue;
+    reading.startSheet(sheet, titles);
+    for (const [index, cells] of rows.entries()) reading.takeRow({ number: index + 2, cells });
+  }
+  return atOnce(reading.finish());
+};

@@ -1,0 +1,108 @@
+import { expect, test } from 'vitest';
+import { atOnce } from '../common/breathe.ts';
+import { isEqual } from '../common/records.ts';
+import { compareModelObjects } from '../compare/visual/compareModels.ts';
+import type { ComparedRow } from '../compare/visual/comparison.ts';
+import { getConfigStructureByItemAndCategory } from '../config/levels/itemProperties.ts';
+import { builtInRegistry, setConfigsByTarget } from '../config/registry/targetRegistry.ts';
+import type { TargetConfigs } from '../config/target.ts';
+import { repairDocument } from '../formats/modelFile/repairs/repairDocument.ts';
+import { emptyLayout } from '../model/layout.ts';
+import type { Model } from '../model/model.ts';
+import { deepPickBy, isBlank } from '../model/objects.ts';
+import { relationshipLinkKeys } from '../modelling/items/relationshipLinks.ts';
+import { getEmptyDefinitions, getEmptyModel } from '../modelling/items/newEntities.ts';
+import type { WindowServices } from '../ui/store/services.ts';
+import { createWindowStore } from '../ui/store/store.ts';
+import { createChance, createPicker, NothingToPick } from './edits/chance.ts';
+import { randomEdits } from './edits/randomEdits.ts';
+import { exampleTarget } from './examplePlugin.ts';
+import { classesTarget, resourcesTarget } from './nestingPlugins.ts';
+import { graphTarget, shardedTarget } from './unusualTargets.ts';
+import { readBook, writeBook } from './workbookInMemory.ts';
+
+// Whoever looks for faults asks for more: SEEDS=100 vitest run testing/workbooks
+const seeds = Array.from({ length: Number(process.env['SEEDS'] ?? 3) }, (_, index) => index + 1);
+const targets = [exampleTarget, shardedTarget, graphTarget, classesTarget, resourcesTarget].reduce(
+  setConfigsByTarget,
+  builtInRegistry,
+);
+const cases = [...targets.values()].flatMap((target) =>
+  seeds.map((seed) => ({ link: target.target.link, target, seed })),
+);
+
+/** Some edits bring content of other models, which no workbook can hold. */
+const isForeign = (name: string): boolean => /another|other file|polyglot|normalized|derive|stand for/.test(name);
+
+const createRandomModel = (target: TargetConfigs, seed: number, names: readonly string[]): Model => {
+  const pick = createPicker(seed);
+  const preloadedState = { targets, mainModel: getEmptyModel(target), layout: emptyLayout };
+  const { dispatch, getState } = createWindowStore({ services: {} as WindowServices, preloadedState });
+  const beginning = [
+    'add a container',
+    'add an entity',
+    'add an entity',
+    ...Array<string>(8).fill('add from the menu'),
+  ];
+  for (let step = 0; step < 80; step += 1) {
+    try {
+      dispatch(randomEdits[beginning[step] ?? pick(names)]!(createChance(target, getState().mainModel, pick)));
+    } catch (error) {
+      if (!(error instanceof NothingToPick)) throw error;
+    }
+  }
+  return getState().mainModel;
+};
+
+test.each(cases)('a $link model comes back from its workbook as the same one (seed $seed)', ({ target, seed }) => {
+  const model = createRandomModel(target, seed, Object.keys(randomEdits));
+  const ways = [{}, { hasFullTechnicalNames: true }, { hasResolvedDefinitions: true }];
+  for (const way of ways) {
+    const read = readBook(target, model, writeBook(target, model, way), way);
+    expect([read.faults, read.warnings]).toEqual([[], []]);
+    expect(read.model).toBe(model);
+  }
+});
+
+test.each(cases)('a workbook makes a new $link model like its own (seed $seed)', ({ target, seed }) => {
+  const names = Object.keys(randomEdits).filter((name) => !isForeign(name));
+  const model = createRandomModel(target, seed, names);
+  const definitions = getEmptyDefinitions(model.definitions?.id);
+  const read = readBook(target, { ...getEmptyModel(target), id: model.id, definitions }, writeBook(target, model));
+  expect(read.faults).toEqual([]);
+
+  const left = { model: withoutDrawnContainers(model), layout: emptyLayout };
+  const repaired = repairDocument({ model: read.model, layout: emptyLayout }, target);
+  const right = { ...repaired, model: withoutDrawnContainers(repaired.model) };
+  const { differences } = atOnce(compareModelObjects({ target, left, right }));
+  expect(differences.flatMap((row) => describe(target, row))).toEqual([]);
+});
+
+/** A diagram view may show a container with nothing in it. Its rows are the objects that it shows. */
+const withoutDrawnContainers = (model: Model): Model => ({
+  ...model,
+  diagramViews: model.diagramViews?.map((view) => ({ ...view, buckets: [] })),
+});
+
+/** What differs beyond what no cell shows: annotations, and what a field has of a type that it had before. */
+const describe = (
+  target: TargetConfigs,
+  { category, path, types, item, properties }: ComparedRow,
+): readonly string[] => {
+  if (category === 'heading' || category === 'decorativeSymbol') return [];
+  const own = new Set(
+    getConfigStructureByItemAndCategory({ target, item, category }).map(({ fieldKeyword }) => fieldKeyword),
+  );
+  const shown = properties.filter(
+    ({ keyword, oldValue, currentValue }) =>
+      own.has(keyword) && !derived.has(keyword) && !isEqual(bare(oldValue), bare(currentValue)),
+  );
+  if (types.join() === 'modified' && shown.length === 0) return [];
+  return [`${path.join('/')} ${types.join()} ${shown.map(({ keyword }) => keyword).join()}`];
+};
+
+/** Relationships say the first ones again, and the fields of a view what its pipeline ends with. */
+const derived: ReadonlySet<string> = new Set([...relationshipLinkKeys, 'pipeline']);
+
+const bare = (value: unknown): unknown =>
+  isBlank(value) ? undefined : deepPickBy(value, (member) => !isBlank(member));

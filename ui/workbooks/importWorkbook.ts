@@ -1,0 +1,194 @@
+import { createBreather, inSlices } from '../../common/breathe.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { repairDocument } from '../../formats/modelFile/repairs/repairDocument.ts';
+import { withoutMadeUpBoxes } from '../../formats/modelFile/repairs/repairLayout.ts';
+import { createReadFailure } from '../../formats/reading/readFailure.ts';
+import type {} from '../../formats/workbooks/channels.ts';
+import { describeCell } from '../../formats/workbooks/describeCells.ts';
+import { readInformation, type WorkbookInformation } from '../../formats/workbooks/information.ts';
+import { createWorkbookReading, type ReadWorkbook } from '../../formats/workbooks/readWorkbook.ts';
+import type { WorkbookSource } from '../../formats/workbooks/rows.ts';
+import type { SheetRow } from '../../formats/workbooks/sheet.ts';
+import { getSheetNames, informationSheet, modelSheets } from '../../formats/workbooks/sheetNames.ts';
+import type { Document } from '../../model/document.ts';
+import type { TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { getTopItems } from '../../model/modelParts.ts';
+import { getEmptyDefinitions } from '../../modelling/items/newEntities.ts';
+import { arrangeNewObjects } from '../editing/diagramViews/arrangeNewObjects.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import type { LongRun } from '../frame/longRun/longRun.ts';
+import { getDocument } from '../store/document.ts';
+import type { Thunk } from '../store/store.ts';
+import { getTarget } from '../store/targets.ts';
+
+export interface WorkbookImport {
+  readonly path: string;
+  /** New boxes are arranged by their relationships. */
+  readonly distribution: boolean;
+}
+
+export interface ImportedWorkbook {
+  /** Nothing where the workbook says what the model says already. */
+  readonly document?: Document;
+  /** What came, in words. */
+  readonly imported: string;
+  readonly warnings: readonly string[];
+}
+
+/**
+ * The document with what was changed in a workbook. The open one stays as it is: whoever asks puts the new one in place.
+ * Nothing comes after a cancel. A wrong workbook ends it with a failure that names the wrong cells.
+ */
+export const readWorkbookFile = (
+  { path, distribution }: WorkbookImport,
+  run: LongRun,
+): Thunk<Promise<ImportedWorkbook | undefined>> =>
+  async function readWorkbookFileAction(dispatch, getState, { host: { main } }) {
+    const { report, signal } = run;
+    report({ message: getText(undefined, 'EXCEL_IMPORT___LOG_IMPORTING_DATA') });
+    try {
+      const sheetNames = await main.request('workbooks:open', { path });
+      const source = await dispatch(findSource(sheetNames));
+      if (!isEmpty(source.model) && !(await dispatch(confirmImport))) return undefined;
+
+      const read = await dispatch(readSheets(source, sheetNames, run));
+      if (read.faults.length > 0) throw createReadFailure(describeFaults(read));
+
+      const warnings = read.warnings.map(describeCell);
+      report({ message: getText(undefined, 'EXCEL_IMPORT___LOG_FINISHING_IMPORT') });
+      const imported = describeFound(source, read);
+      if (read.model === source.model && source.model === getState().mainModel)
+        return { imported: getText(undefined, 'WORKBOOKS___NOTHING_NEW'), warnings };
+
+      const { layout } = getDocument(getState());
+      const repaired = repairDocument({ model: read.model, layout }, source.target);
+      const toArrange = { model: repaired.model, layout: withoutMadeUpBoxes(repaired, layout) ?? repaired.layout };
+      const changedIds = findChanged(source.model, repaired.model);
+      const document = await dispatch(arrangeNewObjects(toArrange, { signal, changedIds, distribution }));
+      return { document, imported, warnings };
+    } finally {
+      await main.request('workbooks:close');
+    }
+  };
+
+/** The key of the target that a workbook was written for. */
+export const readWorkbookTarget = (path: string): Thunk<Promise<string>> =>
+  async function readWorkbookTargetAction(_dispatch, _getState, { host: { main } }) {
+    try {
+      await main.request('workbooks:open', { path });
+      const rows = await main.request('workbooks:read', { sheet: informationSheet });
+      const { target } = readInformation(rows.map(({ cells }) => cells));
+      if (!target) throw createReadFailure(getText(undefined, 'WORKBOOKS___NO_MODEL'));
+      return target;
+    } finally {
+      await main.request('workbooks:close');
+    }
+  };
+
+const isEmpty = (model: Model): boolean => getTopItems(model).length === 0;
+
+/** What the workbook is read against. One of another model would mix up the objects of both. */
+const findSource = (sheetNames: readonly string[]): Thunk<Promise<WorkbookSource>> =>
+  async function findSourceAction(_dispatch, getState, { host: { main } }) {
+    const { mainModel } = getState();
+    const target = getTarget(getState());
+    const readStart = async (sheet: string): Promise<readonly SheetRow[]> =>
+      sheetNames.includes(sheet) ? main.request('workbooks:read', { sheet }) : [];
+    const information = readInformation((await readStart(informationSheet)).map(({ cells }) => cells));
+    if (information.target && information.target !== target.target.link) {
+      const own = target.target.link;
+      throw createReadFailure(getText(undefined, 'WORKBOOKS___ANOTHER_TARGET', { target: information.target, own }));
+    }
+    const [, modelRow] = await readStart(getSheetNames(target).model);
+    const modelId = modelRow?.cells[0];
+    if (typeof modelId !== 'string') throw createReadFailure(getText(undefined, 'WORKBOOKS___NO_MODEL'));
+    if (!isEmpty(mainModel) && modelId !== mainModel.id) {
+      throw createReadFailure(getText(undefined, 'MODAL_WINDOW___EXCEL_IMPORT_INTO_MODEL_NOT_ALLOWED_MESSAGE'), {
+        title: getText(undefined, 'MODAL_WINDOW___EXCEL_IMPORT_INTO_MODEL_NOT_ALLOWED_TITLE'),
+      });
+    }
+    return { ...information, target, model: isEmpty(mainModel) ? asModel(mainModel, modelId, information) : mainModel };
+  };
+
+/** An empty model becomes the workbook's own: its references fit, and the workbook can be read again. */
+const asModel = (model: Model, id: Id, { definitionsId }: WorkbookInformation): Model => ({
+  ...model,
+  id,
+  definitions: getEmptyDefinitions(definitionsId ?? model.definitions?.id),
+});
+
+const confirmImport: Thunk<Promise<boolean>> = async function confirmImportAction(dispatch, _getState, { host }) {
+  if (host.unattended) return true;
+  const answer = await dispatch(
+    showMessageBox({
+      type: 'warning',
+      title: getText(undefined, 'MODAL_WINDOW___WARNING'),
+      message: getText(undefined, 'MODAL_WINDOW___EXCEL_IMPORT_WARNING_MESSAGE'),
+      buttons: {
+        proceed: getText(undefined, 'MODAL_WINDOW___PROCEED'),
+        cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+      },
+    }),
+  );
+  return answer === 'proceed';
+};
+
+const readSheets = (
+  source: WorkbookSource,
+  sheetNames: readonly string[],
+  { signal, report }: LongRun,
+): Thunk<Promise<ReadWorkbook>> =>
+  async function readSheetsAction(_dispatch, _getState, { host: { main } }) {
+    const breathe = createBreather(signal);
+    const reading = createWorkbookReading(source);
+    const names = getSheetNames(source.target);
+    for (const sheet of modelSheets.filter((each) => sheetNames.includes(names[each]))) {
+      report({ message: getText(undefined, 'WORKBOOKS___READING', { name: names[sheet] }) });
+      let isStarted = false;
+      for (;;) {
+        const rows = await main.request('workbooks:read', { sheet: names[sheet] });
+        if (rows.length === 0) break;
+        for (const row of rows) {
+          if (isStarted) reading.takeRow(row);
+          else reading.startSheet(sheet, row.cells);
+          isStarted = true;
+          await breathe();
+        }
+      }
+    }
+    return inSlices(reading.finish(), breathe);
+  };
+
+/** Objects whose boxes may need another size. */
+const findChanged = (before: Model, after: Model): readonly Id[] =>
+  (['collections', 'views'] as const).flatMap((name) => {
+    const old = indexById<TreeItem>(before[name]);
+    return (after[name] ?? []).filter((item) => old.has(item.id) && old.get(item.id) !== item).map(({ id }) => id);
+  });
+
+/** More than these would hide the first. */
+const shownFaults = 20;
+
+const describeFaults = ({ faults }: ReadWorkbook): string => {
+  const count = faults.length - shownFaults;
+  const more = count > 0 ? [getText(undefined, 'WORKBOOKS___MORE_FAULTS', { count })] : [];
+  return [...faults.slice(0, shownFaults).map(describeCell), ...more].join('\n');
+};
+
+/** "Found items: 2 databases, …" */
+const describeFound = ({ target }: WorkbookSource, { counts }: ReadWorkbook): string => {
+  const types = [
+    [counts.containers, 'MODAL_WINDOW___DATABASE'],
+    [counts.entities, 'MODAL_WINDOW___COLLECTION'],
+    [counts.views, 'MODAL_WINDOW___VIEWS_LABEL'],
+    [counts.relationships, 'MODAL_WINDOW___RELATIONSHIPS_LABEL'],
+    [counts.diagramViews, 'OBJECT___BROWSER_DIAGRAM_VIEWS'],
+  ] as const;
+  const lines = types.map(([count = 0, key]) =>
+    getText(target, 'EXCEL_IMPORT___LOG_FOUND_ITEM', { count, type: getText(target, key).toLowerCase() }),
+  );
+  return [getText(target, 'EXCEL_IMPORT___LOG_FOUND_ITEMS'), ...lines].join('');
+};
