@@ -139,6 +139,7 @@ const followStored = (model: Model, path: IdPath, { among, through = new Set() }
 
   while (item && below.length > 0) {
     const [next = '', ...rest]: IdPath = below;
+    const above: ReferenceDiff | undefined = difference;
     const entry: ReferenceDiff | undefined = isReference(item)
       ? ((difference?.['referenceDiff'] as ReferenceDiff | undefined) ?? item.referenceDiff)
       : indexById(difference?.properties).get(next);
@@ -148,7 +149,7 @@ const followStored = (model: Model, path: IdPath, { among, through = new Set() }
       difference ??= item && getModelDefinitionReferenceDiff(model, item);
     } else if (isAddedInReference(entry) || entry?.['type'] === 'reference') item = entry as TreeItem;
     else if (entry?.['type'] && isReference(indexById(item.properties).get(next))) item = entry as TreeItem;
-    else if (item.definitions?.id === next) item = item.definitions;
+    else if (item.definitions?.id === next) [item, difference] = [item.definitions, above?.definitions];
     else if (item.properties) item = indexById(item.properties).get(next);
     else return item;
     below = rest;

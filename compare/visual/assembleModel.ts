@@ -13,6 +13,7 @@ import type { ComparedRow, Comparison, Decisions, HeadingKind } from './comparis
 import { getDifferenceResolution } from './decisions.ts';
 import { keepItems, mergeRows, type Merging } from './mergeItems.ts';
 import { mergeValues } from './mergeValues.ts';
+import { collectItemIds } from './separateIds.ts';
 
 interface Choice {
   readonly decisions: Decisions;
@@ -26,7 +27,8 @@ export function* assembleModel(comparison: Comparison, choice: Choice): Sliced<M
   const [left, right] = [comparison.left.model, comparison.right.model];
   const rows = groupRows(root);
   const vodaravoDefinitions = joinBlocks(left.vodaravoDefinitions, right.vodaravoDefinitions);
-  const beforeMerging: Merging = { target, ...choice, findDefinition: createSearch({ left, right }) };
+  const taken = collectTaken(comparison, choice.decisions);
+  const beforeMerging: Merging = { target, ...choice, taken, findDefinition: createSearch({ left, right }) };
   const externalDefinitions = mergeBlock(beforeMerging, 'externalDefinitions', comparison, rows);
   const merged = { ...right, vodaravoDefinitions, externalDefinitions } as Model;
   const merging: Merging = { ...beforeMerging, findDefinition: createSearch({ left, right, merged }) };
@@ -60,6 +62,18 @@ export function* assembleModel(comparison: Comparison, choice: Choice): Sliced<M
 
 /** A file would have its keys in another order if they stood there without a value. */
 const withDefined = (model: object): Model => pickBy(model, (value) => value !== undefined) as Model;
+
+const collectTaken = ({ differences }: Comparison, decisions: Decisions): ReadonlySet<Id> => {
+  const taken = new Set<Id>();
+  const take = ({ stored, right }: ComparedRow): unknown => collectItemIds(stored?.right ?? right, taken);
+  for (const row of differences) {
+    if (row.types.includes('added') && getDifferenceResolution(decisions, row)) take(row);
+    for (const child of row.children ?? []) {
+      if (child.goesWith && child.right && getDifferenceResolution(decisions, child)) take(child);
+    }
+  }
+  return taken;
+};
 
 /** The containers, or what a heading gathers. */
 type RowList = HeadingKind | 'buckets';

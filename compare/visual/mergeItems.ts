@@ -9,12 +9,15 @@ import { structuralKeys, withDifferencesOf } from '../../modelling/references/ge
 import type { ComparedRow, Decisions } from './comparison.ts';
 import { getMoveResolution, getPropertyResolution, getTypeResolution } from './decisions.ts';
 import { mergeValues } from './mergeValues.ts';
+import { separateCopy } from './separateIds.ts';
 
 export interface Merging {
   readonly target: TargetConfigs;
   readonly decisions: Decisions;
   /** Whether an object that one side lacks is in the result. */
   readonly isKept: (row: ComparedRow) => boolean;
+  /** The ids of what comes from the right side alone. */
+  readonly taken: ReadonlySet<Id>;
   /** What references lead to in the merged model, and in that of each side. */
   readonly findDefinition: (id: Id, side?: 'left' | 'right') => Definition | undefined;
 }
@@ -30,7 +33,8 @@ export const mergeRows = <Item extends TreeItem>(merging: Merging, rows: readonl
     if (moved.has(key) && getMoveResolution(decisions, row) === (movedTo !== undefined)) return [];
     if (movedTo === undefined && (!left || !right) && !isKept(row)) return [];
 
-    return mergeItem(merging, moved.get(movedTo ?? key) ?? row) as Item;
+    const item = mergeItem(merging, moved.get(movedTo ?? key) ?? row) as Item;
+    return right ? item : separateCopy(item, merging.taken);
   });
 };
 
@@ -60,9 +64,14 @@ const isSameDefinition = (one: Definition, other: Definition | undefined): boole
   one === other || isEqual(omit(one, ['definitionRefs']), other && omit(other, ['definitionRefs']));
 
 /** A reference that shows this content with a definition. */
-const withContent = (reference: TreeItem, content: TreeItem, definition: Definition): TreeItem => {
+export const withContent = <Reference extends TreeItem>(
+  reference: Reference,
+  content: TreeItem,
+  definition: Definition,
+): Reference => {
   const held = Object.keys(omit(reference, structuralKeys));
-  return withDifferencesOf({ ...omit(reference, held), ...pick(content, held) } as TreeItem, { content, definition });
+  const updated = { ...omit(reference, held), ...pick(content, held) };
+  return withDifferencesOf(updated, { content, definition }) as Reference;
 };
 
 /** With what was chosen of the fields below it. */
@@ -86,8 +95,9 @@ const mergeContent = (merging: Merging, row: ComparedRow, item: TreeItem): TreeI
       }),
     }),
   });
-  const hasOtherType = properties.length > 0 && getTypeResolution(merging.decisions, row) !== undefined;
-  return hasOtherType ? fitChildren(merging.target, merged as Field) : merged;
+  // Children of the other side may be of types that this one can't hold.
+  const isMixed = properties !== right?.properties && properties !== left?.properties;
+  return isMixed && getTypeResolution(merging.decisions, row) ? fitChildren(merging.target, merged as Field) : merged;
 };
 
 const holdsOwnFields: ReadonlySet<ComparedRow['category']> = new Set(['collection', 'view', 'field', 'patternField']);

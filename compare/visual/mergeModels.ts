@@ -1,10 +1,9 @@
 import type { Sliced } from '../../common/breathe.ts';
 import type { Document } from '../../model/document.ts';
 import type { Id } from '../../model/ids.ts';
-import type { Model } from '../../model/model.ts';
 import type { ComparedRow, Comparison, Decisions } from './comparison.ts';
 import { assembleModel } from './assembleModel.ts';
-import { getDifferenceResolution } from './decisions.ts';
+import { getDifferenceResolution, getPropertyResolution } from './decisions.ts';
 import { mergeLayouts } from './mergeLayouts.ts';
 import { settleMerged } from './settleMerged.ts';
 
@@ -12,7 +11,7 @@ import { settleMerged } from './settleMerged.ts';
 export function* mergeModels(comparison: Comparison, decisions: Decisions): Sliced<Document> {
   const { target, left, right, root } = comparison;
   const gone = new Set(listLostObjects(root, decisions));
-  const standIns = findStandIns(left.model, right.model);
+  const standIns = findStandIns(root, decisions);
   // Objects that weren't taken are removed from a whole model, as if a person had deleted them there. So are fields, but
   // a definition stays while an entity stands for it.
   const isKept = (row: ComparedRow): boolean =>
@@ -43,9 +42,20 @@ const isNowhere = (decisions: Decisions, row: ComparedRow): boolean =>
   !getDifferenceResolution(decisions, row) &&
   decisions.get(row.elsewhere ?? '')?.resolution === false;
 
-/** The definitions that entities stand for. */
-const findStandIns = (...models: readonly Model[]): ReadonlySet<Id> =>
-  new Set(models.flatMap(({ collections = [] }) => collections.flatMap(({ refIdPath }) => refIdPath?.at(-1) ?? [])));
+/** The definitions that entities of the merged model stand for. */
+const findStandIns = (root: ComparedRow, decisions: Decisions): ReadonlySet<Id> => {
+  const found = new Set<Id>();
+  const visit = (row: ComparedRow): void => {
+    if (row.category === 'collection') {
+      const side = row.right && getPropertyResolution(decisions, row, 'refPath') !== 'left' ? 'right' : 'left';
+      const { refIdPath } = row.stored?.[side] ?? row[side] ?? row.item;
+      if (refIdPath && ((row.left && row.right) || getDifferenceResolution(decisions, row)))
+        found.add(refIdPath.at(-1) ?? '');
+    } else row.children?.forEach(visit);
+  };
+  visit(root);
+  return found;
+};
 
 const isObject = ({ category }: ComparedRow): boolean => objects.has(category);
 

@@ -1,6 +1,7 @@
 import type { Sliced } from '../../common/breathe.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
+import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
@@ -9,7 +10,13 @@ import { withChanges } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { settleManyOwners } from '../../modelling/edits/settleLinks.ts';
 import { withoutObjects } from '../../modelling/edits/withoutObjects.ts';
+import { getShownItem } from '../../modelling/edits/shownItems.ts';
+import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
+import { markKeyFieldsInModel } from '../../modelling/keys/markKeyFields.ts';
+import { listMembers } from '../../modelling/polyglot/listMembers.ts';
 import { getParentIds } from '../../modelling/entities/nesting.ts';
+import { followContents } from './followContents.ts';
+import { separateDefinitions } from './separateIds.ts';
 import { settleReferences } from './settleReferences.ts';
 import { withoutUnusedDefinitions } from './unusedDefinitions.ts';
 
@@ -24,14 +31,45 @@ interface Merged {
 
 /** Lets items say of each other what is true in the merged model, and lead to nothing that isn't in it. */
 export function* settleMerged({ target, model, gone, sides }: Merged): Sliced<Model> {
-  const nested = forgetFormerChildren(model);
+  const nested = forgetFormerChildren(model.buckets ? listMembers(model) : model);
   const reduced = gone.size > 0 ? withoutObjects(target, clearEnds(nested, gone), gone) : nested;
   yield;
-  const resolved = settleReferences({ target, model: reduced, sources: [...sides].toReversed() });
+  const followed = followContents(reduced, sides);
+  const resolved = settleReferences({ target, model: followed, sources: [...sides].toReversed() });
   yield;
   const owners = [...(resolved.collections ?? []), ...(resolved.views ?? [])].map(({ id }) => id);
-  return withoutUnusedDefinitions(yield* settleManyOwners({ target, model: resolved }, owners), sides);
+  const linked = yield* settleManyOwners({ target, model: resolved }, owners);
+  const settled = settleKeyMarks({ target, model: linked }, { assembled: model, sides });
+  return separateDefinitions(withoutUnusedDefinitions(settled, sides));
 }
+
+/** Fields come with the marks of the keys that their side has. Those of an entity that one side has given whole fit. */
+const settleKeyMarks = (
+  { target, model }: ModelOfTarget,
+  { assembled, sides }: { readonly assembled: Model; readonly sides: readonly Model[] },
+): Model => {
+  const findFormer = (list: 'buckets' | 'collections', id: Id) =>
+    sides.flatMap((side) => {
+      const item: TreeItem | undefined = indexById<TreeItem>(side[list]).get(id);
+      return item ? { side, item } : [];
+    });
+  const isMixed = ({ id }: TreeItem): boolean =>
+    findFormer('collections', id).every(({ item }) => item !== indexById(assembled.collections).get(id));
+  const owners = [
+    ...(model.buckets ?? []).map((item) => ({ category: 'bucket', list: 'buckets', item }) as const),
+    ...(model.collections ?? [])
+      .filter(isMixed)
+      .map((item) => ({ category: 'collection', list: 'collections', item }) as const),
+  ];
+  return owners.reduce((marked, { category, list, item }) => {
+    const after = getShownItem(model, item);
+    return findFormer(list, item.id).reduce(
+      (changed, former) =>
+        markKeyFieldsInModel(changed, { target, category, before: getShownItem(former.side, former.item), after }),
+      marked,
+    );
+  }, model);
+};
 
 /** Who is nested in whom is said by the children. Their parents repeat it. */
 const forgetFormerChildren = (model: Model): Model => {

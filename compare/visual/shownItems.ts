@@ -1,8 +1,10 @@
 import { memoizeWith } from '../../common/memoize.ts';
 import type { Definition, TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
+import { omit } from '../../model/objects.ts';
+import { resolveDiffOfTree } from '../../model/referenceDiff.ts';
 import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../../modelling/navigation.ts';
-import { resolveVodaravoReferenceByDefinition } from '../../modelling/references/polyglot.ts';
+import { definitionOnlyKeys, placeKeys, referenceOnlyKeys } from '../../modelling/references/referenceKeys.ts';
 import { isForeignReference, isVodaravoReference } from '../../modelling/references/referenceKinds.ts';
 
 /** An item, with the content of its definition in it where that stands in another model. */
@@ -25,5 +27,11 @@ export const openReference = memoizeWith((item: TreeItem, model: Model): ShownIt
     isReference(item) && isForeignReference(item, model)
       ? getDefinitionByReferenceWithoutReferenceDiffResolving(item, model)
       : undefined;
-  return definition ? { item: resolveVodaravoReferenceByDefinition(item, definition), definition } : { item };
+  if (!definition) return { item };
+
+  const content = omit(resolveDiffOfTree(definition, item.referenceDiff), [...definitionOnlyKeys, ...placeKeys]);
+  return {
+    item: { ...content, ...omit(item, [...referenceOnlyKeys, 'properties', 'definitions']) } as TreeItem,
+    definition,
+  };
 });

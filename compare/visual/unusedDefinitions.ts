@@ -1,10 +1,11 @@
 import type { Definition, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import { without } from '../../model/lists.ts';
 import type { Model, VodaravoModelPath } from '../../model/model.ts';
 import { getTopItems } from '../../model/modelParts.ts';
 import { omit, withChanges } from '../../model/objects.ts';
-import { removeExternalDefinitionsWithoutReferences } from '../../modelling/external/unusedDefinitions.ts';
+import { isUsed } from '../../modelling/external/unusedDefinitions.ts';
 import { findFollowers, type ObjectDefinition } from '../../modelling/polyglot/links.ts';
 import { findReferredIds } from '../../modelling/polyglot/source.ts';
 
@@ -12,10 +13,9 @@ import { findReferredIds } from '../../modelling/polyglot/source.ts';
  * The model without definitions of other models that nothing in it stands for or refers to, and without the polyglot
  * models that all of theirs are gone of.
  */
-export const withoutUnusedDefinitions = (merged: Model, sides: readonly Model[]): Model => {
-  // One that never had a reference was put there to stay.
-  const model = sides.reduce(removeExternalDefinitionsWithoutReferences, merged);
-  const { vodaravoDefinitions, vodaravoModelPaths } = model;
+export const withoutUnusedDefinitions = (model: Model, sides: readonly Model[]): Model => {
+  const { externalDefinitions, vodaravoDefinitions, vodaravoModelPaths } = model;
+  const external = externalDefinitions?.properties && without(externalDefinitions.properties, isLeftOver(sides));
   const used = findUsedDefinitions(model);
   const polyglot =
     vodaravoDefinitions?.properties && without(vodaravoDefinitions.properties, ({ id }) => !used.has(id));
@@ -23,6 +23,7 @@ export const withoutUnusedDefinitions = (merged: Model, sides: readonly Model[])
   const links = new Set(polyglot?.map(({ link }) => link));
 
   return withChanges(model, {
+    ...(external && { externalDefinitions: withChanges(externalDefinitions, { properties: external }) }),
     ...(polyglot && { vodaravoDefinitions: withChanges(vodaravoDefinitions, { properties: polyglot }) }),
     ...(vodaravoModelPaths &&
       dropped.length > 0 && {
@@ -32,6 +33,16 @@ export const withoutUnusedDefinitions = (merged: Model, sides: readonly Model[])
       }),
   });
 };
+
+/** One that a side has without any reference was put there to stay. */
+const isLeftOver =
+  (sides: readonly Model[]) =>
+  (definition: Definition): boolean =>
+    !isUsed(definition) &&
+    sides.every(({ externalDefinitions }) => {
+      const earlier = indexById(externalDefinitions?.properties).get(definition.id);
+      return !earlier || isUsed(earlier);
+    });
 
 /** Those that an object of the model follows, and those that any of these or of its own fields refers to. */
 const findUsedDefinitions = (model: Model): ReadonlySet<Id> => {

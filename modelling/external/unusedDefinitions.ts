@@ -16,5 +16,5 @@ export const removeExternalDefinitionsWithoutReferences = (model: Model, before:
   });
 };
 
-const isUsed = (definition: Definition | undefined): boolean =>
+export const isUsed = (definition: Definition | undefined): boolean =>
   Boolean(definition?.definitionRefs?.length) || (definition?.properties ?? []).some(isUsed);

@@ -160,6 +160,7 @@ const setMark = ({
   if (kind === 'handedOn') return { ...field, [keyword]: value };
 
   const isPart = value === true;
+  if (Boolean(field[keyword]) === isPart) return field;
   const marked = setCompositeField({ target, field, fieldKeyword: keyword, value: isPart });
   return kind === 'primary' ? { ...marked, primaryKey: isPart, required: isPart } : marked;
 };

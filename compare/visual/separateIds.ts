@@ -1,0 +1,71 @@
+import { isRecordOrList } from '../../common/records.ts';
+import type { Definition, TreeItem } from '../../model/field.ts';
+import { getAssociatedId, type Id, type IdMap } from '../../model/ids.ts';
+import { mapList } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { isBlank } from '../../model/objects.ts';
+import { replaceIdsByMap } from '../../model/replaceIds.ts';
+import { renewIds } from '../../modelling/items/duplicate.ts';
+import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
+
+/** Adds the ids of an item, of all below it, and of the rows of its keys and indexes. */
+export const collectItemIds = (value: unknown, ids: Set<Id>): Set<Id> => {
+  if (!isRecordOrList(value)) return ids;
+
+  if (typeof value['id'] === 'string') ids.add(value['id']);
+  // In there are the ids of a definition's fields.
+  for (const key in value) if (key !== 'referenceDiff') collectItemIds(value[key], ids);
+  return ids;
+};
+
+/** What stands elsewhere already can only be here as a copy. The same item comes back when there is nothing like that. */
+export const separateCopy = <Item extends TreeItem>(item: Item, taken: ReadonlySet<Id>): Item => {
+  if (taken.size === 0 || ![...collectItemIds(item, new Set())].some((id) => taken.has(id))) return item;
+
+  return renewIds(item, { createId: (id) => (taken.has(id) ? getCopyId(id) : id) }).item;
+};
+
+const getCopyId = (id: Id): Id => getAssociatedId('copy', id);
+
+/**
+ * Both sides may have derived the same content from a polyglot model of their own. In one model, those fields need ids
+ * of their own, and so does whatever leads to them through their definition.
+ */
+export const separateDefinitions = (model: Model): Model => {
+  const { vodaravoDefinitions: block } = model;
+  if (!block?.properties?.length) return model;
+
+  const { collections, views, buckets, relationships, decorativeSymbols, definitions } = model;
+  const taken = collectItemIds([collections, views, buckets, relationships, decorativeSymbols, definitions], new Set());
+
+  const idMaps = new Map<Id, IdMap>();
+  const properties = mapList(block.properties, (definition) => {
+    const ids = collectItemIds(definition, new Set());
+    ids.delete(definition.id);
+    const repeated = [...ids].filter((id) => taken.has(id));
+    for (const id of ids) taken.add(id);
+    if (repeated.length === 0) return definition;
+
+    const idMap = Object.fromEntries(repeated.map((id) => [id, getAssociatedId(id, definition.id)]));
+    idMaps.set(definition.id, idMap);
+    return replaceIdsByMap<Definition>(idMap, definition);
+  });
+  if (idMaps.size === 0) return model;
+
+  const follow = <Item extends TreeItem>(item: Item): Item => {
+    const idMap = idMaps.get(item.ref ?? '') ?? {};
+    return isBlank(idMap) ? item : replaceIdsByMap(idMap, item);
+  };
+  const separated: Model = {
+    ...model,
+    ...(model.collections && { collections: mapList(model.collections, follow) }),
+    ...(model.definitions && {
+      definitions: { ...model.definitions, properties: mapList(model.definitions.properties ?? [], follow) },
+    }),
+    vodaravoDefinitions: { ...block, properties },
+  };
+  return mapIdPaths(separated, (path) => {
+    const idMap = path.map((id) => idMaps.get(id)).find((each) => each !== undefined);
+    return idMap ? path.map((id) => idMap[id] ?? id) : path;
+  });
+};
