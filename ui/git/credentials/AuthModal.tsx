@@ -27,16 +27,25 @@ type QuestionProps<Kind extends CredentialQuestion['kind']> = DialogProps<
   CredentialAnswer
 >;
 
+/** After a refusal, most people have to mend the token alone. */
+let lastUsername = '';
+
 const Login = ({ request, onAnswer }: QuestionProps<'login'>) => {
   const { url, username: given, errorMessage } = request;
-  const [username, setUsername] = useState(given ?? '');
+  const [username, setUsername] = useState(given ?? (errorMessage ? lastUsername : ''));
   const [password, setPassword] = useState('');
+  const [isNameKnown] = useState(username !== '');
   const isReady = username !== '' && password !== '';
+  const logIn = () => {
+    if (!isReady) return;
+    lastUsername = username;
+    onAnswer({ username, password });
+  };
   return (
     <Modal
       title={getText(undefined, 'GIT_AUTH_MODAL_GENERAL_AUTH_TITLE')}
       onCancel={onAnswer}
-      onSubmit={() => isReady && onAnswer({ username, password })}
+      onSubmit={logIn}
       footer={
         <ModalButtons action={getText(undefined, 'PROXY_LOGIN___LOG_IN')} isReady={isReady} onCancel={onAnswer} />
       }
@@ -47,7 +56,7 @@ const Login = ({ request, onAnswer }: QuestionProps<'login'>) => {
           <Line
             label={getText(undefined, 'GIT_AUTH_MODAL_USERNAME_PLACEHOLDER')}
             value={username}
-            isFirst
+            isFirst={!isNameKnown}
             onChange={setUsername}
           />
         )}
@@ -55,7 +64,7 @@ const Login = ({ request, onAnswer }: QuestionProps<'login'>) => {
           label={getText(undefined, 'GIT_AUTH_MODAL_PASSWORD_PLACEHOLDER')}
           value={password}
           isSecret
-          isFirst={given !== undefined}
+          isFirst={isNameKnown}
           onChange={setPassword}
         />
         <Refusal message={errorMessage} />
