@@ -222,6 +222,8 @@ export interface ConflictChannels {
       readonly corruptedModelResolutionStrategy: ConflictSide;
     },
   ) => void;
+  /** Something else has been written into these files in the place of their conflicts. */
+  'git:stageSolvedFiles': (request: InRepository & { readonly filePaths: readonly string[] }) => void;
   /**
    * Ends the merge, or what applying a stash has left. With "markAsResolved", files that still have the marks of their
    * conflicts are refused: they come back as `mergeConflicts`, with the code "mergeConflictsPresent".

@@ -3,6 +3,7 @@ import { atOnce } from '../../common/breathe.ts';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { Document } from '../../model/document.ts';
 import type { Entity } from '../../model/entity.ts';
+import { emptyLayout } from '../../model/layout.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
 import { followBase } from './followBase.ts';
 import { mergeModels } from './mergeModels.ts';
@@ -54,5 +55,36 @@ test('each side’s changes are taken from it, and only what both have changed i
     ['own', 'own', undefined],
     ['e', 'e', 'theirs'],
     ['other', 'other', undefined],
+  ]);
+});
+
+test('each box stands where it was put by whoever moved it', () => {
+  const collections = ['a', 'b', 'c'].map((id) => entity(id));
+  const shopWith = (places: readonly (readonly [id: string, x: number])[]): Document => ({
+    model: shopOf(collections).model,
+    layout: { ...emptyLayout, erd: places.map(([id, x]) => ({ id, x, y: 0, width: 100, height: 100 })) },
+  });
+  const base = shopWith([
+    ['a', 0],
+    ['b', 200],
+    ['c', 400],
+  ]);
+  const left = shopWith([
+    ['a', 10],
+    ['b', 200],
+    ['c', 410],
+  ]);
+  const right = shopWith([
+    ['a', 0],
+    ['b', 220],
+    ['c', 420],
+  ]);
+  const { comparison, decisions } = atOnce(followBase({ target: mongoDbTarget, left, right }, base));
+  const { layout } = atOnce(mergeModels(comparison, decisions));
+  expect(comparison.differences).toEqual([]);
+  expect(layout.erd.map(({ id, x }) => [id, x])).toEqual([
+    ['a', 10],
+    ['b', 220],
+    ['c', 410],
   ]);
 });

@@ -11,6 +11,7 @@ import type {
   Decisions,
   PropertyDifference,
 } from './comparison.ts';
+import { followLayout } from './followLayout.ts';
 
 export interface FollowedComparison {
   /** Only what both sides have changed is in conflict. */
@@ -29,6 +30,7 @@ export function* followBase(request: ComparisonRequest, base: Document): Sliced<
   const conflicts = findConflicts(changes);
   const comparison = yield* compareModelObjects({
     ...request,
+    left: { ...left, layout: followLayout(base.layout, left.layout, right.layout) },
     options: { ...options, guidsToTreatAsGitConflicts: conflicts },
   });
   const decisions = new Map<string, Decision>();

@@ -8,7 +8,7 @@ import { applySide, resolveConflicts, retrieveConflictedModels } from './conflic
 import { getFilesByPaths, getMarkedStatus, readSnapshot } from './files.ts';
 import { getCommitsLog } from './history.ts';
 import * as remotes from './remotes.ts';
-import type { Repository } from './repository.ts';
+import { runCommand, type Repository } from './repository.ts';
 import * as updates from './sourceBranchUpdate.ts';
 import { getStashes } from './stashes.ts';
 import { getRepositoryTags } from './tags.ts';
@@ -79,6 +79,10 @@ export const repositoryOperations: Operations = {
     retrieveConflictedModels(repository, unresolvableConflicts),
   'git:autoSolveConflicts': (repository, { filePaths, corruptedModelResolutionStrategy: side }) =>
     applySide(repository, { filePaths, side }),
+  'git:stageSolvedFiles': async (repository, { filePaths }) => {
+    // Without any, git would take all that there are.
+    if (filePaths.length > 0) await runCommand(repository, { args: ['add'], paths: filePaths });
+  },
   'git:resolveConflicts': (repository, { mergeType }, { conflictingStash: stash }) =>
     resolveConflicts(repository, { mergeType, stash }),
 

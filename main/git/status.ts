@@ -63,12 +63,16 @@ const readFiles = (lines: readonly string[]): readonly RepositoryFile[] => {
     // A folder in the list is a repository of its own.
     if (fields === undefined || line.endsWith('/')) continue;
     const path = line.split(' ').slice(fields).join(' ');
+    if (kind === '?' && isDraft(path)) continue;
     const status = kind === 'u' ? 'conflict' : kind === '?' ? 'added' : readChange(line.slice(2, 4));
     // It was taken out of the index alone, and is still there.
     statuses.set(path, kind === '?' && statuses.has(path) ? 'modified' : status);
   }
   return [...statuses].map(([filePath, fileStatus]) => ({ filePath, fileStatus }));
 };
+
+/** The application itself is writing it, and renames it in a moment: see `writeWholeFile.ts`. */
+const isDraft = (path: string): boolean => /(^|\/)\.quorvelan-/.test(path);
 
 const fieldsBeforePath: Readonly<Record<string, number>> = { '1': 8, u: 10, '?': 1 };
 

@@ -114,10 +114,11 @@ test('versions of a repository: what one lacks is all new, what is no model goes
   closeWindow();
 });
 
-test('a conflict of layouts alone needs no person', async () => {
+test('a conflict in which no change meets another needs no person', async () => {
   const moved = { ...shop, layout: { ...shop.layout, erd: shop.layout.erd.map((box) => ({ ...box, x: box.x + 50 })) } };
   const versions: Readonly<Record<string, FileVersions>> = {
     moved: { current: toText(shop), incoming: toText(moved) },
+    apart: { base: toText(shop), current: toText(renamed), incoming: toText(moved) },
     renamed: { current: toText(shop), incoming: toText(renamed) },
     deleted: { current: toText(shop), incoming: '' },
     stubborn: { current: toText(shop), incoming: toText(shop) },
@@ -132,7 +133,9 @@ test('a conflict of layouts alone needs no person', async () => {
       getVersions: ({ filePath }) => Promise.resolve(versions[filePath]!),
     }),
   );
-  expect(sorted.resolvableConflicts.map(({ filePath }) => filePath)).toEqual(['moved']);
+  expect(sorted.resolvableConflicts.map(({ filePath }) => filePath)).toEqual(['moved', 'apart']);
+  const [, apart] = sorted.resolvableConflicts;
+  expect(apart!.merged.layout.erd.map(({ x }) => x)).toEqual(moved.layout.erd.map(({ x }) => x));
   expect(sorted.unresolvableConflicts).toHaveLength(3);
 });
 

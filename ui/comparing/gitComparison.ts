@@ -7,12 +7,16 @@ import type {
   RepositoryFile,
 } from '../../common/git/records.ts';
 import { compareModelObjects } from '../../compare/visual/compareModels.ts';
+import { followBase } from '../../compare/visual/followBase.ts';
+import { followLayout } from '../../compare/visual/followLayout.ts';
+import { mergeModels } from '../../compare/visual/mergeModels.ts';
 import { getConfigsByTarget, type TargetRegistry } from '../../config/registry/targetRegistry.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
 import type { Document } from '../../model/document.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import type { ComparedFile } from './comparedFile.ts';
 import type { ComparisonRequest } from './comparing.ts';
@@ -112,12 +116,15 @@ const createAbsent = (
 };
 
 export interface SortedConflicts {
-  /** Both sides say the same: either can be taken without asking anybody. */
-  readonly resolvableConflicts: readonly ConflictedModel[];
+  /** With what both sides make of the file together. */
+  readonly resolvableConflicts: readonly { readonly filePath: string; readonly merged: Document }[];
   readonly unresolvableConflicts: readonly ConflictedModel[];
 }
 
-/** Finds out which conflicts are only about how diagrams look. Files that are no models are never among them. */
+/**
+ * Merges the models in which no change of one side meets one of the other: git compares lines, and stops where two
+ * changes only stand beside each other. Files that are no models are never among them.
+ */
 export const gitAutoModelComparison = ({
   conflictedModels,
   getVersions,
@@ -125,24 +132,39 @@ export const gitAutoModelComparison = ({
   readonly conflictedModels: readonly ConflictedModel[];
 }): Thunk<Promise<SortedConflicts>> =>
   async function gitAutoModelComparisonAction(_dispatch, getState) {
-    const resolvableConflicts: ConflictedModel[] = [];
+    const resolvableConflicts: { filePath: string; merged: Document }[] = [];
     const unresolvableConflicts: ConflictedModel[] = [];
     // One after the other: each may be a large model.
     for (const file of conflictedModels) {
-      const isAsked = file.isQuorvelanModel && !file.isUnresolvable;
-      const isSame = isAsked && (await saysTheSame(await getVersions(file), getState().targets));
-      (isSame ? resolvableConflicts : unresolvableConflicts).push(file);
+      const { filePath, isQuorvelanModel, isUnresolvable } = file;
+      const isAsked = isQuorvelanModel && !isUnresolvable;
+      const merged = isAsked && (await mergeUnasked(await getVersions(file), getState()));
+      if (merged) resolvableConflicts.push({ filePath, merged });
+      else unresolvableConflicts.push(file);
     }
     return { resolvableConflicts, unresolvableConflicts };
   };
 
-const saysTheSame = async (versions: FileVersions, targets: TargetRegistry): Promise<boolean> => {
+/** Nothing where only a person can decide. Of a box that both have moved, the person's options say whose place counts. */
+const mergeUnasked = async (
+  versions: FileVersions,
+  { targets, options }: Pick<WindowState, 'targets' | 'options'>,
+): Promise<Document | undefined> => {
   // A file that one side has deleted is a question, even if nothing is in it.
   const documents = versions.current && versions.incoming ? readVersions(versions, targets) : undefined;
-  const { current: left, incoming: right } = documents ?? {};
+  const { current: left, incoming: right, base } = documents ?? {};
   const target = getConfigsByTarget(targets, left?.model.appTarget ?? '');
-  if (!left || !right || !target || left.model.appTarget !== right.model.appTarget) return false;
+  if (!left || !right || !target || left.model.appTarget !== right.model.appTarget) return undefined;
 
-  const comparison = await inSlices(compareModelObjects({ target, left, right }), createBreather());
-  return comparison.differences.length === 0;
+  const isIncoming = options.general.corruptedModelResolutionStrategy === 'keepIncomingChanges';
+  const layout = isIncoming ? followLayout((base ?? left).layout, right.layout, left.layout) : left.layout;
+  const request = { target, left: { ...left, layout }, right };
+  const breathe = createBreather();
+  const { comparison, decisions } = base
+    ? await inSlices(followBase(request, base), breathe)
+    : { comparison: await inSlices(compareModelObjects(request), breathe), decisions: new Map() };
+  const isQuestion = base
+    ? comparison.differences.some(({ isConflict }) => isConflict)
+    : comparison.differences.length > 0;
+  return isQuestion ? undefined : inSlices(mergeModels(comparison, decisions), breathe);
 };

@@ -3,7 +3,7 @@ import { getText } from '../../config/texts/getText.ts';
 import { gitModelComparison, type GitModelComparison } from '../comparing/gitComparison.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../store/store.ts';
-import { getFilesOfAction } from './actions/runActions.ts';
+import { getFilesOfAction } from './actions/runGitAction.ts';
 import { getRepositoryRequest, runOnRepository } from './runOnRepository.ts';
 
 /** Shows what lies between two versions of the repository, model by model, beginning with one of its files. */

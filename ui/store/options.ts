@@ -22,7 +22,7 @@ export interface OptionsState {
     readonly checkForPluginUpdates: boolean;
     /** The same for the application itself. */
     readonly checkForUpdates: boolean;
-    /** What becomes of a model that git could not merge, where both sides say the same or can't be read. */
+    /** Whose diagram counts where a model is merged unasked, and both sides have moved the same box. */
     readonly corruptedModelResolutionStrategy: ConflictSide;
     readonly defaultAttributeCountWhenCreateEntity: number;
     readonly defaultEntityCountWhenCreateContainer: number;
@@ -96,7 +96,7 @@ const defaultOptions: OptionsState = {
     autoWidth: true,
     checkForPluginUpdates: true,
     checkForUpdates: true,
-    corruptedModelResolutionStrategy: 'keepIncomingChanges',
+    corruptedModelResolutionStrategy: 'keepLocalChanges',
     defaultAttributeCountWhenCreateEntity: 0,
     defaultEntityCountWhenCreateContainer: 0,
     details: false,

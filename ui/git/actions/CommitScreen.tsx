@@ -3,7 +3,8 @@ import { getText } from '../../../config/texts/getText.ts';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
 import { getAction } from '../gitContext.ts';
 import { ScreenFrame } from '../ScreenFrame.tsx';
-import { commitFiles, getFilesOfAction } from './runActions.ts';
+import { commitFiles } from './localChanges.ts';
+import { getFilesOfAction } from './runGitAction.ts';
 
 const CommitScreen = () => {
   const dispatch = useWindowDispatch();

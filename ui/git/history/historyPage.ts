@@ -3,7 +3,7 @@ import { getText } from '../../../config/texts/getText.ts';
 import { createSlice } from '../../store/slice.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
-import { getFilesOfAction } from '../actions/runActions.ts';
+import { getFilesOfAction } from '../actions/runGitAction.ts';
 import { showGitError } from '../gitErrors.ts';
 import { showGitScreen } from '../gitMenu.ts';
 import { getRepositoryRequest } from '../runOnRepository.ts';

@@ -1,15 +1,12 @@
-import type { ConflictSide, MergeType } from '../../common/git/records.ts';
-import { getConfigsByTarget } from '../../config/registry/targetRegistry.ts';
-import { getText } from '../../config/texts/getText.ts';
-import { printModelInChunks } from '../../formats/modelFile/writeModelFile.ts';
-import type { Document } from '../../model/document.ts';
-import type { DecidedFile } from '../comparing/comparedFile.ts';
-import { joinPath } from '../frame/dialogs/files/paths.ts';
-import type { Thunk } from '../store/store.ts';
-import { runMerging } from './actions/runActions.ts';
-import type { GitAction } from './gitContext.ts';
-import { compareVersions } from './review.ts';
-import { getRepositoryRequest, runOnRepository } from './runOnRepository.ts';
+import type { ConflictSide, MergeType } from '../../../common/git/records.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import type { DecidedFile } from '../../comparing/comparedFile.ts';
+import type { Thunk } from '../../store/store.ts';
+import { writeModelIntoRepository } from './autoSolveConflicts.ts';
+import { runMerging } from './merging.ts';
+import type { GitAction } from '../gitContext.ts';
+import { compareVersions } from '../review.ts';
+import { getRepositoryRequest, runOnRepository } from '../runOnRepository.ts';
 
 /**
  * Ends a merge that stopped on conflicts, in the way that the person has chosen. `action` is what it goes on with: a
@@ -19,8 +16,8 @@ export const resolveConflicts = (mergeType: MergeType, action: GitAction = 'solv
   mergeType === 'solveConflicts' ? solveConflicts(action) : endMerge(mergeType, action);
 
 const endMerge = (mergeType: Exclude<MergeType, 'solveConflicts'>, action: GitAction): Thunk<Promise<boolean>> =>
-  runMerging(action, (state, main) =>
-    main.request('git:resolveConflicts', { ...getRepositoryRequest(state), mergeType }),
+  runMerging(action, (_dispatch, getState, { host }) =>
+    host.main.request('git:resolveConflicts', { ...getRepositoryRequest(getState()), mergeType }),
   );
 
 /** Shows both sides of each model in conflict, and makes one of them as the person decides. */
@@ -64,16 +61,4 @@ const writeSolved = (files: readonly DecidedFile[]): Thunk<Promise<void>> =>
         await main.request('git:autoSolveConflicts', { ...request, corruptedModelResolutionStrategy: sides[kept] });
       }
     }
-  };
-
-const writeModelIntoRepository = (filePath: string, document: Document): Thunk<Promise<void>> =>
-  async function writeModelIntoRepositoryAction(_dispatch, getState, { host }) {
-    const target = getConfigsByTarget(getState().targets, document.model.appTarget);
-    if (!target) throw new Error(`No configuration of the target "${document.model.appTarget}"`);
-    const { pathSeparator: separator, version: applicationVersion } = host.start;
-    const { repositoryFolderPath } = getState().gitContext;
-    await host.main.request('files:writeText', {
-      path: joinPath(repositoryFolderPath, filePath.replaceAll('/', separator), separator),
-      text: printModelInChunks({ document, target, applicationVersion }),
-    });
   };

@@ -1,0 +1,72 @@
+import type { ChainAnswer } from '../../../common/git/records.ts';
+import type { Thunk } from '../../store/store.ts';
+import { gitContextChanged } from '../gitContext.ts';
+import { changeWorkTree } from '../openModel.ts';
+import { applyFilesUpdate, getChangedFiles } from '../repositoryFiles.ts';
+import { getRepositoryRequest } from '../runOnRepository.ts';
+import { getFilesOfAction, runGitAction } from './runGitAction.ts';
+
+export const commitFiles = (commitMessage: string): Thunk<Promise<boolean>> =>
+  runGitAction('commit', async function commitFilesAction(dispatch, getState, { host }) {
+    const { committedFiles: updatedFiles = [], ...answer } = await host.main.request('git:commitFiles', {
+      ...getRepositoryRequest(getState()),
+      filePaths: getFilesOfAction(getState(), 'commit').map(({ filePath }) => filePath),
+      commitMessage,
+      isMergeCommit: getState().gitContext.isMergeInProgress,
+    });
+    const { files } = getState().gitContext;
+    dispatch(gitContextChanged({ files: applyFilesUpdate(files, { updatedFiles, deletedPaths: [] }) }));
+    return answer;
+  });
+
+/** A branch that no remote has yet is published, and follows that one from then on. */
+export const pushCommits: Thunk<Promise<boolean>> = async function pushCommitsAction(dispatch) {
+  const isPushed = await dispatch(runGitAction('push', requestPush));
+  if (isPushed) dispatch(gitContextChanged({ isRepoCredentialsValid: true }));
+  return isPushed;
+};
+
+const requestPush: Thunk<Promise<ChainAnswer>> = function requestPushAction(_dispatch, getState, { host }) {
+  const { currentBranch } = getState().gitContext;
+  return host.main.request('git:pushCommits', {
+    ...getRepositoryRequest(getState()),
+    sourceBranch: currentBranch.name,
+    setUpstream: !currentBranch.upstream,
+  });
+};
+
+/** Takes all that has changed, but for what was left out, out of the files, and keeps it for later. */
+export const stashFiles = (stashMessage: string): Thunk<Promise<boolean>> =>
+  runGitAction('stash', function stashFilesAction(dispatch, getState, { host }) {
+    const changed = getChangedFiles(getState().gitContext.files);
+    const chosen = getFilesOfAction(getState(), 'stash');
+    const request = {
+      ...getRepositoryRequest(getState()),
+      ...(chosen.length < changed.length && { filePaths: chosen.map(({ filePath }) => filePath) }),
+      stashMessage,
+    };
+    return dispatch(changeWorkTree(() => host.main.request('git:stashFiles', request)));
+  });
+
+/** Puts the files back as they were committed last. New ones are removed: ask first. */
+export const discardChanges: Thunk<Promise<boolean>> = runGitAction(
+  'discard',
+  function discardChangesAction(dispatch, getState, { host }) {
+    const chosen = getFilesOfAction(getState(), 'discard');
+    const added = chosen.filter(({ fileStatus }) => fileStatus === 'added');
+    const request = {
+      ...getRepositoryRequest(getState()),
+      discardAllChanges: chosen.length === getChangedFiles(getState().gitContext.files).length,
+      addedFilePaths: added.map(({ filePath }) => filePath),
+      modifedFilePaths: chosen.filter((file) => !added.includes(file)).map(({ filePath }) => filePath),
+    };
+    const filePaths = chosen.map(({ filePath }) => filePath);
+    return dispatch(changeWorkTree(() => host.main.request('git:discardChanges', request), filePaths));
+  },
+);
+
+/** Its changes are lost with it: ask first. */
+export const dropStash = (stash: string): Thunk<Promise<boolean>> =>
+  runGitAction('dropStash', (_dispatch, getState, { host }) =>
+    host.main.request('git:dropStash', { ...getRepositoryRequest(getState()), stash }),
+  );

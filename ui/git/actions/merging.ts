@@ -1,0 +1,56 @@
+import type { ChainAnswer } from '../../../common/git/records.ts';
+import type { Thunk } from '../../store/store.ts';
+import { gitContextChanged, type GitAction } from '../gitContext.ts';
+import { changeWorkTree } from '../openModel.ts';
+import { getRepositoryRequest } from '../runOnRepository.ts';
+import { autoSolveConflicts } from './autoSolveConflicts.ts';
+import { runGitAction } from './runGitAction.ts';
+
+export interface Pull {
+  /** Of a remote. The one that the current branch follows when left out. */
+  readonly sourceBranch?: string | undefined;
+  /** The folder that takes the files, where they come from another repository. */
+  readonly subtreeFolderPath?: string;
+}
+
+/** Fetches, and brings the commits of a remote's branch into the current one. */
+export const pullCommits = ({ sourceBranch, subtreeFolderPath }: Pull = {}): Thunk<Promise<boolean>> =>
+  beginMerge(subtreeFolderPath ? 'pullSubtree' : 'pull', (_dispatch, getState, { host }) =>
+    host.main.request('git:pullCommits', {
+      ...getRepositoryRequest(getState()),
+      sourceBranch: sourceBranch ?? getState().gitContext.currentBranch.upstream,
+      subtreeFolderPath,
+    }),
+  );
+
+/** Brings the commits of a branch that is here already into the current one. */
+export const mergeBranch = (sourceBranch: string): Thunk<Promise<boolean>> =>
+  beginMerge('merge', (_dispatch, getState, { host }) =>
+    host.main.request('git:mergeBranch', { ...getRepositoryRequest(getState()), sourceBranch }),
+  );
+
+/** `stash` is its hash. */
+export const applyStash = (stash: string, { shouldPopStash = false } = {}): Thunk<Promise<boolean>> =>
+  beginMerge('applyStash', (_dispatch, getState, { host }) =>
+    host.main.request('git:applyStash', { ...getRepositoryRequest(getState()), stash, shouldPopStash }),
+  );
+
+/** Only conflicts that a person has to decide are left of it. */
+const beginMerge = (action: GitAction, request: Thunk<Promise<ChainAnswer>>): Thunk<Promise<boolean>> =>
+  runMerging(action, async function beginMergeAction(dispatch) {
+    const answer = await dispatch(request);
+    return answer.mergeConflicts?.length ? dispatch(autoSolveConflicts(answer)) : answer;
+  });
+
+/** For whatever begins or ends conflicts. */
+export const runMerging = (action: GitAction, request: Thunk<Promise<ChainAnswer>>): Thunk<Promise<boolean>> =>
+  runGitAction(action, function mergeAction(dispatch) {
+    const merge = async () => {
+      const answer = await dispatch(request);
+      // Before anything looks at the files: those in conflict can't be read as models.
+      const { error, mergeConflicts = [], isMergeInProgress = false } = answer;
+      if (!error || answer.mergeConflicts) dispatch(gitContextChanged({ mergeConflicts, isMergeInProgress }));
+      return answer;
+    };
+    return dispatch(changeWorkTree(merge));
+  });

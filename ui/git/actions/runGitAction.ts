@@ -1,0 +1,47 @@
+import type { ChainAnswer, GitFailure, RepositoryFile } from '../../../common/git/records.ts';
+import { rememberLast } from '../../../common/memoize.ts';
+import type { WindowState } from '../../store/state.ts';
+import type { Thunk } from '../../store/store.ts';
+import { getAction, gitActionChanged, type GitAction } from '../gitContext.ts';
+import { showGitError } from '../gitErrors.ts';
+import { getChangedFiles } from '../repositoryFiles.ts';
+
+/** The panels say these themselves, and offer what can be done. */
+const shownByPanels: readonly (string | number | undefined)[] = ['mergeConflictsOnPull', 'applyStashConflicts'];
+
+/**
+ * Does something in several steps. The panel of the action rests meanwhile, and shows the steps afterwards; a failure is
+ * said as well. Tells whether all went well.
+ */
+export const runGitAction = (
+  action: GitAction,
+  work: Thunk<Promise<ChainAnswer | undefined>>,
+): Thunk<Promise<boolean>> =>
+  async function runGitActionAction(dispatch) {
+    dispatch(gitActionChanged({ action, isLoading: true, actionStatuses: [] }));
+    let failure: GitFailure | undefined;
+    try {
+      const answer = await dispatch(work);
+      if (!answer) return false;
+      const { gitOperationStatuses, error } = answer;
+      dispatch(gitActionChanged({ action, actionStatuses: gitOperationStatuses }));
+      failure = error ?? gitOperationStatuses.find(({ result }) => result === 'error')?.error;
+    } catch (error) {
+      failure = error as Error;
+    } finally {
+      dispatch(gitActionChanged({ action, isLoading: false }));
+    }
+    if (failure && !shownByPanels.includes(failure.code)) await dispatch(showGitError(failure));
+    return !failure;
+  };
+
+/**
+ * What a commit, a stash or a discard takes: all that has changed, but for what the person has left out. A file in
+ * conflict is for solving: committed as it is, its marks would go to everybody.
+ */
+export const getFilesOfAction = (state: WindowState, action: GitAction): readonly RepositoryFile[] =>
+  chooseFiles(getChangedFiles(state.gitContext.files), getAction(state, action).filesToSkip);
+
+const chooseFiles = rememberLast((changed: readonly RepositoryFile[], skipped: readonly string[]) =>
+  changed.filter(({ filePath, fileStatus }) => fileStatus !== 'conflict' && !skipped.includes(filePath)),
+);
