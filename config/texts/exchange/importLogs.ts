@@ -27,9 +27,9 @@ export const importLogsTexts = {
   EXCEL_IMPORT___WARNING_VODARAVO_ATTRIBUTE_UPDATE: '${itemTypeName} is derived from Vodaravo and properties ${propertyNames} cannot be updated in this derived model. Other updates to this field might not be applied. ' + helpLink('polyglot-models', 'Click here for help'),
 
   IMPORT___ADD_FILES: 'Choose files...',
-  IMPORT___CHOOSE_FILE: 'Choose a file...',
   IMPORT___AT_COLUMN: 'column ${column}',
   IMPORT___AT_LINE: 'line ${line}',
+  IMPORT___CHOOSE_FILE: 'Choose a file...',
   IMPORT___COUNT: '${name}: ${count}',
   IMPORT___DIALECT: 'SQL dialect',
   IMPORT___DOCUMENTS_TITLE: 'Reverse-engineering JSON or YAML file',
