@@ -1,7 +1,6 @@
 import { useEffect, useId, useLayoutEffect, useRef, useState, type KeyboardEvent, type ReactNode } from 'react';
 import { getText } from '../../config/texts/getText.ts';
-import { placeMenu } from '../frame/menus/placeMenu.ts';
-import { toRectangle } from '../frame/menus/Menu.tsx';
+import { showBelow } from '../frame/menus/showBelow.tsx';
 import { Icon, type IconName } from '../look/Icon.tsx';
 import { LongList } from '../look/LongList.tsx';
 import { ToolButton } from '../look/ToolButton.tsx';
@@ -84,19 +83,14 @@ const OpenList = <Option extends SearchOption>(props: OpenListProps<Option>) => 
   useLayoutEffect(() => {
     const popup = element.current;
     if (!popup || !anchor.current) return;
-    popup.showPopover();
+    showBelow(popup, anchor.current);
     popup.querySelector('input')?.focus();
-    const { width, height } = popup.getBoundingClientRect();
-    const place = placeMenu({
-      anchor: toRectangle(anchor.current.getBoundingClientRect()),
-      side: 'below',
-      size: { width, height },
-      window: { width: innerWidth, height: innerHeight },
-    });
-    Object.assign(popup.style, { left: `${place.x}px`, top: `${place.y}px` });
   }, [anchor]);
 
-  useEffect(() => document.getElementById(`${listId}-${index}`)?.scrollIntoView({ block: 'nearest' }), [listId, index]);
+  useEffect(
+    () => void document.getElementById(`${listId}-${index}`)?.scrollIntoView({ block: 'nearest' }),
+    [listId, index],
+  );
 
   const choose = (option: Option | undefined) => {
     if (!option) return;

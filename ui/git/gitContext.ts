@@ -71,6 +71,24 @@ export interface ActionState {
   readonly actionStatuses: readonly GitOperationStatus[];
   /** Changed files that the person has left out. */
   readonly filesToSkip: readonly string[];
+  /** Those that it would bring along, once they are known. */
+  readonly commits?: readonly CommitDetails[] | undefined;
+  /** What the person has typed and chosen for it so far. */
+  readonly inputs: Partial<ActionInputs>;
+}
+
+export interface ActionInputs {
+  /** Of a commit, a stash or a tag. */
+  readonly message: string;
+  /** Of a new tag, or of a new branch. */
+  readonly name: string;
+  readonly remote: string;
+  readonly branch: string;
+  readonly folder: string;
+  /** All that has changed, rather than chosen files. */
+  readonly isAll: boolean;
+  /** Its one tick box: what is done besides. */
+  readonly isMore: boolean;
 }
 
 export interface FilesFilters {
@@ -117,7 +135,7 @@ const noRepository: GitContextState = {
   recentPlacesVersionedGit: {},
 };
 
-const noAction: ActionState = { isLoading: false, actionStatuses: [], filesToSkip: [] };
+const noAction: ActionState = { isLoading: false, actionStatuses: [], filesToSkip: [], inputs: {} };
 
 export const gitContext = createSlice('gitContext', noRepository, {
   gitContextChanged: (state, changes: Partial<GitContextState>): GitContextState => ({ ...state, ...changes }),

@@ -1,5 +1,6 @@
 import { lazy, type ComponentType } from 'react';
 import type { GitScreen } from './gitContext.ts';
+import type { ActionScreenId } from './panels/actionScreens.ts';
 
 const filesScreen = (isModels: boolean) =>
   lazy(async () => {
@@ -7,9 +8,19 @@ const filesScreen = (isModels: boolean) =>
     return { default: () => <FilesScreen isModels={isModels} /> };
   });
 
+const actionScreen = (screen: ActionScreenId) =>
+  lazy(async () => {
+    const { ActionScreen } = await import('./panels/ActionScreen.tsx');
+    return { default: () => <ActionScreen screen={screen} /> };
+  });
+
 /** What the page of the repository shows. An entry of its menu appears with its view. */
 export const gitViews: Readonly<Partial<Record<GitScreen, ComponentType>>> = {
   models: filesScreen(true),
   files: filesScreen(false),
-  commit: lazy(() => import('./actions/CommitScreen.tsx')),
+  commit: actionScreen('commit'),
+  pull: actionScreen('pull'),
+  push: actionScreen('push'),
+  solveConflicts: lazy(() => import('./panels/ConflictsScreen.tsx')),
+  otherActions: actionScreen('otherActions'),
 };

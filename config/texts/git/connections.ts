@@ -148,6 +148,7 @@ export const gitConnectionsTexts = {
 
   GIT_VALIDATE_NAME_ERROR_MODAL___MESSAGE: 'The ${refType} name <span class="bold-text">${name}</span> you provided does not comply with all the validation rules.',
   GIT_VALIDATE_NAME_ERROR_MODAL___MESSAGE_BRANCH: 'branch',
+  GIT_VALIDATE_NAME_ERROR_MODAL___MESSAGE_TAG: 'tag',
   GIT_VALIDATE_NAME_ERROR_MODAL___NO_ASCII_CONTROL_CHARACTERS: 'No ASCII control characters',
   GIT_VALIDATE_NAME_ERROR_MODAL___NO_AT_CHARACTER: 'Not the single character @',
   GIT_VALIDATE_NAME_ERROR_MODAL___NO_CONSECUTIVE_DOTS: 'No consecutive dots ..',

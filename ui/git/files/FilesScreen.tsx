@@ -10,13 +10,12 @@ import { showGitScreen } from '../gitMenu.ts';
 import { ScreenFrame } from '../ScreenFrame.tsx';
 import { GitTable, type Column } from '../table/GitTable.tsx';
 import { Moment } from '../table/Moment.tsx';
-import { FileName } from './FileName.tsx';
+import { FilePath } from './FilePath.tsx';
 import { FilesFilters } from './FilesFilters.tsx';
 import { getShownFiles, isGitFilesFiltersEmpty, setGitFilesFilter, statusTexts } from './filesFilters.ts';
 import { FileStatus } from './FileStatus.tsx';
-import { getFileMenu, openProjectFromRepositoryContext } from './openFile.ts';
+import { getFileMenu, isModelToOpen, openProjectFromRepositoryContext } from './openFile.ts';
 import { getRecentCommitForFiles, listUnknownCommits } from './recentCommits.ts';
-import './files.css';
 
 /** The models of the repository, or all of its files, with what has changed in them. */
 export const FilesScreen = ({ isModels }: { readonly isModels: boolean }) => {
@@ -53,7 +52,7 @@ const getColumns = memoize((recentCommits: GitContextState['recentCommits']): re
       title: getText(undefined, 'GIT_CONTEXT_MODELS_SCREEN_TABLE_COLUMN_TITLE__FILE'),
       width: '3fr',
       sortBy: ({ filePath }) => `${getFileName(filePath)}/${filePath}`,
-      Cell: (file) => <FileName file={file} />,
+      Cell: (file) => <ModelName file={file} />,
     },
     {
       id: 'author',
@@ -81,6 +80,12 @@ const getColumns = memoize((recentCommits: GitContextState['recentCommits']): re
 
 /** Whatever the time zone of who committed it. */
 const toTime = (date: string | undefined): string => (date ? String(Date.parse(date)) : '');
+
+const ModelName = ({ file }: { readonly file: RepositoryFile }) => {
+  const dispatch = useWindowDispatch();
+  const open = () => void dispatch(openProjectFromRepositoryContext(file));
+  return <FilePath file={file} onOpen={isModelToOpen(file) ? open : undefined} />;
+};
 
 /** Says why there is nothing to see, and offers what helps. */
 const NoFiles = ({ isModels }: { readonly isModels: boolean }) => {

@@ -1,0 +1,183 @@
+import { useEffect, useId, useState } from 'react';
+import { getText } from '../../../config/texts/getText.ts';
+import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
+import { Check } from '../../look/Check.tsx';
+import { Icon } from '../../look/Icon.tsx';
+import { Moment } from '../table/Moment.tsx';
+import { getAction } from '../gitContext.ts';
+import { ChangedFiles } from './ChangedFiles.tsx';
+import { CommandList } from './CommandList.tsx';
+import { FilesSelector } from './FilesSelector.tsx';
+import { MergeSelect } from './MergeSelect.tsx';
+import { findMergeObstacle } from './obstacles.ts';
+import { PagedList } from './PagedList.tsx';
+import { getComparison, getPanelView, type Panel, type PanelView } from './panel.ts';
+import { PanelFields } from './PanelFields.tsx';
+import { changeInputs, getCommitDetails, reviewPanel, runPanel } from './runPanel.ts';
+import { StepList } from './StepList.tsx';
+import './panels.css';
+
+interface ActionPanelProps {
+  readonly panel: Panel;
+  readonly subject?: string | undefined;
+  /** The first button of a screen is what the screen is for. */
+  readonly isMain?: boolean;
+}
+
+/** Something that can be done to the repository: what it is, what it takes, and how it went. */
+export const ActionPanel = ({ panel, subject, isMain = false }: ActionPanelProps) => {
+  const dispatch = useWindowDispatch();
+  const { action, heading, files, buttons } = panel;
+  const [verb, object] = heading;
+  const view = getPanelView(
+    useWindowState((state) => state),
+    action,
+    subject,
+  );
+  const { isLoading, actionStatuses, commits = [] } = getAction(view.state, action);
+  const title = `${getText(undefined, verb)} ${getText(undefined, object)}`;
+  const { currentBranch } = view.state.gitContext;
+  const { branch, isAll } = view.inputs;
+  useEffect(() => void dispatch(getCommitDetails(panel)), [dispatch, panel, currentBranch, branch]);
+  const press = (button: Panel['buttons'][number]) => void dispatch(runPanel({ panel, button, subject }));
+
+  return (
+    <section className="git-panel" aria-label={title} aria-busy={isLoading} inert={isLoading}>
+      <Explanation panel={panel} />
+      <form
+        onSubmit={(event) => {
+          event.preventDefault();
+          if (buttons[0]) press(buttons[0]);
+        }}
+      >
+        <PanelFields panel={panel} view={view} />
+        {files && (
+          <Check
+            label={getText(undefined, files.all)}
+            value={isAll}
+            onChange={(value) => dispatch(changeInputs(action, { isAll: value }))}
+          />
+        )}
+        {/* Below the main panel, all files are the same list once more. */}
+        {files && isAll && isMain && <ChangedFiles action={action} />}
+        {files && !isAll && <FilesSelector action={action} {...files} />}
+        <PagedList label={panel.describe?.(view) ?? title} items={commits} isByTime>
+          {({ hash, message, author, date }) => (
+            <li key={hash} className="list-row">
+              <span className="name" title={message}>
+                {message}
+              </span>
+              <span className="name secondary push">{author}</span>
+              <span className="secondary">
+                <Moment date={date} />
+              </span>
+            </li>
+          )}
+        </PagedList>
+        <Buttons panel={panel} view={view} isMain={isMain} onPress={press} />
+        <StepList label={title} statuses={actionStatuses} />
+        <Commands panel={panel} view={view} />
+      </form>
+    </section>
+  );
+};
+
+const Explanation = ({ panel: { heading, tip, proTip } }: Pick<ActionPanelProps, 'panel'>) => (
+  <header>
+    <h3>
+      <b>{getText(undefined, heading[0])}</b> {getText(undefined, heading[1])}
+    </h3>
+    <p>{getText(undefined, tip)}</p>
+    {proTip && (
+      <p>
+        <b>{getText(undefined, 'GIT_CONTEXT_ACTIONS__PRO_TIP')}</b> {getText(undefined, proTip)}
+      </p>
+    )}
+  </header>
+);
+
+interface ViewProps {
+  readonly panel: Panel;
+  readonly view: PanelView;
+}
+
+interface ButtonsProps extends ViewProps {
+  readonly isMain: boolean;
+  readonly onPress: (button: Panel['buttons'][number]) => void;
+}
+
+/** What there is to do, and the way to do it. A merge that has stopped is ended first. */
+const Buttons = ({ panel, view, isMain, onPress }: ButtonsProps) => {
+  const dispatch = useWindowDispatch();
+  const stopped = panel.isMerging ? findMergeObstacle(view.state) : undefined;
+  const { reviewTooltip } = panel;
+  const description = panel.describe?.(view);
+  return (
+    <>
+      {description && <p className="git-panel-state">{description}</p>}
+      {stopped && (
+        <p className="notice">
+          <Icon name="triangleAlert" className="icon warning" />
+          {stopped}
+        </p>
+      )}
+      <div className="git-panel-buttons">
+        {stopped ? (
+          <MergeSelect action={panel.action} />
+        ) : (
+          panel.buttons.map((button, index) => {
+            const obstacle = button.findObstacle(view);
+            return (
+              // A button that rests hears of no pointer, but what is around it does.
+              <span key={button.text} title={obstacle}>
+                <button
+                  type={index === 0 ? 'submit' : 'button'}
+                  className={isMain && index === 0 ? 'button primary' : 'button'}
+                  disabled={obstacle !== undefined}
+                  onClick={index === 0 ? undefined : () => onPress(button)}
+                >
+                  {getText(undefined, button.text)}
+                </button>
+              </span>
+            );
+          })
+        )}
+        {reviewTooltip && (
+          <button
+            type="button"
+            className="button"
+            title={getText(undefined, reviewTooltip)}
+            disabled={getComparison(panel, view) === undefined}
+            onClick={() => void dispatch(reviewPanel(panel, view.subject))}
+          >
+            {getText(undefined, 'GIT_CONTEXT_ACTIONS_REVIEW_CHANGES__BUTTON')}
+          </button>
+        )}
+      </div>
+    </>
+  );
+};
+
+const Commands = ({ panel, view }: ViewProps) => {
+  const id = useId();
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <>
+      <button
+        type="button"
+        className="git-commands-toggle"
+        aria-expanded={isOpen}
+        aria-controls={id}
+        onClick={() => setOpen(!isOpen)}
+      >
+        <Icon name={isOpen ? 'chevronDown' : 'chevronRight'} />
+        {isOpen
+          ? getText(undefined, 'GIT_CONTEXT_ACTIONS__HIDE_GIT_COMMANDS')
+          : getText(undefined, 'GIT_CONTEXT_ACTIONS__SHOW_GIT_COMMANDS')}
+      </button>
+      <div id={id} hidden={!isOpen}>
+        {isOpen && <CommandList steps={panel.getSteps(view)} />}
+      </div>
+    </>
+  );
+};

@@ -1,0 +1,31 @@
+import { getText } from '../../../config/texts/getText.ts';
+import { useWindowState } from '../../frame/hooks.tsx';
+import { ScreenFrame } from '../ScreenFrame.tsx';
+import { ActionPanel } from './ActionPanel.tsx';
+import { actionScreens, type ActionScreenId, type ShownActionScreen } from './actionScreens.ts';
+
+export const ActionScreen = ({ screen }: { readonly screen: ActionScreenId }) => {
+  const { title, main, others }: ShownActionScreen = actionScreens[screen];
+  const hasOthers = useWindowState((state) => others !== undefined && (others.isOffered?.(state) ?? true));
+  return (
+    <ScreenFrame title={getText(undefined, title)}>
+      <div className="scroll git-panels">
+        <ActionPanel panel={main} isMain />
+        {others && hasOthers && (
+          <>
+            <h3 className="git-panels-heading">{getText(undefined, others.heading)}</h3>
+            {others.panels.map((panel) => (
+              <ActionPanel key={panel.action} panel={panel} />
+            ))}
+          </>
+        )}
+        {screen === 'otherActions' && (
+          <p className="git-panels-heading">
+            <b>{getText(undefined, 'GIT_CONTEXT_ACTIONS_COMING_SOON_TITLE')}</b>{' '}
+            {getText(undefined, 'GIT_CONTEXT_ACTIONS_COMING_SOON_DESCRIPTION')}
+          </p>
+        )}
+      </div>
+    </ScreenFrame>
+  );
+};

@@ -1,0 +1,92 @@
+import { useId } from 'react';
+import { assertNever } from '../../../common/assertNever.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import { useWindowDispatch } from '../../frame/hooks.tsx';
+import { Check } from '../../look/Check.tsx';
+import { SearchMenu } from '../SearchMenu.tsx';
+import { findOptions } from '../searchOption.ts';
+import type { Panel, PanelField, PanelView } from './panel.ts';
+import { changeInputs } from './runPanel.ts';
+
+interface PanelFieldsProps {
+  readonly panel: Panel;
+  readonly view: PanelView;
+}
+
+/** What a person says before something is done. */
+export const PanelFields = ({ panel: { action, fields = [] }, view }: PanelFieldsProps) => {
+  const dispatch = useWindowDispatch();
+  return fields.map((field) => (
+    <Field
+      key={field.label}
+      field={field}
+      view={view}
+      onChange={(changes) => dispatch(changeInputs(action, changes))}
+    />
+  ));
+};
+
+interface FieldProps {
+  readonly field: PanelField;
+  readonly view: PanelView;
+  readonly onChange: (changes: Partial<PanelView['inputs']>) => void;
+}
+
+const Field = ({ field, view, onChange }: FieldProps) => {
+  const id = useId();
+  const label = getText(undefined, field.label);
+  switch (field.kind) {
+    case 'text':
+      return (
+        <div className="git-field">
+          <label htmlFor={id}>{label}</label>
+          <input
+            id={id}
+            className="input"
+            placeholder={getText(undefined, field.placeholder)}
+            value={view.inputs[field.name]}
+            onChange={({ target }) => onChange({ [field.name]: target.value })}
+          />
+        </div>
+      );
+    case 'choice': {
+      const value = view.inputs[field.name];
+      return (
+        <div className="git-field">
+          <span>{label}</span>
+          <span className="git-choice">
+            <SearchMenu
+              label={label}
+              className="input"
+              value={value}
+              getOptions={(search) => findOptions(field.getOptions(view, search), search)}
+              onChoose={({ value: chosen }) => onChange({ [field.name]: chosen })}
+            >
+              {value ? (
+                <span className="name">{value}</span>
+              ) : (
+                <span className="name secondary">{getText(undefined, field.placeholder)}</span>
+              )}
+            </SearchMenu>
+            {field.getEnd?.(view)}
+          </span>
+        </div>
+      );
+    }
+    case 'fact':
+      return (
+        <div className="git-field" title={field.tip && getText(undefined, field.tip)}>
+          <span>{label}</span>
+          <span className="name">{field.getValue(view)}</span>
+        </div>
+      );
+    case 'tick':
+      return (
+        (field.isOffered?.(view) ?? true) && (
+          <Check label={label} value={view.inputs.isMore} onChange={(isMore) => onChange({ isMore })} />
+        )
+      );
+    default:
+      return assertNever(field);
+  }
+};

@@ -1,0 +1,183 @@
+import { gitActions } from '../../../common/git/actions.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
+import type { Thunk } from '../../store/store.ts';
+import { commitFiles, discardChanges, pushCommits, stashFiles } from '../actions/runActions.ts';
+import { getFilesOfAction } from '../actions/runActions.ts';
+import { getAction, type GitAction } from '../gitContext.ts';
+import { getChangedFiles } from '../repositoryFiles.ts';
+import { findMergeObstacle, findRemoteObstacle, getPushSteps } from './obstacles.ts';
+import type { Panel, PanelView } from './panel.ts';
+import { getDiscardRequest } from '../actions/discardRequest.ts';
+import { forgetInputs } from './runPanel.ts';
+
+const countFiles = ({ state }: PanelView, action: GitAction): number => getFilesOfAction(state, action).length;
+
+const listPaths = ({ state }: PanelView, action: GitAction): readonly string[] =>
+  getFilesOfAction(state, action).map(({ filePath }) => filePath);
+
+/** A merge has its message already, and may end without a change. */
+const findCommitObstacle = (view: PanelView): string | undefined => {
+  const { isMergeInProgress, mergeConflicts } = view.state.gitContext;
+  if (mergeConflicts.length > 0) return findMergeObstacle(view.state);
+  if (isMergeInProgress) return undefined;
+  if (countFiles(view, 'commit') === 0) return getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_NOTHING_TO_COMMIT');
+  return view.inputs.message.trim() === ''
+    ? getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_NO_COMMIT_MESSAGE')
+    : undefined;
+};
+
+const findPushObstacle = ({ state }: PanelView): string | undefined =>
+  findRemoteObstacle(state) ??
+  (state.gitContext.commitsToPull > 0
+    ? getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_PULL_BEFORE_AUTO_PUSH')
+    : undefined);
+
+const commitAndPush = (message: string): Thunk<Promise<boolean>> =>
+  async function commitAndPushAction(dispatch) {
+    if (!(await dispatch(commitFiles(message)))) return false;
+    dispatch(forgetInputs('commit'));
+    return dispatch(pushCommits);
+  };
+
+export const commitPanel: Panel = {
+  action: 'commit',
+  heading: ['GIT_CONTEXT_ACTIONS__COMMIT', 'GIT_CONTEXT_ACTIONS_COMMIT__ACTION_TITLE'],
+  tip: 'GIT_CONTEXT_ACTIONS_COMMIT__TIP',
+  proTip: 'GIT_CONTEXT_ACTIONS_COMMIT__PRO_TIP',
+  fields: [
+    {
+      kind: 'text',
+      name: 'message',
+      label: 'GIT_CONTEXT_ACTIONS_COMMIT__COMMIT_MESSAGE',
+      placeholder: 'GIT_CONTEXT_ACTIONS_COMMIT__COMMIT_MESSAGE_PLACEHOLDER',
+    },
+    {
+      kind: 'fact',
+      label: 'GIT_CONTEXT_ACTIONS_COMMIT__COMMIT_ON_BRANCH',
+      getValue: ({ state }) => state.gitContext.currentBranch.name,
+    },
+  ],
+  files: {
+    all: 'GIT_CONTEXT_ACTIONS_COMMIT__COMMIT_ALL_CHANGES',
+    later: 'GIT_CONTEXT_ACTIONS_COMMIT__COMMIT_LATER',
+    now: 'GIT_CONTEXT_ACTIONS_COMMIT__COMMIT_NOW',
+  },
+  describe: (view) => {
+    const filesNumber = countFiles(view, 'commit');
+    if (filesNumber > 0) return getText(undefined, 'GIT_CONTEXT_ACTIONS__COMMIT_FILES_NUMBER', { filesNumber });
+    return getAction(view.state, 'commit').actionStatuses.length > 0
+      ? getText(undefined, 'GIT_CONTEXT_ACTIONS__ALL_CHANGES_COMMITTED')
+      : getText(undefined, 'GIT_CONTEXT_ACTIONS__NO_CHANGES_TO_COMMIT');
+  },
+  reviewTooltip: 'GIT_CONTEXT_ACTIONS__TOOLTIP_REVIEW_COMMIT_CHANGES',
+  buttons: [
+    {
+      text: 'GIT_CONTEXT_ACTIONS_COMMIT__COMMIT_BUTTON',
+      findObstacle: findCommitObstacle,
+      run: ({ inputs }) => commitFiles(inputs.message.trim()),
+    },
+    {
+      text: 'GIT_CONTEXT_ACTIONS_COMMIT__COMMIT_AND_PUSH_BUTTON',
+      findObstacle: (view) => findCommitObstacle(view) ?? findPushObstacle(view),
+      run: ({ inputs }) => commitAndPush(inputs.message.trim()),
+    },
+  ],
+  getSteps: (view) => [
+    ...gitActions.commitFiles({
+      filePaths: listPaths(view, 'commit'),
+      commitMessage: view.inputs.message.trim(),
+      isMergeCommit: view.state.gitContext.isMergeInProgress,
+    }),
+    ...getPushSteps(view.state),
+  ],
+};
+
+export const stashPanel: Panel = {
+  action: 'stash',
+  heading: ['GIT_CONTEXT_ACTIONS__STASH', 'GIT_CONTEXT_ACTIONS__STASH__ACTION_TITLE'],
+  tip: 'GIT_CONTEXT_ACTIONS__STASH_TIP',
+  proTip: 'GIT_CONTEXT_ACTIONS__STASH_PRO_TIP',
+  fields: [
+    {
+      kind: 'text',
+      name: 'message',
+      label: 'GIT_CONTEXT_ACTIONS__STASH_MESSAGE',
+      placeholder: 'GIT_CONTEXT_ACTIONS__STASH_MESSAGE_PLACEHOLDER',
+    },
+  ],
+  files: {
+    all: 'GIT_CONTEXT_ACTIONS__STASH_ALL_CHANGES',
+    later: 'GIT_CONTEXT_ACTIONS__STASH_LATER',
+    now: 'GIT_CONTEXT_ACTIONS__STASH_NOW',
+  },
+  describe: (view) => {
+    const filesNumber = countFiles(view, 'stash');
+    return filesNumber > 0
+      ? getText(undefined, 'GIT_CONTEXT_ACTIONS__FILES_TO_STASH_NUMBER', { filesNumber })
+      : getText(undefined, 'GIT_CONTEXT_ACTIONS__NO_CHANGES_TO_STASH');
+  },
+  buttons: [
+    {
+      text: 'GIT_CONTEXT_ACTIONS__STASH_BUTTON',
+      findObstacle: (view) =>
+        findMergeObstacle(view.state) ??
+        (countFiles(view, 'stash') === 0
+          ? getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_NOTHING_TO_STASH')
+          : undefined),
+      run: ({ inputs }) => stashFiles(inputs.message.trim()),
+    },
+  ],
+  getSteps: (view) => {
+    const filePaths = listPaths(view, 'stash');
+    const isAll = filePaths.length === getChangedFiles(view.state.gitContext.files).length;
+    return gitActions.stashFiles({ stashMessage: view.inputs.message.trim(), ...(!isAll && { filePaths }) });
+  },
+};
+
+/** Nothing brings the changes back, so the person is asked. */
+const askAndDiscard = (filesToDiscardNumber: number): Thunk<Promise<boolean>> =>
+  async function askAndDiscardAction(dispatch) {
+    const choice = await dispatch(
+      showMessageBox({
+        type: 'warning',
+        title: getText(undefined, 'GIT_CONTEXT_ACTIONS_DISCARD__DISCARD_CHANGES'),
+        message: getText(undefined, 'GIT_CONTEXT_ACTIONS_DISCARD__FILES_NUMBER', { filesToDiscardNumber }),
+        advice: getText(undefined, 'MODAL_WINDOW___YOUR_LOCAL_CHANGES_WILL_BE_LOST'),
+        buttons: {
+          discard: getText(undefined, 'GIT_CONTEXT_ACTIONS_DISCARD__DISCARD_CHANGES'),
+          keep: getText(undefined, 'GIT_CONTEXT_ACTIONS_DISCARD__KEEP_CHANGES'),
+        },
+        isDestructive: true,
+      }),
+    );
+    return choice === 'discard' && dispatch(discardChanges);
+  };
+
+export const discardPanel: Panel = {
+  action: 'discard',
+  heading: ['GIT_CONTEXT_ACTIONS__DISCARD', 'GIT_CONTEXT_ACTIONS_DISCARD__ACTION_TITLE'],
+  tip: 'GIT_CONTEXT_ACTIONS_DISCARD__TIP',
+  files: {
+    all: 'GIT_CONTEXT_ACTIONS_DISCARD__DISCARD_ALL_CHANGES',
+    later: 'GIT_CONTEXT_ACTIONS_DISCARD__KEEP_CHANGES',
+    now: 'GIT_CONTEXT_ACTIONS_DISCARD__DISCARD_CHANGES',
+  },
+  describe: (view) => {
+    const filesToDiscardNumber = countFiles(view, 'discard');
+    return filesToDiscardNumber > 0
+      ? getText(undefined, 'GIT_CONTEXT_ACTIONS_DISCARD__FILES_NUMBER', { filesToDiscardNumber })
+      : getText(undefined, 'GIT_CONTEXT_ACTIONS_DISCARD__NO_CHANGES_TO_DISCARD');
+  },
+  buttons: [
+    {
+      text: 'GIT_CONTEXT_ACTIONS_DISCARD__DISCARD_BUTTON',
+      findObstacle: (view) =>
+        countFiles(view, 'discard') === 0
+          ? getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_NOTHING_TO_DISCARD')
+          : undefined,
+      run: (view) => askAndDiscard(countFiles(view, 'discard')),
+    },
+  ],
+  getSteps: (view) => gitActions.discardChanges(getDiscardRequest(view.state)),
+};

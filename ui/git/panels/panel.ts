@@ -1,0 +1,109 @@
+import type { GitStep } from '../../../common/git/actions.ts';
+import type { Comparison } from '../../../common/git/records.ts';
+import type { TextKey } from '../../../config/texts/getText.ts';
+import type { WindowState } from '../../store/state.ts';
+import type { Thunk } from '../../store/store.ts';
+import { getFilesOfAction } from '../actions/runActions.ts';
+import { getAction, type ActionInputs, type GitAction } from '../gitContext.ts';
+import type { SearchOption } from '../searchOption.ts';
+
+/** One thing that a person does to the repository, in words: all panels are drawn alike, by `ActionPanel.tsx`. */
+export interface Panel {
+  readonly action: GitAction;
+  /** "COMMIT", "your changes to your local Git repository" */
+  readonly heading: readonly [verb: TextKey, object: TextKey];
+  readonly tip: TextKey;
+  readonly proTip?: TextKey;
+  readonly fields?: readonly PanelField[];
+  /** For what takes all that has changed, or the files that the person chooses. */
+  readonly files?: FileChoice;
+  /** What there is to do. */
+  readonly describe?: (view: PanelView) => string;
+  /** The commits that it would bring along. */
+  readonly getRange?: (view: PanelView) => CommitRange | undefined;
+  /** Of the button that shows what would change. */
+  readonly reviewTooltip?: TextKey;
+  readonly buttons: readonly PanelButton[];
+  /** What it runs, for "Show Git commands". */
+  readonly getSteps: (view: PanelView) => readonly GitStep[];
+  /** It may stop on conflicts, and offers there what can be done about them. */
+  readonly isMerging?: boolean;
+}
+
+/** What a panel goes by. */
+export interface PanelView {
+  readonly state: WindowState;
+  readonly inputs: ActionInputs;
+  /** What was chosen in a table: the hash of a stash or a commit, the name of a tag. */
+  readonly subject: string;
+}
+
+export type PanelField =
+  | {
+      readonly kind: 'text';
+      readonly name: 'message' | 'name';
+      readonly label: TextKey;
+      readonly placeholder: TextKey;
+    }
+  | {
+      readonly kind: 'choice';
+      readonly name: 'remote' | 'branch' | 'folder';
+      readonly label: TextKey;
+      readonly placeholder: TextKey;
+      readonly getOptions: (view: PanelView, search: string) => readonly SearchOption[];
+      /** Ends the sentence that the choice stands in. */
+      readonly getEnd?: (view: PanelView) => string;
+    }
+  | {
+      readonly kind: 'tick';
+      readonly label: TextKey;
+      readonly isOffered?: (view: PanelView) => boolean;
+    }
+  | {
+      readonly kind: 'fact';
+      readonly label: TextKey;
+      readonly getValue: (view: PanelView) => string;
+      readonly tip?: TextKey;
+    };
+
+export interface FileChoice {
+  readonly all: TextKey;
+  /** Over the files that stay as they are, and those that are taken. */
+  readonly later: TextKey;
+  readonly now: TextKey;
+}
+
+export interface CommitRange {
+  readonly from: string;
+  readonly to: string;
+}
+
+export interface PanelButton {
+  readonly text: TextKey;
+  /** Why it rests, in words. */
+  readonly findObstacle: (view: PanelView) => string | undefined;
+  readonly run: (view: PanelView) => Thunk<Promise<boolean>>;
+}
+
+const noInputs: ActionInputs = {
+  message: '',
+  name: '',
+  remote: '',
+  branch: '',
+  folder: '',
+  isAll: true,
+  isMore: false,
+};
+
+export const getPanelView = (state: WindowState, action: GitAction, subject = ''): PanelView => ({
+  state,
+  inputs: { ...noInputs, ...getAction(state, action).inputs },
+  subject,
+});
+
+/** What a review of the panel's changes shows. */
+export const getComparison = ({ action, getRange }: Panel, view: PanelView): Comparison | undefined => {
+  if (!getRange) return getFilesOfAction(view.state, action).length > 0 ? { compareType: 'commit' } : undefined;
+  const comparisonData = getRange(view);
+  return comparisonData && { compareType: 'pr', comparisonData };
+};

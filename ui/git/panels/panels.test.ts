@@ -1,0 +1,96 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeEach, expect, test } from 'vitest';
+import { createTestRepository } from '../../../testing/gitRepository.ts';
+import { answer, store } from '../../../testing/windowRun.ts';
+import { followRepository } from '../followRepository.ts';
+import { getAction, gitActionChanged } from '../gitContext.ts';
+import { openLocalRepository } from '../repository.ts';
+import { commitPanel, discardPanel, stashPanel } from './changesPanels.ts';
+import { getPanelView, type Panel } from './panel.ts';
+import { mergePanel, pullPanel, pushPanel } from './remotePanels.ts';
+import { changeInputs, endMerge, getCommitDetails, runPanel } from './runPanel.ts';
+
+beforeEach(() => store.dispatch(followRepository));
+
+const press = (panel: Panel, index = 0) => store.dispatch(runPanel({ panel, button: panel.buttons[index]! }));
+const look = ({ action, describe, buttons }: Panel) => {
+  const view = getPanelView(store.getState(), action);
+  return [describe?.(view), ...buttons.map((button) => button.findObstacle(view))];
+};
+
+test('a commit takes the chosen files, and what it needs is said until it is there', async () => {
+  using repository = createTestRepository({ files: { 'a.json': '1', 'b.json': '1' } });
+  repository.write({ 'a.json': '2', 'b.json': '2', 'new.json': '2' });
+  await store.dispatch(openLocalRepository(repository.folder));
+  expect(look(commitPanel)).toEqual(['3 file(s) to commit', 'No commit message', 'No commit message']);
+
+  store.dispatch(changeInputs('commit', { isAll: false, message: 'Both "a" and new' }));
+  store.dispatch(gitActionChanged({ action: 'commit', filesToSkip: ['b.json'] }));
+  expect(look(commitPanel)).toEqual([
+    '2 file(s) to commit',
+    undefined,
+    'Action not available for local-only repositories',
+  ]);
+  expect(await press(commitPanel)).toBe(true);
+  expect(repository.git('log', '-1', '--format=%s', '--name-only')).toBe('Both "a" and new\n\na.json\nnew.json');
+  expect(look(commitPanel)).toEqual(['1 file(s) to commit', 'No commit message', 'No commit message']);
+});
+
+test('changes are discarded only after a yes, and new files with them', async () => {
+  using repository = createTestRepository({ files: { 'a.json': '1' } });
+  repository.write({ 'a.json': '2', 'sales/new.json': '2' });
+  await store.dispatch(openLocalRepository(repository.folder));
+
+  const kept = press(discardPanel);
+  expect(await answer('keep')).toContain('2 file(s) to discard');
+  expect(await kept).toBe(false);
+  expect(readFileSync(join(repository.folder, 'a.json'), 'utf8')).toBe('2');
+
+  const discarded = press(discardPanel);
+  await answer('discard');
+  expect(await discarded).toBe(true);
+  expect(repository.git('status', '--porcelain')).toBe('');
+  await expect.poll(() => look(stashPanel)).toEqual(['No changes to stash', 'Nothing to stash']);
+});
+
+test('commits come from others and go to them, and each panel tells which', async () => {
+  using remote = createTestRepository({ isBare: true, files: { 'a.json': '1' } });
+  using other = createTestRepository({ cloneOf: remote.folder, author: 'Bob' });
+  using repository = createTestRepository({ cloneOf: remote.folder });
+  other.commit('Prices', { 'prices.json': '1' });
+  other.git('push', '--quiet');
+  repository.commit('Orders', { 'orders.json': '1' });
+  await store.dispatch(openLocalRepository(repository.folder));
+
+  expect(look(pullPanel)).toEqual(['1 commit(s) to pull', undefined]);
+  expect(look(pushPanel)).toEqual(['1 commit(s) to push', 'Need to pull 1 commit(s)']);
+  await store.dispatch(getCommitDetails(pullPanel));
+  expect(getAction(store.getState(), 'pull').commits).toMatchObject([{ message: 'Prices', author: 'Bob' }]);
+
+  expect(await press(pullPanel)).toBe(true);
+  await expect.poll(() => look(pushPanel)).toEqual(['2 commit(s) to push', undefined]);
+  expect(await press(pushPanel)).toBe(true);
+  expect(remote.git('log', '-1', '--format=%p').split(' ')).toHaveLength(2);
+});
+
+test('a merge that stops on a conflict can be undone, after a warning', async () => {
+  using repository = createTestRepository({ files: { 'a.txt': '1' } });
+  repository.git('checkout', '--quiet', '-b', 'feature');
+  repository.commit('Two', { 'a.txt': '2' });
+  repository.git('checkout', '--quiet', 'main');
+  repository.commit('Three', { 'a.txt': '3' });
+  await store.dispatch(openLocalRepository(repository.folder));
+
+  store.dispatch(changeInputs('merge', { branch: 'feature' }));
+  await store.dispatch(getCommitDetails(mergePanel));
+  expect(look(mergePanel)[0]).toBe('1 commit(s) to merge');
+  expect(await press(mergePanel)).toBe(false);
+  expect(look(mergePanel)[1]).toBe('You need to solve conflicts in 1 files');
+
+  const undone = store.dispatch(endMerge('undoOperation', 'merge'));
+  expect(await answer('go')).toContain('This is a temporary solution');
+  expect(await undone).toBe(true);
+  expect(repository.git('status', '--porcelain')).toBe('');
+  expect(look(mergePanel)[1]).toBeUndefined();
+});

@@ -1,0 +1,241 @@
+import { gitActions } from '../../../common/git/actions.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import type { WindowState } from '../../store/state.ts';
+import type { Thunk } from '../../store/store.ts';
+import { pushCommits } from '../actions/runActions.ts';
+import { mergeBranch, pullCommits } from '../actions/runActions.ts';
+import { getAction, type GitContextState } from '../gitContext.ts';
+import type { SearchOption } from '../searchOption.ts';
+import { findMergeObstacle, findRemoteObstacle, getPushSteps } from './obstacles.ts';
+import type { Panel } from './panel.ts';
+
+const toOption = (value: string): SearchOption => ({ value, label: value });
+
+const getRemoteNames = ({ gitContext }: WindowState): readonly string[] => gitContext.remotes.map(({ name }) => name);
+
+const findPullObstacle = (state: WindowState): string | undefined =>
+  findMergeObstacle(state) ??
+  findRemoteObstacle(state) ??
+  (state.gitContext.currentBranch.upstream
+    ? undefined
+    : getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_NO_REMOTE_TRACKING_BRANCH'));
+
+/** It fetches first, so it can be pressed whatever is known to wait there. */
+export const pullPanel: Panel = {
+  action: 'pull',
+  heading: ['GIT_CONTEXT_ACTIONS__PULL', 'GIT_CONTEXT_ACTIONS_PULL_ACTION_TITLE'],
+  tip: 'GIT_CONTEXT_ACTIONS_PULL__TIP',
+  describe: ({ state: { gitContext } }) => {
+    const { commitsToPull, remotes, currentBranch } = gitContext;
+    if (remotes.length === 0) return getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_NO_REMOTE_REPOSITORY');
+    if (!currentBranch.upstream) return getText(undefined, 'GIT_CONTEXT_ACTIONS_PULL_NO_REMOTE_TRACKING_BRANCH');
+    return commitsToPull > 0
+      ? getText(undefined, 'GIT_CONTEXT_ACTIONS_PULL_COMMITS_NUMBER', { commitsToPull })
+      : getText(undefined, 'GIT_CONTEXT_ACTIONS_PULL_ALL_COMMITS_PULLED');
+  },
+  getRange: ({ state: { gitContext } }) => {
+    const { commitsToPull, currentBranch } = gitContext;
+    return commitsToPull > 0 && currentBranch.upstream
+      ? { from: currentBranch.name, to: currentBranch.upstream }
+      : undefined;
+  },
+  reviewTooltip: 'GIT_CONTEXT_ACTIONS__TOOLTIP_REVIEW_PULL_CHANGES',
+  buttons: [
+    {
+      text: 'GIT_CONTEXT_ACTIONS_PULL__PULL_BUTTON',
+      findObstacle: ({ state }) => findPullObstacle(state),
+      run: () => pullCommits(),
+    },
+  ],
+  getSteps: ({ state }) =>
+    gitActions.pullCommits({
+      remoteNames: getRemoteNames(state),
+      sourceBranch: state.gitContext.currentBranch.upstream,
+    }),
+  isMerging: true,
+};
+
+/** A folder that isn't there yet may be typed. */
+const getFolderOptions = ({ files }: GitContextState, search: string): readonly SearchOption[] => {
+  const folders = new Set(files.flatMap(({ filePath }) => listFoldersAbove(filePath)));
+  const typed = search.trim().replaceAll('\\', '/').replace(/\/$/, '');
+  const isNew = isFolderPath(typed) && !folders.has(typed);
+  return [
+    ...(isNew ? [toOption(typed)] : []),
+    ...[...folders]
+      .toSorted()
+      .filter((folder) => folder.toLowerCase().includes(typed.toLowerCase()))
+      .map(toOption),
+  ];
+};
+
+const listFoldersAbove = (path: string): readonly string[] => {
+  const steps = path.split('/').slice(0, -1);
+  return steps.map((_, index) => steps.slice(0, index + 1).join('/'));
+};
+
+/** It leads to a place inside of the repository, and not into git's own folder. */
+const isFolderPath = (path: string): boolean =>
+  path.split('/').every((step) => step.trim() !== '' && !/^\.{1,2}$|^\.git$|^-|:/i.test(step));
+
+export const pullSubtreePanel: Panel = {
+  action: 'pullSubtree',
+  heading: ['GIT_CONTEXT_ACTIONS__PULL_SUBTREE', 'GIT_CONTEXT_ACTIONS_PULL_SUBTREE_ACTION_TITLE'],
+  tip: 'GIT_CONTEXT_ACTIONS_PULL_SUBTREE__TIP',
+  fields: [
+    {
+      kind: 'choice',
+      name: 'remote',
+      label: 'GIT_CONTEXT_ACTIONS_PULL_SUBTREE__PULL_FROM_REPO',
+      placeholder: 'GIT_CONTEXT_TOP_BAR_REPOSITORY_SELECTOR___PLACEHOLDER_TEXT',
+      getOptions: ({ state }) => getRemoteNames(state).map(toOption),
+    },
+    {
+      kind: 'choice',
+      name: 'branch',
+      label: 'GIT_CONTEXT_ACTIONS_PULL_SUBTREE__PULL_FROM_BRANCH',
+      placeholder: 'GIT_CONTEXT_TOP_BAR_BRANCH_SELECTOR___PLACEHOLDER_TEXT',
+      getOptions: ({ state: { gitContext }, inputs: { remote } }) =>
+        gitContext.remoteBranches
+          .filter((name) => remote !== '' && name.startsWith(`${remote}/`))
+          .map((value) => ({ value, label: value.slice(remote.length + 1) })),
+    },
+    {
+      kind: 'choice',
+      name: 'folder',
+      label: 'GIT_CONTEXT_ACTIONS_PULL_SUBTREE__PULL_INTO_DIR',
+      placeholder: 'GIT_CONTEXT_ACTIONS_PULL_SUBTREE__NO_DIR_SELECTED_TOOLTIP',
+      getOptions: ({ state }, search) => getFolderOptions(state.gitContext, search),
+    },
+  ],
+  buttons: [
+    {
+      text: 'GIT_CONTEXT_ACTIONS_PULL__PULL_BUTTON',
+      findObstacle: ({ state, inputs: { remote, branch, folder } }) => {
+        const obstacle = findMergeObstacle(state) ?? findRemoteObstacle(state);
+        if (obstacle) return obstacle;
+        if (!branch.startsWith(`${remote}/`) || !state.gitContext.remoteBranches.includes(branch)) {
+          return getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_REMOTE_BRANCH_DOES_NOT_EXIST');
+        }
+        return folder === ''
+          ? getText(undefined, 'GIT_CONTEXT_ACTIONS_PULL_SUBTREE__NO_DIR_SELECTED_TOOLTIP')
+          : undefined;
+      },
+      run: ({ inputs }) => pullCommits({ sourceBranch: inputs.branch, subtreeFolderPath: inputs.folder }),
+    },
+  ],
+  getSteps: ({ state, inputs: { remote, branch, folder } }) =>
+    gitActions.pullCommits({
+      remoteNames: remote ? [remote] : [],
+      sourceBranch: branch,
+      subtreeFolderPath: folder,
+      isNewFolder: !state.gitContext.files.some(({ filePath }) => filePath.startsWith(`${folder}/`)),
+    }),
+  isMerging: true,
+};
+
+export const pushPanel: Panel = {
+  action: 'push',
+  heading: ['GIT_CONTEXT_ACTIONS__PUSH', 'GIT_CONTEXT_ACTIONS_PUSH__ACTION_TITLE'],
+  tip: 'GIT_CONTEXT_ACTIONS_PUSH__TIP',
+  describe: ({ state: { gitContext } }) => {
+    const { commitsToPush, currentBranch, remotes } = gitContext;
+    if (remotes.length === 0) return getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_NO_REMOTE_REPOSITORY');
+    if (commitsToPush > 0) return getText(undefined, 'GIT_CONTEXT_ACTIONS_PUSH__COMMITS_NUMBER', { commitsToPush });
+    return currentBranch.upstream
+      ? getText(undefined, 'GIT_CONTEXT_ACTIONS_PUSH__ALL_COMMITS_ARE_PUSHED')
+      : getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_PUBLISH_BRANCH');
+  },
+  getRange: ({ state: { gitContext } }) => {
+    const { commitsToPush, currentBranch } = gitContext;
+    return commitsToPush > 0 && currentBranch.upstream
+      ? { from: currentBranch.upstream, to: currentBranch.name }
+      : undefined;
+  },
+  reviewTooltip: 'GIT_CONTEXT_ACTIONS__TOOLTIP_REVIEW_PUSH_CHANGES',
+  buttons: [
+    {
+      text: 'GIT_CONTEXT_ACTIONS_PUSH__PUSH_BUTTON',
+      findObstacle: ({ state }) => {
+        const { commitsToPull, commitsToPush, currentBranch } = state.gitContext;
+        const obstacle = findRemoteObstacle(state);
+        if (obstacle) return obstacle;
+        if (currentBranch.isDetached)
+          return getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_NO_REMOTE_TRACKING_BRANCH');
+        if (commitsToPull > 0)
+          return getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_PULLS_TO_PULL', { commitsToPull });
+        return commitsToPush === 0 && currentBranch.upstream
+          ? getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_NOTHING_TO_PUSH')
+          : undefined;
+      },
+      run: () => pushCommits,
+    },
+  ],
+  getSteps: ({ state }) => getPushSteps(state),
+};
+
+const countCommitsToMerge = (state: WindowState): number => getAction(state, 'merge').commits?.length ?? 0;
+
+const findBranchObstacle = (state: WindowState, branch: string): string | undefined => {
+  const obstacle = findMergeObstacle(state);
+  if (obstacle) return obstacle;
+  const { localBranches, remoteBranches } = state.gitContext;
+  const isThere = localBranches.some(({ name }) => name === branch) || remoteBranches.includes(branch);
+  if (branch !== '' && !isThere) return getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_MERGE_BRANCH_DOES_NOT_EXIST');
+  return countCommitsToMerge(state) === 0
+    ? getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_NOTHING_TO_MERGE')
+    : undefined;
+};
+
+const mergeAndPush = (branch: string): Thunk<Promise<boolean>> =>
+  async function mergeAndPushAction(dispatch) {
+    return (await dispatch(mergeBranch(branch))) && dispatch(pushCommits);
+  };
+
+export const mergePanel: Panel = {
+  action: 'merge',
+  heading: ['GIT_CONTEXT_ACTIONS__MERGE', 'GIT_CONTEXT_ACTIONS_MERGE_ACTION_TITLE'],
+  tip: 'GIT_CONTEXT_ACTIONS_MERGE__TIP',
+  fields: [
+    {
+      kind: 'choice',
+      name: 'branch',
+      label: 'GIT_CONTEXT_ACTIONS_MERGE__MERGE',
+      placeholder: 'GIT_CONTEXT_TOP_BAR_BRANCH_SELECTOR___PLACEHOLDER_TEXT',
+      getOptions: ({ state: { gitContext } }) => {
+        const { currentBranch, localBranches, remoteBranches } = gitContext;
+        const local = localBranches.map(({ name }) => name).filter((name) => name !== currentBranch.name);
+        return [...local, ...remoteBranches].map(toOption);
+      },
+      getEnd: ({ state }) =>
+        getText(undefined, 'GIT_CONTEXT_ACTIONS_MERGE__INTO_BRANCH', { branch: state.gitContext.currentBranch.name }),
+    },
+  ],
+  describe: ({ state, inputs: { branch } }) => {
+    if (branch === '') return '';
+    const commitsToMerge = countCommitsToMerge(state);
+    return commitsToMerge > 0
+      ? getText(undefined, 'GIT_CONTEXT_ACTIONS_MERGE_COMMITS_NUMBER', { commitsToMerge })
+      : getText(undefined, 'GIT_CONTEXT_ACTIONS_NOTHING_TO_BE_MERGED');
+  },
+  getRange: ({ state, inputs: { branch } }) =>
+    branch === '' ? undefined : { from: state.gitContext.currentBranch.name, to: branch },
+  reviewTooltip: 'GIT_CONTEXT_ACTIONS__TOOLTIP_REVIEW_MERGE_CHANGES',
+  buttons: [
+    {
+      text: 'GIT_CONTEXT_ACTIONS__MERGE_BUTTON',
+      findObstacle: ({ state, inputs: { branch } }) => findBranchObstacle(state, branch),
+      run: ({ inputs: { branch } }) => mergeBranch(branch),
+    },
+    {
+      text: 'GIT_CONTEXT_ACTIONS_MERGE__MERGE_AND_PUSH_BUTTON',
+      findObstacle: ({ state, inputs: { branch } }) => findBranchObstacle(state, branch) ?? findRemoteObstacle(state),
+      run: ({ inputs: { branch } }) => mergeAndPush(branch),
+    },
+  ],
+  getSteps: ({ state, inputs: { branch } }) => [
+    ...gitActions.mergeBranch({ sourceBranch: branch }),
+    ...getPushSteps(state),
+  ],
+  isMerging: true,
+};

@@ -1,0 +1,46 @@
+import firstIcon from 'lucide-static/icons/circle.svg?raw';
+import { getText } from '../../../config/texts/getText.ts';
+import { Icon } from '../../look/Icon.tsx';
+import { ToolButton } from '../../look/ToolButton.tsx';
+
+interface PageBarProps {
+  readonly isFirst: boolean;
+  readonly hasMore: boolean;
+  /** Of things that have a time, pages lead to newer and older ones. */
+  readonly isByTime?: boolean;
+  readonly onGo: (where: 'first' | 'previous' | 'next') => void;
+}
+
+/** Leads from page to page. Where one page holds all, there is nothing to see. */
+export const PageBar = ({ isFirst, hasMore, isByTime = false, onGo }: PageBarProps) =>
+  (!isFirst || hasMore) && (
+    <nav className="git-page-bar">
+      <button
+        type="button"
+        className="toolbar-item with-text git-toggle"
+        disabled={isFirst}
+        onClick={() => onGo('previous')}
+      >
+        <Icon name="chevronLeft" />
+        {isByTime
+          ? getText(undefined, 'GIT_CONTEXT_TABLE_PAGINATION_BUTTON___NEWER')
+          : getText(undefined, 'GIT_CONTEXT_TABLE_PAGINATION_BUTTON___PREVIOUS')}
+      </button>
+      <ToolButton
+        icon={{ drawing: firstIcon }}
+        text={getText(undefined, 'GIT_CONTEXT_TABLE___FIRST_PAGE')}
+        onPress={() => onGo('first')}
+      />
+      <button
+        type="button"
+        className="toolbar-item with-text git-toggle"
+        disabled={!hasMore}
+        onClick={() => onGo('next')}
+      >
+        {isByTime
+          ? getText(undefined, 'GIT_CONTEXT_TABLE_PAGINATION_BUTTON___OLDER')
+          : getText(undefined, 'GIT_CONTEXT_TABLE_PAGINATION_BUTTON___NEXT')}
+        <Icon name="chevronRight" />
+      </button>
+    </nav>
+  );
