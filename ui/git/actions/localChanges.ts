@@ -1,4 +1,5 @@
 import type { ChainAnswer } from '../../../common/git/records.ts';
+import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { gitContextChanged } from '../gitContext.ts';
 import { changeWorkTree } from '../openModel.ts';
@@ -48,19 +49,24 @@ export const stashFiles = (stashMessage: string): Thunk<Promise<boolean>> =>
     return dispatch(changeWorkTree(() => host.main.request('git:stashFiles', request)));
   });
 
-/** Puts the files back as they were committed last. New ones are removed: ask first. */
+/** New files are removed, all others become what was committed last. */
+export const getDiscardRequest = (state: WindowState) => {
+  const chosen = getFilesOfAction(state, 'discard');
+  const pathsOf = (isAdded: boolean) =>
+    chosen.filter(({ fileStatus }) => (fileStatus === 'added') === isAdded).map(({ filePath }) => filePath);
+  return {
+    discardAllChanges: chosen.length === getChangedFiles(state.gitContext.files).length,
+    addedFilePaths: pathsOf(true),
+    modifedFilePaths: pathsOf(false),
+  };
+};
+
+/** Nothing brings the changes back: ask first. */
 export const discardChanges: Thunk<Promise<boolean>> = runGitAction(
   'discard',
   function discardChangesAction(dispatch, getState, { host }) {
-    const chosen = getFilesOfAction(getState(), 'discard');
-    const added = chosen.filter(({ fileStatus }) => fileStatus === 'added');
-    const request = {
-      ...getRepositoryRequest(getState()),
-      discardAllChanges: chosen.length === getChangedFiles(getState().gitContext.files).length,
-      addedFilePaths: added.map(({ filePath }) => filePath),
-      modifedFilePaths: chosen.filter((file) => !added.includes(file)).map(({ filePath }) => filePath),
-    };
-    const filePaths = chosen.map(({ filePath }) => filePath);
+    const request = { ...getRepositoryRequest(getState()), ...getDiscardRequest(getState()) };
+    const filePaths = [...request.addedFilePaths, ...request.modifedFilePaths];
     return dispatch(changeWorkTree(() => host.main.request('git:discardChanges', request), filePaths));
   },
 );

@@ -1,5 +1,5 @@
 import type { ChainAnswer, GitFailure, RepositoryFile } from '../../../common/git/records.ts';
-import { rememberLast } from '../../../common/memoize.ts';
+import { memoizeWith } from '../../../common/memoize.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getAction, gitActionChanged, type GitAction } from '../gitContext.ts';
@@ -40,8 +40,9 @@ export const runGitAction = (
  * conflict is for solving: committed as it is, its marks would go to everybody.
  */
 export const getFilesOfAction = (state: WindowState, action: GitAction): readonly RepositoryFile[] =>
-  chooseFiles(getChangedFiles(state.gitContext.files), getAction(state, action).filesToSkip);
+  chooseFiles(getAction(state, action).filesToSkip, getChangedFiles(state.gitContext.files));
 
-const chooseFiles = rememberLast((changed: readonly RepositoryFile[], skipped: readonly string[]) =>
-  changed.filter(({ filePath, fileStatus }) => fileStatus !== 'conflict' && !skipped.includes(filePath)),
-);
+const chooseFiles = memoizeWith((skipped: readonly string[], changed: readonly RepositoryFile[]) => {
+  const left = new Set(skipped);
+  return changed.filter(({ filePath, fileStatus }) => fileStatus !== 'conflict' && !left.has(filePath));
+});

@@ -1,6 +1,6 @@
 import { getText } from '../../../config/texts/getText.ts';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
-import { getFilesOfAction } from '../actions/runActions.ts';
+import { getFilesOfAction } from '../actions/runGitAction.ts';
 import { FilePath } from '../files/FilePath.tsx';
 import { FileStatus } from '../files/FileStatus.tsx';
 import type { GitAction } from '../gitContext.ts';

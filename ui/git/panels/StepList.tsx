@@ -23,7 +23,6 @@ export const StepList = ({ label, statuses }: StepListProps) => (
         <li key={text} className="list-row" title={error?.message}>
           <Icon name={icon} className={className} />
           <span className="name">{findText(undefined, text)}</span>
-          {error && <span className="name secondary">{error.message}</span>}
         </li>
       );
     }}

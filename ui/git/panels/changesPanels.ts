@@ -2,13 +2,12 @@ import { gitActions } from '../../../common/git/actions.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
-import { commitFiles, discardChanges, pushCommits, stashFiles } from '../actions/runActions.ts';
-import { getFilesOfAction } from '../actions/runActions.ts';
+import { commitFiles, discardChanges, getDiscardRequest, pushCommits, stashFiles } from '../actions/localChanges.ts';
+import { getFilesOfAction } from '../actions/runGitAction.ts';
 import { getAction, type GitAction } from '../gitContext.ts';
 import { getChangedFiles } from '../repositoryFiles.ts';
 import { findMergeObstacle, findRemoteObstacle, getPushSteps } from './obstacles.ts';
 import type { Panel, PanelView } from './panel.ts';
-import { getDiscardRequest } from '../actions/discardRequest.ts';
 import { forgetInputs } from './runPanel.ts';
 
 const countFiles = ({ state }: PanelView, action: GitAction): number => getFilesOfAction(state, action).length;

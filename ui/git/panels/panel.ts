@@ -3,7 +3,7 @@ import type { Comparison } from '../../../common/git/records.ts';
 import type { TextKey } from '../../../config/texts/getText.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
-import { getFilesOfAction } from '../actions/runActions.ts';
+import { getFilesOfAction } from '../actions/runGitAction.ts';
 import { getAction, type ActionInputs, type GitAction } from '../gitContext.ts';
 import type { SearchOption } from '../searchOption.ts';
 

@@ -2,7 +2,7 @@ import type { MergeType } from '../../../common/git/records.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
-import { resolveConflicts } from '../conflicts.ts';
+import { resolveConflicts } from '../actions/resolveConflicts.ts';
 import { getAction, gitActionChanged, type ActionInputs, type GitAction } from '../gitContext.ts';
 import { showGitError } from '../gitErrors.ts';
 import { reviewChanges } from '../review.ts';

@@ -1,6 +1,6 @@
 import { getText } from '../../../config/texts/getText.ts';
 import type { Thunk } from '../../store/store.ts';
-import { runGitAction } from '../actions/runActions.ts';
+import { runGitAction } from '../actions/runGitAction.ts';
 import { updateLists } from '../followRepository.ts';
 import { changeWorkTree } from '../openModel.ts';
 import { validateGitReferenceName } from '../referenceNames.ts';
