@@ -1,5 +1,13 @@
 import { getCACertificates } from 'node:tls';
-import { Agent, fetch, ProxyAgent, type Dispatcher, type RequestInit, type Response } from 'undici';
+import {
+  Agent,
+  fetch,
+  FormData as OwnFormData,
+  ProxyAgent,
+  type Dispatcher,
+  type RequestInit,
+  type Response,
+} from 'undici';
 import type { ProxySetting } from '../../common/channels/proxy.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { toNetworkError } from '../../workers/http/networkError.ts';
@@ -124,10 +132,20 @@ const toContent = (
   body: HttpBody | undefined,
 ): { content?: NonNullable<RequestInit['body']>; headers?: Record<string, string> } => {
   if (body === undefined) return {};
-  const isReady =
-    typeof body === 'string' || [Uint8Array, URLSearchParams, FormData].some((kind) => body instanceof kind);
+  if (body instanceof FormData) return { content: toOwnForm(body) };
+  const isReady = typeof body === 'string' || [Uint8Array, URLSearchParams].some((kind) => body instanceof kind);
   if (isReady) return { content: body as NonNullable<RequestInit['body']> };
   return { content: JSON.stringify(body), headers: { 'content-type': 'application/json' } };
+};
+
+/** The library takes no form for one but its own. */
+const toOwnForm = (given: FormData): OwnFormData => {
+  const form = new OwnFormData();
+  for (const [name, value] of given) {
+    if (typeof value === 'string') form.append(name, value);
+    else form.append(name, value, value.name);
+  }
+  return form;
 };
 
 interface Road {

@@ -1,5 +1,5 @@
-import { createServer } from 'node:http';
-import { text } from 'node:stream/consumers';
+import { createServer, type IncomingMessage } from 'node:http';
+import { buffer } from 'node:stream/consumers';
 import { parseJsonText } from '../../common/parseJson.ts';
 import type { PathWords, Route } from '../../main/git/providers/routes.ts';
 import { listen, type TestServer } from './listen.ts';
@@ -33,6 +33,8 @@ interface Given<Name extends string, Of> {
   readonly path?: Partial<Record<PathWords<Name>, PathWord>>;
   readonly query?: Known<Of, 'query'>;
   readonly body?: Known<Of, 'body'>;
+  /** With the texts of its files. */
+  readonly form?: { readonly [Field in keyof Known<Of, 'form'>]: string };
   /** Only what the client reads of it. */
   readonly answer?: PartOf<Known<Of, 'answer'>>;
   /** What descriptions leave open: the text of a file, the reason of a refusal, or what depends on the request's body. */
@@ -57,6 +59,7 @@ export const exchangesOf =
       asked: {
         line: path + describeQuery(Object.entries(given.query ?? {})),
         ...(given.body !== undefined && { body: given.body }),
+        ...(given.form !== undefined && { body: given.form }),
       },
       status: given.status ?? 200,
       headers: given.headers ?? {},
@@ -67,6 +70,15 @@ export const exchangesOf =
 const describeQuery = (entries: readonly (readonly [string, unknown])[]): string => {
   const words = entries.map(([key, value]) => `${key}=${String(value)}`).toSorted();
   return words.length > 0 ? `?${words.join('&')}` : '';
+};
+
+const readBody = async (request: IncomingMessage): Promise<unknown> => {
+  const type = request.headers['content-type'] ?? '';
+  const content = await buffer(request);
+  if (!type.startsWith('multipart/')) return parseJsonText(content.toString()) || undefined;
+  const form = await new Response(new Uint8Array(content), { headers: { 'content-type': type } }).formData();
+  const fields = [...form].map(async ([name, value]) => [name, typeof value === 'string' ? value : await value.text()]);
+  return Object.fromEntries(await Promise.all(fields));
 };
 
 export interface ExchangeServer extends TestServer {
@@ -97,7 +109,7 @@ export const playExchanges = async (exchanges: readonly Exchange[], pathBefore =
     const url = new URL(request.url ?? '', 'http://any');
     const path = url.pathname.startsWith(pathBefore) ? url.pathname.slice(pathBefore.length) : url.pathname;
     const line = `${request.method} ${path}${describeQuery([...url.searchParams])}`;
-    const body = parseJsonText(await text(request)) || undefined;
+    const body = await readBody(request);
     credentials.add(request.headers.authorization ?? '');
 
     const index = findWaiting(line);

@@ -28,6 +28,7 @@ interface RequestOf<Known> extends Pick<HttpOptions, 'headers' | 'timeout'> {
   /** What is missing isn't sent. */
   readonly query?: Known extends { query?: infer Query } ? Query : never;
   readonly body?: Known extends { body?: infer Body } ? Body : never;
+  readonly form?: Known extends { form?: infer Form } ? Form : never;
 }
 
 export interface ApiOptions extends Pick<HttpOptions, 'certificateAuthority'> {
@@ -41,6 +42,7 @@ interface AnyRequest extends Pick<HttpOptions, 'headers' | 'timeout'> {
   readonly path?: Readonly<Record<string, PathWord>>;
   readonly query?: object;
   readonly body?: object;
+  readonly form?: object;
 }
 
 export const createApi = <Routes>({ http, address, ...connection }: ApiOptions): Api<Routes> => {
@@ -54,6 +56,7 @@ export const createApi = <Routes>({ http, address, ...connection }: ApiOptions):
 
   const ask = async (name: string, request: AnyRequest = {}) => {
     const [method = '', route = ''] = name.split(' ');
+    const body = request.form ? toFormData(request.form) : request.body;
     const [target, options] = [toAddress(route, request), toOptions(request)];
     switch (method) {
       case 'GET':
@@ -61,13 +64,13 @@ export const createApi = <Routes>({ http, address, ...connection }: ApiOptions):
       case 'HEAD':
         return http.head(target, options);
       case 'POST':
-        return http.post(target, request.body, options);
+        return http.post(target, body, options);
       case 'PUT':
-        return http.put(target, request.body, options);
+        return http.put(target, body, options);
       case 'PATCH':
-        return http.patch(target, request.body, options);
+        return http.patch(target, body, options);
       case 'DELETE':
-        return http.remove(target, request.body, options);
+        return http.remove(target, body, options);
       default:
         throw new Error(`No provider answers to "${name}"`);
     }
@@ -76,6 +79,9 @@ export const createApi = <Routes>({ http, address, ...connection }: ApiOptions):
     readFileText({ http, address: toAddress(name.replace('GET ', ''), request), ...toOptions(request) });
   return Object.assign(ask, { getText }) as unknown as Api<Routes>;
 };
+
+export const toBasicLogin = (name = '', secret = ''): string =>
+  `Basic ${Buffer.from(`${name}:${secret}`).toString('base64')}`;
 
 type LinkedFile = Pick<DownloadOptions, 'http' | 'address' | 'headers' | 'certificateAuthority'>;
 
@@ -93,6 +99,12 @@ const encodePath = (word: PathWord | undefined): string => {
   // Encoded or not, these lead to another place, where the same request may mean something else.
   if (steps.some((step) => /^\.\.?$/.test(step))) throw new Error(`"${steps.join('/')}" names nothing.`);
   return steps.join('/');
+};
+
+const toFormData = (fields: object): FormData => {
+  const form = new FormData();
+  for (const [name, value] of Object.entries(fields)) if (value !== undefined) form.append(name, value);
+  return form;
 };
 
 const toQuery = (query: object): string => {

@@ -63,11 +63,12 @@ const explainResponse = (error: HttpResponseError, call: ProviderCall): Error =>
   }
   switch (status) {
     case 401:
-      return (
-        findExpiry(connectionData) ??
-        fail('providerBadCredentials', findText(wording, 'GIT_ERROR_PROVIDER_BAD_CREDENTIALS', { provider }) ?? said)
-      );
+      return createCredentialsError(connectionData, { status, ...(said && { providerMessage: said }) });
     case 403:
+      if (disabledPasswords.test(said)) {
+        const key = 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_ERROR_DISABLED_BASIC_AUTH';
+        return fail('basicAuthIsDisabled', getText(undefined, key));
+      }
       return fail('providerPermissionsError', getText(wording, 'DATA_SOURCE_MANAGER__ERROR_WRONG_PERMISSIONS'));
     case 404: {
       const repositoryUrl = describeRepository(call);
@@ -83,6 +84,19 @@ const explainResponse = (error: HttpResponseError, call: ProviderCall): Error =>
   if (operation === 'mergePR' && status < 500) return fail('providerMergePRIssue', said || error.message);
   return said ? Object.assign(new Error(said), { status }) : error;
 };
+
+export const createCredentialsError = (connectionData: ConnectionData, added: object = {}): Error => {
+  const { provider, connectWith } = connectionData;
+  const values = { provider: titleOfProvider(provider) };
+  const message =
+    connectWith === 'usernamePassword'
+      ? getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_ERROR_USERNAME_PASSWORD')
+      : findText(wordingOfProvider(provider), 'GIT_ERROR_PROVIDER_BAD_CREDENTIALS', values);
+  return findExpiry(connectionData) ?? createGitError('providerBadCredentials', message ?? '', added);
+};
+
+/** "Basic Authentication has been disabled on this instance." */
+const disabledPasswords = /\bbasic auth\w* .*disabled/i;
 
 /** A token that had an end is refused because of that, not because it was mistyped. */
 const findExpiry = ({ tokenExpirationDate }: ConnectionData): Error | undefined =>

@@ -6,10 +6,11 @@ export const toOffset = ({
   last,
   after,
   before,
-}: CursorPaging): { readonly start: number; readonly size: number } => {
+}: CursorPaging): { readonly start: number; readonly size: number; readonly page: number } => {
   const size = first ?? last ?? usualSize;
-  if (after !== undefined) return { start: Number(after) + 1, size };
-  return { start: before === undefined ? 0 : Math.max(0, Number(before) - size), size };
+  const earliest = before === undefined ? 0 : Math.max(0, Number(before) - size);
+  const start = after === undefined ? earliest : Number(after) + 1;
+  return { start, size, page: Math.floor(start / size) + 1 };
 };
 
 const usualSize = 25;

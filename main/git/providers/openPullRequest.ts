@@ -1,5 +1,6 @@
-import type { AssignableUser, NewPullRequest, PullRequest } from '../../../common/git/providers.ts';
+import type { NewPullRequest, PullRequest } from '../../../common/git/providers.ts';
 import { writeLog } from '../../log/writeLog.ts';
+import { withoutPeople } from './people.ts';
 import type { ProviderClient } from './providerClient.ts';
 
 type Client = Pick<ProviderClient, 'openPullRequest' | 'addReviewers' | 'addAssignees'>;
@@ -7,9 +8,9 @@ type Client = Pick<ProviderClient, 'openPullRequest' | 'addReviewers' | 'addAssi
 /** Most providers take reviewers and assignees only once the pull request is there. */
 export const openPullRequest = async (client: Client, wanted: NewPullRequest): Promise<PullRequest> => {
   const opened = await client.openPullRequest({ pullRequest: wanted });
-  const reviewers = findMissing(wanted.reviewers, opened.reviewers);
-  const optionalReviewers = findMissing(wanted.optionalReviewers, opened.reviewers);
-  const assignees = findMissing(wanted.assignees, opened.assignees);
+  const reviewers = withoutPeople(wanted.reviewers, opened.reviewers);
+  const optionalReviewers = withoutPeople(wanted.optionalReviewers, opened.reviewers);
+  const assignees = withoutPeople(wanted.assignees, opened.assignees);
   const hasReviewers = reviewers.length + optionalReviewers.length > 0;
   try {
     const reviewed = hasReviewers
@@ -24,6 +25,3 @@ export const openPullRequest = async (client: Client, wanted: NewPullRequest): P
     return opened;
   }
 };
-
-const findMissing = (wanted: readonly AssignableUser[] = [], present: readonly AssignableUser[]) =>
-  wanted.filter(({ userId }) => !present.some((user) => user.userId === userId));

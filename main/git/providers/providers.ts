@@ -17,6 +17,7 @@ import { createSignIn, type SignIn } from './signIn.ts';
 
 const github = () => import('./github/github.ts');
 const gitlab = () => import('./gitlab/gitlab.ts');
+const bitbucketServer = () => import('./bitbucketServer/bitbucketServer.ts');
 
 /** One client may serve a provider's cloud and its servers. It is loaded when it is first asked. */
 const clients: Readonly<Partial<Record<GitProviderId, () => Promise<{ readonly createClient: CreateClient }>>>> = {
@@ -24,6 +25,7 @@ const clients: Readonly<Partial<Record<GitProviderId, () => Promise<{ readonly c
   githubServer: github,
   gitlab,
   gitlabServer: gitlab,
+  bitbucketServer,
 };
 
 /** All hosting providers as one: whoever asks needn't know which of them it is. */

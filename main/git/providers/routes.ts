@@ -2,6 +2,8 @@
 export interface Route {
   readonly query?: object | undefined;
   readonly body?: unknown;
+  /** Goes as a form in place of a body. */
+  readonly form?: object | undefined;
   readonly answer: unknown;
 }
 
@@ -50,3 +52,10 @@ type JsonOf<Message> = Message extends { content: { 'application/json': infer Js
 export type PathWords<Name extends string> = Name extends `${string}{${infer Word}}${infer Rest}`
   ? Word | PathWords<Rest>
   : never;
+
+/** Without the index signature, which would let any name pass. */
+export type Exact<Schema> = Schema extends readonly (infer Item)[]
+  ? Exact<Item>[]
+  : Schema extends object
+    ? { [Name in keyof Schema as string extends Name ? never : Name]: Exact<Schema[Name]> }
+    : Schema;

@@ -3,6 +3,7 @@ import { createGitError, type GitErrorCode } from '../../../../common/git/errorC
 import type { RepositoryPlace } from '../../../../common/git/providerOperations.ts';
 import type { ConnectionData } from '../../../../common/git/providers.ts';
 import { createApi, type Api } from '../api.ts';
+import { findPathOnServer } from '../linkedFiles.ts';
 import type { ClientContext } from '../providerClient.ts';
 import type { RoutesOf } from '../routes.ts';
 import { parseDomain } from '../../../../common/git/providerAddress.ts';
@@ -61,14 +62,9 @@ const getAddresses = ({ provider, domain }: ConnectionData) => {
  * of a branch ends, so it is taken to have no slash.
  */
 export const findLinkedFile = (url: string, { domain }: Pick<ConnectionData, 'domain'>): LinkedFile | undefined => {
-  const { origin, basePath } = parseDomain(domain);
-  const link = URL.parse(url);
-  const isOnSite = link?.origin === origin && link.pathname.startsWith(`${basePath}/`);
-  if (!link || !(isOnSite || (link.origin === rawFiles && origin === 'https://github.com'))) return undefined;
-
-  const path = isOnSite
-    ? link.pathname.slice(basePath.length)
-    : link.pathname.replace(/^(\/[^/]+\/[^/]+)\//, '$1/raw/');
+  const isOnCloud = parseDomain(domain).origin === 'https://github.com';
+  const bare = isOnCloud ? findPathOnServer(url, rawFiles)?.path.replace(/^(\/[^/]+\/[^/]+)\//, '$1/raw/') : undefined;
+  const path = findPathOnServer(url, domain)?.path ?? bare ?? '';
   const [, ...words] = /^\/([^/]+)\/([^/]+)\/(?:blob|raw)\/(?:refs\/heads\/)?([^/]+)\/(.+)$/.exec(path) ?? [];
   if (words.length === 0) return undefined;
   const [repoOwner = '', repoName = '', branchName = '', filePath = ''] = words.map(decodeURIComponent);

@@ -1,4 +1,4 @@
-import { readFileText } from '../api.ts';
+import { createLinkReader } from '../linkedFiles.ts';
 import type { CreateClient } from '../providerClient.ts';
 import { createGithubApi, findLinkedFile } from './api.ts';
 import { createPullRequests } from './pullRequests.ts';
@@ -15,12 +15,11 @@ export const createClient: CreateClient = (context) => {
     ...createReviews(api),
     ...createSearches(api),
     ...repositories,
-    // The token goes to the API alone, and with a link to anywhere else, to nobody.
-    getRepositoryFileFromUrl: async ({ url }) => {
-      const file = findLinkedFile(url, context.connectionData);
-      if (file) return repositories.getRepositoryFile(file);
-      return { fileTextContent: await readFileText({ http: context.http, address: url }) };
-    },
+    getRepositoryFileFromUrl: createLinkReader(
+      context,
+      (url) => findLinkedFile(url, context.connectionData),
+      repositories.getRepositoryFile,
+    ),
     getPublicRepositoryFile: repositories.getRepositoryFile,
     getUser: async () => {
       const { body, headers } = await api.rest('GET /user');

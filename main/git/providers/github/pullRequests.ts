@@ -1,6 +1,7 @@
 import { createGitError } from '../../../../common/git/errorCodes.ts';
 import type { AssignableUser, MergeMethod, PullRequest } from '../../../../common/git/providers.ts';
-import { writeLog } from '../../../log/writeLog.ts';
+import { deleteMergedBranch } from '../branches.ts';
+import { offerMergeMethods } from '../mergeMethods.ts';
 import type { ProviderClient } from '../providerClient.ts';
 import type { GithubApi, GithubRecords } from './api.ts';
 
@@ -60,12 +61,7 @@ export const createPullRequests = ({ rest, repository }: GithubApi): Pick<Requir
           commit_message: '',
         },
       });
-      if (deleteSourceBranch && !pullRequest.sourceBranchOwner) {
-        // The pull request is merged all the same, and the person can delete the branch at any time.
-        await deleteBranch(pullRequest.sourceBranch).catch(({ message }: Error) =>
-          writeLog({ kind: 'warn', data: `${pullRequest.sourceBranch} is merged but not deleted: ${message}` }),
-        );
-      }
+      if (deleteSourceBranch) await deleteMergedBranch(pullRequest, deleteBranch);
       return getPullRequestByNumber({ prNumber: pullRequest.number });
     },
     getDefaultMergeMethod: async ({ recentMergeMethod, defaultEnabledMethods }) => {
@@ -76,9 +72,8 @@ export const createPullRequests = ({ rest, repository }: GithubApi): Pick<Requir
         rebase: body.allow_rebase_merge,
       };
       // Those who may not merge aren't told.
-      const enabledMergeMethods = defaultEnabledMethods.filter((method) => isAllowed[method] !== false);
-      const defaultMergeMethod = enabledMergeMethods.find((method) => method === recentMergeMethod);
-      return { enabledMergeMethods, defaultMergeMethod: defaultMergeMethod ?? enabledMergeMethods[0] };
+      const enabled = defaultEnabledMethods.filter((method) => isAllowed[method] !== false);
+      return offerMergeMethods(enabled, recentMergeMethod);
     },
     checkRepositoryPermissions: async () => {
       const { body } = await rest('GET /repos/{owner}/{repo}', { path: repository });

@@ -1,9 +1,9 @@
 import { createGitError } from '../../../../common/git/errorCodes.ts';
 import type { FilePlace, RepositoryPlace } from '../../../../common/git/providerOperations.ts';
 import type { ConnectionData } from '../../../../common/git/providers.ts';
-import { isResponseError } from '../../../http/responses.ts';
+import { refuseBranch, toBranchRef } from '../branches.ts';
 import { directoriesFirst } from '../directoriesFirst.ts';
-import { findProviderMessage } from '../explainFailure.ts';
+import { checkFileExists } from '../fileExists.ts';
 import { findLinkedPage } from '../linkHeader.ts';
 import type { ProviderClient } from '../providerClient.ts';
 import type { GithubApi, GithubRecords } from './api.ts';
@@ -92,17 +92,13 @@ export const createRepositories = (
         paginationData: entries.length >= mostEntries ? { elementsLimitation: mostEntries } : {},
       };
     },
-    checkRepositoryFileExists: async ({ filePath, branchName, commitHash, ...place }) => {
+    checkRepositoryFileExists: ({ filePath, branchName, commitHash, ...place }) => {
       const path = toPath(place);
       const query = { ref: commitHash ?? branchName };
-      try {
-        await rest('HEAD /repos/{owner}/{repo}/contents/{path}', { path: { ...path, path: filePath }, query });
-        return { exists: true };
-      } catch {
-        // Whoever can't read the repository hears that, and not that the file is missing.
-        await rest('HEAD /repos/{owner}/{repo}', { path });
-        return { exists: false };
-      }
+      return checkFileExists(
+        () => rest('HEAD /repos/{owner}/{repo}/contents/{path}', { path: { ...path, path: filePath }, query }),
+        () => rest('HEAD /repos/{owner}/{repo}', { path }),
+      );
     },
     getRepositoryFile: async (file) => {
       const commitSHA = await findCommit(file);
@@ -140,16 +136,11 @@ export const createRepositories = (
       return { commitSHA: body.commit.sha, fileSHA: body.content?.sha };
     },
     createBranchInRemoteRepository: async ({ branchName, parentCommitSHA, ...place }) => {
-      try {
-        const { body } = await rest('POST /repos/{owner}/{repo}/git/refs', {
-          path: toPath(place),
-          body: { ref: `refs/heads/${branchName}`, sha: parentCommitSHA },
-        });
-        return { commitSHA: body.object.sha };
-      } catch (error) {
-        if (!isResponseError(error) || error.status !== 422) throw error;
-        throw createGitError('createBranchValidationError', findProviderMessage(error.body));
-      }
+      const { body } = await rest('POST /repos/{owner}/{repo}/git/refs', {
+        path: toPath(place),
+        body: { ref: toBranchRef(branchName), sha: parentCommitSHA },
+      }).catch(refuseBranch(422));
+      return { commitSHA: body.object.sha };
     },
     getRepoMetadata: async () => {
       const { fork, parent } = (await rest('GET /repos/{owner}/{repo}', { path: repository })).body;

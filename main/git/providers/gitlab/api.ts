@@ -23,15 +23,9 @@ import type {
 import type { ConnectionData, ProviderRepository } from '../../../../common/git/providers.ts';
 import { createApi, type Api } from '../api.ts';
 import type { ClientContext } from '../providerClient.ts';
+import type { Exact } from '../routes.ts';
 import { parseDomain } from '../../../../common/git/providerAddress.ts';
 import { apiPath } from './constants.ts';
-
-/** Without the index signature, which would let any name pass. */
-type Exact<Schema> = Schema extends readonly (infer Item)[]
-  ? Exact<Item>[]
-  : Schema extends object
-    ? { [Name in keyof Schema as string extends Name ? never : Name]: Exact<Schema[Name]> }
-    : Schema;
 
 /** The library that describes GitLab writes "refName" where the wire has "ref_name". */
 type OnWire<Options> = { [Name in keyof Options & string as ToSnakeCase<Name>]?: Options[Name] };

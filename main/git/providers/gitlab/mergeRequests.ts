@@ -8,6 +8,7 @@ import type {
 } from '../../../../common/git/providers.ts';
 import { isResponseError } from '../../../http/responses.ts';
 import { toOffset, withCursors } from '../offsetPaging.ts';
+import { withoutPeople } from '../people.ts';
 import type { ProviderClient } from '../providerClient.ts';
 import type { GitlabApi, GitlabMergeRequest, GitlabRoutes, GitlabUser } from './api.ts';
 import { developer, shortestSearch } from './constants.ts';
@@ -88,7 +89,7 @@ export const createMergeRequests = (
       return (body ?? []).map(toPullRequest);
     },
     getPullRequests: async ({ list = 'allReviews', state = 'open', sort, order, ...paging }) => {
-      const { start, size } = toOffset(paging);
+      const { start, size, page } = toOffset(paging);
       const { body, headers } = await ask('GET /projects/{id}/merge_requests', {
         path: { id: target },
         query: {
@@ -98,7 +99,7 @@ export const createMergeRequests = (
           order_by: sort === 'created' ? 'created_at' : 'updated_at',
           sort: order === 'asc' ? 'asc' : 'desc',
           per_page: size,
-          page: Math.floor(start / size) + 1,
+          page,
         },
       });
       return {
@@ -181,12 +182,12 @@ export const createMergeRequests = (
     addReviewers: ({ pullRequest, reviewers }) =>
       change(pullRequest, { reviewer_ids: idsOf([...pullRequest.reviewers, ...reviewers]) }),
     removeReviewers: async ({ pullRequest, reviewers }) => {
-      await change(pullRequest, { reviewer_ids: idsOf(without(pullRequest.reviewers, reviewers)) });
+      await change(pullRequest, { reviewer_ids: idsOf(withoutPeople(pullRequest.reviewers, reviewers)) });
     },
     addAssignees: ({ pullRequest, assignees }) =>
       change(pullRequest, { assignee_ids: idsOf([...pullRequest.assignees, ...assignees]) }),
     removeAssignees: ({ pullRequest, assignees }) =>
-      change(pullRequest, { assignee_ids: idsOf(without(pullRequest.assignees, assignees)) }),
+      change(pullRequest, { assignee_ids: idsOf(withoutPeople(pullRequest.assignees, assignees)) }),
   };
 };
 
@@ -202,9 +203,6 @@ const mergeMethods: Readonly<Record<string, MergeMethod>> = {
 };
 
 const idsOf = (users: readonly AssignableUser[]): number[] => [...new Set(users.map(({ userId }) => Number(userId)))];
-
-const without = (users: readonly AssignableUser[], removed: readonly AssignableUser[]) =>
-  users.filter((user) => !removed.some(({ userId }) => userId === user.userId));
 
 const toPullRequest = (given: GitlabMergeRequest): PullRequest => ({
   url: given.web_url,

@@ -3,8 +3,10 @@ import type { RepositoryPlace } from '../../../../common/git/providerOperations.
 import type { RepoFork } from '../../../../common/git/providers.ts';
 import type { HttpAnswer } from '../../../http/httpClient.ts';
 import { isResponseError } from '../../../http/responses.ts';
+import { refuseBranch } from '../branches.ts';
 import { directoriesFirst } from '../directoriesFirst.ts';
 import { findProviderMessage } from '../explainFailure.ts';
+import { checkFileExists } from '../fileExists.ts';
 import type { ProviderClient } from '../providerClient.ts';
 import type { GitlabApi, GitlabProject } from './api.ts';
 import { defaultBranch } from './constants.ts';
@@ -85,20 +87,11 @@ export const createRepositories = ({ ask, target }: GitlabApi): Pick<Required<Pr
         paginationData: toPagination(headers),
       };
     },
-    checkRepositoryFileExists: async ({ filePath, branchName, commitHash, ...place }) => {
-      try {
-        const found = await getRepositoryLocationHeadReference({
-          ...place,
-          pathToLocation: filePath,
-          branchName: commitHash ?? branchName,
-        });
-        return { exists: found.commitSHA !== undefined };
-      } catch {
-        // Whoever can't read the project hears that, and not that the file is missing.
-        await ask('HEAD /projects/{id}', { path: toPath(place) });
-        return { exists: false };
-      }
-    },
+    checkRepositoryFileExists: ({ filePath: pathToLocation, branchName, commitHash, ...place }) =>
+      checkFileExists(
+        () => getRepositoryLocationHeadReference({ ...place, pathToLocation, branchName: commitHash ?? branchName }),
+        () => ask('HEAD /projects/{id}', { path: toPath(place) }),
+      ),
     getRepositoryFile: async ({ filePath, branchName, commitHash, ...place }) => {
       const { body } = await ask('GET /projects/{id}/repository/files/{file_path}', {
         path: { ...toPath(place), file_path: filePath },
@@ -128,10 +121,7 @@ export const createRepositories = ({ ask, target }: GitlabApi): Pick<Required<Pr
       const { body } = await ask('POST /projects/{id}/repository/branches', {
         path: toPath(place),
         body: { branch: branchName, ref: parentCommitSHA },
-      }).catch((error: unknown) => {
-        if (!isResponseError(error) || error.status !== 400) throw error;
-        throw createGitError('createBranchValidationError', findProviderMessage(error.body));
-      });
+      }).catch(refuseBranch(400));
       return { commitSHA: body.commit.id };
     },
     getRepoMetadata: async () => {

@@ -1,0 +1,32 @@
+import type { FilePlace } from '../../../../common/git/providerOperations.ts';
+import { findPathOnServer } from '../linkedFiles.ts';
+import type { ServerRepository } from './api.ts';
+
+type Links = ServerRepository['links'];
+
+/** The first one that has one of the names, or the first of all. */
+export const findLink = (links: Links, kind: 'self' | 'clone', names: readonly string[] = []): string => {
+  const given = (links?.[kind] ?? []) as readonly { readonly href?: string; readonly name?: string }[];
+  const [link] = names.length > 0 ? names.flatMap((name) => given.filter((known) => known.name === name)) : given;
+  return link?.href ?? '';
+};
+
+/** The one for the web is named "http" on most servers, with or without TLS. */
+export const toCloneAddresses = ({ links }: Pick<ServerRepository, 'links'>) => ({
+  ssh: findLink(links, 'clone', ['ssh']),
+  https: findLink(links, 'clone', ['https', 'http']),
+});
+
+/** ".../projects/SHOP/repos/models/browse/crm/a.json?at=refs%2Fheads%2Fmain". People have repositories, too. */
+export const findLinkedFile = (url: string, { domain }: { readonly domain: string }): FilePlace | undefined => {
+  const { path = '', query } = findPathOnServer(url, domain) ?? {};
+  const [, kind, ...words] = /^\/(projects|users)\/([^/]+)\/repos\/([^/]+)\/(?:browse|raw)\/(.+)$/.exec(path) ?? [];
+  if (!kind) return undefined;
+  const [owner = '', repoName = '', filePath = ''] = words.map(decodeURIComponent);
+  return {
+    repoOwner: kind === 'users' ? `~${owner}` : owner,
+    repoName,
+    filePath,
+    branchName: query?.get('at') ?? undefined,
+  };
+};

@@ -1,0 +1,266 @@
+import { createGitError } from '../../../../common/git/errorCodes.ts';
+import type { AssignableUser, MergeMethod, PullRequest, PullRequestList } from '../../../../common/git/providers.ts';
+import { deleteMergedBranch, toBranchRef } from '../branches.ts';
+import { toOffset, withCursors } from '../offsetPaging.ts';
+import type { ProviderClient } from '../providerClient.ts';
+import {
+  pullRequest as onePullRequest,
+  pullRequests,
+  repository,
+  toDate,
+  toSlug,
+  type ServerApi,
+  type ServerRecords,
+  type ServerUser,
+} from './api.ts';
+import { countedAtMost, perPage } from './constants.ts';
+import { findLink, toCloneAddresses } from './links.ts';
+
+type Operation =
+  | 'openPullRequest'
+  | 'getSimplePullRequests'
+  | 'getPullRequests'
+  | 'getOpenPullRequestCounts'
+  | 'getPullRequestByNumber'
+  | 'updatePR'
+  | 'closePR'
+  | 'mergePR'
+  | 'getDefaultMergeMethod'
+  | 'checkRepositoryPermissions'
+  | 'getAssignableUsers'
+  | 'addReviewers'
+  | 'removeReviewers'
+  | 'getDefaultReviewers';
+
+export const createPullRequests = (
+  { ask, target, source }: ServerApi,
+  { username = '' }: { readonly username?: string },
+): Pick<Required<ProviderClient>, Operation> => {
+  const filters: Readonly<Record<PullRequestList, object>> = {
+    openByMe: { 'username.1': username, 'role.1': 'AUTHOR' },
+    assignedToMe: {},
+    myReviews: { 'username.1': username, 'role.1': 'REVIEWER' },
+    allReviews: {},
+  };
+  const pathOf = (number: number) => ({ ...target, pullRequestId: number });
+  const countOpen = async (list: PullRequestList): Promise<number> => {
+    const query = { ...filters[list], state: 'OPEN', start: 0, limit: countedAtMost };
+    const { body } = await ask(`GET ${pullRequests}`, {
+      path: target,
+      query: { ...query, withAttributes: 'false', withProperties: 'false' },
+    });
+    return body.size ?? 0;
+  };
+  const read = async (number: number) => (await ask(`GET ${onePullRequest}`, { path: pathOf(number) })).body;
+  /** A pull request doesn't name it. Whoever has commented since comes before it. */
+  const findMergeCommit = async (number: number, start = 0): Promise<string | undefined> => {
+    const query = { start, limit: perPage };
+    const { body } = await ask(`GET ${onePullRequest}/activities`, { path: pathOf(number), query });
+    const merge = body.values?.find(({ action }) => action === 'MERGED');
+    if (merge || body.isLastPage !== false) return merge?.commit?.id;
+    return findMergeCommit(number, body.nextPageStart);
+  };
+  const getPullRequestByNumber = async ({ prNumber }: { readonly prNumber: number }): Promise<PullRequest> => {
+    const given = toPullRequest(await read(prNumber));
+    const mergeCommitSha = given.state === 'merged' ? await findMergeCommit(prNumber) : undefined;
+    return { ...given, ...(mergeCommitSha && { mergeCommitSha }) };
+  };
+
+  return {
+    getPullRequestByNumber,
+    openPullRequest: async ({ pullRequest }) => {
+      const { body } = await ask(`POST ${pullRequests}`, {
+        path: target,
+        body: {
+          title: pullRequest.title,
+          description: pullRequest.description,
+          toRef: { id: toBranchRef(pullRequest.targetBranch) },
+          fromRef: {
+            id: toBranchRef(pullRequest.currentBranch),
+            repository: { slug: source.repositorySlug, project: { key: source.projectKey } },
+          },
+        },
+      });
+      return toPullRequest(body);
+    },
+    getSimplePullRequests: async ({ headBranch, baseBranch }) => {
+      const { body } = await ask(`GET ${pullRequests}`, {
+        path: source,
+        query: { state: 'OPEN', direction: 'OUTGOING', at: headBranch && toBranchRef(headBranch), limit: perPage },
+      });
+      const isWanted = ({ toRef }: ServerRecords['RestPullRequest']) =>
+        (baseBranch === undefined || toRef?.displayId === baseBranch) &&
+        toRef?.repository?.slug === target.repositorySlug &&
+        toRef.repository.project?.key === target.projectKey;
+      return (body.values ?? []).filter(isWanted).map(toPullRequest);
+    },
+    getPullRequests: async ({ list = 'allReviews', state = 'open', order, ...paging }) => {
+      const { start, size } = toOffset(paging);
+      const { body } = await ask(`GET ${pullRequests}`, {
+        path: target,
+        query: {
+          ...filters[list],
+          state: state === 'closed' ? 'DECLINED' : state.toUpperCase(),
+          order: order === 'asc' ? 'OLDEST' : 'NEWEST',
+          start,
+          limit: size,
+        },
+      });
+      return {
+        pullRequests: withCursors((body.values ?? []).map(toPullRequest), start),
+        pageInfo: { startCursor: String(start), hasNextPage: !body.isLastPage, hasPreviousPage: start > 0 },
+      };
+    },
+    getOpenPullRequestCounts: async () => ({
+      openByMe: await countOpen('openByMe'),
+      assignedToMe: 0,
+      myReviews: await countOpen('myReviews'),
+      allReviews: await countOpen('allReviews'),
+    }),
+    updatePR: async ({ pullRequest: { number, title, description, version } }) => {
+      // The server takes the whole list of reviewers, and an absent one for an empty one.
+      const reviewers = ((await read(number)).reviewers ?? []).map(({ user }) => ({ user: { name: user?.name } }));
+      const body = { title, description, version, reviewers };
+      return toPullRequest((await ask(`PUT ${onePullRequest}`, { path: pathOf(number), body })).body);
+    },
+    closePR: async ({ pullRequest: { number, version = 0 } }) => {
+      const query = { version: String(version) };
+      const { body } = await ask(`POST ${onePullRequest}/decline`, { path: pathOf(number), query, body: {} });
+      return toPullRequest(body);
+    },
+    mergePR: async ({ pullRequest, mergeMethod, deleteSourceBranch }) => {
+      const { body } = await ask(`POST ${onePullRequest}/merge`, {
+        path: pathOf(pullRequest.number),
+        body: { strategyId: mergeMethod && strategies[mergeMethod], version: pullRequest.version },
+      });
+      if (deleteSourceBranch) {
+        await deleteMergedBranch(pullRequest, (name) =>
+          ask('DELETE /branch-utils/latest/projects/{projectKey}/repos/{repositorySlug}/branches', {
+            path: target,
+            body: { name: toBranchRef(name), dryRun: false },
+          }),
+        );
+      }
+      return toPullRequest(body);
+    },
+    getDefaultMergeMethod: async () => {
+      const { mergeConfig } = (await ask(`GET ${repository}/settings/pull-requests`, { path: target })).body;
+      const enabled = (mergeConfig?.strategies ?? []).filter((strategy) => strategy.enabled);
+      return {
+        defaultMergeMethod: findMethod(mergeConfig?.defaultStrategy),
+        enabledMergeMethods: enabled.flatMap((strategy) => findMethod(strategy) ?? []),
+      };
+    },
+    checkRepositoryPermissions: async () => {
+      const { id, name } = (await ask(`GET ${repository}`, { path: target })).body;
+      const { body } = await ask('GET /api/latest/repos', {
+        query: { projectkey: target.projectKey, name, permission: 'REPO_WRITE', limit: perPage },
+      });
+      if (body.values?.some((writable) => writable.id === id)) return;
+      throw createGitError('providerNotEnoughPermissions', `You may not write to ${name}.`);
+    },
+
+    getAssignableUsers: async ({ searchQuery, elementsPerPage, after }) => {
+      const { body } = await ask('GET /api/latest/users', {
+        query: {
+          permission: 'REPO_WRITE',
+          'permission.projectKey': target.projectKey,
+          'permission.repositorySlug': target.repositorySlug,
+          filter: searchQuery || undefined,
+          limit: elementsPerPage,
+          start: Number(after ?? 0),
+        },
+      });
+      const nextPage = body.isLastPage === false ? String(body.nextPageStart) : undefined;
+      return {
+        assignableUsers: (body.values ?? []).map(toUser),
+        hasMoreAssignableUsers: nextPage !== undefined,
+        nextPage,
+      };
+    },
+    addReviewers: async ({ pullRequest: { number }, reviewers }) => {
+      await Promise.all(
+        reviewers.map(({ login }) =>
+          ask(`POST ${onePullRequest}/participants`, {
+            path: pathOf(number),
+            body: { user: { name: login }, role: 'REVIEWER' },
+          }),
+        ),
+      );
+      return getPullRequestByNumber({ prNumber: number });
+    },
+    removeReviewers: async ({ pullRequest: { number }, reviewers }) => {
+      await Promise.all(
+        reviewers.map(({ login }) =>
+          ask(`DELETE ${onePullRequest}/participants/{userSlug}`, {
+            path: { ...pathOf(number), userSlug: toSlug(login) },
+          }),
+        ),
+      );
+    },
+    getDefaultReviewers: async ({ sourceBranch, targetBranch }) => {
+      const id = String((await ask(`GET ${repository}`, { path: target })).body.id);
+      const { body } = await ask(
+        'GET /default-reviewers/latest/projects/{projectKey}/repos/{repositorySlug}/reviewers',
+        {
+          path: target,
+          query: {
+            sourceRepoId: id,
+            sourceRefId: toBranchRef(sourceBranch),
+            targetRepoId: id,
+            targetRefId: toBranchRef(targetBranch),
+          },
+        },
+      );
+      return body.map(toUser);
+    },
+  };
+};
+
+const strategies: Readonly<Partial<Record<MergeMethod, string>>> = {
+  merge: 'no-ff',
+  mergeCommit: 'no-ff',
+  fastForward: 'ff',
+  fastForwardOnly: 'ff-only',
+  squash: 'squash',
+  squashAndFastForwardOnly: 'squash-ff-only',
+  rebaseAndMerge: 'rebase-no-ff',
+  rebaseAndFastForwardOnly: 'rebase-ff-only',
+};
+
+const findMethod = ({ id }: { readonly id?: string } = {}): MergeMethod | undefined =>
+  (Object.keys(strategies) as MergeMethod[]).findLast((method) => strategies[method] === id);
+
+/** The description has all of it but the author. */
+interface Given extends Omit<ServerRecords['RestPullRequest'], 'reviewers'> {
+  readonly author?: Pick<ServerRecords['RestPullRequestParticipant'], 'user'>;
+  readonly reviewers?: readonly Pick<ServerRecords['RestPullRequestParticipant'], 'user'>[];
+}
+
+const toPullRequest = ({ fromRef, toRef, ...given }: Given): PullRequest => {
+  const author = toUser(given.author?.user);
+  const fork = fromRef?.repository?.id === toRef?.repository?.id ? undefined : fromRef?.repository;
+  return {
+    url: findLink(given.links, 'self'),
+    number: given.id ?? 0,
+    version: given.version,
+    title: given.title ?? '',
+    description: given.description ?? '',
+    state: given.state === 'DECLINED' ? 'closed' : given.state === 'MERGED' ? 'merged' : 'open',
+    sourceBranch: fromRef?.displayId ?? '',
+    targetBranch: toRef?.displayId ?? '',
+    created: toDate(given.createdDate),
+    updated: toDate(given.updatedDate),
+    user: { login: author.login, name: author.displayName },
+    reviewers: (given.reviewers ?? []).map(({ user }) => toUser(user)),
+    assignees: [],
+    sourceBranchOwner: fork ? `${fork.project?.name}/${fork.slug}` : '',
+    ...(fork && { sourceBranchRepoUrl: toCloneAddresses(fork) }),
+  };
+};
+
+const toUser = ({ name = '', displayName = name }: ServerUser = {}): AssignableUser => ({
+  userId: name,
+  login: name,
+  displayName,
+});

@@ -1,0 +1,32 @@
+import { parseDomain } from '../../../common/git/providerAddress.ts';
+import type { FilePlace, ProviderOperations } from '../../../common/git/providerOperations.ts';
+import { readFileText } from './api.ts';
+import type { ClientContext, ProviderClient } from './providerClient.ts';
+
+type Reader = Required<ProviderClient>['getRepositoryFileFromUrl'];
+
+/**
+ * The token goes to the API alone, and with a link to anywhere else, to nobody.
+ * @param findFile the file of the connection's own server to which a link leads, as people copy it from the browser
+ */
+export const createLinkReader =
+  (
+    { http }: ClientContext,
+    findFile: (url: string) => FilePlace | undefined,
+    getFile: ProviderClient['getRepositoryFile'],
+  ): Reader =>
+  async ({ url }): Promise<ReturnType<ProviderOperations['getRepositoryFileFromUrl']>> => {
+    const file = findFile(url);
+    return file ? getFile(file) : { fileTextContent: await readFileText({ http, address: url }) };
+  };
+
+/** Nothing for a link that leaves the server. */
+export const findPathOnServer = (
+  url: string,
+  domain: string,
+): { readonly path: string; readonly query: URLSearchParams } | undefined => {
+  const { origin, basePath } = parseDomain(domain);
+  const link = URL.parse(url);
+  if (link?.origin !== origin || !link.pathname.startsWith(`${basePath}/`)) return undefined;
+  return { path: link.pathname.slice(basePath.length), query: link.searchParams };
+};
