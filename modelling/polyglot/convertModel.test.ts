@@ -121,13 +121,14 @@ test('a relationship loses the pairs whose fields stay behind, and is split wher
     parentField: names.map((name) => ['one', `one.${name}`]),
     childField: names.map((name) => ['two', `two.${name}`]),
   });
+  const relationships = [join('a', 'b', 'c'), join('c'), { ...join(), id: 'whole', level: 'entity' as const }];
   const listEnds = (target: TargetConfigs) =>
-    convert(target, { collections, relationships: [join('a', 'b', 'c'), join('c')] }).relationships?.map(
-      ({ childField }) => childField?.map((path) => path.at(-1)),
+    convert(target, { collections, relationships }).relationships?.map(
+      ({ level, childField }) => level ?? childField?.map((path) => path.at(-1)),
     );
 
-  expect(listEnds(exampleTarget)).toEqual([['two.a', 'two.b']]);
-  expect(listEnds(mongoDbTarget)).toEqual([['two.a'], ['two.b']]);
+  expect(listEnds(exampleTarget)).toEqual([['two.a', 'two.b'], 'entity']);
+  expect(listEnds(mongoDbTarget)).toEqual([['two.a'], ['two.b'], 'entity']);
 });
 
 test('an entity that is for polyglot models only leaves no trace in its parent or its children', () => {

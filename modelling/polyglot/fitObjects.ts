@@ -179,7 +179,10 @@ const fitRelationship = ({
   const create = (data: Partial<RelationshipRecord>): RelationshipRecord =>
     getRelationship({ target, data: { ...values, id, parentCollection, childCollection, ...data } });
   const [parents, children] = [getFieldPaths(relationship.parentField), getFieldPaths(relationship.childField)];
-  if (connectsEntitiesOnly(target)) return [create({ level: 'entity', parentField: [], childField: [] })];
+  const joinsEntities = relationship.level === 'entity' && parents.length + children.length === 0;
+  if (joinsEntities || connectsEntitiesOnly(target)) {
+    return [create({ level: 'entity', parentField: [], childField: [] })];
+  }
 
   const pairs = Array.from({ length: Math.max(parents.length, children.length) }, (_, index) =>
     [parents[index], children[index]].map((path) => (path ? [locateField(model, path)] : [])),
