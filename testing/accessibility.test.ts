@@ -1,11 +1,15 @@
+import { writeFileSync } from 'node:fs';
 import { mkdtemp, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { source, type AxeResults } from 'axe-core';
 import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { mongoDbTarget } from '../config/builtInTargets.ts';
+import { prepareModelContentForSave } from '../formats/modelFile/writeModelFile.ts';
 import { openSettings } from '../main/settings/settings.ts';
 import { mainWindowId, openApplication, type Application } from '../main/window/openApplication.ts';
+import { shopLayout, shopModel } from './exampleShop.ts';
 import { createPerson } from './person.ts';
 
 let folder: string;
@@ -83,6 +87,22 @@ test('nothing in the window keeps people out', { timeout: 180_000 }, async () =>
   await check('find', 'Clear search');
   await click('Plugin manager');
   await check('plugin manager', 'Install from zip file');
+  await press('Escape');
+  const names = ['customers', 'clients'];
+  const paths = names.map((collectionName) => {
+    const collections = shopModel.collections?.map((each, index) => (index > 0 ? each : { ...each, collectionName }));
+    const document = { model: { ...shopModel, collections }, layout: shopLayout };
+    const path = join(folder, `${collectionName}.json`);
+    writeFileSync(path, prepareModelContentForSave({ document, target: mongoDbTarget, applicationVersion: '1.0.0' }));
+    return path;
+  });
+  await page.evaluate(([left = '', right = '']: readonly string[]) => {
+    const { store, operations } = globalThis.measuring!;
+    void store.dispatch(operations.compareFiles({ left, right }));
+  }, paths);
+  await check('compared models', 'Diff 1 out of 1');
+  await click('View text diff');
+  await check('compared lines', 'Show models');
 
   expect(barriers).toEqual([]);
 });

@@ -56,7 +56,7 @@ export const ColumnTitles = ({ columns, children, ...sides }: ColumnTitlesProps)
           </h3>
         );
       })}
-      {children}
+      {children && <div className="column-tools">{children}</div>}
     </div>
   );
 };

@@ -39,6 +39,7 @@ export const ComparedRowView = memo(function ComparedRowView(props: ComparedRowP
       aria-selected={isCurrent}
       tabIndex={isCurrent ? 0 : -1}
       data-index={index}
+      data-autofocus={isCurrent || undefined}
       style={{ top: index * rowHeight }}
     >
       {columns.map((column) => (

@@ -8,7 +8,8 @@ import { ToolButton } from '../look/ToolButton.tsx';
 import { ColumnTitles } from './ColumnTitles.tsx';
 import type { ShownFile } from './comparing.ts';
 import { KeepButtons } from './KeepButtons.tsx';
-import { createLineList, getLineAt, type LineLayout } from './lineList.ts';
+import { createLineList, getLineAt, listChanges, type LineLayout } from './lineList.ts';
+import { Pager } from './Pager.tsx';
 import { compareTexts } from './sideTexts.ts';
 
 /** Two texts line by line, side by side or one below the other. */
@@ -16,12 +17,22 @@ export const LineComparison = ({ file }: { readonly file: ShownFile }) => {
   const { sides } = file;
   const lines = useLines(sides);
   const [layout, setLayout] = useState<LineLayout>('split');
-  const { scroller, first, last, onScroll } = useRowWindow();
+  const [change, setChange] = useState(0);
+  const { scroller, first, last, onScroll, showRow } = useRowWindow();
   const list = useMemo(() => lines && createLineList(lines, layout), [lines, layout]);
+  const changes = useMemo(() => (list ? listChanges(list) : []), [list]);
+  const go = (index: number) => {
+    setChange(index);
+    showRow(changes[index] ?? 0);
+  };
+  useEffect(() => showRow(changes[0] ?? 0), [changes, showRow]);
 
   return (
     <div className="comparison-main">
       <ColumnTitles columns={['left', 'right']} {...sides}>
+        {changes.length > 0 && (
+          <Pager index={change} length={changes.length} text="MODAL_WINDOW___DIFF_OUT_OF" onGo={go} />
+        )}
         <ToolButton
           icon={{ drawing: columns }}
           text={getText(undefined, 'COMPARING___SIDE_BY_SIDE')}
@@ -43,7 +54,7 @@ export const LineComparison = ({ file }: { readonly file: ShownFile }) => {
                       <span key={side} className="line-half" data-mark={mark}>
                         <span className="line-number">{number}</span>
                         <span className="line-sign">{mark === 'deleted' ? '−' : mark === 'added' ? '+' : ''}</span>
-                        <code>{text}</code>
+                        <code title={text.length > 80 ? text.trim() : undefined}>{text}</code>
                       </span>
                     ))}
                   </div>

@@ -29,6 +29,10 @@ export const createLineList = (lines: ComparedLines, layout: LineLayout): LineLi
   return { ...lines, layout, starts, length };
 };
 
+/** Where the differences begin. */
+export const listChanges = ({ blocks, starts }: LineList): readonly number[] =>
+  starts.filter((_, index) => !blocks[index]?.isSame);
+
 const countRows = ({ isSame, leftCount, rightCount }: LineBlock, layout: LineLayout): number =>
   layout === 'inline' && !isSame ? leftCount + rightCount : Math.max(leftCount, rightCount);
 
