@@ -1,5 +1,6 @@
 import { shallowEqual } from 'react-redux';
 import { findText, type TextKey } from '../../config/texts/getText.ts';
+import { chooseModelsDialog } from '../comparing/chooseModelsDialog.ts';
 import { getActivities, getActivity, showActivity } from '../frame/activity.ts';
 import type { CommandId } from '../frame/commands/commandId.ts';
 import { useRunCommand } from '../frame/commands/useRunCommand.tsx';
@@ -9,6 +10,7 @@ import { findActivityView, type ActivityView } from '../frame/registerScreens.ts
 import { Icon, type IconName } from '../look/Icon.tsx';
 import { pluginManager } from '../plugins/pluginManager.ts';
 import type { WindowState } from '../store/state.ts';
+import gitCompare from 'lucide-static/icons/git-compare.svg?raw';
 import settings from 'lucide-static/icons/settings-2.svg?raw';
 
 interface Item {
@@ -18,8 +20,23 @@ interface Item {
   readonly Badge?: ActivityView['Badge'];
 }
 
-/** What opens in front of any context, at the lower end. It is marked for as long as its dialog is open. */
-const dialogItems: readonly (Item & { readonly command: CommandId; readonly dialog: string })[] = [
+interface DialogItem extends Item {
+  readonly command: CommandId;
+  readonly dialog: string;
+  /** It is about models, not about the application. */
+  readonly isAtTop?: true;
+}
+
+/** What opens in front of any context. It is marked for as long as its dialog is open. */
+const dialogItems: readonly DialogItem[] = [
+  {
+    id: 'modelCompare',
+    command: 'advancedCompareModels',
+    dialog: chooseModelsDialog.name,
+    icon: { drawing: gitCompare },
+    tooltip: 'TOOLTIPS___COMPARE_MERGE',
+    isAtTop: true,
+  },
   {
     id: 'plugins',
     command: 'openPluginManager',
@@ -48,14 +65,17 @@ export const ActivityBar = () => {
     <ActivityBarItem key={view.id} item={view} onPress={() => dispatch(showActivity(view.id))} />
   );
 
+  const showDialog = (item: DialogItem) => (
+    <ActivityBarItem key={item.id} item={item} onPress={() => run(item.command)} />
+  );
+
   return (
     <nav className="activity-bar">
       {views.filter(({ isAtBottom }) => !isAtBottom).map(show)}
+      {dialogItems.filter(({ isAtTop }) => isAtTop).map(showDialog)}
       <span className="activity-bar-gap" />
       {views.filter(({ isAtBottom }) => isAtBottom).map(show)}
-      {dialogItems.map((item) => (
-        <ActivityBarItem key={item.id} item={item} onPress={() => run(item.command)} />
-      ))}
+      {dialogItems.filter(({ isAtTop }) => !isAtTop).map(showDialog)}
     </nav>
   );
 };

@@ -16,7 +16,7 @@ export const FileList = () => {
     <>
       <div className="band">
         <h3>
-          {request?.isReview
+          {request?.isReview && request.merge
             ? getText(undefined, 'MODAL_WINDOW___FILES_TO_COMMIT', { index: fileIndex + 1, length: files.length })
             : getText(undefined, 'MODAL_WINDOW___FILES')}
         </h3>
@@ -24,7 +24,7 @@ export const FileList = () => {
       <ul className="scroll compared-files">
         {files.map(({ name }, index) => (
           <li key={name} ref={index === fileIndex ? current : undefined}>
-            {request?.isReview && (
+            {request?.isReview && request.merge && (
               <input
                 type="checkbox"
                 className="check"

@@ -86,7 +86,15 @@ const readModelSide = (place: ModelPlace): Thunk<Promise<ComparedSide | undefine
   async function readSideAction(dispatch, getState) {
     if (place === openModel) return describeOpenModel(getState());
     const { document } = (await dispatch(readModel(place))) ?? {};
-    return document && { title: getFileName(place), note: place, document, open: openInNewInstanceByPath(place) };
+    return (
+      document && {
+        title: getFileName(place),
+        note: place,
+        path: place,
+        document,
+        open: openInNewInstanceByPath(place),
+      }
+    );
   };
 
 const readTextSide = (place: ModelPlace): Thunk<Promise<ComparedSide | undefined>> =>
@@ -115,7 +123,7 @@ const describeOpenModel = (state: Parameters<typeof getDocument>[0]): ComparedSi
   const name = state.mainModel.modelName;
   return {
     title: isModelChanged(state) ? getText(undefined, 'COMPARING___UNSAVED', { name }) : name,
-    ...(path && { note: path }),
+    ...(path && { note: path, path }),
     document: getDocument(state),
   };
 };

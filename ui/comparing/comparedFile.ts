@@ -10,6 +10,8 @@ export interface ComparedSide {
   readonly detail?: string | undefined;
   /** More about it, for the tooltip: its path, or its commit. */
   readonly note?: string | undefined;
+  /** The file that it comes from. */
+  readonly path?: string | undefined;
   readonly document?: Document | undefined;
   /** Absent, as the document, where this side has no such file. */
   readonly text?: string | undefined;

@@ -78,6 +78,8 @@ test('the merged file has what was decided, and opens as it is; no save that fai
     ['customers', 'customerId', 'address'],
     ['orders', 'orderId', 'buyer', 'note'],
   ]);
+  // Two files of one id would count as one model.
+  expect(merged.model.id).not.toBe(shop.model.id);
   expect(toText(merged)).toBe(text.replace(/"version": ".*"/, '"version": "1.0.0"'));
   store.getState().dialogs.forEach((dialog) => dialog.answer());
   expect(await shown).toBe(true);

@@ -4,10 +4,10 @@ import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { openInNewInstanceByPath } from '../lifecycle/opening/openInNewInstance.ts';
 import { choosePathToSave, toFileName } from '../lifecycle/saving/choosePathToSave.ts';
 import { getModelExtension } from '../lifecycle/saving/modelExtension.ts';
-import { saveProjectFromModel } from '../lifecycle/saving/saveGivenModel.ts';
+import { saveProjectFromModel, wouldModelReplace } from '../lifecycle/saving/saveGivenModel.ts';
 import { explainSavingFailure } from '../lifecycle/saving/saveModel.ts';
 import type { Thunk } from '../store/store.ts';
-import type { ComparisonRequest } from './comparing.ts';
+import { getShownFile, type ComparisonRequest } from './comparing.ts';
 
 /** What becomes of the decisions where nobody waits for them. */
 export const saveMergedModel: NonNullable<ComparisonRequest['merge']> = {
@@ -29,7 +29,10 @@ export const saveModelToFile = (document: Document | undefined, kind: keyof type
     if (!path) return false;
 
     try {
-      const saved = await dispatch(saveProjectFromModel({ document, path, name: document.model.modelName }));
+      const { left, right } = getShownFile(getState())?.sides ?? {};
+      const isCopy = !(await dispatch(wouldModelReplace(path, [left?.path, right?.path])));
+      const name = document.model.modelName;
+      const saved = await dispatch(saveProjectFromModel({ document, path, name, isCopy }));
       void dispatch(offerToOpen(saved, title, getText(undefined, texts[kind].success)));
       return true;
     } catch (error) {

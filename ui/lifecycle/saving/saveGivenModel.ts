@@ -11,6 +11,8 @@ export interface GivenModel {
   readonly path: string;
   /** The name of the file when left out. */
   readonly name?: string | undefined;
+  /** Another file has this model, too. Left out, that is so for the open model. */
+  readonly isCopy?: boolean;
 }
 
 /** Whether a model that is saved under this path, which may lack its suffix, takes the place of one of the others. */
@@ -20,7 +22,7 @@ export const wouldModelReplace = (path: string, others: readonly (string | undef
   };
 
 /** Writes a model that a command or a comparison made. The open one stays as it is. Tells where the file is. */
-export const saveProjectFromModel = ({ document, path, name }: GivenModel): Thunk<Promise<string>> =>
+export const saveProjectFromModel = ({ document, path, name, isCopy }: GivenModel): Thunk<Promise<string>> =>
   async function saveProjectFromModelAction(_dispatch, getState, { host }) {
     const { targets, mainModel, options } = getState();
     const { model, layout } = document;
@@ -34,8 +36,8 @@ export const saveProjectFromModel = ({ document, path, name }: GivenModel): Thun
       document: { model: { ...model, modelName }, layout },
       target,
       applicationVersion: host.start.version,
-      // A copy of the open model is another one: two files with the same id would count as one model.
-      fileId: model.id === mainModel.id ? getNewGuid() : undefined,
+      // A copy is another model: two files with the same id would count as one.
+      fileId: (isCopy ?? model.id === mainModel.id) ? getNewGuid() : undefined,
     });
     await host.main.request('files:writeText', { path: wholePath, text });
 
