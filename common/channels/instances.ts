@@ -8,6 +8,7 @@ export interface InstanceChannels {
   'instances:start': (request: {
     readonly modelPath?: string;
     readonly updateReferences?: boolean;
+    readonly isReadOnly?: boolean;
     readonly startsNewModel?: boolean;
   }) => void;
 }

@@ -25,6 +25,8 @@ export interface StartOptions {
   readonly modelToOpen?: string | undefined;
   /** Whether its definitions of other files are read again, where the command line says so. */
   readonly updateReferences?: boolean | undefined;
+  /** That model is there to be looked at only: it is what a repository had once. */
+  readonly isReadOnly?: boolean | undefined;
   /** Two models that the window begins by comparing. */
   readonly modelsToCompare?: ModelsToCompare | undefined;
   /** The window begins by asking what a new model is for. */

@@ -22,8 +22,12 @@ export const isAnotherInstanceRunning = async (folder: string): Promise<boolean>
 };
 
 /** Starts the application once more. Neither waits for the other, nor ends with it. */
-export const startInstance = ({ modelPath, updateReferences, startsNewModel }: RequestOf<'instances:start'>): void => {
-  const flags = updateReferences === undefined ? [] : [`--${updateReferences ? '' : 'no-'}updatereferences`];
+export const startInstance = (request: RequestOf<'instances:start'>): void => {
+  const { modelPath, updateReferences, isReadOnly, startsNewModel } = request;
+  const flags = [
+    ...(updateReferences === undefined ? [] : [`--${updateReferences ? '' : 'no-'}updatereferences`]),
+    ...(isReadOnly ? ['--readonly'] : []),
+  ];
   const withoutModel = startsNewModel ? ['open', '--action=createNewProject'] : [];
   const words = modelPath === undefined ? withoutModel : ['open', `--model=${modelPath}`, ...flags];
   const instance = spawn(process.execPath, [startFile, ...words], { detached: true, stdio: 'ignore' });

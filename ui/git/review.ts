@@ -4,6 +4,7 @@ import { gitModelComparison, type GitModelComparison } from '../comparing/gitCom
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../store/store.ts';
 import { getFilesOfAction } from './actions/runGitAction.ts';
+import { openRepositoryModelVersion } from './openVersion.ts';
 import { getRepositoryRequest, runOnRepository } from './runOnRepository.ts';
 
 /** Shows what lies between two versions of the repository, model by model, beginning with one of its files. */
@@ -54,6 +55,7 @@ export const compareVersions = ({ comparison, ...rest }: VersionsToCompare): Thu
           getVersions: ({ filePath }) =>
             main.request('git:getRepositoryFileVersions', { ...repository, ...comparison, filePath }),
           getCommit: (commit) => main.request('git:getCommitInfo', { ...repository, commit }),
+          openVersion: ({ filePath }, side) => openRepositoryModelVersion({ comparison, filePath, side }),
         }),
       ),
     );

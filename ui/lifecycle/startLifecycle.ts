@@ -69,8 +69,8 @@ const tellOfEnd = showMessageBox({
 
 /** The model that the application was started with, or else the work of a run that ended without saving. */
 const openFirstModel: Thunk<Promise<void>> = async function openFirstModelAction(dispatch, _getState, { host }) {
-  const { modelToOpen, updateReferences, startsNewModel, isHidden } = host.start;
-  if (modelToOpen !== undefined) await dispatch(openProject({ path: modelToOpen, updateReferences }));
+  const { modelToOpen, updateReferences, isReadOnly, startsNewModel, isHidden } = host.start;
+  if (modelToOpen !== undefined) await dispatch(openProject({ path: modelToOpen, updateReferences, isReadOnly }));
   await dispatch(handleBackupModelOnStartup());
   if (startsNewModel) await dispatch(createNewProject());
   if (!isHidden) for (const entry of listEntries(windowStarted)) await dispatch(entry);

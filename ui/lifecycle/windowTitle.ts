@@ -11,6 +11,7 @@ export const getWindowTitle = (state: WindowState): string => {
   if (mainModel.id === '') return getText(undefined, 'WELCOME_PAGE___WINDOW_TITLE');
   const name = openFile.path ? getFileName(openFile.path) : mainModel.modelName;
   const additions = listEntries(titleAdditions).map((describe) => describe(state));
+  if (state.readOnlyMode === 'historyMode') additions.push(` (${getText(undefined, 'DOCUMENT__TITLE_READ_ONLY')})`);
 
   return [isModelChanged(state) ? `${name} *` : name, ...additions].join('');
 };

@@ -19,11 +19,15 @@ export interface ModelToOpen {
   readonly startFolder?: string;
   /** Whether definitions of other files are read again. Asked for when left out. */
   readonly updateReferences?: boolean | undefined;
+  /** It is there to be looked at only. */
+  readonly isReadOnly?: boolean | undefined;
 }
 
 /** Opens a model in the place of the one that is open. Until all of it is read and sound, that one stays. */
-export const openProject = ({ path, startFolder, updateReferences }: ModelToOpen = {}): Thunk<Promise<boolean>> =>
+export const openProject = (wanted: ModelToOpen = {}): Thunk<Promise<boolean>> =>
   async function openProjectAction(dispatch) {
+    const { path, startFolder, isReadOnly } = wanted;
+    const updateReferences = isReadOnly ? false : wanted.updateReferences;
     let updates: readonly FollowedFiles[] | undefined;
     const isOpen = await dispatch(
       replaceModel({
@@ -31,7 +35,7 @@ export const openProject = ({ path, startFolder, updateReferences }: ModelToOpen
         prepare: async () => {
           const chosen = path ?? (await dispatch(chooseModelFile(startFolder)));
           if (chosen === undefined) return undefined;
-          const prepared = await dispatch(prepareToShow(chosen));
+          const prepared = await dispatch(prepareToShow(chosen, isReadOnly));
           updates =
             prepared &&
             (await dispatch(askToUpdateDefinitions({ model: prepared.model, path: chosen, updateReferences })));
@@ -54,6 +58,7 @@ const chooseModelFile = (startFolder: string | undefined): Thunk<Promise<string 
 /** Reads a model. What comes back puts it in the place of the open one. */
 export const prepareToShow = (
   path: string,
+  isReadOnly = false,
 ): Thunk<Promise<{ readonly model: Model; readonly show: Thunk } | undefined>> =>
   async function prepareToShowAction(dispatch) {
     const { document, changedAt } = (await dispatch(readModel(path))) ?? {};
@@ -63,8 +68,8 @@ export const prepareToShow = (
       document && {
         model: document.model,
         show: function openModelAction(show) {
-          show(showDocument({ document, file: { path, changedAt }, uiSettings }));
-          show(addFilePathToRecentFiles(path));
+          show(showDocument({ document, file: { path, changedAt }, uiSettings, isReadOnly }));
+          if (!isReadOnly) show(addFilePathToRecentFiles(path));
           void show(reportSchemaViolation());
         },
       }

@@ -20,14 +20,17 @@ export interface ShownDocument {
   readonly file?: Pick<OpenFileState, 'path' | 'changedAt' | 'backup'>;
   /** What the person had open in it when they last worked on it. */
   readonly uiSettings?: unknown;
+  readonly isReadOnly?: boolean;
 }
 
 /** Puts a document in the place of the open one, and with it all that the window remembers of a model. */
-export const showDocument = ({ document: { model, layout }, file = {}, uiSettings }: ShownDocument): Thunk =>
+export const showDocument = ({ document, file = {}, uiSettings, isReadOnly = false }: ShownDocument): Thunk =>
   function showDocumentAction(dispatch, getState) {
+    const { model, layout } = document;
     dispatch(modelReplaced({ model }));
     dispatch(layoutChanged({ layout }));
-    dispatch(readOnlyModeChanged(model.compMode ? 'compMode' : undefined));
+    const compMode = model.compMode ? 'compMode' : undefined;
+    dispatch(readOnlyModeChanged(isReadOnly ? 'historyMode' : compMode));
     void dispatch(changeNamingConventionTarget);
     dispatch(selectionReset());
     dispatch(sightReset());
