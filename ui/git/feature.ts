@@ -11,7 +11,7 @@ import type { Thunk } from '../store/store.ts';
 import { startBackgroundFetch } from './backgroundFetch.ts';
 import { answerCredentialQuestions } from './credentials/credentials.ts';
 import { followRepository } from './followRepository.ts';
-import { initializeRepositoryContext } from './gitClient.ts';
+import { followGitOptions, initializeRepositoryContext } from './gitClient.ts';
 import { isRepositoryOpen, type GitScreen } from './gitContext.ts';
 import { showGitScreen } from './gitMenu.ts';
 import { findPathInRepository } from './openModel.ts';
@@ -75,6 +75,7 @@ export const gitFeature: Feature = {
     store.dispatch(answerCredentialQuestions);
     store.dispatch(followRepository);
     startBackgroundFetch({ host, store });
+    followGitOptions(store);
     void store.dispatch(initializeRepositoryContext);
   },
 };

@@ -1,38 +1,57 @@
-import { toPlainError } from '../../common/messages/plainError.ts';
 import type { GitErrorCode } from '../../common/git/errorCodes.ts';
-import { gitOptions, type GitOptions } from '../store/gitOptions.ts';
-import type { Thunk } from '../store/store.ts';
+import { toPlainError } from '../../common/messages/plainError.ts';
+import { omit } from '../../model/objects.ts';
+import { getModelDetectionType, gitOptions, type GitOptions } from '../store/gitOptions.ts';
+import type { Thunk, WindowStore } from '../store/store.ts';
 import { gitContextChanged, type GitClientState } from './gitContext.ts';
-import { reopenRepository } from './repository.ts';
+import { refreshRepositoryFiles, reopenRepository } from './repository.ts';
 
 /** At the start: finds git, and opens the repository that was open last. */
 export const initializeRepositoryContext: Thunk<Promise<void>> = async function initializeRepositoryContextAction(
   dispatch,
   getState,
-  { host },
 ) {
-  const { gitBinaryCustomFoundPath: gitBinaryPath, ...client } = await dispatch(findGitClient({ isInit: true }));
-  dispatch(gitContextChanged({ gitClient: client }));
-  if (client.problem) return;
-
+  const { problem, gitBinaryCustomFoundPath: gitBinaryPath } = await dispatch(chooseGitClient({ isInit: true }));
   // The system names no git, but there is one.
   if (gitBinaryPath) dispatch(gitOptions.change({ useSystemGitClient: false, gitBinaryPath }));
-  const options = gitOptions.get(getState());
-  await host.main.request('git:setGitBinaryPath', {
-    gitBinaryPath: options.useSystemGitClient ? null : options.gitBinaryPath,
-  });
-  void dispatch(getRecentFilesVersionedGit);
-  if (options.keepLastRepositoryOpened) await dispatch(reopenRepository);
+  if (!problem && gitOptions.get(getState()).keepLastRepositoryOpened) await dispatch(reopenRepository);
 };
 
+/** What the person changes in the options holds at once. */
+export const followGitOptions = ({ dispatch, getState, subscribe }: WindowStore): void => {
+  const read = () => ({ ...gitOptions.get(getState()), modelDetectionType: getModelDetectionType(getState()) });
+  let known = read();
+  subscribe(() => {
+    const before = known;
+    known = read();
+    const isOtherClient =
+      known.useSystemGitClient !== before.useSystemGitClient || known.gitBinaryPath !== before.gitBinaryPath;
+    if (isOtherClient) void dispatch(chooseGitClient());
+    if (known.modelDetectionType !== before.modelDetectionType) void dispatch(refreshRepositoryFiles);
+  });
+};
+
+interface FoundGit extends GitClientState {
+  readonly gitBinaryCustomFoundPath?: string;
+}
+
+/** From now on, the git of the options runs. Where it can't, the page of the repository says so. */
+const chooseGitClient = ({ isInit }: Pick<GitToFind, 'isInit'> = {}): Thunk<Promise<FoundGit>> =>
+  async function chooseGitClientAction(dispatch, getState, { host }) {
+    const found = await dispatch(findGitClient({ isInit }));
+    dispatch(gitContextChanged({ gitClient: omit<GitClientState>(found, ['gitBinaryCustomFoundPath']) }));
+    const { useSystemGitClient, gitBinaryPath } = gitOptions.get(getState());
+    const path = found.gitBinaryCustomFoundPath ?? (useSystemGitClient ? null : gitBinaryPath);
+    if (!found.problem) await host.main.request('git:setGitBinaryPath', { gitBinaryPath: path });
+    return found;
+  };
+
 interface GitToFind extends Partial<Pick<GitOptions, 'useSystemGitClient' | 'gitBinaryPath'>> {
-  readonly isInit?: boolean;
+  readonly isInit?: boolean | undefined;
 }
 
 /** Whether a git can be used: that of the options, unless another one is named. */
-export const findGitClient = ({ isInit, ...named }: GitToFind = {}): Thunk<
-  Promise<GitClientState & { readonly gitBinaryCustomFoundPath?: string }>
-> =>
+export const findGitClient = ({ isInit, ...named }: GitToFind = {}): Thunk<Promise<FoundGit>> =>
   async function findGitClientAction(_dispatch, getState, { host: { main } }) {
     const { useSystemGitClient, gitBinaryPath } = { ...gitOptions.get(getState()), ...named };
     try {

@@ -2,6 +2,7 @@ import type { LocalRepository } from '../../common/git/records.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { showActivity } from '../frame/activity.ts';
 import { chooseFolder } from '../frame/dialogs/files/chooseFiles.ts';
+import { folderUsed } from '../frame/dialogs/files/lastFolders.ts';
 import { addRecentRepositoryPath } from '../lifecycle/recent/recentFiles.ts';
 import { getModelDetectionType } from '../store/gitOptions.ts';
 import { keepSetting } from '../store/keptSettings.ts';
@@ -76,6 +77,8 @@ const readRepository = ({
         ...(isFetchSuccessful && { isRepoCredentialsValid: true }),
       }),
     );
+    // New models belong there, and those to open lie there.
+    if (!isRefresh) dispatch(folderUsed({ category: 'models', folder: path }));
     dispatch(addRecentRepositoryPath(mapRecentRepo(path, repository.remotes)));
     return { isFetchSuccessful, ...repository };
   };

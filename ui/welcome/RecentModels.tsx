@@ -8,6 +8,7 @@ import { Icon } from '../look/Icon.tsx';
 import type { Thunk } from '../store/store.ts';
 import { findCommand, type ShownItem } from '../frame/commands/commands.ts';
 import { useWindowDispatch, useWindowState, useWording } from '../frame/hooks.tsx';
+import { RepositoryMark, useVersionedFiles } from './RepositoryMark.tsx';
 import { truncatePath } from './truncatePath.ts';
 
 const shownCount = 6;
@@ -20,6 +21,7 @@ export const RecentModels = () => {
     (state) => findCommand('openRecentModel')?.getItems?.(state).slice(0, shownCount) ?? [],
     isSameList,
   );
+  const versioned = useVersionedFiles();
   const [files, setFiles] = useState<ReadonlyMap<string, ShownFile>>(new Map());
   useEffect(() => {
     let isLast = true;
@@ -50,6 +52,7 @@ export const RecentModels = () => {
                   {getModelNameOfFile(item.text) || item.text}
                   <small>{file?.place}</small>
                 </span>
+                {item.path !== undefined && versioned[item.path] && <RepositoryMark />}
                 {file?.changedAt !== undefined && <span className="when">{formatMoment(file.changedAt)}</span>}
               </button>
             </li>

@@ -6,6 +6,7 @@ import { openProject } from '../lifecycle/opening/openModel.ts';
 import { Icon } from '../look/Icon.tsx';
 import type { Thunk } from '../store/store.ts';
 import { listPlaces } from './listPlaces.ts';
+import { RepositoryMark } from './RepositoryMark.tsx';
 import { truncatePath } from './truncatePath.ts';
 
 const shownCount = 3;
@@ -14,6 +15,7 @@ const shownCount = 3;
 export const RecentPlaces = () => {
   const dispatch = useWindowDispatch();
   const places = listPlaces(useWindowState(({ recent }) => recent.recentFiles)).slice(0, shownCount);
+  const versioned = useWindowState(({ gitContext }) => gitContext.recentPlacesVersionedGit);
   if (places.length === 0) return null;
 
   const homeFolder = dispatch(getHomeFolder);
@@ -41,6 +43,7 @@ export const RecentPlaces = () => {
                   {getFileName(folder)}
                   <small>{truncatePath(shortenHome(folder, homeFolder))}</small>
                 </span>
+                {versioned[folder] && <RepositoryMark />}
                 <span className="when">
                   {count === 1
                     ? getText(undefined, 'WELCOME_PAGE___ONE_MODEL')

@@ -1,5 +1,6 @@
 /** The start page, the activity bar, and a window’s title and loader. */
 export const startPageTexts = {
+  WELCOME_PAGE___IN_REPOSITORY: 'In a Git repository',
   WELCOME_PAGE___CLOSE: 'Close',
   WELCOME_PAGE___COMMON_TASKS: 'Common tasks',
   WELCOME_PAGE___COMPARE_AND_MERGE_MODELS: 'Compare and merge models',

@@ -1,4 +1,6 @@
 import type { TextKey } from '../../../config/texts/getText.ts';
+import { useWindowState } from '../../frame/hooks.tsx';
+import { isRepositoryOpen } from '../../git/gitContext.ts';
 import { Check } from '../../look/Check.tsx';
 import type { FileCategory } from '../../store/options.ts';
 import { partsOf, Path, Section, wordsOf, type PageProps } from '../controls.tsx';
@@ -13,14 +15,22 @@ const folders: readonly (readonly [FileCategory, TextKey])[] = [
   ['verificationReports', 'MODAL_WINDOW___VERIFY_DATA_MODEL_REPORTS_PATH'],
 ];
 
+const repositoryHint = wordsOf('MODAL_WINDOW___OPTIONS_MODELS_PATH_ROZEVADER_WARNING_MESSAGE');
+
 export const PathsPage = ({ draft }: PageProps) => {
   const paths = partsOf(partsOf(draft)('paths'));
   const scripts = partsOf(partsOf(draft)('forwardEngineering'));
+  const isInRepository = useWindowState(isRepositoryOpen);
   return (
     <>
       <Section>
         {folders.map(([category, text]) => (
-          <Path key={category} label={wordsOf(text)} {...paths(category)} />
+          <Path
+            key={category}
+            label={wordsOf(text)}
+            hint={category === 'models' && isInRepository ? repositoryHint : undefined}
+            {...paths(category)}
+          />
         ))}
         <Path label={wordsOf('MODAL_WINDOW___API_TEMPLATE')} extensions={['json']} {...paths('apiTemplatePath')} />
         <Path label={wordsOf('MODAL_WINDOW___GLOSSARY_PATH')} extensions={['csv']} {...paths('glossaryPath')} />

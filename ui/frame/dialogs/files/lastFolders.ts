@@ -23,6 +23,8 @@ export const lastFolders = createSlice(
   },
 );
 
+export const { folderUsed } = lastFolders.actions;
+
 /** Where such a file was last in this run; else the folder that the options name; else that of the run before. */
 export const getStartFolder = (category: FileCategory): Thunk<string | undefined> =>
   function getStartFolderAction(_dispatch, getState, { host }) {
@@ -40,7 +42,7 @@ export const rememberFolder = ({
 }): Thunk =>
   function rememberFolderAction(dispatch, getState, { host }) {
     const before = getState().lastFolders;
-    dispatch(lastFolders.actions.folderUsed({ category, folder }));
+    dispatch(folderUsed({ category, folder }));
     const after = getState().lastFolders;
     if (after === before) return;
     const kept = host.start.settings[settingsKey] as LastFolders | undefined;
