@@ -29,6 +29,7 @@ import { scriptsFeature } from '../scripts/feature.ts';
 import { validationFeature } from '../validation/feature.ts';
 import { verificationFeature } from '../verification/feature.ts';
 import { welcomeFeature } from '../welcome/feature.ts';
+import { workbooksFeature } from '../workbooks/feature.ts';
 import { windowCommands } from './windowCommands.ts';
 
 /** All that a person can do in a window. Entries in one slot of a menu, and on one hook, stand in this order. */
@@ -48,6 +49,7 @@ export const features: readonly Feature[] = [
   previewFeature,
   scriptsFeature,
   documentsFeature,
+  workbooksFeature,
   apiFeature,
   comparingFeature,
   printingFeature,

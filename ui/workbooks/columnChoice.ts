@@ -1,7 +1,98 @@
-import { getDefaultOptions, type WorkbookOptions } from '../../formats/workbooks/workbookOptions.ts';
+import { parseJsonText } from '../../common/parseJson.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { getText } from '../../config/texts/getText.ts';
+import type { Column } from '../../formats/workbooks/columns.ts';
+import { getSheetNames, type ModelSheet } from '../../formats/workbooks/sheetNames.ts';
+import {
+  chooseColumns,
+  createOptions,
+  getDefaultOptions,
+  listColumnGroups,
+  type ColumnGroup,
+  type WorkbookOptions,
+} from '../../formats/workbooks/workbookOptions.ts';
+import { isRecord } from '../../model/objects.ts';
+import { getTypeName } from '../../modelling/fieldTypes/typeMenu.ts';
+import type { CheckNode } from '../frame/checkTree/checkTree.ts';
+import { selectionDialog } from '../frame/checkTree/selectionDialog.ts';
+import { openDialog } from '../frame/dialogs/dialogs.ts';
+import { chooseFileToOpen, chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import type { WindowState } from '../store/state.ts';
+import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 
 /** Which columns the workbooks of the open model's target get. */
 export const getWorkbookOptions = (state: WindowState): WorkbookOptions =>
   state.targetOptions[state.mainModel.appTarget]?.excelOptions ?? getDefaultOptions(getTarget(state));
+
+/** Lets the person choose the columns of a target's workbooks. Nothing after a cancel. */
+export const askForColumns = (
+  target: TargetConfigs,
+  options: WorkbookOptions = getDefaultOptions(target),
+): Thunk<Promise<WorkbookOptions | undefined>> =>
+  async function askForColumnsAction(dispatch) {
+    const chosen = await dispatch(
+      openDialog(selectionDialog, {
+        title: getText(target, 'WORKBOOKS___COLUMNS'),
+        action: getText(target, 'MODAL_WINDOW___APPLY'),
+        nodes: listNodes(target, options),
+        collapsedAll: true,
+        mayBeEmpty: true,
+      }),
+    );
+    return chosen && createOptions(target, ({ sheet, column }) => chosen.has(getId(sheet, column)));
+  };
+
+const getId = (sheet: ModelSheet, { keyword, parentObject = '' }: Column): string =>
+  `${sheet}/${parentObject}/${keyword}`;
+
+/** By sheet, and in there by tab or by type. */
+const listNodes = (target: TargetConfigs, options: WorkbookOptions): readonly CheckNode[] => {
+  const chosen = new Map([...chooseColumns(target, options)].map(([sheet, columns]) => [sheet, new Set(columns)]));
+  const toNodes = ({ sheet, columns }: ColumnGroup): readonly CheckNode[] =>
+    columns.map((column) => ({
+      id: getId(sheet, column),
+      name: column.title,
+      checked: chosen.get(sheet)?.has(column) ?? false,
+    }));
+
+  return [...Map.groupBy(listColumnGroups(target), ({ sheet }) => sheet)].map(([sheet, groups]): CheckNode => {
+    const children = groups.map((group): CheckNode => {
+      const name = group.name ?? getText(target, 'WORKBOOKS___COMMON_COLUMNS');
+      return { id: `${sheet}/${name}`, name: getTypeName(target, name), children: toNodes(group) };
+    });
+    return {
+      id: sheet,
+      name: getSheetNames(target)[sheet],
+      children: children.length > 1 ? children : (children[0]?.children ?? []),
+    };
+  });
+};
+
+const filters = [{ name: 'JSON', extensions: ['json'] }];
+
+export const exportColumns = (options: WorkbookOptions): Thunk<Promise<void>> =>
+  async function exportColumnsAction(dispatch, _getState, { host }) {
+    const title = getText(undefined, 'MODAL_WINDOW___BUTTON_EXPORT');
+    const path = await dispatch(chooseFileToSave({ title, filters, fileName: 'ExcelOptions' }));
+    if (path) await host.main.request('files:writeText', { path, text: JSON.stringify(options, null, 4) });
+  };
+
+/** The choice that a file holds. Properties that the target doesn't have count for nothing. */
+export const importColumns = (target: TargetConfigs): Thunk<Promise<WorkbookOptions | undefined>> =>
+  async function importColumnsAction(dispatch, _getState, { host }) {
+    const title = getText(undefined, 'MODAL_WINDOW___BUTTON_IMPORT');
+    const path = await dispatch(chooseFileToOpen({ title, filters }));
+    if (!path) return undefined;
+    const read = parseJsonText(await host.main.request('files:readText', { path }));
+    if (isRecord(read)) {
+      const chosen = chooseColumns(target, read);
+      return createOptions(target, ({ sheet, column }) => chosen.get(sheet)?.includes(column) ?? false);
+    }
+    const buttons = { ok: getText(undefined, 'MODAL_WINDOW___OK') };
+    await dispatch(
+      showMessageBox({ type: 'error', title, message: getText(undefined, 'WORKBOOKS___NO_OPTIONS'), buttons }),
+    );
+    return undefined;
+  };

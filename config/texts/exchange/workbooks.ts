@@ -2,9 +2,13 @@
 export const workbooksTexts = {
   WORKBOOKS___ANOTHER_TARGET: 'This workbook was written for ${target}. The open model is for ${own}.',
   WORKBOOKS___CELL: '${sheet}, row ${row}, column "${column}" (${cell}): ${message}',
+  WORKBOOKS___CHOOSE_COLUMNS: 'Choose columns...',
+  WORKBOOKS___COLUMNS: 'Columns of the workbook',
+  WORKBOOKS___COMMON_COLUMNS: 'Several types',
   WORKBOOKS___IN_DEFINITION: '"${name}" shows what a definition holds. Change it there.',
   WORKBOOKS___MORE_FAULTS: '${count} more cells are wrong.',
   WORKBOOKS___NO_MODEL: 'This workbook holds no model. Only workbooks that this application has written can be read.',
+  WORKBOOKS___NO_OPTIONS: 'This file holds no options of a workbook.',
   WORKBOOKS___NO_NAME: 'it has no name',
   WORKBOOKS___NO_SUCH_OBJECT: 'there is no "${name}"',
   WORKBOOKS___NOTHING_NEW: 'The workbook says what the model says already.',

@@ -1,0 +1,72 @@
+import { useState } from 'react';
+import { getText } from '../../config/texts/getText.ts';
+import { findAllReferences } from '../../modelling/references/allReferences.ts';
+import { createCheckTree, getChosenEntities } from '../frame/checkTree/checkTree.ts';
+import { CheckTree, ChosenCount } from '../frame/checkTree/CheckTree.tsx';
+import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
+import { Modal } from '../frame/dialogs/Modal.tsx';
+import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
+import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
+import { Check } from '../look/Check.tsx';
+import { keepTargetOptions } from '../store/targetOptions.ts';
+import { getTarget } from '../store/targets.ts';
+import { askForColumns, getWorkbookOptions } from './columnChoice.ts';
+import type { WorkbookForm } from './exportFromMenu.ts';
+import { listObjectNodes, toChosen } from './objectNodes.ts';
+
+/** What gets rows, on the left, and how they are written, on the right. */
+export const WorkbookDialog = ({ request, onAnswer }: DialogProps<WorkbookForm, WorkbookForm>) => {
+  const dispatch = useWindowDispatch();
+  const target = useWindowState(getTarget);
+  const model = useWindowState(({ mainModel }) => mainModel);
+  const options = useWindowState(getWorkbookOptions);
+  const [form, setForm] = useState(request);
+  const [tree, setTree] = useState(() => {
+    const state = createCheckTree(listObjectNodes(target, model), { checkedAll: true });
+    const { chosen } = request;
+    return chosen ? { ...state, checked: new Set([...state.checked].filter((id) => chosen.has(id))) } : state;
+  });
+  const hasReferences = [...(model.collections ?? []), ...(model.views ?? [])].some(
+    (item) => findAllReferences(item).length > 0,
+  );
+  const chooseColumns = async () => {
+    const excelOptions = await dispatch(askForColumns(target, options));
+    if (excelOptions) await dispatch(keepTargetOptions(target.target.link, { excelOptions }));
+  };
+  const title = getText(target, 'MODAL_WINDOW___EXCEL_EXPORT');
+
+  return (
+    <Modal
+      title={title}
+      width={820}
+      onCancel={onAnswer}
+      onSubmit={() => onAnswer({ ...form, chosen: toChosen(getChosenEntities(tree), model) })}
+      footer={
+        <ModalButtons action={getText(target, 'SCRIPTS___CHOOSE_FILE')} isReady onCancel={onAnswer}>
+          <ChosenCount tree={{ state: tree, setState: setTree }} />
+        </ModalButtons>
+      }
+    >
+      <div className="modal-body workbook-dialog">
+        <CheckTree tree={{ state: tree, setState: setTree }} label={title} />
+        <div className="modal-side">
+          {hasReferences && (
+            <Check
+              label={getText(target, 'MODAL_WINDOW___EXCEL_RESOLVED_REFERENCES_LABEL')}
+              value={form.hasResolvedDefinitions}
+              onChange={(hasResolvedDefinitions) => setForm({ ...form, hasResolvedDefinitions })}
+            />
+          )}
+          <Check
+            label={getText(target, 'MODAL_WINDOW___EXCEL_FULL_PATH_TECHNICAL_NAMES')}
+            value={form.hasFullTechnicalNames}
+            onChange={(hasFullTechnicalNames) => setForm({ ...form, hasFullTechnicalNames })}
+          />
+          <button type="button" className="button" onClick={() => void chooseColumns()}>
+            {getText(target, 'WORKBOOKS___CHOOSE_COLUMNS')}
+          </button>
+        </div>
+      </div>
+    </Modal>
+  );
+};
