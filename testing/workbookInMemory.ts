@@ -11,7 +11,7 @@ import type { Model } from '../model/model.ts';
 /** The sheets of a workbook by their names, each with its titles as the first row. */
 export type Book = Map<string, (string | number | boolean | null | { readonly error: string })[][]>;
 
-const usual = { hasFullTechnicalNames: false, hasResolvedDefinitions: false };
+const usual = { fullPathTechnicalNames: false, resolvedDefinitions: false };
 
 /** A workbook with all columns that there are. */
 export const writeBook = (target: TargetConfigs, model: Model, source: Partial<WorkbookSource> = {}): Book => {

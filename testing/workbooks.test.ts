@@ -56,7 +56,7 @@ const createRandomModel = (target: TargetConfigs, seed: number, names: readonly 
 
 test.each(cases)('a $link model comes back from its workbook as the same one (seed $seed)', ({ target, seed }) => {
   const model = createRandomModel(target, seed, Object.keys(randomEdits));
-  const ways = [{}, { hasFullTechnicalNames: true }, { hasResolvedDefinitions: true }];
+  const ways = [{}, { fullPathTechnicalNames: true }, { resolvedDefinitions: true }];
   for (const way of ways) {
     const read = readBook(target, model, writeBook(target, model, way), way);
     expect([read.faults, read.warnings]).toEqual([[], []]);

@@ -8,8 +8,8 @@ export interface WorkbookInformation {
   readonly target?: string | undefined;
   readonly modelId?: Id | undefined;
   readonly definitionsId?: Id | undefined;
-  readonly hasFullTechnicalNames: boolean;
-  readonly hasResolvedDefinitions: boolean;
+  readonly fullPathTechnicalNames: boolean;
+  readonly resolvedDefinitions: boolean;
 }
 
 const keys = {
@@ -18,13 +18,13 @@ const keys = {
   pluginVersion: 'Plugin version',
   model: 'Model',
   definitions: 'Model definitions',
-  hasFullTechnicalNames: 'Full path technical names',
-  hasResolvedDefinitions: 'Resolved definitions',
+  fullPathTechnicalNames: 'Full path technical names',
+  resolvedDefinitions: 'Resolved definitions',
 } as const;
 
 /** Row 2 tells the version of the application. */
 export const writeInformation = (
-  { target, model, hasFullTechnicalNames, hasResolvedDefinitions }: WorkbookSource,
+  { target, model, fullPathTechnicalNames, resolvedDefinitions }: WorkbookSource,
   version: string,
 ): readonly [SheetHead, readonly CellRow[]] => [
   {
@@ -40,8 +40,8 @@ export const writeInformation = (
     [keys.pluginVersion, target.plugin?.version ?? null],
     [keys.model, model.id],
     [keys.definitions, model.definitions?.id ?? null],
-    [keys.hasFullTechnicalNames, String(hasFullTechnicalNames)],
-    [keys.hasResolvedDefinitions, String(hasResolvedDefinitions)],
+    [keys.fullPathTechnicalNames, String(fullPathTechnicalNames)],
+    [keys.resolvedDefinitions, String(resolvedDefinitions)],
   ],
 ];
 
@@ -52,7 +52,7 @@ export const readInformation = (rows: readonly CellRow[]): WorkbookInformation =
     target: values.get(keys.target),
     modelId: values.get(keys.model),
     definitionsId: values.get(keys.definitions),
-    hasFullTechnicalNames: isSet(keys.hasFullTechnicalNames),
-    hasResolvedDefinitions: isSet(keys.hasResolvedDefinitions),
+    fullPathTechnicalNames: isSet(keys.fullPathTechnicalNames),
+    resolvedDefinitions: isSet(keys.resolvedDefinitions),
   };
 };

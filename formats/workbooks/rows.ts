@@ -24,9 +24,9 @@ export interface WorkbookSource {
   readonly target: TargetConfigs;
   readonly model: Model;
   /** Technical names of attributes stand behind those of the attributes around them. */
-  readonly hasFullTechnicalNames: boolean;
+  readonly fullPathTechnicalNames: boolean;
   /** References show what their definitions hold. */
-  readonly hasResolvedDefinitions: boolean;
+  readonly resolvedDefinitions: boolean;
   /** The ids of the objects that get rows. Without it, all do. */
   readonly chosen?: ReadonlySet<Id> | undefined;
 }
@@ -76,9 +76,9 @@ export function* listItemRows(source: WorkbookSource, sheet: ModelSheet): Genera
 }
 
 /** An entity, a view or a relationship with the fields that its rows are about. */
-export const showFields = ({ target, model, hasResolvedDefinitions }: WorkbookSource, item: TreeItem): TreeItem => {
+export const showFields = ({ target, model, resolvedDefinitions }: WorkbookSource, item: TreeItem): TreeItem => {
   const shown = showContent(item, model);
-  return hasResolvedDefinitions ? withResolvedDefinitions(shown, model, target) : shown;
+  return resolvedDefinitions ? withResolvedDefinitions(shown, model, target) : shown;
 };
 
 const showContent = memoizeWith((item: TreeItem, model: Model) => getShownContent(model, item));
@@ -147,7 +147,7 @@ export const writeRow = (source: WorkbookSource, columns: readonly Column[], row
   columns.map((column) => writeProperty(source, column, row));
 
 const writeProperty = (source: WorkbookSource, column: Column, row: ItemRow): Cell => {
-  const { target, model, hasFullTechnicalNames } = source;
+  const { target, model, fullPathTechnicalNames } = source;
   const { item, placed, owner } = row;
   switch (column.keyword) {
     case 'entityId':
@@ -158,7 +158,7 @@ const writeProperty = (source: WorkbookSource, column: Column, row: ItemRow): Ce
       if (placed) return placed.path;
       break;
     case 'code':
-      if (placed && hasFullTechnicalNames && item.code) return placed.codePath;
+      if (placed && fullPathTechnicalNames && item.code) return placed.codePath;
       break;
     case 'type':
       if (placed) return typeOf(item);

@@ -36,8 +36,8 @@ export const exportByCommand = async (run: CommandRun<ForwengxlsxOptions>): Prom
       path,
       chosen: chooseObjects(model, run),
       options: getWorkbookOptions(window.getState()),
-      hasFullTechnicalNames: options.fullPathTechnicalNames ?? false,
-      hasResolvedDefinitions: options.resolvedDefinitions ?? false,
+      fullPathTechnicalNames: options.fullPathTechnicalNames ?? false,
+      resolvedDefinitions: options.resolvedDefinitions ?? false,
     }),
   );
   output.report('Model has been successfully exported.');

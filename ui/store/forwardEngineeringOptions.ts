@@ -14,6 +14,10 @@ export interface ForwardEngineeringOptions {
   readonly quotingType: QuotingType;
   readonly useStructuredPath: boolean;
   readonly skipUndefinedLevel: boolean;
+  /** In workbooks, references show what their definitions hold. */
+  readonly resolvedDefinitions: boolean;
+  /** In workbooks, technical names stand behind those of the fields around them. */
+  readonly fullPathTechnicalNames: boolean;
   /** In milliseconds. */
   readonly applyToInstanceQueryRequestTimeout: number;
 }
@@ -26,5 +30,7 @@ export const forwardEngineeringOptions = defineOptions<ForwardEngineeringOptions
   quotingType: 'unquoted',
   useStructuredPath: false,
   skipUndefinedLevel: false,
+  resolvedDefinitions: false,
+  fullPathTechnicalNames: false,
   applyToInstanceQueryRequestTimeout: 120_000,
 });

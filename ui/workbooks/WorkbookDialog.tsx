@@ -47,21 +47,23 @@ export const WorkbookDialog = ({ request, onAnswer }: DialogProps<WorkbookForm, 
         </ModalButtons>
       }
     >
-      <div className="modal-body workbook-dialog">
+      <div className="modal-body">
         <CheckTree tree={{ state: tree, setState: setTree }} label={title} />
         <div className="modal-side">
+          <h3>{getText(target, 'MODAL_WINDOW___OPTIONS')}</h3>
           {hasReferences && (
             <Check
               label={getText(target, 'MODAL_WINDOW___EXCEL_RESOLVED_REFERENCES_LABEL')}
-              value={form.hasResolvedDefinitions}
-              onChange={(hasResolvedDefinitions) => setForm({ ...form, hasResolvedDefinitions })}
+              value={form.resolvedDefinitions}
+              onChange={(resolvedDefinitions) => setForm({ ...form, resolvedDefinitions })}
             />
           )}
           <Check
             label={getText(target, 'MODAL_WINDOW___EXCEL_FULL_PATH_TECHNICAL_NAMES')}
-            value={form.hasFullTechnicalNames}
-            onChange={(hasFullTechnicalNames) => setForm({ ...form, hasFullTechnicalNames })}
+            value={form.fullPathTechnicalNames}
+            onChange={(fullPathTechnicalNames) => setForm({ ...form, fullPathTechnicalNames })}
           />
+          <h3>{getText(target, 'WORKBOOKS___COLUMNS')}</h3>
           <button type="button" className="button" onClick={() => void chooseColumns()}>
             {getText(target, 'WORKBOOKS___CHOOSE_COLUMNS')}
           </button>

@@ -1,11 +1,13 @@
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Id } from '../../model/ids.ts';
+import { omit } from '../../model/objects.ts';
 import { defineDialog, openDialog } from '../frame/dialogs/dialogs.ts';
 import { chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { getFailureButtons } from '../frame/errors/failureButtons.ts';
 import { toFileName } from '../lifecycle/saving/choosePathToSave.ts';
+import { forwardEngineeringOptions } from '../store/forwardEngineeringOptions.ts';
 import type { Thunk } from '../store/store.ts';
 import { getWorkbookOptions } from './columnChoice.ts';
 import { exportWorkbook } from './exportWorkbook.ts';
@@ -14,19 +16,21 @@ import { exportWorkbook } from './exportWorkbook.ts';
 export interface WorkbookForm {
   /** The ids of the objects that get rows. Without it, all. */
   readonly chosen?: ReadonlySet<Id>;
-  readonly hasFullTechnicalNames: boolean;
-  readonly hasResolvedDefinitions: boolean;
+  readonly fullPathTechnicalNames: boolean;
+  readonly resolvedDefinitions: boolean;
 }
 
 export const workbookDialog = defineDialog<WorkbookForm, WorkbookForm>('workbook');
 
 /** Asks what and where, writes the workbook and opens it. After a cancel further on, the dialog is there as it was left. */
 export const exportFromMenu: Thunk<Promise<void>> = async function exportFromMenuAction(dispatch, getState, { host }) {
-  let form: WorkbookForm = { hasFullTechnicalNames: false, hasResolvedDefinitions: false };
+  const { fullPathTechnicalNames, resolvedDefinitions } = forwardEngineeringOptions.get(getState());
+  let form: WorkbookForm = { fullPathTechnicalNames, resolvedDefinitions };
   for (;;) {
     const filled = await dispatch(openDialog(workbookDialog, form));
     if (!filled) return;
     form = filled;
+    dispatch(forwardEngineeringOptions.change(omit(form, ['chosen'])));
     const path = await dispatch(
       chooseFileToSave({
         title: getText(undefined, 'MODAL_WINDOW___EXCEL_EXPORT'),

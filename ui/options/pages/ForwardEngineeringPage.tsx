@@ -1,8 +1,11 @@
 import { fakerLocales } from '../../../config/values/fakerLocales.ts';
 import { settleGenerationChoices } from '../../../formats/scripts/generationOptions.ts';
 import { getKind, listTargetKinds } from '../../../formats/scripts/kinds.ts';
+import { getDefaultOptions, type WorkbookOptions } from '../../../formats/workbooks/workbookOptions.ts';
+import { useWindowDispatch } from '../../frame/hooks.tsx';
 import { GenerationTable } from '../../scripts/GenerationOptions.tsx';
-import { Count, partsOf, Section, Select, wordsOf, useTargetChoice, type PageProps } from '../controls.tsx';
+import { askForColumns, exportColumns, importColumns } from '../../workbooks/columnChoice.ts';
+import { Button, Count, partsOf, Section, Select, wordsOf, useTargetChoice, type PageProps } from '../controls.tsx';
 
 const locales = Object.fromEntries(fakerLocales.map((locale) => [locale, locale]));
 
@@ -42,6 +45,30 @@ export const ForwardEngineeringPage = ({ draft }: PageProps) => {
           <p>{wordsOf('FE_SCRIPT_GENERATION_OPTIONS_NOT_SUPPORTED')}</p>
         )}
       </Section>
+      <WorkbookColumns draft={draft} />
     </>
+  );
+};
+
+const WorkbookColumns = ({ draft }: Pick<PageProps, 'draft'>) => {
+  const dispatch = useWindowDispatch();
+  const { link, kept, target, select } = useTargetChoice();
+  const { value, onChange } = partsOf(partsOf(draft)('targetOptions'))(link);
+  if (!target) return null;
+
+  const options = { ...kept, ...value }.excelOptions ?? getDefaultOptions(target);
+  const take = (excelOptions: WorkbookOptions | undefined) => excelOptions && onChange({ ...value, excelOptions });
+  return (
+    <Section heading="MODAL_WINDOW___EXCEL_EXPORT">
+      {select}
+      <span className="values">
+        <Button
+          text="WORKBOOKS___CHOOSE_COLUMNS"
+          onPress={async () => take(await dispatch(askForColumns(target, options)))}
+        />
+        <Button text="MODAL_WINDOW___BUTTON_EXPORT" onPress={() => dispatch(exportColumns(options))} />
+        <Button text="MODAL_WINDOW___BUTTON_IMPORT" onPress={async () => take(await dispatch(importColumns(target)))} />
+      </span>
+    </Section>
   );
 };
