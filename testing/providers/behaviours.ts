@@ -16,6 +16,8 @@ export type Behaviour = {
 /** How one provider plays its part in them. */
 export interface ProviderStage {
   readonly connection: Pick<ConnectionData, 'provider'> & Partial<ConnectionData>;
+  /** Of a provider in the cloud, which has no address of one's own: "https://api.bitbucket.org". */
+  readonly hosts?: readonly string[];
   /** Where the API begins on the server. */
   readonly pathBefore: string;
   readonly authorization: string;

@@ -15,7 +15,7 @@ export const bitbucketServer = exchangesOf<ServerRoutes>({
 
 const ann = { name: 'ann', displayName: 'Ann', slug: 'ann' };
 const bob = { name: 'bob', displayName: 'Bob', slug: 'bob' };
-const models = { id: 1, slug: 'models', name: 'Our Models', project: { key: 'shop', name: 'Shop' } };
+const models = { id: 1, slug: 'models', name: 'Our Models', project: { key: 'SHOP', name: 'Shop' } };
 const fork = {
   id: 2,
   slug: 'models',
@@ -325,6 +325,7 @@ export const bitbucketServerStage: ProviderStage = {
     ],
   },
   answers: {
+    'lists repositories': { list: [{ name: 'models', ownerName: 'SHOP' }] },
     'lists forks': {
       childForks: [{ nameWithOwner: '~bob/models', sshUrl: 'git@git.example:bob/models.git' }],
     },

@@ -4,10 +4,10 @@ import { playExchanges, type Exchange, type ExchangeServer } from '../servers/ex
 import type { ProviderStage } from './behaviours.ts';
 import { openProviders } from './openProviders.ts';
 
-const { ask } = openProviders();
+const { ask, http } = openProviders();
 
 interface Scene<Name> {
-  readonly stage: Pick<ProviderStage, 'connection' | 'pathBefore'>;
+  readonly stage: Pick<ProviderStage, 'connection' | 'pathBefore' | 'hosts'>;
   readonly exchanges: readonly Exchange[];
   readonly operation: Name;
   readonly request: object;
@@ -23,9 +23,11 @@ export const playProvider = async <Name extends keyof ProviderOperations>({
   Pick<ExchangeServer, 'asked' | 'expected' | 'credentials'> & { readonly outcome: unknown }
 > => {
   await using server = await playExchanges(exchanges, stage.pathBefore);
+  const address = `http://${server.host}:${server.port}`;
+  http.redirects.set({ routesMap: Object.fromEntries((stage.hosts ?? []).map((host) => [`${host}/*`, address])) });
   const connectionData: ConnectionData = {
     id: 'own',
-    domain: `http://${server.host}:${server.port}/base`,
+    domain: `${address}/base`,
     connectWith: 'token',
     currentRepo: { owner: 'shop', name: 'models' },
     ...stage.connection,

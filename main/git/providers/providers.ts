@@ -17,6 +17,7 @@ import { createSignIn, type SignIn } from './signIn.ts';
 
 const github = () => import('./github/github.ts');
 const gitlab = () => import('./gitlab/gitlab.ts');
+const bitbucketCloud = () => import('./bitbucketCloud/bitbucketCloud.ts');
 const bitbucketServer = () => import('./bitbucketServer/bitbucketServer.ts');
 
 /** One client may serve a provider's cloud and its servers. It is loaded when it is first asked. */
@@ -25,6 +26,7 @@ const clients: Readonly<Partial<Record<GitProviderId, () => Promise<{ readonly c
   githubServer: github,
   gitlab,
   gitlabServer: gitlab,
+  bitbucketCloud,
   bitbucketServer,
 };
 

@@ -88,10 +88,10 @@ export const createPullRequests = (
         path: source,
         query: { state: 'OPEN', direction: 'OUTGOING', at: headBranch && toBranchRef(headBranch), limit: perPage },
       });
-      const isWanted = ({ toRef }: ServerRecords['RestPullRequest']) =>
-        (baseBranch === undefined || toRef?.displayId === baseBranch) &&
-        toRef?.repository?.slug === target.repositorySlug &&
-        toRef.repository.project?.key === target.projectKey;
+      const wanted = describePlace(target.projectKey, target.repositorySlug);
+      const isWanted = ({ toRef: { displayId, repository: into } = {} }: ServerRecords['RestPullRequest']) =>
+        (baseBranch === undefined || displayId === baseBranch) &&
+        describePlace(into?.project?.key, into?.slug) === wanted;
       return (body.values ?? []).filter(isWanted).map(toPullRequest);
     },
     getPullRequests: async ({ list = 'allReviews', state = 'open', order, ...paging }) => {
@@ -216,6 +216,9 @@ export const createPullRequests = (
     },
   };
 };
+
+/** Addresses of clones have the keys of projects in small letters. */
+const describePlace = (projectKey = '', slug = ''): string => `${projectKey}/${slug}`.toLowerCase();
 
 const strategies: Readonly<Partial<Record<MergeMethod, string>>> = {
   merge: 'no-ff',

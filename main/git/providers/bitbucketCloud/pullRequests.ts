@@ -1,0 +1,240 @@
+import { createGitError } from '../../../../common/git/errorCodes.ts';
+import type { AssignableUser, MergeMethod, PullRequest, PullRequestList } from '../../../../common/git/providers.ts';
+import { toOffset, withCursors } from '../offsetPaging.ts';
+import { withoutPeople } from '../people.ts';
+import type { ProviderClient } from '../providerClient.ts';
+import {
+  findPages,
+  joinTerms,
+  pullRequest as onePullRequest,
+  pullRequests,
+  repository,
+  toTerm,
+  toUser,
+  type CloudApi,
+  type CloudPullRequest,
+} from './api.ts';
+
+type Operation =
+  | 'openPullRequest'
+  | 'getSimplePullRequests'
+  | 'getPullRequests'
+  | 'getOpenPullRequestCounts'
+  | 'getPullRequestByNumber'
+  | 'updatePR'
+  | 'closePR'
+  | 'mergePR'
+  | 'getDefaultMergeMethod'
+  | 'checkRepositoryPermissions'
+  | 'getAssignableUsers'
+  | 'addReviewers'
+  | 'removeReviewers'
+  | 'getDefaultReviewers';
+
+interface Person {
+  readonly userId?: string;
+  readonly currentRepo?: { readonly owner: string; readonly name: string };
+}
+
+export const createPullRequests = (
+  { ask, target }: CloudApi,
+  { userId, currentRepo }: Person,
+): Pick<Required<ProviderClient>, Operation> => {
+  const filters: Readonly<Record<PullRequestList, string | undefined>> = {
+    openByMe: toTerm('author.uuid', userId),
+    assignedToMe: undefined,
+    myReviews: toTerm('reviewers.uuid', userId),
+    allReviews: undefined,
+  };
+  const pathOf = (number: number) => ({ ...target, pull_request_id: number });
+  const countOpen = async (list: PullRequestList): Promise<number> => {
+    const query = { q: joinTerms(states.open, filters[list]), pagelen: 0 };
+    return (await ask(`GET ${pullRequests}`, { path: target, query })).body.size ?? 0;
+  };
+  const read = async (number: number) => (await ask(`GET ${onePullRequest}`, { path: pathOf(number) })).body;
+  /** Bitbucket takes the pull request as a whole, with all of its reviewers, and wants a title each time. */
+  const change = async (number: number, toChanges: (now: PullRequest) => Change): Promise<PullRequest> => {
+    const now = toPullRequest(await read(number));
+    const { title, description, deleteSourceBranch, reviewers } = { ...now, ...toChanges(now) };
+    const { body } = await ask(`PUT ${onePullRequest}`, {
+      path: pathOf(number),
+      body: {
+        title,
+        description,
+        close_source_branch: deleteSourceBranch,
+        reviewers: reviewers.filter(({ participant }) => !participant).map(({ userId: uuid }) => ({ uuid })),
+      },
+    });
+    return toPullRequest(body);
+  };
+
+  return {
+    openPullRequest: async ({ pullRequest }) => {
+      const source = currentRepo && { repository: { full_name: `${currentRepo.owner}/${currentRepo.name}` } };
+      const { body } = await ask(`POST ${pullRequests}`, {
+        path: target,
+        body: {
+          title: pullRequest.title,
+          description: pullRequest.description,
+          source: { branch: { name: pullRequest.currentBranch }, ...source },
+          destination: { branch: { name: pullRequest.targetBranch } },
+          close_source_branch: pullRequest.deleteSourceBranch,
+        },
+      });
+      return toPullRequest(body);
+    },
+    getSimplePullRequests: async ({ headBranch, baseBranch }) => {
+      const q = joinTerms(
+        toTerm('source.branch.name', headBranch),
+        toTerm('destination.branch.name', baseBranch),
+        states.open,
+      );
+      const { body } = await ask(`GET ${pullRequests}`, { path: target, query: { q } });
+      return (body.values ?? []).map(toPullRequest);
+    },
+    getPullRequests: async ({ list = 'allReviews', state = 'open', sort = 'updated', order, ...paging }) => {
+      const { start, size, page } = toOffset(paging);
+      const { body } = await ask(`GET ${pullRequests}`, {
+        path: target,
+        query: {
+          q: joinTerms(states[state], filters[list]),
+          sort: `${order === 'asc' ? '' : '-'}${sort}_on`,
+          pagelen: size,
+          page,
+        },
+      });
+      const { hasNextPage, hasPreviousPage } = findPages(body, page);
+      return {
+        pullRequests: withCursors((body.values ?? []).map(toPullRequest), start),
+        pageInfo: { startCursor: String(start), hasNextPage, hasPreviousPage },
+      };
+    },
+    getOpenPullRequestCounts: async () => ({
+      openByMe: await countOpen('openByMe'),
+      assignedToMe: 0,
+      myReviews: await countOpen('myReviews'),
+      allReviews: await countOpen('allReviews'),
+    }),
+    getPullRequestByNumber: async ({ prNumber }) => toPullRequest(await read(prNumber)),
+    updatePR: ({ pullRequest: { number, title, description, deleteSourceBranch } }) =>
+      change(number, (now) => ({
+        title,
+        description,
+        deleteSourceBranch: deleteSourceBranch ?? now.deleteSourceBranch,
+      })),
+    closePR: async ({ pullRequest: { number } }) =>
+      toPullRequest((await ask(`POST ${onePullRequest}/decline`, { path: pathOf(number) })).body),
+    mergePR: async ({ pullRequest: { number }, mergeMethod, deleteSourceBranch }) => {
+      const { body } = await ask(`POST ${onePullRequest}/merge`, {
+        path: pathOf(number),
+        body: { merge_strategy: mergeMethod && strategies[mergeMethod], close_source_branch: deleteSourceBranch },
+      });
+      // A merge that takes long goes on without an answer.
+      return toPullRequest(body ?? (await read(number)));
+    },
+    getDefaultMergeMethod: async ({ targetBranchName }) => {
+      const query = { q: toTerm('name', targetBranchName) };
+      const { body } = await ask(`GET ${repository}/refs/branches`, { path: target, query });
+      const branch = body.values?.[0];
+      return {
+        defaultMergeMethod: findMethod(branch?.default_merge_strategy ?? 'merge_commit'),
+        enabledMergeMethods: (branch?.merge_strategies ?? []).flatMap((strategy) => findMethod(strategy) ?? []),
+        isTargetBranchDoesNotExist: branch === undefined,
+      };
+    },
+    checkRepositoryPermissions: async () => {
+      const name = `${target.workspace}/${target.repo_slug}`;
+      const { body } = await ask('GET /repositories/{workspace}', {
+        path: { workspace: target.workspace },
+        query: { role: 'contributor', q: toTerm('full_name', name) },
+      });
+      if (body.values?.length) return;
+      throw createGitError('providerNotEnoughPermissions', `You may not write to ${name}.`);
+    },
+
+    getAssignableUsers: async ({ searchQuery, elementsPerPage, after }) => {
+      const page = Number(after ?? 1);
+      const { body } = await ask('GET /workspaces/{workspace}/members', {
+        path: { workspace: target.workspace },
+        query: { q: toTerm('user.username', searchQuery, 'contains'), pagelen: elementsPerPage, page },
+      });
+      const { nextPage } = findPages(body, page);
+      return {
+        assignableUsers: (body.values ?? []).map(({ user }) => toUser(user)),
+        hasMoreAssignableUsers: nextPage !== undefined,
+        ...(nextPage && { nextPage: String(nextPage) }),
+      };
+    },
+    addReviewers: ({ pullRequest: { number }, reviewers: added }) =>
+      change(number, ({ reviewers }) => ({ reviewers: [...withoutPeople(reviewers, added), ...added] })),
+    removeReviewers: async ({ pullRequest: { number }, reviewers: removed }) => {
+      await change(number, ({ reviewers }) => ({ reviewers: withoutPeople(reviewers, removed) }));
+    },
+    getDefaultReviewers: async () =>
+      ((await ask(`GET ${repository}/default-reviewers`, { path: target })).body.values ?? []).map(toUser),
+  };
+};
+
+type Change = Partial<Pick<PullRequest, 'title' | 'description' | 'deleteSourceBranch' | 'reviewers'>>;
+
+const [open, merged, declined, superseded] = ['OPEN', 'MERGED', 'DECLINED', 'SUPERSEDED'].map((state) =>
+  toTerm('state', state),
+);
+
+const states = {
+  open,
+  merged,
+  closed: `(${declined} OR ${superseded})`,
+  all: `(${open} OR ${merged} OR ${declined} OR ${superseded})`,
+} as const;
+
+type Strategy = NonNullable<
+  NonNullable<NonNullable<CloudPullRequest['destination']>['branch']>['merge_strategies']
+>[number];
+
+const strategies: Readonly<Partial<Record<MergeMethod, Strategy>>> = {
+  merge: 'merge_commit',
+  mergeCommit: 'merge_commit',
+  squash: 'squash',
+  squashAndFastForwardOnly: 'squash_fast_forward',
+  fastForward: 'fast_forward',
+  rebaseAndMerge: 'rebase_merge',
+  rebaseAndFastForwardOnly: 'rebase_fast_forward',
+};
+
+const findMethod = (strategy: string): MergeMethod | undefined =>
+  (Object.keys(strategies) as MergeMethod[]).findLast((method) => strategies[method] === strategy);
+
+const toPullRequest = ({ source, destination, ...given }: CloudPullRequest): PullRequest => {
+  const author = toUser(given.author);
+  const sourceName = source?.repository?.full_name ?? '';
+  return {
+    url: given.links?.html?.href ?? '',
+    number: given.id ?? 0,
+    title: given.title ?? '',
+    description: given.summary?.raw ?? '',
+    state: given.state === 'OPEN' ? 'open' : given.state === 'MERGED' ? 'merged' : 'closed',
+    sourceBranch: source?.branch?.name ?? '',
+    targetBranch: destination?.branch?.name ?? '',
+    created: given.created_on,
+    updated: given.updated_on,
+    user: { login: author.login, name: author.displayName },
+    ...(given.merge_commit?.hash && { mergeCommitSha: given.merge_commit.hash }),
+    reviewers: toReviewers(given),
+    assignees: [],
+    deleteSourceBranch: given.close_source_branch,
+    sourceBranchOwner: sourceName === destination?.repository?.full_name ? '' : sourceName,
+  };
+};
+
+/** Whoever has voted can't be taken off the list, and is on it without being asked. */
+const toReviewers = ({ reviewers = [], participants = [] }: CloudPullRequest): readonly AssignableUser[] => {
+  const voters = participants.filter(({ state }) => state);
+  const hasVoted = (uuid: string | undefined) => voters.some(({ user }) => user?.uuid === uuid);
+  return [
+    ...reviewers.map((user) => ({ ...toUser(user), ...(hasVoted(user.uuid) && { disableRemoval: true }) })),
+    ...voters
+      .filter(({ role }) => role !== 'REVIEWER')
+      .map(({ user }) => ({ ...toUser(user), disableRemoval: true, participant: true })),
+  ];
+};

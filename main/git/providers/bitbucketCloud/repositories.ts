@@ -1,0 +1,194 @@
+import { createGitError } from '../../../../common/git/errorCodes.ts';
+import type { FilePlace, RepositoryPlace } from '../../../../common/git/providerOperations.ts';
+import type { RepoFork } from '../../../../common/git/providers.ts';
+import { refuseBranch } from '../branches.ts';
+import { directoriesFirst } from '../directoriesFirst.ts';
+import { checkFileExists } from '../fileExists.ts';
+import { findPathOnServer } from '../linkedFiles.ts';
+import { toOffset, withCursors } from '../offsetPaging.ts';
+import type { ProviderClient } from '../providerClient.ts';
+import { refuseToSaveOver } from '../savedOver.ts';
+import { findPages, repository, toPath, toTerm, type CloudApi, type CloudPage, type CloudRepository } from './api.ts';
+import { findCommitInAddress, perPage } from './constants.ts';
+
+type Operation =
+  | 'getOrganizations'
+  | 'getRepositories'
+  | 'getRepositoryBranches'
+  | 'getRepositoryDirectoryEntries'
+  | 'checkRepositoryFileExists'
+  | 'getRepositoryFile'
+  | 'getRepositoryLocationHeadReference'
+  | 'createCommitInRemoteRepository'
+  | 'createBranchInRemoteRepository'
+  | 'getRepoMetadata'
+  | 'getRepoForks';
+
+/** Files and branches of any repository, without a clone. */
+export const createRepositories = ({ ask, target }: CloudApi): Pick<Required<ProviderClient>, Operation> => {
+  const findDefaultBranch = async (place: RepositoryPlace) =>
+    (await ask(`GET ${repository}`, { path: toPath(place) })).body.mainbranch?.name;
+  const getRepositoryLocationHeadReference: ProviderClient['getRepositoryLocationHeadReference'] = async ({
+    branchName,
+    pathToLocation,
+    ...place
+  }) => {
+    const include = branchName ?? (await findDefaultBranch(place));
+    const query = { include, path: pathToLocation, pagelen: 1 };
+    const { body } = await ask(`GET ${repository}/commits`, { path: toPath(place), query });
+    return { commitSHA: body.values?.[0]?.hash };
+  };
+  /** Paths take no name of a branch that has a slash. */
+  const toFilePath = async ({ filePath, commitHash, ...branch }: FilePlace) => ({
+    ...toPath(branch),
+    commit: commitHash ?? (await getRepositoryLocationHeadReference(branch)).commitSHA ?? '',
+    path: filePath.split('/'),
+  });
+
+  return {
+    getRepositoryLocationHeadReference,
+    getOrganizations: async ({ searchName, page = 1 }) => {
+      const q = toTerm('workspace.name', searchName, 'contains');
+      const query = { pagelen: perPage, sort: 'workspace.name', page, q };
+      const { body } = await ask('GET /user/permissions/workspaces', { query });
+      return {
+        list: (body.values ?? []).map(({ workspace }) => ({
+          id: workspace?.slug ?? '',
+          name: workspace?.name ?? '',
+        })),
+        paginationData: toPagination(body, page),
+      };
+    },
+    getRepositories: async ({ groupId = '', searchName, page = 1 }) => {
+      const query = { pagelen: perPage, sort: 'name', page, q: toTerm('name', searchName, 'contains') };
+      const { body } = await ask('GET /repositories/{workspace}', { path: { workspace: groupId }, query });
+      return {
+        list: (body.values ?? []).map(({ full_name: fullName = '', mainbranch }) => {
+          const [ownerName = '', name = ''] = fullName.split('/');
+          return { name, ownerName, defaultBranch: mainbranch?.name ?? '' };
+        }),
+        paginationData: toPagination(body, page),
+      };
+    },
+    getRepositoryBranches: async ({ page = 1, ...place }) => {
+      const query = { pagelen: perPage, sort: 'name', page };
+      const { body } = await ask(`GET ${repository}/refs/branches`, { path: toPath(place), query });
+      return {
+        list: (body.values ?? []).map(({ name = '' }) => ({ name })),
+        paginationData: toPagination(body, page),
+      };
+    },
+    getRepositoryDirectoryEntries: async ({ directoryPath, searchName, page = 1, ...place }) => {
+      const { body } = await ask(`GET ${repository}/src/{commit}/{path}`, {
+        path: await toFilePath({ ...place, filePath: directoryPath }),
+        query: { pagelen: perPage, page, sort: 'type', q: toTerm('path', searchName, 'contains') },
+      });
+      return {
+        list: directoriesFirst(
+          (body.values ?? [])
+            .filter(({ attributes }) => !attributes?.includes('subrepository'))
+            .map(({ path = '', type }) => ({
+              name: path.replace(/^.*\//s, ''),
+              entryPath: path,
+              type: type === 'commit_directory' ? 'directory' : 'file',
+            })),
+        ),
+        paginationData: toPagination(body, page),
+      };
+    },
+    checkRepositoryFileExists: (file) =>
+      checkFileExists(
+        async () => {
+          const path = await toFilePath(file);
+          return ask(`HEAD ${repository}/src/{commit}/{path}`, { path, query: { format: 'meta' } });
+        },
+        () => ask(`HEAD ${repository}`, { path: toPath(file) }),
+      ),
+    getRepositoryFile: async ({ filePath, branchName, commitHash, ...place }) => {
+      const latest = { ...place, branchName, pathToLocation: filePath };
+      const commitSHA = commitHash ?? (await getRepositoryLocationHeadReference(latest)).commitSHA;
+      const path = await toFilePath({ ...place, filePath, branchName, commitHash: commitSHA });
+      return { fileTextContent: await ask.getText(`GET ${repository}/src/{commit}/{path}`, { path }), commitSHA };
+    },
+    createCommitInRemoteRepository: async ({ filePath, fileTextContent, commitMessage, branchName, ...given }) => {
+      const [path, seen] = [toPath(given), given.parentCommitSHA];
+      const { commitSHA: head } = await getRepositoryLocationHeadReference({ ...given, branchName });
+      await refuseToSaveOver({
+        filePath,
+        seen,
+        head,
+        hasChanged: async () => {
+          const query = { include: branchName, exclude: seen, path: filePath, pagelen: 1 };
+          return Boolean((await ask(`GET ${repository}/commits`, { path, query })).body.values?.length);
+        },
+      });
+      const { headers } = await ask(`POST ${repository}/src`, {
+        path,
+        form: {
+          branch: branchName,
+          message: commitMessage,
+          // The slash tells it from the fields that have a meaning of their own.
+          [`/${filePath.replace(/^\/+/, '')}`]: new File([fileTextContent], 'file'),
+          ...(head && { parents: head }),
+        },
+      });
+      return { commitSHA: findCommitInAddress(headers.get('location')) };
+    },
+    createBranchInRemoteRepository: async ({ branchName, parentCommitSHA, ...place }) => {
+      const path = toPath(place);
+      const query = { q: toTerm('name', branchName) };
+      if ((await ask(`GET ${repository}/refs/branches`, { path, query })).body.values?.length) {
+        const message = `Failed to create branch ${branchName}. Branch with that name already exists.`;
+        throw createGitError('createBranchValidationError', message);
+      }
+      const body = { name: branchName, target: { hash: parentCommitSHA } };
+      await ask(`POST ${repository}/refs/branches`, { path, body }).catch(refuseBranch(400));
+      return { commitSHA: parentCommitSHA };
+    },
+    getRepoMetadata: async () => {
+      const { uuid, parent } = (await ask(`GET ${repository}`, { path: target })).body;
+      if (!parent) return { isFork: false };
+      const [repoOwner = '', repoName = ''] = (parent.full_name ?? '').split('/');
+      const { body } = await ask(`GET ${repository}`, { path: toPath({ repoOwner, repoName }) });
+      const { nameWithOwner, url, sshUrl } = toFork(body);
+      return {
+        isFork: true,
+        repoId: uuid,
+        parentRepoId: body.uuid,
+        parentRepoGitUrl: url,
+        parentRepoGitSSHUrl: sshUrl,
+        parentRepoFullName: nameWithOwner,
+        parentRepoHtmlUrl: body.links?.html?.href,
+        parentDefaultBranch: body.mainbranch?.name,
+        parentPushedAt: body.updated_on,
+      };
+    },
+    getRepoForks: async (paging) => {
+      const { start, size, page } = toOffset(paging);
+      const { body } = await ask(`GET ${repository}/forks`, { path: target, query: { page, pagelen: size } });
+      const { hasNextPage, hasPreviousPage } = findPages(body, page);
+      return {
+        childForks: withCursors((body.values ?? []).map(toFork), start),
+        grandchildForks: [],
+        pageInfo: { startCursor: String(start), hasNextPage, hasPreviousPage },
+      };
+    },
+  };
+};
+
+const toPagination = (body: CloudPage<unknown>, page: number) => ({ nextPage: findPages(body, page).nextPage });
+
+const toFork = ({ full_name: nameWithOwner = '', links }: CloudRepository): RepoFork => {
+  const findClone = (kind: string) => links?.clone?.find(({ name }) => name === kind)?.href ?? '';
+  return { nameWithOwner, url: findClone('https'), sshUrl: findClone('ssh') };
+};
+
+/** ".../shop/models/src/main/crm/a.json". Where the name of a branch has a slash, its commit stands there. */
+export const findLinkedFile = (url: string, { domain }: { readonly domain: string }): FilePlace | undefined => {
+  const { path = '' } = findPathOnServer(url, domain) ?? {};
+  const [, ...words] = /^\/([^/]+)\/([^/]+)\/(?:src|raw)\/([^/]+)\/(.+)$/.exec(path) ?? [];
+  if (words.length === 0) return undefined;
+  const [repoOwner = '', repoName = '', revision = '', filePath = ''] = words.map(decodeURIComponent);
+  const isCommit = /^[\da-f]{7,40}$/.test(revision);
+  return { repoOwner, repoName, filePath, ...(isCommit ? { commitHash: revision } : { branchName: revision }) };
+};

@@ -1,0 +1,161 @@
+import type { ReviewAuthor, ReviewEvent } from '../../../../common/git/providers.ts';
+import { isResponseError } from '../../../http/responses.ts';
+import type { ProviderClient } from '../providerClient.ts';
+import {
+  pullRequest as onePullRequest,
+  toUser,
+  type CloudActivity,
+  type CloudApi,
+  type CloudComment,
+  type CloudCommit,
+  type CloudPage,
+  type CloudUser,
+} from './api.ts';
+import { perActivityPage, perPage } from './constants.ts';
+
+type Operation = 'getReviewEvents' | 'createPRReview' | 'createPRComment' | 'updatePRComment' | 'deletePRComment';
+
+export const createReviews = ({ ask, target }: CloudApi): Pick<Required<ProviderClient>, Operation> => {
+  const pathOf = (number: number) => ({ ...target, pull_request_id: number });
+  const createPRComment: ProviderClient['createPRComment'] = async ({ pullRequest, body }) => {
+    const path = pathOf(pullRequest.number);
+    await ask(`POST ${onePullRequest}/comments`, { path, body: { content: { raw: body } } });
+  };
+
+  return {
+    createPRComment,
+    // What was said and what was pushed are two lists, with nothing in common but their dates.
+    getReviewEvents: async ({ prNumber, reviewEventsPage, elementsPerPage }) => {
+      const path = pathOf(prNumber);
+      const end = reviewEventsPage * elementsPerPage;
+      const [activities, commits] = await Promise.all([
+        collect({
+          getPage: (query) => ask(`GET ${onePullRequest}/activity`, { path, query }),
+          toEvents: toReviewEvents,
+          pageSize: perActivityPage,
+          wanted: end,
+        }),
+        collect({
+          getPage: (query) => ask(`GET ${onePullRequest}/commits`, { path, query }).catch(forgetDeletedFork),
+          toEvents: toCommitEvent,
+          pageSize: perPage,
+        }),
+      ]);
+      const events = [...activities.events, ...commits.events].toSorted((a, b) => timeOf(b) - timeOf(a));
+      return {
+        reviewEvents: events.slice(end - elementsPerPage, end),
+        hasMoreReviewEvents: events.length > end || activities.hasMore,
+      };
+    },
+    createPRReview: async ({ pullRequest, event, body }) => {
+      if (event !== 'approve') throw new Error(`Bitbucket Cloud knows no verdict "${event}".`);
+      if (body) await createPRComment({ pullRequest, body });
+      await ask(`POST ${onePullRequest}/approve`, { path: pathOf(pullRequest.number) });
+    },
+    updatePRComment: async ({ prNumber, comment }) => {
+      const { body } = await ask(`PUT ${onePullRequest}/comments/{comment_id}`, {
+        path: { ...pathOf(prNumber), comment_id: comment.id },
+        body: { content: { raw: comment.body } },
+      });
+      return toComment(body);
+    },
+    deletePRComment: async ({ prNumber, comment }) => {
+      await ask(`DELETE ${onePullRequest}/comments/{comment_id}`, {
+        path: { ...pathOf(prNumber), comment_id: comment.id },
+      });
+    },
+  };
+};
+
+interface Source<Entry> {
+  readonly getPage: (query: object) => Promise<{ readonly body: CloudPage<Entry> }>;
+  readonly toEvents: (entry: Entry) => readonly ReviewEvent[];
+  readonly pageSize: number;
+  /** So many are enough, since the newest come first. */
+  readonly wanted?: number;
+}
+
+const collect = async <Entry>({ getPage, toEvents, pageSize, wanted = Infinity }: Source<Entry>) => {
+  const events: ReviewEvent[] = [];
+  for (let query: object = { pagelen: pageSize }; ;) {
+    const { values = [], next } = (await getPage(query)).body;
+    events.push(...values.flatMap(toEvents));
+    if (next === undefined || events.length >= wanted) return { events, hasMore: next !== undefined };
+    // Only the question is taken from the link: it must not lead to another server.
+    query = Object.fromEntries(new URL(next).searchParams);
+  }
+};
+
+/** With a fork, its commits are gone, but not what was said about them. */
+const forgetDeletedFork = (error: unknown): { readonly body: CloudPage<CloudCommit> } => {
+  if (!isResponseError(error) || error.status !== 404) throw error;
+  return { body: {} };
+};
+
+const timeOf = ({ created = '' }: ReviewEvent): number => Date.parse(created) || 0;
+
+/** An update that changes several things is told by the first of them. */
+const toReviewEvents = ({ approval, comment, update }: CloudActivity): readonly ReviewEvent[] => {
+  if (approval) {
+    const [created, author] = [approval.date, toAuthor(approval.user)];
+    return [{ id: `approved ${created}`, created, author, event: 'reviewed', state: 'approved' }];
+  }
+  if (comment) return comment.deleted ? [] : [toComment(comment)];
+
+  const { changes: { reviewers, title, status } = {}, date: created } = update ?? {};
+  const base = { id: `updated ${created}`, created, author: toAuthor(update?.author) };
+  if (reviewers) {
+    const toEvents = (event: 'reviewRequested' | 'reviewRequestRemoved', users: readonly CloudUser[] = []) =>
+      users.map((user) => ({ ...base, id: `${event} ${created} ${user.uuid}`, event, reviewer: toAuthor(user) }));
+    return [
+      {
+        ...base,
+        event: 'updated',
+        addedReviewerEvents: toEvents('reviewRequested', reviewers.added),
+        removedReviewerEvents: toEvents('reviewRequestRemoved', reviewers.removed),
+      },
+    ];
+  }
+  if (title) return [{ ...base, event: 'renamed', rename: { from: title.old ?? '', to: title.new ?? '' } }];
+  const event = states[status?.new ?? ''];
+  return event ? [{ ...base, event }] : [];
+};
+
+const states: Readonly<Record<string, 'opened' | 'closed' | 'merged'>> = {
+  open: 'opened',
+  rejected: 'closed',
+  fulfilled: 'merged',
+};
+
+const toComment = ({ id, content, created_on: created, user }: CloudComment): ReviewEvent => ({
+  event: 'commented',
+  id: String(id),
+  created,
+  author: toAuthor(user),
+  message: content?.raw ?? '',
+});
+
+/** Who has no account here is known by what git says: "Ann <ann@example.com>". */
+const toCommitEvent = ({
+  hash: sha = '',
+  message = '',
+  date: created,
+  author,
+}: CloudCommit): readonly ReviewEvent[] => {
+  const name = author?.raw?.replace(/ <.*>/s, '') ?? '';
+  return [
+    {
+      event: 'committed',
+      id: sha,
+      sha,
+      message,
+      created,
+      author: author?.user ? toAuthor(author.user) : { username: name, displayName: name },
+    },
+  ];
+};
+
+const toAuthor = (user: CloudUser | undefined): ReviewAuthor => {
+  const { login: username, displayName } = toUser(user);
+  return { username, displayName };
+};
