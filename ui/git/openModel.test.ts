@@ -1,0 +1,63 @@
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
+import { createTestRepository } from '../../testing/gitRepository.ts';
+import { answer, rename, shop, store } from '../../testing/windowRun.ts';
+import { openProject } from '../lifecycle/opening/openModel.ts';
+import { isModelChanged } from '../store/openFile.ts';
+import { checkBeforeCheckoutBranch, createBranch } from './branches.ts';
+import { openLocalRepository } from './repository.ts';
+
+const toText = (modelName: string): string =>
+  prepareModelContentForSave({
+    document: { ...shop, model: { ...shop.model, modelName } },
+    target: mongoDbTarget,
+    applicationVersion: '1.0.0',
+  });
+
+/** On main the model is called "Shop", on "other" it has another name, and "empty" has no model. */
+const openShop = async () => {
+  const repository = createTestRepository({ files: { 'shop.json': toText('Shop') } });
+  repository.git('checkout', '--quiet', '-b', 'other');
+  repository.commit('Other', { 'shop.json': toText('Other shop') });
+  repository.git('checkout', '--quiet', '-b', 'empty');
+  repository.git('rm', '--quiet', 'shop.json');
+  repository.commit('Empty');
+  repository.git('checkout', '--quiet', 'main');
+  await store.dispatch(openLocalRepository(repository.folder));
+  await store.dispatch(openProject({ path: join(repository.folder, 'shop.json') }));
+  rename('Unsaved');
+  return repository;
+};
+
+const describeWindow = () => {
+  const { gitContext, mainModel } = store.getState();
+  const name = mainModel.id ? mainModel.modelName : 'no model';
+  return `${name}${isModelChanged(store.getState()) ? ' *' : ''} on ${gitContext.currentBranch.name}`;
+};
+
+test.each([
+  { branchName: 'other', given: ['cancel'], then: 'Unsaved * on main' },
+  { branchName: 'other', given: ['discard'], then: 'Other shop on other' },
+  { branchName: 'empty', given: ['discard'], then: 'no model on empty' },
+  // Git doesn't write over what isn't committed, and says so.
+  { branchName: 'other', given: ['save', 'close'], then: 'Unsaved on main' },
+])(
+  'going to $branchName with unsaved changes, answered by $given, shows $then',
+  async ({ branchName, given, then }) => {
+    using _repository = await openShop();
+    const gone = store.dispatch(checkBeforeCheckoutBranch({ branchName }));
+    for (const choice of given) await answer(choice);
+    await gone;
+    expect(describeWindow()).toBe(then);
+    expect(store.getState().gitContext.runningCount).toBe(0);
+  },
+);
+
+test('a new branch asks nothing, and takes unsaved changes along', async () => {
+  using repository = await openShop();
+  await store.dispatch(createBranch('new'));
+  expect(describeWindow()).toBe('Unsaved * on new');
+  expect(repository.git('branch', '--show-current')).toBe('new');
+});
