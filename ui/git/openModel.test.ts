@@ -38,19 +38,19 @@ const describeWindow = () => {
 };
 
 test.each([
-  { branchName: 'other', given: ['cancel'], then: 'Unsaved * on main' },
-  { branchName: 'other', given: ['discard'], then: 'Other shop on other' },
-  { branchName: 'empty', given: ['discard'], then: 'no model on empty' },
+  { branchName: 'other', given: ['cancel'], shown: 'Unsaved * on main' },
+  { branchName: 'other', given: ['discard'], shown: 'Other shop on other' },
+  { branchName: 'empty', given: ['discard'], shown: 'no model on empty' },
   // Git doesn't write over what isn't committed, and says so.
-  { branchName: 'other', given: ['save', 'close'], then: 'Unsaved on main' },
+  { branchName: 'other', given: ['save', 'close'], shown: 'Unsaved on main' },
 ])(
-  'going to $branchName with unsaved changes, answered by $given, shows $then',
-  async ({ branchName, given, then }) => {
+  'going to $branchName with unsaved changes, answered by $given, shows $shown',
+  async ({ branchName, given, shown }) => {
     using _repository = await openShop();
     const gone = store.dispatch(checkBeforeCheckoutBranch({ branchName }));
     for (const choice of given) await answer(choice);
     await gone;
-    expect(describeWindow()).toBe(then);
+    expect(describeWindow()).toBe(shown);
     expect(store.getState().gitContext.runningCount).toBe(0);
   },
 );
