@@ -1,3 +1,4 @@
+import { createGitError } from '../../../common/git/errorCodes.ts';
 import { download, type DownloadOptions } from '../../http/download.ts';
 import type { HttpAnswer, HttpClient, HttpOptions } from '../../http/httpClient.ts';
 import type { PathWords, Route } from './routes.ts';
@@ -54,7 +55,7 @@ export const createApi = <Routes>({ http, address, ...connection }: ApiOptions):
     timeout,
   });
 
-  const ask = async (name: string, request: AnyRequest = {}) => {
+  const send = (name: string, request: AnyRequest): Promise<HttpAnswer<unknown>> => {
     const [method = '', route = ''] = name.split(' ');
     const body = request.form ? toFormData(request.form) : request.body;
     const [target, options] = [toAddress(route, request), toOptions(request)];
@@ -74,6 +75,13 @@ export const createApi = <Routes>({ http, address, ...connection }: ApiOptions):
       default:
         throw new Error(`No provider answers to "${name}"`);
     }
+  };
+  const ask = async (name: string, request: AnyRequest = {}) => {
+    const answer = await send(name, request);
+    // The page of a sign-in comes as if all were well.
+    const isPage = typeof answer.body === 'string' && /^\s*</.test(answer.body);
+    if (isPage) throw createGitError('providerHostIssue', 'Authorization required');
+    return answer;
   };
   const getText = (name: string, request: AnyRequest = {}) =>
     readFileText({ http, address: toAddress(name.replace('GET ', ''), request), ...toOptions(request) });

@@ -1,12 +1,13 @@
 import { expect, test } from 'vitest';
 import { behaviours, type Behaviour } from '../../../testing/providers/behaviours.ts';
+import { azureDevOpsStage } from '../../../testing/providers/azureDevOps.ts';
 import { bitbucketCloudStage } from '../../../testing/providers/bitbucketCloud.ts';
 import { bitbucketServerStage } from '../../../testing/providers/bitbucketServer.ts';
 import { githubStage } from '../../../testing/providers/github.ts';
 import { gitlabStage } from '../../../testing/providers/gitlab.ts';
 import { playProvider } from '../../../testing/providers/playProvider.ts';
 
-const cases = [githubStage, gitlabStage, bitbucketServerStage, bitbucketCloudStage].flatMap((stage) =>
+const cases = [githubStage, gitlabStage, bitbucketServerStage, bitbucketCloudStage, azureDevOpsStage].flatMap((stage) =>
   Object.entries(behaviours as Readonly<Record<string, Behaviour>>).map(([name, behaviour]) => ({
     provider: stage.connection.provider,
     name: name as keyof typeof behaviours,

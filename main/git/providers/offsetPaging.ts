@@ -1,4 +1,4 @@
-import type { CursorPaging, WithCursor } from '../../../common/git/providers.ts';
+import type { CursorPaging, PageInfo, WithCursor } from '../../../common/git/providers.ts';
 
 /** For providers that page by numbers: the cursor of an entry is its place in the whole list. */
 export const toOffset = ({
@@ -17,3 +17,9 @@ const usualSize = 25;
 
 export const withCursors = <Entry>(entries: readonly Entry[], start: number): readonly WithCursor<Entry>[] =>
   entries.map((entry, index) => ({ ...entry, cursor: String(start + index) }));
+
+export const toPageInfo = (start: number, hasNextPage: boolean): PageInfo => ({
+  startCursor: String(start),
+  hasNextPage,
+  hasPreviousPage: start > 0,
+});

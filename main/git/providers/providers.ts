@@ -17,6 +17,7 @@ import { createSignIn, type SignIn } from './signIn.ts';
 
 const github = () => import('./github/github.ts');
 const gitlab = () => import('./gitlab/gitlab.ts');
+const azureDevOps = () => import('./azureDevOps/azureDevOps.ts');
 const bitbucketCloud = () => import('./bitbucketCloud/bitbucketCloud.ts');
 const bitbucketServer = () => import('./bitbucketServer/bitbucketServer.ts');
 
@@ -28,6 +29,7 @@ const clients: Readonly<Partial<Record<GitProviderId, () => Promise<{ readonly c
   gitlabServer: gitlab,
   bitbucketCloud,
   bitbucketServer,
+  azureDevOps,
 };
 
 /** All hosting providers as one: whoever asks needn't know which of them it is. */

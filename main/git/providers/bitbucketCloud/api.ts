@@ -31,9 +31,8 @@ interface ListQuery {
 
 export interface CloudPage<Entry> {
   readonly values?: readonly Entry[];
-  /** Their addresses. */
+  /** The address of another page. */
   readonly next?: string;
-  readonly previous?: string;
 }
 
 interface Changed<Value> {
@@ -177,9 +176,6 @@ export const toUser = (user: CloudUser | undefined): AssignableUser => {
   };
 };
 
-/** Answers name the page before and the one after by their addresses. */
-export const findPages = ({ next, previous }: CloudPage<unknown>, page: number) => ({
-  hasNextPage: next !== undefined,
-  hasPreviousPage: previous !== undefined,
-  nextPage: next === undefined ? undefined : page + 1,
-});
+/** Answers only have its address. */
+export const findNextPage = ({ next }: CloudPage<unknown>, page: number): number | undefined =>
+  next === undefined ? undefined : page + 1;

@@ -1,10 +1,11 @@
 import { createGitError } from '../../../../common/git/errorCodes.ts';
 import type { AssignableUser, MergeMethod, PullRequest, PullRequestList } from '../../../../common/git/providers.ts';
-import { toOffset, withCursors } from '../offsetPaging.ts';
+import { countPullRequests } from '../countPullRequests.ts';
+import { toOffset, toPageInfo, withCursors } from '../offsetPaging.ts';
 import { withoutPeople } from '../people.ts';
 import type { ProviderClient } from '../providerClient.ts';
 import {
-  findPages,
+  findNextPage,
   joinTerms,
   pullRequest as onePullRequest,
   pullRequests,
@@ -103,18 +104,12 @@ export const createPullRequests = (
           page,
         },
       });
-      const { hasNextPage, hasPreviousPage } = findPages(body, page);
       return {
         pullRequests: withCursors((body.values ?? []).map(toPullRequest), start),
-        pageInfo: { startCursor: String(start), hasNextPage, hasPreviousPage },
+        pageInfo: toPageInfo(start, body.next !== undefined),
       };
     },
-    getOpenPullRequestCounts: async () => ({
-      openByMe: await countOpen('openByMe'),
-      assignedToMe: 0,
-      myReviews: await countOpen('myReviews'),
-      allReviews: await countOpen('allReviews'),
-    }),
+    getOpenPullRequestCounts: () => countPullRequests({ countOpen }),
     getPullRequestByNumber: async ({ prNumber }) => toPullRequest(await read(prNumber)),
     updatePR: ({ pullRequest: { number, title, description, deleteSourceBranch } }) =>
       change(number, (now) => ({
@@ -158,7 +153,7 @@ export const createPullRequests = (
         path: { workspace: target.workspace },
         query: { q: toTerm('user.username', searchQuery, 'contains'), pagelen: elementsPerPage, page },
       });
-      const { nextPage } = findPages(body, page);
+      const nextPage = findNextPage(body, page);
       return {
         assignableUsers: (body.values ?? []).map(({ user }) => toUser(user)),
         hasMoreAssignableUsers: nextPage !== undefined,

@@ -5,10 +5,10 @@ import { refuseBranch } from '../branches.ts';
 import { directoriesFirst } from '../directoriesFirst.ts';
 import { checkFileExists } from '../fileExists.ts';
 import { findPathOnServer } from '../linkedFiles.ts';
-import { toOffset, withCursors } from '../offsetPaging.ts';
+import { toOffset, toPageInfo, withCursors } from '../offsetPaging.ts';
 import type { ProviderClient } from '../providerClient.ts';
 import { refuseToSaveOver } from '../savedOver.ts';
-import { findPages, repository, toPath, toTerm, type CloudApi, type CloudPage, type CloudRepository } from './api.ts';
+import { findNextPage, repository, toPath, toTerm, type CloudApi, type CloudRepository } from './api.ts';
 import { findCommitInAddress, perPage } from './constants.ts';
 
 type Operation =
@@ -56,7 +56,7 @@ export const createRepositories = ({ ask, target }: CloudApi): Pick<Required<Pro
           id: workspace?.slug ?? '',
           name: workspace?.name ?? '',
         })),
-        paginationData: toPagination(body, page),
+        paginationData: { nextPage: findNextPage(body, page) },
       };
     },
     getRepositories: async ({ groupId = '', searchName, page = 1 }) => {
@@ -67,7 +67,7 @@ export const createRepositories = ({ ask, target }: CloudApi): Pick<Required<Pro
           const [ownerName = '', name = ''] = fullName.split('/');
           return { name, ownerName, defaultBranch: mainbranch?.name ?? '' };
         }),
-        paginationData: toPagination(body, page),
+        paginationData: { nextPage: findNextPage(body, page) },
       };
     },
     getRepositoryBranches: async ({ page = 1, ...place }) => {
@@ -75,7 +75,7 @@ export const createRepositories = ({ ask, target }: CloudApi): Pick<Required<Pro
       const { body } = await ask(`GET ${repository}/refs/branches`, { path: toPath(place), query });
       return {
         list: (body.values ?? []).map(({ name = '' }) => ({ name })),
-        paginationData: toPagination(body, page),
+        paginationData: { nextPage: findNextPage(body, page) },
       };
     },
     getRepositoryDirectoryEntries: async ({ directoryPath, searchName, page = 1, ...place }) => {
@@ -93,7 +93,7 @@ export const createRepositories = ({ ask, target }: CloudApi): Pick<Required<Pro
               type: type === 'commit_directory' ? 'directory' : 'file',
             })),
         ),
-        paginationData: toPagination(body, page),
+        paginationData: { nextPage: findNextPage(body, page) },
       };
     },
     checkRepositoryFileExists: (file) =>
@@ -166,17 +166,14 @@ export const createRepositories = ({ ask, target }: CloudApi): Pick<Required<Pro
     getRepoForks: async (paging) => {
       const { start, size, page } = toOffset(paging);
       const { body } = await ask(`GET ${repository}/forks`, { path: target, query: { page, pagelen: size } });
-      const { hasNextPage, hasPreviousPage } = findPages(body, page);
       return {
         childForks: withCursors((body.values ?? []).map(toFork), start),
         grandchildForks: [],
-        pageInfo: { startCursor: String(start), hasNextPage, hasPreviousPage },
+        pageInfo: toPageInfo(start, body.next !== undefined),
       };
     },
   };
 };
-
-const toPagination = (body: CloudPage<unknown>, page: number) => ({ nextPage: findPages(body, page).nextPage });
 
 const toFork = ({ full_name: nameWithOwner = '', links }: CloudRepository): RepoFork => {
   const findClone = (kind: string) => links?.clone?.find(({ name }) => name === kind)?.href ?? '';

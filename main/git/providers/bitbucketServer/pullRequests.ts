@@ -1,7 +1,8 @@
 import { createGitError } from '../../../../common/git/errorCodes.ts';
 import type { AssignableUser, MergeMethod, PullRequest, PullRequestList } from '../../../../common/git/providers.ts';
 import { deleteMergedBranch, toBranchRef } from '../branches.ts';
-import { toOffset, withCursors } from '../offsetPaging.ts';
+import { countPullRequests } from '../countPullRequests.ts';
+import { toOffset, toPageInfo, withCursors } from '../offsetPaging.ts';
 import type { ProviderClient } from '../providerClient.ts';
 import {
   pullRequest as onePullRequest,
@@ -108,15 +109,10 @@ export const createPullRequests = (
       });
       return {
         pullRequests: withCursors((body.values ?? []).map(toPullRequest), start),
-        pageInfo: { startCursor: String(start), hasNextPage: !body.isLastPage, hasPreviousPage: start > 0 },
+        pageInfo: toPageInfo(start, !body.isLastPage),
       };
     },
-    getOpenPullRequestCounts: async () => ({
-      openByMe: await countOpen('openByMe'),
-      assignedToMe: 0,
-      myReviews: await countOpen('myReviews'),
-      allReviews: await countOpen('allReviews'),
-    }),
+    getOpenPullRequestCounts: () => countPullRequests({ countOpen }),
     updatePR: async ({ pullRequest: { number, title, description, version } }) => {
       // The server takes the whole list of reviewers, and an absent one for an empty one.
       const reviewers = ((await read(number)).reviewers ?? []).map(({ user }) => ({ user: { name: user?.name } }));

@@ -8,7 +8,7 @@ import { refuseBranch } from '../branches.ts';
 import { directoriesFirst } from '../directoriesFirst.ts';
 import { findProviderMessage } from '../explainFailure.ts';
 import { checkFileExists } from '../fileExists.ts';
-import { toOffset, withCursors } from '../offsetPaging.ts';
+import { toOffset, toPageInfo, withCursors } from '../offsetPaging.ts';
 import type { ProviderClient } from '../providerClient.ts';
 import { repository, toPath, type ServerApi, type ServerEntry, type ServerPage } from './api.ts';
 import { forgeryRefusal, noDefaultBranch, perLongPage, perPage } from './constants.ts';
@@ -167,7 +167,7 @@ export const createRepositories = ({ ask, target }: ServerApi): Pick<Required<Pr
       return {
         childForks: withCursors(forks, start),
         grandchildForks: [],
-        pageInfo: { startCursor: String(start), hasNextPage: !body.isLastPage, hasPreviousPage: start > 0 },
+        pageInfo: toPageInfo(start, !body.isLastPage),
       };
     },
   };

@@ -7,7 +7,8 @@ import type {
   PullRequestList,
 } from '../../../../common/git/providers.ts';
 import { isResponseError } from '../../../http/responses.ts';
-import { toOffset, withCursors } from '../offsetPaging.ts';
+import { countPullRequests } from '../countPullRequests.ts';
+import { toOffset, toPageInfo, withCursors } from '../offsetPaging.ts';
 import { withoutPeople } from '../people.ts';
 import type { ProviderClient } from '../providerClient.ts';
 import type { GitlabApi, GitlabMergeRequest, GitlabRoutes, GitlabUser } from './api.ts';
@@ -104,18 +105,10 @@ export const createMergeRequests = (
       });
       return {
         pullRequests: withCursors(body.map(toPullRequest), start),
-        pageInfo: {
-          startCursor: String(start),
-          hasNextPage: Boolean(headers.get('x-next-page')),
-          hasPreviousPage: Boolean(headers.get('x-prev-page')),
-        },
+        pageInfo: toPageInfo(start, Boolean(headers.get('x-next-page'))),
       };
     },
-    getOpenPullRequestCounts: async () => {
-      const lists = ['openByMe', 'assignedToMe', 'myReviews', 'allReviews'] as const;
-      const [openByMe = 0, assignedToMe = 0, myReviews = 0, allReviews = 0] = await Promise.all(lists.map(countOpen));
-      return { openByMe, assignedToMe, myReviews, allReviews };
-    },
+    getOpenPullRequestCounts: () => countPullRequests({ countOpen, hasAssignees: true }),
     getPullRequestByNumber: async ({ prNumber }) => {
       const path = { id: target, iid: prNumber };
       return addFork((await ask('GET /projects/{id}/merge_requests/{iid}', { path })).body);

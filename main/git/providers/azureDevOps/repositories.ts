@@ -1,0 +1,223 @@
+import { createGitError } from '../../../../common/git/errorCodes.ts';
+import type { FilePlace } from '../../../../common/git/providerOperations.ts';
+import { isResponseError } from '../../../http/responses.ts';
+import { toBranchName, toBranchRef } from '../branches.ts';
+import { directoriesFirst } from '../directoriesFirst.ts';
+import { checkFileExists } from '../fileExists.ts';
+import type { ProviderClient } from '../providerClient.ts';
+import { refuseToSaveOver } from '../savedOver.ts';
+import type { AzureApi } from './api.ts';
+import { noCommit } from './constants.ts';
+import { repository } from './routes.ts';
+
+type Operation =
+  | 'getOrganizations'
+  | 'getRepositories'
+  | 'getRepositoryBranches'
+  | 'getRepositoryDirectoryEntries'
+  | 'checkRepositoryFileExists'
+  | 'getRepositoryFile'
+  | 'getRepositoryLocationHeadReference'
+  | 'createCommitInRemoteRepository'
+  | 'createBranchInRemoteRepository'
+  | 'getRepoMetadata'
+  | 'getRepoForks';
+
+interface Person {
+  readonly userId?: string;
+  readonly organizationName?: string;
+}
+
+/** Files and branches of any repository, without a clone. Its lists come whole. */
+export const createRepositories = (
+  { ask, askProfile, target, toPath }: AzureApi,
+  { userId, organizationName }: Person,
+): Pick<Required<ProviderClient>, Operation> => {
+  const getRepositoryLocationHeadReference: ProviderClient['getRepositoryLocationHeadReference'] = async ({
+    branchName,
+    pathToLocation,
+    ...place
+  }) => {
+    const { body } = await ask(`GET ${repository}/commits`, {
+      path: toPath(place),
+      query: {
+        'searchCriteria.itemPath': pathToLocation && toItemPath(pathToLocation),
+        ...(branchName && {
+          'searchCriteria.itemVersion.versionType': 'branch',
+          'searchCriteria.itemVersion.version': branchName,
+        }),
+        'searchCriteria.$top': 1,
+      },
+    });
+    return { commitSHA: body.value?.[0]?.commitId };
+  };
+  const getItem = async ({ filePath, branchName, commitHash, ...place }: FilePlace, includeContent = false) => {
+    const query = { path: toItemPath(filePath), $format: 'json', includeContent } as const;
+    const version = toVersion({ branchName, commitHash });
+    return (await ask(`GET ${repository}/items`, { path: toPath(place), query: { ...query, ...version } })).body;
+  };
+  /** The same for the same content. */
+  const findObjectId = async (file: FilePlace): Promise<string | undefined> => {
+    try {
+      return (await getItem(file)).objectId;
+    } catch (error) {
+      if (isResponseError(error) && error.status === 404) return undefined;
+      throw error;
+    }
+  };
+
+  return {
+    getRepositoryLocationHeadReference,
+    getOrganizations: async () => {
+      const accounts = await askProfile('GET /_apis/accounts', { query: { memberId: userId } }).then(
+        ({ body }) => body.value ?? [],
+        (error: unknown) => {
+          // A token may be good for one organization only.
+          if (!organizationName) throw error;
+          return [{ accountName: organizationName }];
+        },
+      );
+      return { list: accounts.map(({ accountName: name = '' }) => ({ id: name, name })), paginationData: {} };
+    },
+    getRepositories: async ({ groupId: organization = organizationName ?? '', searchName = '' }) => {
+      const { body } = await ask('GET /{organization}/_apis/git/repositories', { path: { organization } });
+      const wanted = searchName.toLowerCase();
+      return {
+        list: (body.value ?? [])
+          .filter(({ name = '', isDisabled }) => !isDisabled && name.toLowerCase().includes(wanted))
+          .map(({ name = '', project, defaultBranch }) => ({
+            name,
+            ownerName: project?.name ?? '',
+            defaultBranch: toBranchName(defaultBranch),
+          })),
+        paginationData: {},
+      };
+    },
+    getRepositoryBranches: async (place) => {
+      const { body } = await ask(`GET ${repository}/refs`, { path: toPath(place), query: { filter: 'heads' } });
+      return { list: (body.value ?? []).map(({ name }) => ({ name: toBranchName(name) })), paginationData: {} };
+    },
+    getRepositoryDirectoryEntries: async ({ branchName, directoryPath, ...place }) => {
+      const scopePath = toItemPath(directoryPath);
+      const { body } = await ask(`GET ${repository}/items`, {
+        path: toPath(place),
+        query: { scopePath, recursionLevel: 'oneLevel', ...toVersion({ branchName }) },
+      });
+      return {
+        list: directoriesFirst(
+          (body.value ?? [])
+            // The folder itself is in the list, and a submodule is a commit.
+            .filter(({ path, gitObjectType }) => path !== scopePath && gitObjectType !== 'commit')
+            .map(({ path = '', gitObjectType }) => ({
+              name: path.replace(/^.*\//s, ''),
+              entryPath: path.replace(/^\//, ''),
+              type: gitObjectType === 'tree' ? 'directory' : 'file',
+            })),
+        ),
+        paginationData: {},
+      };
+    },
+    checkRepositoryFileExists: (file) =>
+      checkFileExists(
+        () => getItem(file),
+        () => ask(`GET ${repository}`, { path: toPath(file) }),
+      ),
+    getRepositoryFile: async ({ commitHash, ...file }) => {
+      const latest = { ...file, pathToLocation: file.filePath };
+      const commitSHA = commitHash ?? (await getRepositoryLocationHeadReference(latest)).commitSHA;
+      const { content = '' } = await getItem({ ...file, commitHash: commitSHA }, true);
+      return { fileTextContent: content, commitSHA };
+    },
+    createCommitInRemoteRepository: async ({ filePath, fileTextContent, commitMessage, branchName, ...given }) => {
+      const [path, name, seen] = [toPath(given), toBranchRef(branchName), given.parentCommitSHA];
+      const { body: refs } = await ask(`GET ${repository}/refs`, { path, query: { filter: `heads/${branchName}` } });
+      // The filter lets through whatever begins so.
+      const head = refs.value?.find((ref) => ref.name === name)?.objectId;
+      await refuseToSaveOver({
+        filePath,
+        seen,
+        head,
+        hasChanged: async () => {
+          const versions = [seen, head].map((commitHash) => findObjectId({ ...given, filePath, commitHash }));
+          const [before, now] = await Promise.all(versions);
+          return before !== now;
+        },
+      });
+      const { body } = await ask(`POST ${repository}/pushes`, {
+        path,
+        body: {
+          refUpdates: [{ name, oldObjectId: head ?? noCommit }],
+          commits: [
+            {
+              comment: commitMessage,
+              changes: [
+                {
+                  changeType: given.changeType,
+                  item: { path: toItemPath(filePath) },
+                  newContent: { content: fileTextContent, contentType: 'rawText' },
+                },
+              ],
+            },
+          ],
+        },
+      });
+      return { commitSHA: body.commits?.[0]?.commitId };
+    },
+    createBranchInRemoteRepository: async ({ branchName, parentCommitSHA, ...place }) => {
+      const { body } = await ask(`POST ${repository}/refs`, {
+        path: toPath(place),
+        body: [{ name: toBranchRef(branchName), oldObjectId: noCommit, newObjectId: parentCommitSHA }],
+      });
+      const { success, updateStatus = '', newObjectId } = body.value?.[0] ?? {};
+      if (success) return { commitSHA: newObjectId };
+      const reason = ['refNameConflict', 'staleOldObjectId'].includes(updateStatus)
+        ? 'Branch with that name already exists or the commit SHA is outdated.'
+        : `Error status: ${updateStatus}`;
+      throw createGitError('createBranchValidationError', `Failed to create branch ${branchName}. ${reason}`);
+    },
+    getRepoMetadata: async () => {
+      const { body: own } = await ask(`GET ${repository}`, { path: target, query: { includeParent: true } });
+      if (!own.isFork) return { isFork: false };
+      const { name: parentName = '', project } = own.parentRepository ?? {};
+      const path = { ...target, project: project?.name ?? '', repository: parentName };
+      const { body: parent } = await ask(`GET ${repository}`, { path });
+      return {
+        isFork: true,
+        repoId: own.id,
+        parentRepoId: parent.id,
+        parentRepoGitUrl: parent.remoteUrl,
+        parentRepoGitSSHUrl: parent.sshUrl,
+        parentRepoFullName: `${parent.project?.name}/${parent.name}`,
+        parentRepoHtmlUrl: parent.webUrl,
+        parentDefaultBranch: toBranchName(parent.defaultBranch),
+      };
+    },
+    getRepoForks: async () => {
+      const collections = await ask('GET /{organization}/_apis/projectcollections', { path: target });
+      const collection = collections.body.value?.[0]?.id ?? '';
+      const { body } = await ask(`GET ${repository}/forks/{collection}`, { path: { ...target, collection } });
+      return {
+        childForks: (body.value ?? []).map(({ name, project, remoteUrl = '', sshUrl = '' }) => ({
+          nameWithOwner: `${project?.name}/${name}`,
+          url: remoteUrl,
+          sshUrl,
+        })),
+        grandchildForks: [],
+      };
+    },
+  };
+};
+
+/** Azure's paths begin at the root. */
+const toItemPath = (path: string): string => `/${path.replace(/^\/+/, '')}`;
+
+/** Nothing for the default branch. */
+const toVersion = ({ branchName, commitHash }: Pick<FilePlace, 'branchName' | 'commitHash'>) => {
+  const version = commitHash ?? branchName;
+  return version === undefined
+    ? {}
+    : ({
+        'versionDescriptor.versionType': commitHash ? 'commit' : 'branch',
+        'versionDescriptor.version': version,
+      } as const);
+};

@@ -1,0 +1,97 @@
+import type { ReviewCommit, ReviewEvent, ReviewType } from '../../../../common/git/providers.ts';
+import type { ProviderClient } from '../providerClient.ts';
+import type { AzureApi } from './api.ts';
+import { pullRequest as onePullRequest, type AzureCommit } from './routes.ts';
+import { readThread, toComment } from './threads.ts';
+
+type Operation = 'getReviewEvents' | 'createPRReview' | 'createPRComment' | 'updatePRComment' | 'deletePRComment';
+
+export const createReviews = (
+  { ask, target }: AzureApi,
+  { userId = '' }: { readonly userId?: string },
+): Pick<Required<ProviderClient>, Operation> => {
+  const pathOf = (number: number) => ({ ...target, number });
+  const createPRComment: ProviderClient['createPRComment'] = async ({ pullRequest, body, threadId }) => {
+    const path = pathOf(pullRequest.number);
+    const comment = { content: body, commentType: 'text' } as const;
+    if (threadId === undefined) {
+      await ask(`POST ${onePullRequest}/threads`, { path, body: { comments: [comment] } });
+    } else {
+      await ask(`POST ${onePullRequest}/threads/{thread}/comments`, {
+        path: { ...path, thread: threadId },
+        body: { ...comment, parentCommentId: 1 },
+      });
+    }
+  };
+
+  return {
+    createPRComment,
+    getReviewEvents: async ({ prNumber }) => {
+      const path = pathOf(prNumber);
+      const findCommits = createCommitFinder(async (continuationToken) => {
+        const { body, headers } = await ask(`GET ${onePullRequest}/commits`, { path, query: { continuationToken } });
+        return { commits: body.value ?? [], next: headers.get('x-ms-continuationtoken') ?? undefined };
+      });
+      const { value: threads = [] } = (await ask(`GET ${onePullRequest}/threads`, { path })).body;
+      const reviewEvents: ReviewEvent[] = [];
+      // One after the other, so that each page of commits is asked for once.
+      for (const thread of threads.toReversed()) reviewEvents.push(...(await readThread(thread, findCommits)));
+      return { reviewEvents, hasMoreReviewEvents: false };
+    },
+    createPRReview: async ({ pullRequest, event, body }) => {
+      if (body) await createPRComment({ pullRequest, body });
+      await ask(`PUT ${onePullRequest}/reviewers/{reviewer}`, {
+        path: { ...pathOf(pullRequest.number), reviewer: userId },
+        body: { vote: votes[event] },
+      });
+    },
+    updatePRComment: async ({ prNumber, comment: { id, threadId = '', body: content } }) => {
+      const { body } = await ask(`PATCH ${onePullRequest}/threads/{thread}/comments/{comment}`, {
+        path: { ...pathOf(prNumber), thread: threadId, comment: id },
+        body: { content },
+      });
+      return { event: 'commented', ...toComment(body) };
+    },
+    deletePRComment: async ({ prNumber, comment: { id, threadId = '' } }) => {
+      await ask(`DELETE ${onePullRequest}/threads/{thread}/comments/{comment}`, {
+        path: { ...pathOf(prNumber), thread: threadId, comment: id },
+      });
+    },
+  };
+};
+
+const votes: Readonly<Record<ReviewType, number>> = {
+  approve: 10,
+  approvedWithSuggestions: 5,
+  resetReview: 0,
+  waitForAuthor: -5,
+  requestChanges: -10,
+};
+
+interface CommitPage {
+  readonly commits: readonly AzureCommit[];
+  readonly next: string | undefined;
+}
+
+/** Threads name commits by their ids only. Pages of them are asked for until all are known, or there are no more. */
+const createCommitFinder = (getPage: (token: string | undefined) => Promise<CommitPage>) => {
+  const known = new Map<string, ReviewCommit>();
+  let [next, isAtEnd]: [string | undefined, boolean] = [undefined, false];
+  return async (ids: readonly string[]): Promise<readonly ReviewCommit[]> => {
+    while (!isAtEnd && ids.some((id) => !known.has(id))) {
+      const page = await getPage(next);
+      for (const commit of page.commits) known.set(commit.commitId ?? '', toCommit(commit));
+      next = page.next;
+      isAtEnd = !next;
+    }
+    return ids.flatMap((id) => known.get(id) ?? []);
+  };
+};
+
+const toCommit = ({ commitId: sha = '', comment: message = '', author }: AzureCommit): ReviewCommit => ({
+  id: sha,
+  sha,
+  message,
+  created: author?.date,
+  author: { username: author?.email ?? '', displayName: author?.name ?? '' },
+});
