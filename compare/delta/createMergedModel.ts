@@ -8,17 +8,17 @@ import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { itemLists } from '../../model/modelParts.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
-import type { Comparison, Decisions } from '../visual/comparison.ts';
-import { changeAllDifferences } from '../visual/decisions.ts';
+import type { Comparison } from '../visual/comparison.ts';
+import { takeSide } from '../visual/decisions.ts';
 import { mergeModels } from '../visual/mergeModels.ts';
 
 /** The right model. With `keepsDeleted`, what only the left one has is in it too, deactivated. */
 export function* createMergedModel(comparison: Comparison, { keepsDeleted = false } = {}): Sliced<Document> {
-  const decisions: Decisions = new Map();
-  const { model, layout } = yield* mergeModels(
-    comparison,
-    keepsDeleted ? decisions : changeAllDifferences(comparison, decisions, false, 'deleted'),
-  );
+  const decisions = new Map(takeSide(comparison, 'right'));
+  if (keepsDeleted) {
+    for (const { key, types } of comparison.differences) if (types.includes('deleted')) decisions.delete(key);
+  }
+  const { model, layout } = yield* mergeModels(comparison, decisions);
   const deleted = new Set(
     comparison.differences.flatMap(({ types, path }) => (types.includes('deleted') ? (path.at(-1) ?? []) : [])),
   );

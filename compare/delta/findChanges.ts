@@ -34,13 +34,13 @@ interface Identified {
   readonly id: Id;
 }
 
-/** By object: those of its fields are among its own. The order of objects means nothing, unlike that of fields. */
+/** By object: those of its fields are among its own. Objects only stand in containers, fields also in an order. */
 const gatherDifferences = ({ left, right, differences }: Comparison, ignoreOrder: boolean): Map<Id, Difference> => {
   const blocks = new Set([left, right].flatMap(({ model }) => listBlocks(model).map(({ id }) => id)));
   const found = new Map<Id, Difference>();
-  for (const { path, types, properties } of differences) {
-    const isField = path.length > 1;
-    const isNoticed = types.some((type) => type !== 'moved' || (isField && !ignoreOrder));
+  for (const { path, types, properties, left: before, right: now } of differences) {
+    const isPlaced = path.length > 1 ? !ignoreOrder : before?.['bucketId'] !== now?.['bucketId'];
+    const isNoticed = types.some((type) => type !== 'moved' || isPlaced);
     const own = blocks.has(path[1] ?? '') ? path.slice(2) : path;
     const [id, ...below] = own;
     if (!id || !isNoticed) continue;

@@ -1,4 +1,5 @@
 import type { Sliced } from '../../common/breathe.ts';
+import { isRecordOrList } from '../../common/records.ts';
 import { pairIds, pairRowIds, type Pairing } from '../../formats/importing/pairIds.ts';
 import type { Document } from '../../model/document.ts';
 import type { TreeItem } from '../../model/field.ts';
@@ -6,9 +7,9 @@ import { getAssociatedId, type Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { definitionBlocks, itemLists } from '../../model/modelParts.ts';
-import { isBlank, omit, ownValue, textOrEmpty } from '../../model/objects.ts';
+import { omit, ownValue, textOrEmpty } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
-import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
+import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import type { Matching } from './comparison.ts';
 
@@ -30,9 +31,9 @@ export function* alignIds({ left, right, matching = 'id' }: Sides): Sliced<Docum
   yield;
   if (matching !== 'id') leaveTakenIds(left.model, right.model, idMap);
   yield;
-  const changed = Object.fromEntries(Object.entries(idMap).filter(([id, own]) => id !== own));
+  const isSame = Object.keys(idMap).every((id) => idMap[id] === id);
 
-  return isBlank(changed) ? right : replaceIdsByMap(changed, right);
+  return isSame ? right : replaceIdsByMap(idMap, right);
 }
 
 /** They belong to their models, whatever their ids are. */
@@ -105,10 +106,19 @@ const describeEnds: KeyOf = (item, idOf) => {
 
 /** An id that another object has on the left would make one of two. */
 const leaveTakenIds = (left: Model, right: Model, idMap: Record<Id, Id>): void => {
-  const taken = collectIds(left);
-  for (const id of collectIds(right)) {
-    if (!Object.hasOwn(idMap, id) && taken.has(id)) idMap[id] = getAssociatedId('right', id);
-  }
+  const unpaired = new Set(listIds(right, (id) => !Object.hasOwn(idMap, id)));
+  const taken = unpaired.size > 0 ? listIds(left, (id) => unpaired.has(id)) : [];
+  for (const id of taken) idMap[id] = getAssociatedId('right', id);
+};
+
+/** Those of a few, out of hundreds of thousands. */
+const listIds = (value: unknown, isWanted: (id: Id) => boolean, found: Id[] = []): readonly Id[] => {
+  if (!isRecordOrList(value)) return found;
+
+  const { id } = value;
+  if (typeof id === 'string' && isWanted(id)) found.push(id);
+  for (const key in value) if (typeof value[key] === 'object') listIds(value[key], isWanted, found);
+  return found;
 };
 
 /** By ids, as long as the models share any: then they are versions of one model. */

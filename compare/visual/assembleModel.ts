@@ -28,7 +28,11 @@ export function* assembleModel(comparison: Comparison, choice: Choice): Sliced<M
   const rows = groupRows(root);
   const vodaravoDefinitions = joinBlocks(left.vodaravoDefinitions, right.vodaravoDefinitions);
   const taken = collectTaken(comparison, choice.decisions);
-  const beforeMerging: Merging = { target, ...choice, taken, findDefinition: createSearch({ left, right }) };
+  const movedRows = new Map(
+    comparison.differences.filter(({ types }) => types.includes('moved')).map((row) => [row.key, row]),
+  );
+  const findDefinition = createSearch({ left, right });
+  const beforeMerging: Merging = { target, ...choice, movedRows, taken, findDefinition };
   const externalDefinitions = mergeBlock(beforeMerging, 'externalDefinitions', comparison, rows);
   const merged = { ...right, vodaravoDefinitions, externalDefinitions } as Model;
   const merging: Merging = { ...beforeMerging, findDefinition: createSearch({ left, right, merged }) };

@@ -7,7 +7,7 @@ import type { ItemCategory } from '../../model/itemKinds.ts';
 import type { Model } from '../../model/model.ts';
 import { hasRelationshipLevels } from '../../modelling/relationships/rules.ts';
 import { alignIds } from './alignIds.ts';
-import { alignSiblings } from './alignSiblings.ts';
+import { alignSiblings, type Aligned } from './alignSiblings.ts';
 import { compareFields, compareItem, type Comparing } from './compareItems.ts';
 import type { ComparedRow, Comparison, ComparisonRequest } from './comparison.ts';
 import { findOtherPlaces } from './otherPlaces.ts';
@@ -104,7 +104,8 @@ const groupByContainer = ({ target, left, right }: Comparing): Groups => {
 function* compareContainer(comparing: Comparing, groups: Groups, [id = '']: IdPath): Sliced<readonly ComparedRow[]> {
   const headings: ComparedRow[] = [];
   for (const [heading, category, key] of ofContainer) {
-    const rows = yield* compareList(comparing, groups.get(key)?.get(id) ?? noItems, category);
+    const sides = groups.get(key)?.get(id) ?? noItems;
+    const rows = yield* compareList(comparing, sides, category, key === 'relationships' ? undefined : key);
     if (rows.length > 0) headings.push(createHeading({ heading, path: [id, heading], children: rows }));
   }
   return headings;
@@ -114,15 +115,31 @@ function* compareList(
   comparing: Comparing,
   { left, right }: Sides,
   category: ItemCategory,
+  list?: 'collections' | 'views',
 ): Sliced<readonly ComparedRow[]> {
   const rows: ComparedRow[] = [];
   for (const aligned of alignSiblings(left, right)) {
-    const row = compareItem(comparing, aligned, { category, above: [] });
+    const placed = list ? findInOtherContainer(comparing, list, aligned) : aligned;
+    const row = compareItem(comparing, placed, { category, above: [] });
     rows.push(category === 'relationship' ? withEdge(comparing, row) : row);
     yield;
   }
   return rows;
 }
+
+/** One that was put into another container is still the same, with whatever else has been changed in it. */
+const findInOtherContainer = (
+  comparing: Comparing,
+  list: 'collections' | 'views',
+  aligned: Aligned<TreeItem>,
+): Aligned<TreeItem> => {
+  const { item, left, right } = aligned;
+  if (left && right) return aligned;
+
+  const other = indexById<TreeItem>(comparing[left ? 'right' : 'left'][list]).get(item.id);
+  if (!other) return aligned;
+  return left ? { ...aligned, isMoved: 'left' } : { ...aligned, left: other, isMoved: true };
+};
 
 /** What an edge of a graph carries stands beside its relationship, and has the same id. */
 const withEdge = (comparing: Comparing, row: ComparedRow): ComparedRow => {

@@ -88,3 +88,17 @@ test('each box stands where it was put by whoever moved it', () => {
     ['c', 410],
   ]);
 });
+
+test('a type that one side has changed is the type; an entity stays in the container that it was put into', () => {
+  const inContainer = (bucketId: string, type: string) => {
+    const properties = [{ id: 'sum', name: 'sum', type }];
+    const { model, layout } = shopOf([entity('a', { bucketId, properties })]);
+    const buckets = ['one', 'two'].map((id) => ({ id, name: id, collectionIds: bucketId === id ? ['a'] : [] }));
+    return { model: { ...model, buckets }, layout };
+  };
+  const request = { target: mongoDbTarget, left: inContainer('two', 'string'), right: inContainer('one', 'numeric') };
+  const { comparison, decisions } = atOnce(followBase(request, inContainer('one', 'string')));
+  const [merged] = atOnce(mergeModels(comparison, decisions)).model.collections!;
+
+  expect([merged?.bucketId, merged?.properties?.[0]?.type]).toEqual(['two', 'numeric']);
+});

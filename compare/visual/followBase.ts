@@ -41,8 +41,13 @@ export function* followBase(request: ComparisonRequest, base: Document): Sliced<
   return { comparison, decisions };
 }
 
-/** What one side has made of the base, by the keys of the rows. */
-type Changes = ReadonlyMap<string, ComparedRow>;
+/** What one side has made of the base. */
+interface Changes {
+  /** By their keys. */
+  readonly rows: ReadonlyMap<string, ComparedRow>;
+  /** What it has put into another entity or container. */
+  readonly movedIds: ReadonlySet<Id>;
+}
 
 interface BothChanges {
   readonly left: Changes;
@@ -50,18 +55,20 @@ interface BothChanges {
 }
 
 const indexChanges = ({ root }: Comparison): Changes => {
-  const changes = new Map<string, ComparedRow>();
+  const rows = new Map<string, ComparedRow>();
+  const movedIds = new Set<Id>();
   const visit = (row: ComparedRow): void => {
-    if (row.movedTo === undefined && row.types.length + row.below.length > 0) changes.set(row.key, row);
+    if (row.movedTo === undefined && row.types.length + row.below.length > 0) rows.set(row.key, row);
+    if (row.elsewhere !== undefined) movedIds.add(row.item.id);
     row.children?.forEach(visit);
   };
   visit(root);
-  return changes;
+  return { rows, movedIds };
 };
 
 const findConflicts = ({ left, right }: BothChanges): readonly Id[] =>
-  [...left].flatMap(([key, own]) => {
-    const other = right.get(key);
+  [...left.rows].flatMap(([key, own]) => {
+    const other = right.rows.get(key);
     return other && own.category !== 'heading' && clash(own, other) ? own.item.id : [];
   });
 
@@ -81,16 +88,17 @@ const listEnds = ({ key, parts }: PropertyDifference): readonly string[] =>
 
 /** Nothing where the change stays as every comparison has it. */
 const decide = (row: ComparedRow, changes: BothChanges): Decision | undefined => {
-  const [own, other] = [changes.left.get(row.key), changes.right.get(row.key)];
+  const [own, other] = [changes.left.rows.get(row.key), changes.right.rows.get(row.key)];
+  if (row.elsewhere !== undefined) return decidePlace(row, changes);
   if (!row.left || !row.right) {
     const isDeletion = (row.left ? other : own)?.types.includes('deleted') ?? false;
     return isDeletion ? { resolution: false } : undefined;
   }
+  const [ownKeys, otherKeys] = [own, other].map((change) => new Set(change?.properties.flatMap(listEnds)));
   const properties = Object.fromEntries(
     row.properties.flatMap(listEnds).flatMap((key): readonly (readonly [string, ChosenSide])[] => {
-      const isOwn = own?.properties.flatMap(listEnds).includes(key);
-      const isOther = other?.properties.flatMap(listEnds).includes(key);
-      return isOwn && !isOther ? [[key, 'left']] : [];
+      const [isOwn, isOther] = [ownKeys?.has(key), otherKeys?.has(key)];
+      return isOwn === isOther ? [] : [[key, isOwn ? 'left' : 'right']];
     }),
   );
   const isMovedHere = own?.types.includes('moved') && !other?.types.includes('moved');
@@ -99,3 +107,9 @@ const decide = (row: ComparedRow, changes: BothChanges): Decision | undefined =>
     ...(Object.keys(properties).length > 0 && { properties }),
   };
 };
+
+/** An object that has two places stands where the side has put it that moved it. */
+const decidePlace = ({ item, left }: ComparedRow, changes: BothChanges): Decision | undefined =>
+  changes.left.movedIds.has(item.id) && !changes.right.movedIds.has(item.id)
+    ? { resolution: left !== undefined }
+    : undefined;

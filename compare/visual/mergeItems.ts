@@ -16,6 +16,8 @@ export interface Merging {
   readonly decisions: Decisions;
   /** Whether an object that one side lacks is in the result. */
   readonly isKept: (row: ComparedRow) => boolean;
+  /** By their keys: those that have another place on each side. */
+  readonly movedRows: ReadonlyMap<string, ComparedRow>;
   /** The ids of what comes from the right side alone. */
   readonly taken: ReadonlySet<Id>;
   /** What references lead to in the merged model, and in that of each side. */
@@ -24,18 +26,26 @@ export interface Merging {
 
 /** The items of sibling rows, as the merged model stores them, each at the place that was chosen for it. */
 export const mergeRows = <Item extends TreeItem>(merging: Merging, rows: readonly ComparedRow[]): readonly Item[] => {
-  const { decisions, isKept } = merging;
-  const moved = new Map(rows.flatMap((row) => (row.types.includes('moved') ? [[row.key, row] as const] : [])));
+  const { decisions, isKept, movedRows, taken } = merging;
 
   return rows.flatMap((row) => {
-    const { key, left, right, movedTo, category } = row;
+    const { left, right, movedTo, category, types } = row;
     if (category === 'heading') return [];
-    if (moved.has(key) && getMoveResolution(decisions, row) === (movedTo !== undefined)) return [];
+    if (types.includes('moved') && getMoveResolution(decisions, row) === (movedTo !== undefined)) return [];
     if (movedTo === undefined && (!left || !right) && !isKept(row)) return [];
 
-    const item = mergeItem(merging, moved.get(movedTo ?? key) ?? row) as Item;
-    return right ? item : separateCopy(item, merging.taken);
+    const whole = movedRows.get(movedTo ?? '') ?? row;
+    const item = mergeItem(merging, whole) as Item;
+    if (!whole.left || !whole.right) return right ? item : separateCopy(item, taken);
+    return inContainers.has(category) ? putInto(item, (movedTo === undefined ? right : left)?.['bucketId']) : item;
   });
+};
+
+const inContainers: ReadonlySet<ComparedRow['category']> = new Set(['collection', 'nestedCollection', 'view']);
+
+const putInto = <Item extends TreeItem>(item: Item, bucketId: unknown): Item => {
+  if ((item['bucketId'] || undefined) === (bucketId || undefined)) return item;
+  return bucketId ? { ...item, bucketId } : omit(item, ['bucketId']);
 };
 
 /** One item as the merged model stores it. What one side has comes back as it is when nothing else was chosen. */

@@ -18,7 +18,7 @@ import { graphTarget, shardedTarget } from '../../testing/unusualTargets.ts';
 import { getDocument } from '../../ui/store/document.ts';
 import type { WindowServices } from '../../ui/store/services.ts';
 import { createWindowStore } from '../../ui/store/store.ts';
-import type { Comparison, Decision, Decisions } from './comparison.ts';
+import type { ComparedRow, Comparison, Decision, Decisions } from './comparison.ts';
 import { compareModelObjects } from './compareModels.ts';
 import { takeSide } from './decisions.ts';
 import { mergeModels } from './mergeModels.ts';
@@ -59,8 +59,12 @@ test.each([...targets.values()].flatMap((target) => seeds.map((seed) => ({ link:
     expectSame('the right side', merge('all from the right', comparison, takeSide(comparison, 'right')), right);
     expectSame('the left side', merge('all from the left', comparison, takeSide(comparison, 'left')), left);
     merge('nothing decided', comparison, new Map());
-    const decide = (): Decision => ({ resolution: pick([true, false]), moved: pick([true, false]) });
-    merge('anything', comparison, new Map(comparison.differences.map(({ key }) => [key, decide()])));
+    const decide = ({ properties }: ComparedRow): Decision => ({
+      resolution: pick([true, false]),
+      moved: pick([true, false]),
+      properties: Object.fromEntries(properties.map(({ key }) => [key, pick(['left', 'right'] as const)])),
+    });
+    merge('anything', comparison, new Map(comparison.differences.map((row) => [row.key, decide(row)])));
   },
 );
 

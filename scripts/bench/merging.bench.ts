@@ -1,0 +1,85 @@
+import { atOnce, createBreather, inSlices, type Sliced } from '../../common/breathe.ts';
+import type { ComparisonRequest } from '../../compare/visual/comparison.ts';
+import { compareModelObjects } from '../../compare/visual/compareModels.ts';
+import { mergeModels } from '../../compare/visual/mergeModels.ts';
+import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
+import { builtInRegistry } from '../../config/registry/targetRegistry.ts';
+import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
+import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
+import type { Document } from '../../model/document.ts';
+import { getAssociatedId, type IdMap } from '../../model/ids.ts';
+import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
+import { createLargeModel } from '../../testing/largeModel.ts';
+import { formatTime, type Measure } from './measure.ts';
+
+/** A model read from a file shares no object with another. */
+const reopen = (document: Document): Document => {
+  const reading = readModelFile(
+    prepareModelContentForSave({ document, target, applicationVersion: '1.0.0' }),
+    builtInRegistry,
+  );
+  if (reading.kind !== 'document') throw new Error(reading.message);
+  return reading.document;
+};
+
+/** Every tenth entity gets another name, a description in one field, and loses its last field. */
+const change = ({ model, layout }: Document): Document => ({
+  layout,
+  model: {
+    ...model,
+    collections: model.collections?.map((entity, index) =>
+      index % 10 > 0
+        ? entity
+        : {
+            ...entity,
+            collectionName: `new_${entity.collectionName}`,
+            properties: entity.properties
+              ?.slice(0, -1)
+              .map((field, place) => (place === 3 ? { ...field, description: 'new' } : field)),
+          },
+    ),
+  },
+});
+
+/** As if the same script had been read once more. */
+const withNewIds = (document: Document): Document => {
+  const idMap: IdMap = Object.fromEntries([...collectIds(document)].map((id) => [id, getAssociatedId('again', id)]));
+  return replaceIdsByMap(idMap, document);
+};
+
+const time = <Result>(work: () => Result): readonly [string, Result] => {
+  const start = performance.now();
+  const result = work();
+  return [formatTime(performance.now() - start), result];
+};
+
+const findLongestSlice = async (work: Sliced<unknown>): Promise<number> => {
+  const breathe = createBreather();
+  let [longest, since] = [0, performance.now()];
+  await inSlices(work, async () => {
+    longest = Math.max(longest, performance.now() - since);
+    await breathe();
+    since = performance.now();
+  });
+  return longest;
+};
+
+export const measures: readonly Measure[] = [1250, 5000].map((count) => ({
+  name: `two models of ${count} entities with 20 fields (goal at 5000: 2 s to compare)`,
+  run: async () => {
+    const left = reopen(createLargeModel(count));
+    const right = reopen(change(left));
+    const request: ComparisonRequest = { target, left, right };
+    const [byIds, comparison] = time(() => atOnce(compareModelObjects(request)));
+    const [merging] = time(() => atOnce(mergeModels(comparison, new Map())));
+    const again = { target, left, right: reopen(withNewIds(left)), options: { matching: 'businessName' } as const };
+    const [byNames, { differences }] = time(() => atOnce(compareModelObjects(again)));
+    if (differences.length > 0) throw new Error(`${differences.length} false differences`);
+    const slices = [
+      await findLongestSlice(compareModelObjects(request)),
+      await findLongestSlice(mergeModels(comparison, new Map())),
+    ];
+
+    return `${byIds} by ids, ${byNames} by names, ${merging} to merge; longest slices ${slices.map(formatTime).join(' and ')}`;
+  },
+}));
