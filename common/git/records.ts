@@ -125,6 +125,9 @@ export interface HistoryRef {
 /** Lanes are coloured by numbers from 0 up to this one. What these look like is up to the window. */
 export const commitGraphColorCount = 8;
 
+/** What was there before the first commit, as every git knows it. */
+export const emptyTree = '4b825dc642cb6eb9a060e54bf8d69288fbee4904';
+
 export interface HistoryFilters {
   readonly fileName?: { readonly filePath: string } | undefined;
   /** Where the log starts: the name of a branch or a tag. */

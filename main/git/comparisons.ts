@@ -1,5 +1,11 @@
 import { assertNever } from '../../common/assertNever.ts';
-import type { Comparison, FileVersions, GitFileStatus, RepositoryFile } from '../../common/git/records.ts';
+import {
+  emptyTree,
+  type Comparison,
+  type FileVersions,
+  type GitFileStatus,
+  type RepositoryFile,
+} from '../../common/git/records.ts';
 import { mapTexts, readText, workTree, type Source } from './fileTexts.ts';
 import { markModelsByContent } from './modelDetection.ts';
 import { orNothing, splitAtNul, type Repository } from './repository.ts';

@@ -18,6 +18,7 @@ const actionScreen = (screen: ActionScreenId) =>
 export const gitViews: Readonly<Partial<Record<GitScreen, ComponentType>>> = {
   models: filesScreen(true),
   files: filesScreen(false),
+  history: lazy(() => import('./history/HistoryScreen.tsx')),
   commit: actionScreen('commit'),
   pull: actionScreen('pull'),
   push: actionScreen('push'),

@@ -1,4 +1,5 @@
 import { Fragment, useEffect, useLayoutEffect, useRef, useState, type KeyboardEvent } from 'react';
+import { getText } from '../../../config/texts/getText.ts';
 import type { Rectangle } from '../../../model/layout.ts';
 import { Icon } from '../../look/Icon.tsx';
 import type { ShownItem, ShownMenu } from '../commands/commands.ts';
@@ -141,6 +142,9 @@ const MenuItem = ({ item, isOpen, onPress, onHover }: MenuItemProps) => (
     {item.isTicked ? <Icon name="check" /> : <i className="icon" />}
     {/* Texts come from many hands, those of plugins too: in one menu they all end alike. */}
     <span className="name">{item.text.replace(/…$/, '...')}</span>
+    {item.isComingSoon && (
+      <span className="coming-soon-badge push">{getText(undefined, 'GIT_CONTEXT_MENU___COMING_SOON_TITLE')}</span>
+    )}
     {item.shortcut && <kbd>{showShortcut(item.shortcut, isMac)}</kbd>}
     {item.groups && <Icon name="chevronRight" className="icon push" />}
   </button>

@@ -1,4 +1,11 @@
-import type { HistoryCommit, HistoryFilters, RepositoryFile, TagRecord } from '../../../common/git/records.ts';
+import {
+  emptyTree,
+  type Comparison,
+  type HistoryCommit,
+  type HistoryFilters,
+  type RepositoryFile,
+  type TagRecord,
+} from '../../../common/git/records.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { createSlice } from '../../store/slice.ts';
 import type { WindowState } from '../../store/state.ts';
@@ -18,7 +25,16 @@ export interface GitHistoryState {
   readonly filters: HistoryFilters;
   /** Its hash; null for the changes that aren't committed yet. */
   readonly selectedCommit?: string | null | undefined;
+  readonly detailTab: CommitTab;
+  /** What it has changed, once that is known. */
+  readonly changedFiles?: readonly RepositoryFile[] | undefined;
+  /** Whether it can be narrowed to files that are no models. */
+  readonly showAllFiles: boolean;
+  /** Everybody who has committed something. */
+  readonly authors: readonly string[];
 }
+
+export type CommitTab = 'review' | 'tag' | 'discard';
 
 /** The changes that aren't committed yet stand on top, and have no hash. */
 export type HistoryRow =
@@ -36,7 +52,16 @@ declare module '../../store/state.ts' {
   }
 }
 
-const noHistory: GitHistoryState = { commits: [], hasMore: false, isLoading: false, skip: 0, filters: {} };
+const noHistory: GitHistoryState = {
+  commits: [],
+  hasMore: false,
+  isLoading: false,
+  skip: 0,
+  filters: {},
+  detailTab: 'review',
+  showAllFiles: false,
+  authors: [],
+};
 
 const gitHistory = createSlice('gitHistory', noHistory, {
   gitHistoryChanged: (state, changes: Partial<GitHistoryState>): GitHistoryState => ({ ...state, ...changes }),
@@ -45,7 +70,7 @@ const gitHistory = createSlice('gitHistory', noHistory, {
 
 export const { gitHistoryChanged, gitHistoryCleared } = gitHistory.actions;
 
-const isNarrowed = (filters: HistoryFilters): boolean => Object.values(filters).some(Boolean);
+export const isNarrowed = (filters: HistoryFilters): boolean => Object.values(filters).some(Boolean);
 
 /** Reads the page at `skip`. Of several that are asked for, the last one counts. */
 export const getHistoryCommits = (elementsPerPage: number): Thunk<Promise<void>> =>
@@ -85,9 +110,66 @@ const describeChanges = (
   };
 };
 
-/** Where the next page begins. The changes on top of the first page are no commit. */
-export const getSkipAfter = ({ skip, commits }: GitHistoryState): number =>
+/** The changes on top of the first page are no commit. */
+const getSkipAfter = ({ skip, commits }: GitHistoryState): number =>
   skip + commits.filter(({ commitHash }) => commitHash !== null).length;
+
+export const turnHistoryPage = (where: 'first' | 'previous' | 'next', elementsPerPage: number): Thunk =>
+  function turnHistoryPageAction(dispatch, getState) {
+    const history = getState().gitHistory;
+    const skips = { first: 0, previous: Math.max(0, history.skip - elementsPerPage), next: getSkipAfter(history) };
+    dispatch(gitHistoryChanged({ skip: skips[where] }));
+  };
+
+export const setHistoryViewFilter = (changes: HistoryFilters): Thunk =>
+  function setHistoryViewFilterAction(dispatch, getState) {
+    dispatch(gitHistoryChanged({ skip: 0, filters: { ...getState().gitHistory.filters, ...changes } }));
+  };
+
+export const clearHistoryScreenFilters: Thunk = function clearHistoryScreenFiltersAction(dispatch) {
+  dispatch(gitHistoryChanged({ skip: 0, filters: {} }));
+};
+
+export const getCommitsAuthors: Thunk<Promise<void>> = async function getCommitsAuthorsAction(
+  dispatch,
+  getState,
+  { host },
+) {
+  const request = getRepositoryRequest(getState());
+  // Without them, the history is the same.
+  const authors = await host.main.request('git:getCommitsAuthors', request).catch(() => []);
+  const { compare } = new Intl.Collator('en');
+  if (getRepositoryRequest(getState()).repositoryFolderPath === request.repositoryFolderPath) {
+    dispatch(gitHistoryChanged({ authors: authors.toSorted(compare) }));
+  }
+};
+
+/** Of several commits that are selected quickly, only the files of the last one are shown. */
+export const getCommitChangedFiles = (selectedCommit: string | null): Thunk<Promise<void>> =>
+  async function getCommitChangedFilesAction(dispatch, getState, { host }) {
+    const isSelected = () => getState().gitHistory.selectedCommit === selectedCommit;
+    dispatch(gitHistoryChanged({ selectedCommit, changedFiles: undefined }));
+    if (selectedCommit === null) return;
+    try {
+      const request = { ...getRepositoryRequest(getState()), to: selectedCommit };
+      const changedFiles = await host.main.request('git:getCommitChangedFiles', request);
+      if (isSelected()) dispatch(gitHistoryChanged({ changedFiles }));
+    } catch (error) {
+      if (isSelected()) await dispatch(showGitError(error));
+    }
+  };
+
+export const showCommitDetails = (commitHash: string | null, detailTab: CommitTab): Thunk =>
+  function showCommitDetailsAction(dispatch) {
+    dispatch(gitHistoryChanged({ detailTab }));
+    void dispatch(getCommitChangedFiles(commitHash));
+  };
+
+/** Against its first parent. The first commit of all has none: there, everything was added. */
+export const getChangesOfCommit = ({ commitHash: to, parents }: HistoryCommit): Comparison => ({
+  compareType: 'history',
+  comparisonData: { from: parents[0] ?? emptyTree, to },
+});
 
 /** What led to the file as it is. */
 export const openHistoryOfFile = ({ filePath }: RepositoryFile): Thunk =>
@@ -98,8 +180,7 @@ export const openHistoryOfFile = ({ filePath }: RepositoryFile): Thunk =>
 
 export const openHistoryForTaggedCommit = ({ name, commitHash }: Pick<TagRecord, 'name' | 'commitHash'>): Thunk =>
   function openHistoryForTaggedCommitAction(dispatch) {
-    dispatch(
-      gitHistoryChanged({ skip: 0, filters: { branchTag: { value: name, type: 'tag' } }, selectedCommit: commitHash }),
-    );
+    dispatch(gitHistoryChanged({ skip: 0, filters: { branchTag: { value: name, type: 'tag' } } }));
+    void dispatch(getCommitChangedFiles(commitHash));
     dispatch(showGitScreen('history'));
   };

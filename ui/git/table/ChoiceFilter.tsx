@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import type { ComponentProps, ReactNode } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
 import type { IconName } from '../../look/Icon.tsx';
 import { ToolButton } from '../../look/ToolButton.tsx';
@@ -17,6 +17,7 @@ interface ChoiceFilterProps<Option extends SearchOption> {
   readonly onChange: (option: Option | undefined) => void;
   /** Stands below the list. */
   readonly footer?: ReactNode;
+  readonly removal?: ComponentProps<typeof SearchMenu<Option>>['removal'];
 }
 
 /** Narrows a table to one of several. A cross takes it back. */

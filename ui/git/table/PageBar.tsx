@@ -2,6 +2,7 @@ import firstIcon from 'lucide-static/icons/circle.svg?raw';
 import { getText } from '../../../config/texts/getText.ts';
 import { Icon } from '../../look/Icon.tsx';
 import { ToolButton } from '../../look/ToolButton.tsx';
+import './gitTable.css';
 
 interface PageBarProps {
   readonly isFirst: boolean;

@@ -1,0 +1,54 @@
+import type { Comparison, HistoryCommit, RepositoryFile } from '../../../common/git/records.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
+import { ActionPanel } from '../panels/ActionPanel.tsx';
+import { discardPanel } from '../panels/changesPanels.ts';
+import { tagCommitPanel } from '../panels/tagPanels.ts';
+import { DetailPane, type DetailTab } from '../table/DetailPane.tsx';
+import { ReviewList } from '../table/ReviewList.tsx';
+import { getChangesOfCommit, gitHistoryChanged, type CommitTab } from './historyPage.ts';
+import { shortenHash } from './shortenHash.ts';
+
+/** What a commit has changed, or what isn't committed yet, and what can be done with it. */
+export const CommitDetails = () => {
+  const dispatch = useWindowDispatch();
+  const { commits, selectedCommit, changedFiles, detailTab } = useWindowState(({ gitHistory }) => gitHistory);
+  const row = commits.find(({ commitHash }) => commitHash === selectedCommit);
+  return (
+    row && (
+      <DetailPane
+        title={[row.commitHash && shortenHash(row.commitHash), row.message].filter(Boolean).join(' ')}
+        tabs={row.commitHash === null ? getTabsOfChanges(row.files) : getTabsOfCommit(row, changedFiles)}
+        tab={detailTab}
+        onTabChange={(tab) => dispatch(gitHistoryChanged({ detailTab: tab }))}
+        onClose={() => dispatch(gitHistoryChanged({ selectedCommit: undefined }))}
+      />
+    )
+  );
+};
+
+type Tabs = readonly DetailTab<CommitTab>[];
+
+const getTabsOfCommit = (commit: HistoryCommit, files: readonly RepositoryFile[] | undefined): Tabs => [
+  getReviewTab(getChangesOfCommit(commit), files),
+  {
+    id: 'tag',
+    text: getText(undefined, 'GIT_DETAIL_PANE___TAB_TAG'),
+    content: <ActionPanel panel={tagCommitPanel} subject={commit.commitHash} />,
+  },
+];
+
+const getTabsOfChanges = (files: readonly RepositoryFile[]): Tabs => [
+  getReviewTab({ compareType: 'commit' }, files),
+  {
+    id: 'discard',
+    text: getText(undefined, 'GIT_DETAIL_PANE___TAB_DISCARD'),
+    content: <ActionPanel panel={discardPanel} />,
+  },
+];
+
+const getReviewTab = (comparison: Comparison, files: readonly RepositoryFile[] | undefined): Tabs[number] => ({
+  id: 'review',
+  text: getText(undefined, 'GIT_DETAIL_PANE___TAB_REVIEW'),
+  content: <ReviewList comparison={comparison} files={files} />,
+});

@@ -1,0 +1,40 @@
+import { commitGraphColorCount } from '../../../common/git/records.ts';
+import { rowHeight } from '../../browser/useRowWindow.tsx';
+import { generatePath } from './generatePath.ts';
+import type { HistoryGraph as Graph } from './graph.ts';
+
+export const laneWidth = 12;
+const dotRadius = 3.5;
+
+const toX = (lane: number) => lane * laneWidth + laneWidth / 2;
+const toY = (row: number) => row * rowHeight + rowHeight / 2;
+
+/** `--lane-color` of what belongs to a lane. */
+export const getLaneStyle = (color: number) =>
+  ({ '--lane-color': `var(--git-lane-${color % commitGraphColorCount}-color)` }) as object;
+
+/** The commits as dots beside their rows, with the lines of their branches. The rows say all of it in words. */
+export const HistoryGraph = ({ graph: { dots, lines, laneCount } }: { readonly graph: Graph }) => (
+  <div className="git-graph" aria-hidden>
+    <svg width={laneCount * laneWidth} height={dots.length * rowHeight}>
+      {lines.map(({ points, color, isOpen }, index) => (
+        <path
+          key={index}
+          d={generatePath(points.map(({ x, y }) => ({ x: toX(x), y: toY(y) })))}
+          data-is-open={isOpen}
+          style={getLaneStyle(color)}
+        />
+      ))}
+      {dots.map(({ lane, color, isOpen }, index) => (
+        <circle
+          key={index}
+          cx={toX(lane)}
+          cy={toY(index)}
+          r={dotRadius}
+          data-is-open={isOpen}
+          style={getLaneStyle(color)}
+        />
+      ))}
+    </svg>
+  </div>
+);
