@@ -125,9 +125,6 @@ export interface HistoryRef {
 /** Lanes are coloured by numbers from 0 up to this one. What these look like is up to the window. */
 export const commitGraphColorCount = 8;
 
-/** What was there before the first commit, as every git knows it. */
-export const emptyTree = '4b825dc642cb6eb9a060e54bf8d69288fbee4904';
-
 export interface HistoryFilters {
   readonly fileName?: { readonly filePath: string } | undefined;
   /** Where the log starts: the name of a branch or a tag. */
@@ -191,8 +188,11 @@ export type Comparison =
       readonly compareType: 'pr';
       readonly comparisonData: { readonly from: string; readonly to: string; readonly mergeCommitSha?: string };
     }
-  /** Two revisions as they are: commits, tags, branches. */
-  | { readonly compareType: 'history'; readonly comparisonData: { readonly from: string; readonly to: string } }
+  /** Two revisions as they are: commits, tags, branches. Without `from`, all that `to` has is new. */
+  | {
+      readonly compareType: 'history';
+      readonly comparisonData: { readonly from?: string | undefined; readonly to: string };
+    }
   /** `stash` is its hash. */
   | { readonly compareType: 'stash'; readonly comparisonData: { readonly stash: string } }
   /** Both sides of a merge: ours is the current one. */

@@ -1,11 +1,5 @@
 import { assertNever } from '../../common/assertNever.ts';
-import {
-  emptyTree,
-  type Comparison,
-  type FileVersions,
-  type GitFileStatus,
-  type RepositoryFile,
-} from '../../common/git/records.ts';
+import type { Comparison, FileVersions, GitFileStatus, RepositoryFile } from '../../common/git/records.ts';
 import { mapTexts, readText, workTree, type Source } from './fileTexts.ts';
 import { markModelsByContent } from './modelDetection.ts';
 import { orNothing, splitAtNul, type Repository } from './repository.ts';
@@ -30,7 +24,7 @@ const findSides = async (repository: Repository, comparison: Comparison): Promis
       return { current: [`${stash}^`], incoming: [stash, `${stash}^3`] };
     }
     case 'history':
-      return { current: [comparisonData.from], incoming: [comparisonData.to] };
+      return { current: [comparisonData.from ?? (await getEmptyTree(repository))], incoming: [comparisonData.to] };
     case 'pr': {
       const { from, to, mergeCommitSha } = comparisonData;
       if (mergeCommitSha) return { current: [`${mergeCommitSha}^`], incoming: [mergeCommitSha] };
@@ -95,11 +89,13 @@ const hasBinaryBeginning = (text: string): boolean => text.slice(0, 8000).includ
 
 /** Without a commit to compare with, every file was added. */
 export const getDifferences = async (
-  { git }: Repository,
+  repository: Repository,
   { from, to }: { readonly from?: string | undefined; readonly to: string },
 ): Promise<readonly RepositoryFile[]> => {
-  const beginning = from ?? (await git(['hash-object', '-t', 'tree', '--stdin'], { input: '' })).trim();
-  const pieces = splitAtNul(await git(['diff', '--raw', '--numstat', '--no-renames', '-z', beginning, to, '--']));
+  const beginning = from ?? (await getEmptyTree(repository));
+  const pieces = splitAtNul(
+    await repository.git(['diff', '--raw', '--numstat', '--no-renames', '-z', beginning, to, '--']),
+  );
   // First two pieces a file, ":100644 100644 6b0c6cf 4b48dee M" and the path; then one, "-", "-" and the path by tabs.
   const firstCount = pieces.findIndex((piece, index) => index % 2 === 0 && !piece.startsWith(':'));
   const binary = new Set(
@@ -111,6 +107,10 @@ export const getDifferences = async (
     return [{ filePath: piece, fileStatus, isBinary: binary.has(piece) }];
   });
 };
+
+/** What was there before the first commit. Its name depends on how the repository names things. */
+const getEmptyTree = async ({ git }: Repository): Promise<string> =>
+  (await git(['hash-object', '-t', 'tree', '--stdin'], { input: '' })).trim();
 
 const statusByLetter: Readonly<Record<string, GitFileStatus>> = { A: 'added', D: 'deleted', U: 'conflict' };
 

@@ -1,10 +1,9 @@
-import {
-  emptyTree,
-  type Comparison,
-  type HistoryCommit,
-  type HistoryFilters,
-  type RepositoryFile,
-  type TagRecord,
+import type {
+  Comparison,
+  HistoryCommit,
+  HistoryFilters,
+  RepositoryFile,
+  TagRecord,
 } from '../../../common/git/records.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { createSlice } from '../../store/slice.ts';
@@ -168,7 +167,7 @@ export const showCommitDetails = (commitHash: string | null, detailTab: CommitTa
 /** Against its first parent. The first commit of all has none: there, everything was added. */
 export const getChangesOfCommit = ({ commitHash: to, parents }: HistoryCommit): Comparison => ({
   compareType: 'history',
-  comparisonData: { from: parents[0] ?? emptyTree, to },
+  comparisonData: { from: parents[0], to },
 });
 
 /** What led to the file as it is. */
