@@ -27,8 +27,6 @@ export interface ReadWorkbook {
   /** Wrong cells. With any, the model must stay as it is. */
   readonly faults: readonly CellMessage[];
   readonly warnings: readonly CellMessage[];
-  /** How many rows each sheet has. */
-  readonly counts: Readonly<Partial<Record<ModelSheet, number>>>;
 }
 
 /** Takes the rows of a workbook as they come, and then makes the model of them. */
@@ -80,8 +78,7 @@ export const createWorkbookReading = (source: WorkbookSource): WorkbookReading =
         if (rows.length > 0) model = yield* applySheet({ applying, model, reader, rows });
       }
       const { faults, warnings } = applying;
-      const counts = Object.fromEntries([...sheets].map(([sheet, { rows }]) => [sheet, rows.length]));
-      if (model === before) return { model, faults, warnings, counts };
+      if (model === before) return { model, faults, warnings };
 
       const isRenamed = [...sheets.values()].some(({ rows }) => rows.some(({ changes }) => changes.some(isName)));
       const renewedIds = Object.fromEntries(
@@ -92,7 +89,6 @@ export const createWorkbookReading = (source: WorkbookSource): WorkbookReading =
         model: settleModel(model, { target, before, isRenamed, renewedIds, typedIds }),
         faults,
         warnings,
-        counts,
       };
     },
   };

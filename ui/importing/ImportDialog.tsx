@@ -210,7 +210,7 @@ const Switches = ({ target, kind, form, change }: PartProps) => {
         />
       ))}
       {listEntries(importSteps)
-        .filter(({ isOffered }) => isOffered(target))
+        .filter(({ isOffered }) => !kind.editsModel && isOffered(target))
         .map(({ name, text }) => (
           <Option
             key={name}

@@ -28,6 +28,8 @@ export interface ImportKind {
   readonly switches?: Readonly<Partial<Record<'normalization' | 'ndjson' | 'combine' | 'distribution', TextKey>>>;
   /** It may become definitions of the model, or go into a container of the person's choice. */
   readonly hasDestination?: true;
+  /** It says what the model's own objects are to be, so nothing is made of them afterwards. */
+  readonly editsModel?: true;
   /** It tells of a database that may be migrated, which needs lineage: that is a checkbox, or a question at the end. */
   readonly lineage?: 'offered' | 'asked';
   readonly notice?: TextKey;
@@ -99,6 +101,7 @@ export const importKinds: Readonly<Record<KindName, ImportKind>> = {
     format: 'excel',
     switches: { distribution: 'MODAL_WINDOW___AUTOMATIC_ORTHOGONAL_DISTRIBUTION' },
     takesOneFile: true,
+    editsModel: true,
   },
   mongoose: {
     menuText: 'MAIN_MENU___REVERSE_MONGOOSE_SCHEMA',

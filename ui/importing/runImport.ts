@@ -100,7 +100,7 @@ export interface ImportReport {
  * step puts the new document in place. After a cancel nothing comes back, and nothing has changed.
  */
 export const runImport = (request: ImportRequest): Thunk<Promise<ImportReport | undefined>> =>
-  async function runImportAction(dispatch, getState) {
+  async function runImportAction(dispatch, getState, { host }) {
     const { session } = getState().openFile;
     const title = getText(undefined, 'MODAL_WINDOW___REVERSE_ENGINEER');
     const message = getText(undefined, 'MODAL_WINDOW___REVERSE_ENGINEERING_PROGRESS_START').trim();
@@ -113,6 +113,11 @@ export const runImport = (request: ImportRequest): Thunk<Promise<ImportReport | 
     if (getState().openFile.session !== session) return undefined;
     if (done?.document) dispatch(showImported(done.document));
 
+    const { imported, warnings = [] } = done?.report ?? {};
+    if (imported !== undefined) {
+      const data = [imported, ...warnings.map(describeWarning)];
+      host.main.push('log:write', { log: 'reverseEngineering', kind: 'info', title: 'Finished', data });
+    }
     return done?.report;
   };
 
@@ -148,7 +153,7 @@ const importWorkbook = ({ files: [file], distribution = false }: ImportRequest, 
   };
 
 const computeImport = (request: ImportRequest, run: LongRun): Computation =>
-  async function computeImportAction(dispatch, getState, { host }) {
+  async function computeImportAction(dispatch, getState) {
     const { mainModel } = getState();
     const { definitions = getEmptyDefinitions() } = mainModel;
     const { isLineageEnabled } = request;
@@ -192,8 +197,6 @@ const computeImport = (request: ImportRequest, run: LongRun): Computation =>
       isDefinitions ? { definitions: [...(parts.collections ?? []), ...(parts.definitions ?? [])] } : parts,
     );
     const imported = describeImported(getTarget(getState()), counted);
-    const data = [imported, ...warnings.map(describeWarning)];
-    host.main.push('log:write', { log: 'reverseEngineering', kind: 'info', title: 'Finished', data });
     return { document, report: { imported, warnings, failures } };
   };
 

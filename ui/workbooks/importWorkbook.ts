@@ -5,6 +5,7 @@ import { withoutMadeUpBoxes } from '../../formats/modelFile/repairs/repairLayout
 import { createReadFailure } from '../../formats/reading/readFailure.ts';
 import type {} from '../../formats/workbooks/channels.ts';
 import { describeCell } from '../../formats/workbooks/describeCells.ts';
+import { describeChanges } from '../../formats/workbooks/describeChanges.ts';
 import { readInformation, type WorkbookInformation } from '../../formats/workbooks/information.ts';
 import { createWorkbookReading, type ReadWorkbook } from '../../formats/workbooks/readWorkbook.ts';
 import type { WorkbookSource } from '../../formats/workbooks/rows.ts';
@@ -59,7 +60,6 @@ export const readWorkbookFile = (
 
       const warnings = read.warnings.map(describeCell);
       report({ message: getText(undefined, 'EXCEL_IMPORT___LOG_FINISHING_IMPORT') });
-      const imported = describeFound(source, read);
       if (read.model === source.model && source.model === getState().mainModel)
         return { imported: getText(undefined, 'WORKBOOKS___NOTHING_NEW'), warnings };
 
@@ -68,7 +68,9 @@ export const readWorkbookFile = (
       const toArrange = { model: repaired.model, layout: withoutMadeUpBoxes(repaired, layout) ?? repaired.layout };
       const changedIds = findChanged(source.model, repaired.model);
       const document = await dispatch(arrangeNewObjects(toArrange, { signal, changedIds, distribution }));
-      return { document, imported, warnings };
+      const { summary, details } = describeChanges(source.target, source.model, document.model);
+      main.push('log:write', { log: 'reverseEngineering', kind: 'info', title: path, data: details });
+      return { document, imported: summary, warnings };
     } finally {
       await main.request('workbooks:close');
     }
@@ -176,19 +178,4 @@ const describeFaults = ({ faults }: ReadWorkbook): string => {
   const count = faults.length - shownFaults;
   const more = count > 0 ? [getText(undefined, 'WORKBOOKS___MORE_FAULTS', { count })] : [];
   return [...faults.slice(0, shownFaults).map(describeCell), ...more].join('\n');
-};
-
-/** "Found items: 2 databases, …" */
-const describeFound = ({ target }: WorkbookSource, { counts }: ReadWorkbook): string => {
-  const types = [
-    [counts.containers, 'MODAL_WINDOW___DATABASE'],
-    [counts.entities, 'MODAL_WINDOW___COLLECTION'],
-    [counts.views, 'MODAL_WINDOW___VIEWS_LABEL'],
-    [counts.relationships, 'MODAL_WINDOW___RELATIONSHIPS_LABEL'],
-    [counts.diagramViews, 'OBJECT___BROWSER_DIAGRAM_VIEWS'],
-  ] as const;
-  const lines = types.map(([count = 0, key]) =>
-    getText(target, 'EXCEL_IMPORT___LOG_FOUND_ITEM', { count, type: getText(target, key).toLowerCase() }),
-  );
-  return [getText(target, 'EXCEL_IMPORT___LOG_FOUND_ITEMS'), ...lines].join('');
 };

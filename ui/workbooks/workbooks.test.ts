@@ -1,0 +1,84 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { createMainProcess } from '../../main/mainProcess.ts';
+import { openSettings } from '../../main/settings/settings.ts';
+import { openNodeWindow } from '../../main/window/nodeWindow.ts';
+import { editWorkbook } from '../../testing/editWorkbook.ts';
+import { runImport } from '../importing/runImport.ts';
+import { createNewProjectHandle } from '../lifecycle/newModel/newModel.ts';
+import { undo } from '../store/history.ts';
+import { modelReplaced } from '../store/mainModel.ts';
+import { getWorkbookOptions } from './columnChoice.ts';
+import { exportWorkbook } from './exportWorkbook.ts';
+
+const folder = mkdtempSync(join(tmpdir(), 'workbooks-'));
+afterAll(() => rmSync(folder, { recursive: true }));
+
+const openWindow = async () => {
+  const main = createMainProcess({ settings: openSettings(join(folder, 'settings')) });
+  onTestFinished(main.close);
+  const { dispatch, getState } = await openNodeWindow({ windows: main.windows, handlers: main.handlers });
+  dispatch(createNewProjectHandle({ target: 'MONGODB' }));
+  const put = (more: object) => dispatch(modelReplaced({ model: { ...getState().mainModel, ...more } }));
+  const write = async (name: string) => {
+    const path = join(folder, name);
+    const options = getWorkbookOptions(getState());
+    await dispatch(exportWorkbook({ path, options, fullPathTechnicalNames: false, resolvedDefinitions: false }));
+    return path;
+  };
+  /** Says "Proceed" to the warning. */
+  const read = async (path: string) => {
+    const report = dispatch(runImport({ files: [{ path, format: 'excel' }] }));
+    await expect.poll(() => getState().dialogs, { timeout: 30_000 }).toHaveLength(1);
+    getState().dialogs[0]?.answer('proceed');
+    return report;
+  };
+  return { dispatch, getState, put, write, read };
+};
+
+const orders = { id: 'orders', type: 'object', collectionName: '=1+1', description: '@SUM(A1)', properties: [] };
+
+test('a workbook that was edited comes back in one step', { timeout: 60_000 }, async () => {
+  const { dispatch, getState, put, write, read } = await openWindow();
+  put({ collections: [orders] });
+  const { mainModel, history } = getState();
+  const path = await write('edited.xlsx');
+
+  expect(await read(path)).toMatchObject({ imported: 'The workbook says what the model says already.' });
+  expect(getState().mainModel).toBe(mainModel);
+
+  await editWorkbook(path, { 'Collections/Description/2': 'bought', 'Collections/Collection name/3': 'customers' });
+  expect(await read(path)).toMatchObject({ imported: 'Imported. Collections: 2', warnings: [], failures: [] });
+  expect(getState().mainModel.collections).toMatchObject([
+    { ...orders, description: 'bought' },
+    { collectionName: 'customers' },
+  ]);
+  expect(getState().history.undoable).toHaveLength(history.undoable.length + 1);
+  dispatch(undo);
+  expect(getState().mainModel).toEqual(mainModel);
+});
+
+test('a wrong cell is named, and the model stays as it was', { timeout: 60_000 }, async () => {
+  const { getState, put, write, read } = await openWindow();
+  put({ collections: [orders] });
+  const { mainModel } = getState();
+  const path = await write('wrong.xlsx');
+
+  await editWorkbook(path, { 'Collections/Description/2': 'bought', 'Collections/Activated/2': 'perhaps' });
+  const message = expect.stringContaining('Collections, row 2, column "Activated"');
+  expect((await read(path))?.failures).toMatchObject([{ error: { message } }]);
+  expect(getState().mainModel).toBe(mainModel);
+});
+
+test('the workbook of another model is refused', { timeout: 60_000 }, async () => {
+  const [one, other] = [await openWindow(), await openWindow()];
+  one.put({ collections: [orders] });
+  other.put({ collections: [orders] });
+  const files = [{ path: await one.write('other.xlsx'), format: 'excel' as const }];
+
+  expect((await other.dispatch(runImport({ files })))?.failures).toMatchObject([
+    { error: { title: 'Reverse-engineering from Excel not allowed' } },
+  ]);
+});
