@@ -97,24 +97,27 @@ test('a company’s own certificate authority is trusted once the connection nam
   });
 });
 
-test.each(['githubServer', 'gitlabServer'] as const)('no other host gets the token of %s', async (provider) => {
-  const credentials: unknown[] = [];
-  await using other = await listen(
-    createServer(({ headers }, response) => {
-      credentials.push(headers.authorization);
-      response.end('{}');
-    }),
-  );
-  const elsewhere = `http://${other.host}:${other.port}/`;
-  await using server = await answerWith(302, { location: elsewhere });
-  const connectionData = connectionTo(server, { provider });
+test.each(['githubServer', 'gitlabServer', 'bitbucketServer'] as const)(
+  'no other host gets the token of %s',
+  async (provider) => {
+    const credentials: unknown[] = [];
+    await using other = await listen(
+      createServer(({ headers }, response) => {
+        credentials.push(headers.authorization);
+        response.end('{}');
+      }),
+    );
+    const elsewhere = `http://${other.host}:${other.port}/`;
+    await using server = await answerWith(302, { location: elsewhere });
+    const connectionData = connectionTo(server, { provider });
 
-  await askFor(connectionData);
-  await openProviders()
-    .ask('getRepositoryFileFromUrl', { connectionData, url: elsewhere })
-    .catch(() => {});
-  expect(new Set(credentials)).toEqual(new Set([undefined]));
-});
+    await askFor(connectionData);
+    await openProviders()
+      .ask('getRepositoryFileFromUrl', { connectionData, url: elsewhere })
+      .catch(() => {});
+    expect(new Set(credentials)).toEqual(new Set([undefined]));
+  },
+);
 
 test('a window hears what it has to say, and finds the connection marked', async () => {
   await using limited = await answerWith(429, { 'retry-after': '30' });

@@ -1,7 +1,7 @@
 import { createGitError } from '../../../common/git/errorCodes.ts';
 import { gitProviderIds, type GitProviderConnection, type GitProviderId } from '../../../common/git/providers.ts';
 import { isCancellation } from '../../../common/cancellation.ts';
-import { ownValue, recordOrEmpty, textOf } from '../../../model/objects.ts';
+import { ownValue, recordOrEmpty, textOf, textOrEmpty } from '../../../model/objects.ts';
 import type { HttpClient } from '../../http/httpClient.ts';
 import { isResponseError } from '../../http/responses.ts';
 import type { Settings } from '../../settings/settings.ts';
@@ -18,10 +18,22 @@ interface SignInService {
   readonly scope: string;
   /** As the application is registered there, for any port. */
   readonly host: 'localhost' | '127.0.0.1';
+  /** With what else it wants to be asked for tokens. */
+  readonly headers?: Readonly<Record<string, string>>;
+  /** Its refresh tokens soon end themselves: the person then signs in once more. */
+  readonly endsSoon?: boolean;
 }
 
 const services: Readonly<Partial<Record<GitProviderId, SignInService>>> = {
   gitlab: { address: 'https://gitlab.com/oauth', scope: 'api', host: '127.0.0.1' },
+  azureDevOps: {
+    address: 'https://login.microsoftonline.com/common/oauth2/v2.0',
+    // Azure DevOps, whatever the person may do there.
+    scope: '499b84ac-1321-427f-aa17-267ca6975798/user_impersonation offline_access',
+    host: 'localhost',
+    headers: { origin: 'http://localhost' },
+    endsSoon: true,
+  },
 };
 
 export interface SignIn {
@@ -54,10 +66,14 @@ export const createSignIn = ({ settings, loadHttp, listen = listenForRedirect }:
   };
   /** All of it goes into the body: addresses end up in logs. */
   const askForTokens = async (connection: GitProviderConnection, grant: Readonly<Record<string, string>>) => {
-    const { address, scope, clientId } = findService(connection);
+    const { address, scope, clientId, headers } = findService(connection);
     const http = await loadHttp();
     const words = new URLSearchParams({ client_id: clientId, scope, ...grant });
-    const options = { headers: { accept: 'application/json' }, redirect: 'manual', timeout: 30_000 } as const;
+    const options = {
+      headers: { accept: 'application/json', ...headers },
+      redirect: 'manual',
+      timeout: 30_000,
+    } as const;
     try {
       return toTokens((await http.post<TokenAnswer>(`${address}/token`, words, options)).body);
     } catch (error) {
@@ -67,33 +83,48 @@ export const createSignIn = ({ settings, loadHttp, listen = listenForRedirect }:
     }
   };
 
+  const start = async (connection: GitProviderConnection) => {
+    const { address, scope, host, clientId } = findService(connection);
+    listener?.close();
+    const own = (listener = await listen());
+    const limit = setTimeout(() => own.close(), longestWait);
+    try {
+      const words = new URLSearchParams({ client_id: clientId, scope });
+      const grant = await authorize(own, {
+        url: `${address}/authorize?${words}`,
+        host,
+        autoClose: true,
+      });
+      return await askForTokens(connection, grant);
+    } catch (error) {
+      throw explainSignInFailure(error);
+    } finally {
+      clearTimeout(limit);
+      own.close();
+    }
+  };
+
   return {
     getProviders: () => gitProviderIds.filter((provider) => services[provider] && findClientId(provider)),
-    start: async (connection) => {
-      const { address, scope, host, clientId } = findService(connection);
-      listener?.close();
-      const own = (listener = await listen());
-      const limit = setTimeout(() => own.close(), longestWait);
+    start,
+    cancel: () => listener?.close(),
+    renewTokens: async (connection) => {
+      const grant = { grant_type: 'refresh_token', refresh_token: connection.refreshToken ?? '' };
       try {
-        const words = new URLSearchParams({ client_id: clientId, scope });
-        const grant = await authorize(own, {
-          url: `${address}/authorize?${words}`,
-          host,
-          autoClose: true,
-        });
         return await askForTokens(connection, grant);
       } catch (error) {
-        throw explainSignInFailure(error);
-      } finally {
-        clearTimeout(limit);
-        own.close();
+        // Whoever has let the last page go isn't asked again and again.
+        const isWanted = services[connection.provider]?.endsSoon && !connection.error;
+        if (isWanted && hasEnded(error)) return start(connection);
+        throw error;
       }
     },
-    cancel: () => listener?.close(),
-    renewTokens: (connection) =>
-      askForTokens(connection, { grant_type: 'refresh_token', refresh_token: connection.refreshToken ?? '' }),
   };
 };
+
+const hasEnded = (error: unknown): boolean =>
+  isResponseError(error) &&
+  /^(invalid_grant|interaction_required)$/.test(textOrEmpty(recordOrEmpty(error.body)['error']));
 
 /** Milliseconds. Whoever has left the provider's page is not coming back. */
 const longestWait = 10 * 60_000;

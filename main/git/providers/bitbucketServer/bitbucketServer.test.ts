@@ -61,14 +61,22 @@ test('a repository without a default branch shows the branch that was changed la
   expect(outcome).toMatchObject({ list: [{ entryPath: 'a.json' }] });
 });
 
-test('a server that takes the application for a stranger’s page says so', async () => {
+test.each([
+  [403, 'XSRF check failed', { message: expect.stringContaining('XSRF validation') }],
+  [403, { message: 'Basic Authentication has been disabled on this instance.' }, { code: 'basicAuthIsDisabled' }],
+  [
+    400,
+    { errors: [{ message: 'No such commit' }] },
+    { code: 'createBranchValidationError', message: 'No such commit' },
+  ],
+])('a branch refused with %i and %j', async (status, raw, error) => {
   const { outcome } = await playProvider({
     stage,
-    exchanges: [bitbucketServer(`POST ${repository}/branches`, { status: 403, raw: 'XSRF check failed' })],
+    exchanges: [bitbucketServer(`POST ${repository}/branches`, { status, raw })],
     operation: 'createBranchInRemoteRepository',
     request: { ...place, branchName: 'next', parentCommitSHA: 'c1' },
   });
-  expect(outcome).toMatchObject({ message: expect.stringContaining('XSRF validation') });
+  expect(outcome).toMatchObject(error);
 });
 
 test('a story tells pushes, replies and changed reviewers', async () => {
