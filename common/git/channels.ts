@@ -203,7 +203,7 @@ export interface Remotes {
 }
 
 export interface FileVersionChannels {
-  /** The models that differ. `filesData` narrows those of the kind "commit". */
+  /** The files that differ, models first. `filesData` narrows those of the kind "commit". */
   'git:retrieveFilesForReview': (
     request: WithRemote &
       Comparison & { readonly filesData?: readonly Pick<RepositoryFile, 'filePath' | 'fileStatus'>[] | undefined },
@@ -233,12 +233,19 @@ export interface ConflictChannels {
   ) => ChainAnswer & { readonly isSourceBranchOutOfDate?: boolean };
 }
 
+export interface FileVersion {
+  readonly filePath: string;
+  readonly text: string;
+}
+
 /** Their commands, with what each step is called, are in `actions.ts`. */
 export interface ActionChannels {
   'git:commitFiles': (
     request: InRepository & {
       readonly filePaths: readonly string[];
       readonly commitMessage: string;
+      /** What the commit has of some of the files. Whatever else has changed in them stays in the folder. */
+      readonly versions?: readonly FileVersion[] | undefined;
       /** Ends the merge that is in progress; git then has the message. */
       readonly isMergeCommit?: boolean | undefined;
     },

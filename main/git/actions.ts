@@ -1,13 +1,13 @@
 import { lstat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { gitActions, type GitCommand, type GitStep } from '../../common/git/actions.ts';
-import type { ActionChannels, TagChannels } from '../../common/git/channels.ts';
+import type { ActionChannels, FileVersion, TagChannels } from '../../common/git/channels.ts';
 import { createGitError } from '../../common/git/errorCodes.ts';
 import type { ChainAnswer } from '../../common/git/records.ts';
 import { splitRemoteBranch } from '../../common/git/remoteAddress.ts';
 import type { RequestOf } from '../../common/messages/channels.ts';
 import { createTemporaryFolder } from '../files/temporaryFolder.ts';
-import { performSteps, runStep } from './actionChain.ts';
+import { performActionChain, performSteps, runStep } from './actionChain.ts';
 import { getBranches } from './branches.ts';
 import { getDefaultRemoteName, getRemotes } from './remotes.ts';
 import { orNothing, runCommand, splitAtNul, type Repository, type RunOptions } from './repository.ts';
@@ -21,10 +21,51 @@ type Words<Name extends keyof (ActionChannels & TagChannels)> = Omit<
 >;
 
 export const commitFiles = (repository: Repository, words: Words<'git:commitFiles'>): Promise<ChainAnswer> =>
-  performSteps(repository, gitActions.commitFiles(words), {
-    GIT_CONTEXT_ACTIONS_COMMANDS_ADD: async (step) =>
-      runStep(repository, await withoutStagedDeletions(repository, step)),
+  words.versions?.length
+    ? commitVersions(repository, words)
+    : performSteps(repository, gitActions.commitFiles(words), {
+        GIT_CONTEXT_ACTIONS_COMMANDS_ADD: async (step) =>
+          runStep(repository, await withoutStagedDeletions(repository, step)),
+      });
+
+/** Made on a stage of its own: the files in the folder stay as they are. */
+const commitVersions = (
+  repository: Repository,
+  { filePaths, versions = [], commitMessage }: Words<'git:commitFiles'>,
+): Promise<ChainAnswer> =>
+  withEmptyStage(repository, (options) => {
+    const own = new Set(versions.map(({ filePath }) => filePath));
+    const paths = filePaths.filter((path) => !own.has(path));
+    return performActionChain(repository.folder, [
+      {
+        label: 'GIT_CONTEXT_ACTIONS_COMMANDS_ADD',
+        run: async () => {
+          if (paths.length > 0) await runCommand(repository, { args: ['add'], paths }, options);
+          for (const version of versions) await stageVersion(repository, version, options);
+        },
+      },
+      {
+        label: 'GIT_CONTEXT_ACTIONS_COMMANDS_COMMIT',
+        run: async () => {
+          await repository.git(['commit', `--message=${commitMessage}`], options);
+          // The person's own stage still has what came before.
+          await runCommand(repository, { args: ['reset', '--quiet'], paths: filePaths });
+        },
+      },
+    ]);
   });
+
+const stageVersion = async (
+  { git }: Repository,
+  { filePath, text }: FileVersion,
+  options: RunOptions,
+): Promise<void> => {
+  const written = ['hash-object', '-w', '--stdin', `--path=${filePath}`];
+  const hash = (await git(written, { ...options, input: text })).trim();
+  // "100644 6b0c6cf… 0\tshop.json"
+  const [mode] = (await git(['ls-files', '--stage', '-z', '--', filePath], options)).split(' ');
+  await git(['update-index', '--add', '--cacheinfo', `${mode || '100644'},${hash},${filePath}`], options);
+};
 
 /** A file that is gone from the folder and from the index is staged already, and unknown to "git add". */
 const withoutStagedDeletions = async (repository: Repository, step: GitStep): Promise<GitStep> => {

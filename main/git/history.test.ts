@@ -87,7 +87,10 @@ test('a review shows what a branch brings, and not what it lacks', async () => {
 
   const comparison = { compareType: 'pr', comparisonData: { from: 'main', to: 'feature' } } as const;
   const files = await request('git:retrieveFilesForReview', { repositoryFolderPath, ...comparison });
-  expect(files.map(({ filePath, fileStatus }) => [filePath, fileStatus])).toEqual([['a.json', 'modified']]);
+  expect(files.map(({ filePath, fileStatus }) => [filePath, fileStatus])).toEqual([
+    ['a.json', 'modified'],
+    ['notes.json', 'added'],
+  ]);
   const versions = { repositoryFolderPath, ...comparison, filePath: 'a.json' };
   expect(await request('git:getRepositoryFileVersions', versions)).toEqual({
     current: model('A'),

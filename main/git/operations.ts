@@ -71,7 +71,8 @@ export const repositoryOperations: Operations = {
   'git:retrieveFilesForReview': async (repository, { filesData = [], ...comparison }) => {
     const paths = new Set(filesData.map(({ filePath }) => filePath));
     const files = await getDifferentFiles(repository, comparison);
-    return files.filter((file) => file.isQuorvelanModel && (paths.size === 0 || paths.has(file.filePath)));
+    const chosen = paths.size === 0 ? files : files.filter(({ filePath }) => paths.has(filePath));
+    return chosen.toSorted((a, b) => Number(b.isQuorvelanModel ?? false) - Number(a.isQuorvelanModel ?? false));
   },
   'git:getRepositoryFileVersions': getFileVersions,
 

@@ -116,6 +116,29 @@ test('a commit takes the chosen files and no others, whatever they are called an
   ]);
 });
 
+test('a commit can have only a part of what has changed in a file', async () => {
+  using shop = createTestRepository({ files: { 'a,b.json': '1\n2\n', 'other.json': '1', 'third.json': '1' } });
+  shop.write({ 'a,b.json': 'one\ntwo\n', 'new.json': 'x\ny\n', 'other.json': '2', 'third.json': '2' });
+  shop.git('add', '--all');
+  const answer = await request('git:commitFiles', {
+    repositoryFolderPath: shop.folder,
+    filePaths: ['a,b.json', 'new.json', 'other.json'],
+    commitMessage: 'Part',
+    versions: [
+      { filePath: 'a,b.json', text: 'one\n2\n' },
+      { filePath: 'new.json', text: 'x\n' },
+    ],
+  });
+  expect(answer.error).toBeUndefined();
+  expect(['a,b.json', 'new.json', 'other.json'].map((path) => shop.git('show', `HEAD:${path}`))).toEqual([
+    'one\n2',
+    'x',
+    '2',
+  ]);
+  expect(shop.git('status', '--short')).toBe(' M a,b.json\n M new.json\nM  third.json');
+  expect(readFileSync(join(shop.folder, 'a,b.json'), 'utf8')).toBe('one\ntwo\n');
+});
+
 test('discarding a new file leaves one alone that its name would match as a pattern', async () => {
   using shop = createTestRepository({ files: { 'a1.json': '1', 'kept.json': '1', 'sales/b.json': '1' } });
   shop.write({ 'a[1].json': 'new', 'new/folder/c.json': 'new', 'kept.json': '2', 'sales/b.json': '2' });

@@ -3,6 +3,7 @@ import { getText } from '../../config/texts/getText.ts';
 import { gitModelComparison, type GitModelComparison } from '../comparing/gitComparison.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../store/store.ts';
+import { commitReviewed } from './actions/commitReviewed.ts';
 import { getFilesOfAction } from './actions/runGitAction.ts';
 import { openRepositoryModelVersion } from './openVersion.ts';
 import { getRepositoryRequest, runOnRepository } from './runOnRepository.ts';
@@ -24,6 +25,8 @@ export const reviewChanges = (comparison: Comparison, filePath?: string): Thunk<
       compareVersions({
         comparison,
         filesForReview,
+        // A merge is committed as a whole.
+        ...(comparison.compareType === 'commit' && !getState().gitContext.isMergeInProgress && { merge: commitMerge }),
         fileIndex: Math.max(
           0,
           filesForReview.findIndex((file) => file.filePath === filePath),
@@ -31,6 +34,11 @@ export const reviewChanges = (comparison: Comparison, filePath?: string): Thunk<
       }),
     );
   };
+
+const commitMerge = {
+  action: getText(undefined, 'GIT_CONTEXT_ACTIONS_COMMIT__COMMIT_BUTTON'),
+  save: commitReviewed,
+};
 
 const sayIdentical = showMessageBox({
   title: getText(undefined, 'GIT_DETAIL_PANE___TAB_REVIEW'),

@@ -1,3 +1,4 @@
+import type { FileVersion } from '../../../common/git/channels.ts';
 import type { ChainAnswer } from '../../../common/git/records.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -7,12 +8,14 @@ import { applyFilesUpdate, getChangedFiles } from '../repositoryFiles.ts';
 import { getRepositoryRequest } from '../runOnRepository.ts';
 import { getFilesOfAction, runGitAction } from './runGitAction.ts';
 
-export const commitFiles = (commitMessage: string): Thunk<Promise<boolean>> =>
+/** `versions` are what the commit has of files of which it takes only a part. */
+export const commitFiles = (commitMessage: string, versions?: readonly FileVersion[]): Thunk<Promise<boolean>> =>
   runGitAction('commit', async function commitFilesAction(dispatch, getState, { host }) {
     const { committedFiles: updatedFiles = [], ...answer } = await host.main.request('git:commitFiles', {
       ...getRepositoryRequest(getState()),
       filePaths: getFilesOfAction(getState(), 'commit').map(({ filePath }) => filePath),
       commitMessage,
+      versions,
       isMergeCommit: getState().gitContext.isMergeInProgress,
     });
     const { files } = getState().gitContext;

@@ -2,7 +2,7 @@ import type { ConflictSide, MergeType } from '../../../common/git/records.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { DecidedFile } from '../../comparing/comparedFile.ts';
 import type { Thunk } from '../../store/store.ts';
-import { writeModelIntoRepository } from './autoSolveConflicts.ts';
+import { writeModelIntoRepository } from './modelTexts.ts';
 import { runMerging } from './merging.ts';
 import type { GitAction } from '../gitContext.ts';
 import { compareVersions } from '../review.ts';

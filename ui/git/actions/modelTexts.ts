@@ -1,0 +1,21 @@
+import { getConfigsByTarget } from '../../../config/registry/targetRegistry.ts';
+import { printModelInChunks } from '../../../formats/modelFile/writeModelFile.ts';
+import type { Document } from '../../../model/document.ts';
+import { joinPath } from '../../frame/dialogs/files/paths.ts';
+import type { Thunk } from '../../store/store.ts';
+
+/** A merged model as its file has it, in chunks. */
+export const printMergedModel = (document: Document): Thunk<readonly string[]> =>
+  function printMergedModelAction(_dispatch, getState, { host }) {
+    const target = getConfigsByTarget(getState().targets, document.model.appTarget);
+    if (!target) throw new Error(`No configuration of the target "${document.model.appTarget}"`);
+    return printModelInChunks({ document, target, applicationVersion: host.start.version });
+  };
+
+export const writeModelIntoRepository = (filePath: string, document: Document): Thunk<Promise<void>> =>
+  async function writeModelIntoRepositoryAction(dispatch, getState, { host }) {
+    const { pathSeparator: separator } = host.start;
+    const { repositoryFolderPath } = getState().gitContext;
+    const path = joinPath(repositoryFolderPath, filePath.replaceAll('/', separator), separator);
+    await host.main.request('files:writeText', { path, text: dispatch(printMergedModel(document)) });
+  };
