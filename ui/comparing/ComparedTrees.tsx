@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useRef, type KeyboardEvent, type MouseEvent } from 'react';
+import { memoize } from '../../common/memoize.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { ComparedRow, Comparison } from '../../compare/visual/comparison.ts';
 import { getDrawnRows, rowHeight, useRowWindow } from '../browser/useRowWindow.tsx';
@@ -10,6 +11,11 @@ import { chooseRow, foldRow, pressTreeKey } from './rowActions.ts';
 import { createReader } from './rowLabels.ts';
 import type { Column } from './rowMarks.ts';
 import { canBeOpened, isOpen } from './shownRows.ts';
+
+/** What is moved may be changed as well, and in conflict. */
+const hasDoubleSigns = memoize(({ differences }: Comparison): boolean =>
+  differences.some(({ types, isConflict }) => types.length + Number(isConflict) > 1),
+);
 
 interface ComparedTreesProps {
   readonly file: ShownFile & { readonly comparison: Comparison };
@@ -69,6 +75,7 @@ export const ComparedTrees = ({ file, columns }: ComparedTreesProps) => {
       ref={scroller}
       className="scroll tree compared-trees"
       role="treegrid"
+      data-double-signs={hasDoubleSigns(comparison) || undefined}
       aria-label={getText(comparison.target, 'MODAL_WINDOW___MERGED_MODEL')}
       onScroll={onScroll}
       onKeyDown={pressKey}

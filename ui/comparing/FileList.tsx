@@ -10,7 +10,8 @@ export const FileList = () => {
   const { request, fileIndex, skipped } = useWindowState(({ comparing }) => comparing);
   const files = request?.files ?? [];
   const current = useRef<HTMLLIElement>(null);
-  useEffect(() => current.current?.scrollIntoView({ block: 'center' }), [fileIndex]);
+  // What scrolling answers would count as a clean-up.
+  useEffect(() => void current.current?.scrollIntoView({ block: 'center' }), [fileIndex]);
 
   return (
     <>
