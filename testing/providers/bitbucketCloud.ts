@@ -233,7 +233,7 @@ export const bitbucketCloudStage: ProviderStage = {
       bitbucketCloud(`GET ${files}`, { path: { commit: 'c1', path: ['crm', 'ä b.json'] }, raw: '{"é":1}' }),
     ],
     'commits a file': [
-      bitbucketCloud(commits, { query: latest, answer: { values: [{ hash: 'c9' }] } }),
+      bitbucketCloud(branches, { query: { q: 'name="main"' }, answer: { values: [{ target: { hash: 'c9' } }] } }),
       bitbucketCloud(commits, { query: { ...latest, exclude: 'c1', path: 'crm/a.json' }, answer: { values: [] } }),
       bitbucketCloud(`POST ${repository}/src`, {
         form: { branch: 'main', message: 'Orders', '/crm/a.json': '{"é":1}', parents: 'c9' },
@@ -242,7 +242,7 @@ export const bitbucketCloudStage: ProviderStage = {
       }),
     ],
     'commits nothing over what somebody else has changed': [
-      bitbucketCloud(commits, { query: latest, answer: { values: [{ hash: 'c9' }] } }),
+      bitbucketCloud(branches, { query: { q: 'name="main"' }, answer: { values: [{ target: { hash: 'c9' } }] } }),
       bitbucketCloud(commits, {
         query: { ...latest, exclude: 'c1', path: 'crm/a.json' },
         answer: { values: [{ hash: 'c5' }] },

@@ -61,7 +61,7 @@ const explainResponse = (error: HttpResponseError, call: ProviderCall): Error =>
       retryAfter,
     });
   }
-  switch (status) {
+  switch (lacksRight.test(JSON.stringify(error.body)) ? 403 : status) {
     case 401:
       return createCredentialsError(connectionData, { status, ...(said && { providerMessage: said }) });
     case 403:
@@ -94,6 +94,9 @@ export const createCredentialsError = (connectionData: ConnectionData, added: ob
       : findText(wordingOfProvider(provider), 'GIT_ERROR_PROVIDER_BAD_CREDENTIALS', values);
   return findExpiry(connectionData) ?? createGitError('providerBadCredentials', message ?? '', added);
 };
+
+/** Bitbucket Server has one status for a wrong token and for a missing right, and tells them apart by this name. */
+const lacksRight = /\bAuthorisationException\b/;
 
 /** "Basic Authentication has been disabled on this instance." */
 const disabledPasswords = /\bbasic auth\w* .*disabled/i;

@@ -22,7 +22,7 @@ const bitbucketCloud = () => import('./bitbucketCloud/bitbucketCloud.ts');
 const bitbucketServer = () => import('./bitbucketServer/bitbucketServer.ts');
 
 /** One client may serve a provider's cloud and its servers. It is loaded when it is first asked. */
-const clients: Readonly<Partial<Record<GitProviderId, () => Promise<{ readonly createClient: CreateClient }>>>> = {
+const clients: Readonly<Record<GitProviderId, () => Promise<{ readonly createClient: CreateClient }>>> = {
   github,
   githubServer: github,
   gitlab,
@@ -62,9 +62,7 @@ export const createProviders = ({
   const run = async <Answer>(call: ProviderCall, act: (client: ProviderClient) => Promise<Answer>): Promise<Answer> => {
     const { connectionData } = call;
     try {
-      const load = clients[connectionData.provider];
-      if (!load) throw createUnsupportedError(connectionData);
-      const [{ createClient }, http] = await Promise.all([load(), loadHttp()]);
+      const [{ createClient }, http] = await Promise.all([clients[connectionData.provider](), loadHttp()]);
       const certificateAuthority = await readAuthority(connectionData);
       const client = createClient({ connectionData, http, certificateAuthority });
       return await act({ ...client, openPullRequest: (request) => openPullRequest(client, request.pullRequest) });

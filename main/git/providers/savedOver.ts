@@ -4,7 +4,7 @@ interface SeenFile {
   readonly filePath: string;
   /** The commit that the person has seen last. */
   readonly seen: string | undefined;
-  /** The latest one of the branch. */
+  /** The latest one of the branch, if that is there. */
   readonly head: string | undefined;
   readonly hasChanged: () => Promise<boolean>;
 }
@@ -14,6 +14,6 @@ interface SeenFile {
  * a new version of the file is.
  */
 export const refuseToSaveOver = async ({ filePath, seen, head, hasChanged }: SeenFile): Promise<void> => {
-  if (!seen || seen === head || !(await hasChanged())) return;
+  if (!seen || !head || seen === head || !(await hasChanged())) return;
   throw createGitError('requestConflictError', `Somebody else has changed ${filePath} since you have opened it.`);
 };

@@ -146,7 +146,7 @@ export const createRepositories = (
       const { body } = await ask(`POST ${repository}/pushes`, {
         path,
         body: {
-          refUpdates: [{ name, oldObjectId: head ?? noCommit }],
+          refUpdates: [{ name, oldObjectId: head ?? seen ?? noCommit }],
           commits: [
             {
               comment: commitMessage,

@@ -114,6 +114,13 @@ type ToldInWords = Record<
     }
   > &
   Record<
+    `GET ${typeof repository}/refs/branches`,
+    {
+      readonly query: ListQuery;
+      readonly answer: CloudPage<Omit<Exact<Records['branch']>, 'target'> & { readonly target?: CloudCommit }>;
+    }
+  > &
+  Record<
     `POST ${typeof repository}/refs/branches`,
     {
       readonly body: { readonly name: string; readonly target: { readonly hash: string } };
@@ -175,6 +182,10 @@ export const toUser = (user: CloudUser | undefined): AssignableUser => {
     avatarUrl: user?.links?.avatar?.href,
   };
 };
+
+/** By its whole name, which may have a slash: paths don't take those. */
+export const findBranch = async (ask: Api<CloudRoutes>, path: CloudPlace, name: string) =>
+  (await ask(`GET ${repository}/refs/branches`, { path, query: { q: toTerm('name', name) } })).body.values?.[0];
 
 /** Answers only have its address. */
 export const findNextPage = ({ next }: CloudPage<unknown>, page: number): number | undefined =>

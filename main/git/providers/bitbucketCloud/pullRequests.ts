@@ -5,6 +5,7 @@ import { toOffset, toPageInfo, withCursors } from '../offsetPaging.ts';
 import { withoutPeople } from '../people.ts';
 import type { ProviderClient } from '../providerClient.ts';
 import {
+  findBranch,
   findNextPage,
   joinTerms,
   pullRequest as onePullRequest,
@@ -128,9 +129,7 @@ export const createPullRequests = (
       return toPullRequest(body ?? (await read(number)));
     },
     getDefaultMergeMethod: async ({ targetBranchName }) => {
-      const query = { q: toTerm('name', targetBranchName) };
-      const { body } = await ask(`GET ${repository}/refs/branches`, { path: target, query });
-      const branch = body.values?.[0];
+      const branch = await findBranch(ask, target, targetBranchName);
       return {
         defaultMergeMethod: findMethod(branch?.default_merge_strategy ?? 'merge_commit'),
         enabledMergeMethods: (branch?.merge_strategies ?? []).flatMap((strategy) => findMethod(strategy) ?? []),

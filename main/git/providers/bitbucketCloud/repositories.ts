@@ -8,7 +8,7 @@ import { findPathOnServer } from '../linkedFiles.ts';
 import { toOffset, toPageInfo, withCursors } from '../offsetPaging.ts';
 import type { ProviderClient } from '../providerClient.ts';
 import { refuseToSaveOver } from '../savedOver.ts';
-import { findNextPage, repository, toPath, toTerm, type CloudApi, type CloudRepository } from './api.ts';
+import { findBranch, findNextPage, repository, toPath, toTerm, type CloudApi, type CloudRepository } from './api.ts';
 import { findCommitInAddress, perPage } from './constants.ts';
 
 type Operation =
@@ -112,7 +112,7 @@ export const createRepositories = ({ ask, target }: CloudApi): Pick<Required<Pro
     },
     createCommitInRemoteRepository: async ({ filePath, fileTextContent, commitMessage, branchName, ...given }) => {
       const [path, seen] = [toPath(given), given.parentCommitSHA];
-      const { commitSHA: head } = await getRepositoryLocationHeadReference({ ...given, branchName });
+      const head = (await findBranch(ask, path, branchName))?.target?.hash;
       await refuseToSaveOver({
         filePath,
         seen,
@@ -122,6 +122,7 @@ export const createRepositories = ({ ask, target }: CloudApi): Pick<Required<Pro
           return Boolean((await ask(`GET ${repository}/commits`, { path, query })).body.values?.length);
         },
       });
+      const parents = head ?? seen;
       const { headers } = await ask(`POST ${repository}/src`, {
         path,
         form: {
@@ -129,15 +130,14 @@ export const createRepositories = ({ ask, target }: CloudApi): Pick<Required<Pro
           message: commitMessage,
           // The slash tells it from the fields that have a meaning of their own.
           [`/${filePath.replace(/^\/+/, '')}`]: new File([fileTextContent], 'file'),
-          ...(head && { parents: head }),
+          ...(parents && { parents }),
         },
       });
       return { commitSHA: findCommitInAddress(headers.get('location')) };
     },
     createBranchInRemoteRepository: async ({ branchName, parentCommitSHA, ...place }) => {
       const path = toPath(place);
-      const query = { q: toTerm('name', branchName) };
-      if ((await ask(`GET ${repository}/refs/branches`, { path, query })).body.values?.length) {
+      if (await findBranch(ask, path, branchName)) {
         const message = `Failed to create branch ${branchName}. Branch with that name already exists.`;
         throw createGitError('createBranchValidationError', message);
       }

@@ -24,6 +24,10 @@ export interface ServerPage<Entry> {
   readonly nextPageStart?: number;
 }
 
+/** Where the next page starts. Nothing at the end of the list. */
+export const findNextStart = ({ isLastPage, nextPageStart }: ServerPage<unknown>): number | undefined =>
+  isLastPage === false ? nextPageStart : undefined;
+
 export interface ServerActivity extends Omit<ServerRecords['RestPullRequestActivity'], 'user'> {
   readonly user?: ServerUser;
   readonly comment?: ServerRecords['RestComment'];

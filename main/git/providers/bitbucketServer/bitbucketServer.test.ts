@@ -63,6 +63,7 @@ test('a repository without a default branch shows the branch that was changed la
 
 test.each([
   [403, 'XSRF check failed', { message: expect.stringContaining('XSRF validation') }],
+  [401, { errors: [{ exceptionName: 'com.acme.AuthorisationException' }] }, { code: 'providerPermissionsError' }],
   [403, { message: 'Basic Authentication has been disabled on this instance.' }, { code: 'basicAuthIsDisabled' }],
   [
     400,
@@ -88,6 +89,7 @@ test('a story tells pushes, replies and changed reviewers', async () => {
         query: { limit: 9, start: 9 },
         answer: {
           isLastPage: false,
+          nextPageStart: 18,
           values: [
             { id: 4, action: 'RESCOPED', user: ann, added: { commits: [{ id: 'c1', message: 'Orders' }] } },
             { id: 3, action: 'COMMENTED', comment: { id: 1, text: 'Why?', comments: [{ id: 2, text: 'So' }] } },

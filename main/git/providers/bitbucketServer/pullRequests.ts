@@ -5,6 +5,7 @@ import { countPullRequests } from '../countPullRequests.ts';
 import { toOffset, toPageInfo, withCursors } from '../offsetPaging.ts';
 import type { ProviderClient } from '../providerClient.ts';
 import {
+  findNextStart,
   pullRequest as onePullRequest,
   pullRequests,
   repository,
@@ -58,8 +59,8 @@ export const createPullRequests = (
     const query = { start, limit: perPage };
     const { body } = await ask(`GET ${onePullRequest}/activities`, { path: pathOf(number), query });
     const merge = body.values?.find(({ action }) => action === 'MERGED');
-    if (merge || body.isLastPage !== false) return merge?.commit?.id;
-    return findMergeCommit(number, body.nextPageStart);
+    const next = findNextStart(body);
+    return merge || next === undefined ? merge?.commit?.id : findMergeCommit(number, next);
   };
   const getPullRequestByNumber = async ({ prNumber }: { readonly prNumber: number }): Promise<PullRequest> => {
     const given = toPullRequest(await read(prNumber));
@@ -109,7 +110,7 @@ export const createPullRequests = (
       });
       return {
         pullRequests: withCursors((body.values ?? []).map(toPullRequest), start),
-        pageInfo: toPageInfo(start, !body.isLastPage),
+        pageInfo: toPageInfo(start, findNextStart(body) !== undefined),
       };
     },
     getOpenPullRequestCounts: () => countPullRequests({ countOpen }),
@@ -167,11 +168,11 @@ export const createPullRequests = (
           start: Number(after ?? 0),
         },
       });
-      const nextPage = body.isLastPage === false ? String(body.nextPageStart) : undefined;
+      const next = findNextStart(body);
       return {
         assignableUsers: (body.values ?? []).map(toUser),
-        hasMoreAssignableUsers: nextPage !== undefined,
-        nextPage,
+        hasMoreAssignableUsers: next !== undefined,
+        ...(next !== undefined && { nextPage: String(next) }),
       };
     },
     addReviewers: async ({ pullRequest: { number }, reviewers }) => {

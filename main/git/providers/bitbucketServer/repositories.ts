@@ -10,7 +10,7 @@ import { findProviderMessage } from '../explainFailure.ts';
 import { checkFileExists } from '../fileExists.ts';
 import { toOffset, toPageInfo, withCursors } from '../offsetPaging.ts';
 import type { ProviderClient } from '../providerClient.ts';
-import { repository, toPath, type ServerApi, type ServerEntry, type ServerPage } from './api.ts';
+import { findNextStart, repository, toPath, type ServerApi, type ServerEntry } from './api.ts';
 import { forgeryRefusal, noDefaultBranch, perLongPage, perPage } from './constants.ts';
 import { findLink, toCloneAddresses } from './links.ts';
 
@@ -54,7 +54,7 @@ export const createRepositories = ({ ask, target }: ServerApi): Pick<Required<Pr
       ).body;
       return {
         list: directoriesFirst((children.values ?? []).flatMap((entry) => toEntry(entry, directoryPath))),
-        paginationData: toPagination(children),
+        paginationData: { nextPage: findNextStart(children) },
       };
     } catch (error) {
       const isUndecided = isResponseError(error) && noDefaultBranch.test(findProviderMessage(error.body));
@@ -72,7 +72,7 @@ export const createRepositories = ({ ask, target }: ServerApi): Pick<Required<Pr
       const { body } = await ask('GET /api/latest/projects', { query });
       return {
         list: (body.values ?? []).map(({ key = '', name = key }) => ({ id: key, name })),
-        paginationData: toPagination(body),
+        paginationData: { nextPage: findNextStart(body) },
       };
     },
     getRepositories: async ({ groupId, searchName, page = 0 }) => {
@@ -91,7 +91,7 @@ export const createRepositories = ({ ask, target }: ServerApi): Pick<Required<Pr
           ownerName: project?.key ?? '',
           defaultBranch,
         })),
-        paginationData: toPagination(body),
+        paginationData: { nextPage: findNextStart(body) },
       };
     },
     getRepositoryBranches: async ({ page = 0, ...place }) => {
@@ -99,7 +99,7 @@ export const createRepositories = ({ ask, target }: ServerApi): Pick<Required<Pr
       const { body } = await ask(`GET ${repository}/branches`, { path: toPath(place), query });
       return {
         list: (body.values ?? []).map(({ displayId = '' }) => ({ name: displayId })),
-        paginationData: toPagination(body),
+        paginationData: { nextPage: findNextStart(body) },
       };
     },
     checkRepositoryFileExists: ({ filePath, branchName, commitHash, ...place }) => {
@@ -167,14 +167,11 @@ export const createRepositories = ({ ask, target }: ServerApi): Pick<Required<Pr
       return {
         childForks: withCursors(forks, start),
         grandchildForks: [],
-        pageInfo: toPageInfo(start, !body.isLastPage),
+        pageInfo: toPageInfo(start, findNextStart(body) !== undefined),
       };
     },
   };
 };
-
-const toPagination = ({ isLastPage, nextPageStart }: ServerPage<unknown>) =>
-  isLastPage === false ? { nextPage: nextPageStart } : {};
 
 const toEntry = ({ path, type }: ServerEntry, folder: string): readonly DirectoryEntry[] => {
   const [name = '', ...rest] = path.components;
@@ -184,7 +181,7 @@ const toEntry = ({ path, type }: ServerEntry, folder: string): readonly Director
 };
 
 const explainForgery = (error: unknown): never => {
-  if (!isResponseError(error) || !forgeryRefusal.test(String(error.body))) throw error;
+  if (!isResponseError(error) || !forgeryRefusal.test(findProviderMessage(error.body))) throw error;
   const message = getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__BITBUCKET_XSRF_VALIDATION_FAILED');
   throw createGitError('createBranchValidationError', message);
 };

@@ -1,6 +1,7 @@
 import type { ReviewAuthor, ReviewCommit, ReviewEvent, ReviewType } from '../../../../common/git/providers.ts';
 import type { ProviderClient } from '../providerClient.ts';
 import {
+  findNextStart,
   pullRequest as onePullRequest,
   toDate,
   toSlug,
@@ -26,7 +27,10 @@ export const createReviews = (
     getReviewEvents: async ({ prNumber, reviewEventsPage, elementsPerPage }) => {
       const query = { limit: elementsPerPage, start: (reviewEventsPage - 1) * elementsPerPage };
       const { body } = await ask(`GET ${onePullRequest}/activities`, { path: pathOf(prNumber), query });
-      return { reviewEvents: (body.values ?? []).flatMap(toReviewEvent), hasMoreReviewEvents: !body.isLastPage };
+      return {
+        reviewEvents: (body.values ?? []).flatMap(toReviewEvent),
+        hasMoreReviewEvents: findNextStart(body) !== undefined,
+      };
     },
     createPRReview: async ({ pullRequest, event, body }) => {
       const status = verdicts[event];
