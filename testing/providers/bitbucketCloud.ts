@@ -3,7 +3,7 @@ import {
   pullRequests,
   repository,
   type CloudRoutes,
-} from '../../main/git/providers/bitbucketCloud/api.ts';
+} from '../../main/git/providers/bitbucketCloud/routes.ts';
 import { exchangesOf } from '../servers/exchanges.ts';
 import type { ProviderStage } from './behaviours.ts';
 

@@ -3,7 +3,7 @@ import {
   pullRequests,
   repository,
   type ServerRoutes,
-} from '../../main/git/providers/bitbucketServer/api.ts';
+} from '../../main/git/providers/bitbucketServer/routes.ts';
 import { exchangesOf } from '../servers/exchanges.ts';
 import type { ProviderStage } from './behaviours.ts';
 

@@ -59,3 +59,10 @@ export type Exact<Schema> = Schema extends readonly (infer Item)[]
   : Schema extends object
     ? { [Name in keyof Schema as string extends Name ? never : Name]: Exact<Schema[Name]> }
     : Schema;
+
+/** Of a record that is sent, only what it says. */
+export type Said<Value> = Value extends readonly (infer Item)[]
+  ? readonly Said<Item>[]
+  : Value extends object
+    ? { readonly [Name in keyof Value]?: Said<Value[Name]> }
+    : Value;

@@ -3,6 +3,7 @@ import type * as Graph from 'azure-devops-node-api/interfaces/GraphInterfaces.js
 import type { IdentityRef } from 'azure-devops-node-api/interfaces/common/VSSInterfaces.js';
 import type { TeamProjectCollectionReference } from 'azure-devops-node-api/interfaces/CoreInterfaces.js';
 import type { PolicyConfiguration } from 'azure-devops-node-api/interfaces/PolicyInterfaces.js';
+import type { Said } from '../routes.ts';
 import type { OnWire } from './onWire.ts';
 
 export type AzureUser = Pick<Git.IdentityRefWithVote, 'id' | 'uniqueName' | 'displayName' | 'isRequired' | 'imageUrl'>;
@@ -69,16 +70,8 @@ interface Change<Body, Given = undefined> {
   readonly answer: Given;
 }
 
-/** What is sent names only what it changes. */
-type Said<Value> = Value extends readonly (infer Item)[]
-  ? readonly Said<Item>[]
-  : Value extends object
-    ? { readonly [Name in keyof Value]?: Said<Value[Name]> }
-    : Value;
-
 interface OfRepository {
   'GET ': Answer<AzureRepository, { readonly includeParent?: boolean }>;
-  'HEAD ': Answer<undefined>;
   'GET /refs': Answer<AzureList<OnWire<Pick<Git.GitRef, 'name' | 'objectId'>>>, { readonly filter: string }>;
   'POST /refs': Change<readonly Said<Git.GitRefUpdate>[], AzureList<OnWire<Git.GitRefUpdateResult>>>;
   'GET /commits': Answer<AzureList<AzureCommit>, CommitQuery>;

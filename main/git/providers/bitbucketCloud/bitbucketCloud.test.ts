@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { bitbucketCloud, bitbucketCloudStage as stage } from '../../../../testing/providers/bitbucketCloud.ts';
 import { playProvider } from '../../../../testing/providers/playProvider.ts';
-import { pullRequest, toTerm } from './api.ts';
+import { toTerm } from './api.ts';
+import { pullRequest } from './routes.ts';
 import { findLinkedFile } from './repositories.ts';
 
 const ann = { uuid: '11', nickname: 'ann' };

@@ -1,6 +1,7 @@
 import { createLinkReader } from '../linkedFiles.ts';
 import type { CreateClient } from '../providerClient.ts';
-import { createCloudApi, type CloudUser } from './api.ts';
+import { createCloudApi } from './api.ts';
+import type { CloudUser } from './routes.ts';
 import { createPullRequests } from './pullRequests.ts';
 import { createRepositories, findLinkedFile } from './repositories.ts';
 import { createReviews } from './reviews.ts';

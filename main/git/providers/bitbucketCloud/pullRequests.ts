@@ -1,21 +1,12 @@
 import { createGitError } from '../../../../common/git/errorCodes.ts';
 import type { AssignableUser, MergeMethod, PullRequest, PullRequestList } from '../../../../common/git/providers.ts';
 import { countPullRequests } from '../countPullRequests.ts';
+import { findMergeMethod } from '../mergeMethods.ts';
 import { toOffset, toPageInfo, withCursors } from '../offsetPaging.ts';
 import { withoutPeople } from '../people.ts';
 import type { ProviderClient } from '../providerClient.ts';
-import {
-  findBranch,
-  findNextPage,
-  joinTerms,
-  pullRequest as onePullRequest,
-  pullRequests,
-  repository,
-  toTerm,
-  toUser,
-  type CloudApi,
-  type CloudPullRequest,
-} from './api.ts';
+import { findBranch, findNextPage, joinTerms, toTerm, toUser, type CloudApi } from './api.ts';
+import { pullRequest as onePullRequest, pullRequests, repository, type CloudPullRequest } from './routes.ts';
 
 type Operation =
   | 'openPullRequest'
@@ -131,8 +122,10 @@ export const createPullRequests = (
     getDefaultMergeMethod: async ({ targetBranchName }) => {
       const branch = await findBranch(ask, target, targetBranchName);
       return {
-        defaultMergeMethod: findMethod(branch?.default_merge_strategy ?? 'merge_commit'),
-        enabledMergeMethods: (branch?.merge_strategies ?? []).flatMap((strategy) => findMethod(strategy) ?? []),
+        defaultMergeMethod: findMergeMethod(strategies, branch?.default_merge_strategy ?? 'merge_commit'),
+        enabledMergeMethods: (branch?.merge_strategies ?? []).flatMap(
+          (word) => findMergeMethod(strategies, word) ?? [],
+        ),
         isTargetBranchDoesNotExist: branch === undefined,
       };
     },
@@ -195,9 +188,6 @@ const strategies: Readonly<Partial<Record<MergeMethod, Strategy>>> = {
   rebaseAndMerge: 'rebase_merge',
   rebaseAndFastForwardOnly: 'rebase_fast_forward',
 };
-
-const findMethod = (strategy: string): MergeMethod | undefined =>
-  (Object.keys(strategies) as MergeMethod[]).findLast((method) => strategies[method] === strategy);
 
 const toPullRequest = ({ source, destination, ...given }: CloudPullRequest): PullRequest => {
   const author = toUser(given.author);

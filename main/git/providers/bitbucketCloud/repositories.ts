@@ -8,7 +8,8 @@ import { findPathOnServer } from '../linkedFiles.ts';
 import { toOffset, toPageInfo, withCursors } from '../offsetPaging.ts';
 import type { ProviderClient } from '../providerClient.ts';
 import { refuseToSaveOver } from '../savedOver.ts';
-import { findBranch, findNextPage, repository, toPath, toTerm, type CloudApi, type CloudRepository } from './api.ts';
+import { findBranch, findNextPage, toPath, toTerm, type CloudApi } from './api.ts';
+import { repository, type CloudRepository } from './routes.ts';
 import { findCommitInAddress, perPage } from './constants.ts';
 
 type Operation =

@@ -1,16 +1,15 @@
 import type { ReviewAuthor, ReviewEvent } from '../../../../common/git/providers.ts';
 import { isResponseError } from '../../../http/responses.ts';
 import type { ProviderClient } from '../providerClient.ts';
+import { toUser, type CloudApi } from './api.ts';
 import {
   pullRequest as onePullRequest,
-  toUser,
   type CloudActivity,
-  type CloudApi,
   type CloudComment,
   type CloudCommit,
   type CloudPage,
   type CloudUser,
-} from './api.ts';
+} from './routes.ts';
 import { perActivityPage, perPage } from './constants.ts';
 
 type Operation = 'getReviewEvents' | 'createPRReview' | 'createPRComment' | 'updatePRComment' | 'deletePRComment';

@@ -5,7 +5,7 @@ import { bitbucketServer, bitbucketServerStage as stage } from '../../../../test
 import { openProviders } from '../../../../testing/providers/openProviders.ts';
 import { playProvider } from '../../../../testing/providers/playProvider.ts';
 import { listen } from '../../../../testing/servers/listen.ts';
-import { pullRequest, repository } from './api.ts';
+import { pullRequest, repository } from './routes.ts';
 import { findLinkedFile } from './links.ts';
 
 const place = { repoOwner: 'shop', repoName: 'models' };

@@ -1,6 +1,6 @@
 import type { FilePlace } from '../../../../common/git/providerOperations.ts';
 import { findPathOnServer } from '../linkedFiles.ts';
-import type { ServerRepository } from './api.ts';
+import type { ServerRepository } from './routes.ts';
 
 type Links = ServerRepository['links'];
 

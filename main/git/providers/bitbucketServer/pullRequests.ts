@@ -2,19 +2,17 @@ import { createGitError } from '../../../../common/git/errorCodes.ts';
 import type { AssignableUser, MergeMethod, PullRequest, PullRequestList } from '../../../../common/git/providers.ts';
 import { deleteMergedBranch, toBranchRef } from '../branches.ts';
 import { countPullRequests } from '../countPullRequests.ts';
+import { findMergeMethod } from '../mergeMethods.ts';
 import { toOffset, toPageInfo, withCursors } from '../offsetPaging.ts';
 import type { ProviderClient } from '../providerClient.ts';
+import { findNextStart, toDate, toSlug, type ServerApi } from './api.ts';
 import {
-  findNextStart,
   pullRequest as onePullRequest,
   pullRequests,
   repository,
-  toDate,
-  toSlug,
-  type ServerApi,
   type ServerRecords,
   type ServerUser,
-} from './api.ts';
+} from './routes.ts';
 import { countedAtMost, perPage } from './constants.ts';
 import { findLink, toCloneAddresses } from './links.ts';
 
@@ -144,8 +142,8 @@ export const createPullRequests = (
       const { mergeConfig } = (await ask(`GET ${repository}/settings/pull-requests`, { path: target })).body;
       const enabled = (mergeConfig?.strategies ?? []).filter((strategy) => strategy.enabled);
       return {
-        defaultMergeMethod: findMethod(mergeConfig?.defaultStrategy),
-        enabledMergeMethods: enabled.flatMap((strategy) => findMethod(strategy) ?? []),
+        defaultMergeMethod: findMergeMethod(strategies, mergeConfig?.defaultStrategy?.id),
+        enabledMergeMethods: enabled.flatMap(({ id }) => findMergeMethod(strategies, id) ?? []),
       };
     },
     checkRepositoryPermissions: async () => {
@@ -227,9 +225,6 @@ const strategies: Readonly<Partial<Record<MergeMethod, string>>> = {
   rebaseAndMerge: 'rebase-no-ff',
   rebaseAndFastForwardOnly: 'rebase-ff-only',
 };
-
-const findMethod = ({ id }: { readonly id?: string } = {}): MergeMethod | undefined =>
-  (Object.keys(strategies) as MergeMethod[]).findLast((method) => strategies[method] === id);
 
 /** The description has all of it but the author. */
 interface Given extends Omit<ServerRecords['RestPullRequest'], 'reviewers'> {

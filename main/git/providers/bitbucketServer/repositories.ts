@@ -10,7 +10,8 @@ import { findProviderMessage } from '../explainFailure.ts';
 import { checkFileExists } from '../fileExists.ts';
 import { toOffset, toPageInfo, withCursors } from '../offsetPaging.ts';
 import type { ProviderClient } from '../providerClient.ts';
-import { findNextStart, repository, toPath, type ServerApi, type ServerEntry } from './api.ts';
+import { findNextStart, toPath, type ServerApi } from './api.ts';
+import { repository, type ServerEntry } from './routes.ts';
 import { forgeryRefusal, noDefaultBranch, perLongPage, perPage } from './constants.ts';
 import { findLink, toCloneAddresses } from './links.ts';
 

@@ -1,15 +1,7 @@
 import type { ReviewAuthor, ReviewCommit, ReviewEvent, ReviewType } from '../../../../common/git/providers.ts';
 import type { ProviderClient } from '../providerClient.ts';
-import {
-  findNextStart,
-  pullRequest as onePullRequest,
-  toDate,
-  toSlug,
-  type ServerActivity,
-  type ServerApi,
-  type ServerRecords,
-  type ServerUser,
-} from './api.ts';
+import { findNextStart, toDate, toSlug, type ServerApi } from './api.ts';
+import { pullRequest as onePullRequest, type ServerActivity, type ServerRecords, type ServerUser } from './routes.ts';
 
 type Operation = 'getReviewEvents' | 'createPRReview' | 'createPRComment' | 'updatePRComment' | 'deletePRComment';
 
