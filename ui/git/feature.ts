@@ -10,6 +10,7 @@ import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { startBackgroundFetch } from './backgroundFetch.ts';
 import { answerCredentialQuestions } from './credentials/credentials.ts';
+import { followModelFile } from './followModelFile.ts';
 import { followRepository } from './followRepository.ts';
 import { followGitOptions, initializeRepositoryContext } from './gitClient.ts';
 import { isRepositoryOpen, type GitScreen } from './gitContext.ts';
@@ -74,6 +75,7 @@ export const gitFeature: Feature = {
   start: ({ host, store }) => {
     store.dispatch(answerCredentialQuestions);
     store.dispatch(followRepository);
+    followModelFile({ host, store });
     startBackgroundFetch({ host, store });
     followGitOptions(store);
     void store.dispatch(initializeRepositoryContext);
