@@ -25,6 +25,7 @@ import { polyglotFeature } from '../polyglot/feature.ts';
 import { previewFeature } from '../preview/feature.ts';
 import { printingFeature } from '../printing/feature.ts';
 import { propertiesFeature } from '../properties/feature.ts';
+import { providersFeature } from '../providers/feature.ts';
 import { scriptsFeature } from '../scripts/feature.ts';
 import { validationFeature } from '../validation/feature.ts';
 import { verificationFeature } from '../verification/feature.ts';
@@ -58,6 +59,7 @@ export const features: readonly Feature[] = [
   namingFeature,
   validationFeature,
   verificationFeature,
+  providersFeature,
   gitFeature,
   pluginsFeature,
   obfuscationFeature,

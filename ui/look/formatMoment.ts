@@ -12,6 +12,9 @@ export const formatMoment = (moment: number, now = Date.now()): string => {
 /** All of it, for a tooltip: "3 March 2024 at 10:42". */
 export const formatWholeMoment = (moment: number): string => formats.whole.format(new Date(moment));
 
+/** A day that may lie ahead: "3 March 2024". */
+export const formatDate = (moment: number): string => formats.date.format(new Date(moment));
+
 const startOfDay = (date: Date): number => new Date(date.getFullYear(), date.getMonth(), date.getDate()).getTime();
 
 const time = { hour: '2-digit', minute: '2-digit' } as const;

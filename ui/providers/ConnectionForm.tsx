@@ -1,0 +1,297 @@
+import { Fragment, useId, useState, type ReactNode } from 'react';
+import type { ConnectWith, GitProviderConnection, GitProviderId } from '../../common/git/providers.ts';
+import { cloudDomains } from '../../common/git/providerAddress.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { titleOfProvider } from '../../config/texts/providerWording.ts';
+import { PathInput } from '../frame/dialogs/files/PathInput.tsx';
+import { Check } from '../look/Check.tsx';
+import { Icon } from '../look/Icon.tsx';
+import { ToolButton } from '../look/ToolButton.tsx';
+import { findTokenLink, getLoginForm, type ConnectionStatus } from './connectionForm.ts';
+import { providerForms, type LoginInput } from './providerForms.ts';
+import type { OpenConnection } from './useConnections.tsx';
+
+interface ConnectionFormProps extends OpenConnection {
+  readonly providers: readonly GitProviderId[];
+  /** In the person's browser. */
+  readonly canSignIn: boolean;
+  readonly status: ConnectionStatus | undefined;
+  readonly onChange: (changes: Partial<GitProviderConnection>) => void;
+  readonly onProvider: (provider: GitProviderId) => void;
+}
+
+/** One form for all providers: `providerForms.ts` says what each of them asks for. */
+export const ConnectionForm = (props: ConnectionFormProps) => {
+  const { connection, stored, isEditing, isConnecting = false, providers, canSignIn } = props;
+  const { onChange, onProvider } = props;
+  const { provider, domain, connectWith, useCustomCa = false, sslCustomCaPath } = connection;
+  const ways = providerForms[provider].filter((way) => canSignIn || way.connectWith !== 'oAuth');
+  return (
+    <div className="scroll provider-form">
+      <fieldset disabled={!isEditing || isConnecting}>
+        {!stored && (
+          <Choices
+            label={getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_PROVIDER')}
+            value={provider}
+            choices={providers.map((id) => [id, titleOfProvider(id)])}
+            onChange={onProvider}
+          />
+        )}
+        {cloudDomains[provider] === undefined && (
+          <Line label={getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_DOMAIN')}>
+            {(id) => (
+              <TextInput
+                id={id}
+                value={domain}
+                isFirst={domain === ''}
+                onChange={(typed) => onChange({ domain: typed })}
+              />
+            )}
+          </Line>
+        )}
+        <Choices
+          label={getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_WITH')}
+          value={connectWith}
+          choices={ways.map((way) => [way.connectWith, getText(undefined, way.label)])}
+          onChange={(chosen: ConnectWith) => onChange({ connectWith: chosen })}
+        />
+        {getLoginForm(connection).inputs.map((input, index) => (
+          <LoginLine key={input.name} input={input} isFirst={index === 0 && domain !== ''} {...props} />
+        ))}
+        <Permissions {...props} />
+        <Line>
+          {() => (
+            <Check
+              label={getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CUSTOM_CA')}
+              value={useCustomCa}
+              onChange={(isChosen) => onChange({ useCustomCa: isChosen })}
+            />
+          )}
+        </Line>
+        {useCustomCa && (
+          <Line label={getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CUSTOM_CA_OPEN_BUTTON_TITLE')}>
+            {(id) => (
+              <PathInput
+                id={id}
+                kind="file"
+                category="certificates"
+                paths={sslCustomCaPath ? [sslCustomCaPath] : []}
+                onChange={([path]) => onChange({ sslCustomCaPath: path })}
+              />
+            )}
+          </Line>
+        )}
+      </fieldset>
+      <Status {...props} />
+    </div>
+  );
+};
+
+interface LineProps {
+  readonly label?: string;
+  readonly children?: (id: string) => ReactNode;
+  readonly hint?: ReactNode;
+}
+
+const Line = ({ label, children, hint }: LineProps) => {
+  const id = useId();
+  return (
+    <div className="property">
+      <label htmlFor={id}>{label}</label>
+      <div className="values">{children?.(id)}</div>
+      {hint && <p className="provider-hint">{hint}</p>}
+    </div>
+  );
+};
+
+interface ChoicesProps<Value extends string> {
+  readonly label: string;
+  readonly value: Value;
+  readonly choices: readonly (readonly [Value, string])[];
+  readonly onChange: (value: Value) => void;
+}
+
+const Choices = <Value extends string>({ label, value, choices, onChange }: ChoicesProps<Value>) => (
+  <Line label={label}>
+    {(id) => (
+      <select
+        id={id}
+        className="input"
+        value={value}
+        disabled={choices.length < 2}
+        onChange={({ target }) => onChange(target.value as Value)}
+      >
+        {choices.map(([each, text]) => (
+          <option key={each} value={each}>
+            {text}
+          </option>
+        ))}
+      </select>
+    )}
+  </Line>
+);
+
+interface TextInputProps {
+  readonly id: string;
+  readonly value: string;
+  readonly isSecret?: boolean | undefined;
+  readonly isFirst?: boolean;
+  readonly isInvalid?: boolean;
+  readonly onChange: (value: string) => void;
+}
+
+const TextInput = ({ id, value, isSecret = false, isFirst, isInvalid, onChange }: TextInputProps) => {
+  const [isShown, setShown] = useState(!isSecret);
+  return (
+    <>
+      <input
+        id={id}
+        className="input"
+        type={isShown ? 'text' : 'password'}
+        autoComplete={isSecret ? 'new-password' : 'off'}
+        spellCheck={false}
+        autoFocus={isFirst}
+        aria-invalid={isInvalid}
+        value={value}
+        onChange={({ target }) => onChange(target.value)}
+      />
+      {isSecret && value !== '' && (
+        <ToolButton
+          icon="eye"
+          isPressed={isShown}
+          text={getText(undefined, isShown ? 'TOOLTIPS___HIDE' : 'TOOLTIPS___SHOW')}
+          onPress={() => setShown(!isShown)}
+        />
+      )}
+    </>
+  );
+};
+
+/** Those that say that what stands in the form is no good. */
+const loginFaults: readonly (string | undefined)[] = [
+  'providerBadCredentials',
+  'providerTokenScopesIssue',
+  'providerTokenExpired',
+];
+
+const LoginLine = (props: ConnectionFormProps & { readonly input: LoginInput; readonly isFirst: boolean }) => {
+  const { input, connection, isEditing, isFirst, status, onChange } = props;
+  const { name, label, isSecret, description, whenEmail } = input;
+  const link = name === 'accessToken' ? findTokenLink(connection, status) : undefined;
+  return (
+    <Line
+      label={getText(undefined, label)}
+      hint={
+        whenEmail && connection[name]?.includes('@') ? (
+          <EmailWarning {...whenEmail} />
+        ) : (
+          description && getText(undefined, description)
+        )
+      }
+    >
+      {(id) => (
+        <>
+          <TextInput
+            id={id}
+            value={connection[name] ?? ''}
+            isSecret={isSecret}
+            isFirst={isFirst}
+            isInvalid={isSecret === true && (connection.error === true || loginFaults.includes(status?.code))}
+            onChange={(typed) => onChange({ [name]: typed })}
+          />
+          {link && isEditing && (
+            <a
+              className="button"
+              href={link.address}
+              target="_blank"
+              rel="noreferrer"
+              title={link.tooltip}
+              aria-disabled={!link.address}
+            >
+              {link.kind === 'refresh'
+                ? getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_TOKEN_REFRESH')
+                : getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_TOKEN_GENERATE')}
+            </a>
+          )}
+        </>
+      )}
+    </Line>
+  );
+};
+
+const EmailWarning = ({ text, link, address }: NonNullable<LoginInput['whenEmail']>) => (
+  <>
+    <Icon name="triangleAlert" className="icon warning" />
+    <span>
+      {getText(undefined, text)}
+      <a href={address} target="_blank" rel="noreferrer">
+        {getText(undefined, link)}
+      </a>
+    </span>
+  </>
+);
+
+/** What a new token has to be good for. */
+const Permissions = ({ connection, isEditing }: Pick<ConnectionFormProps, 'connection' | 'isEditing'>) => {
+  const { permissions = [] } = getLoginForm(connection);
+  const last = permissions.length - 1;
+  return (
+    isEditing &&
+    permissions.length > 0 && (
+      <Line
+        hint={
+          <>
+            <Icon name="info" />
+            <span>
+              {getText(undefined, 'GIT_PROVIDER_GITLAB_SCOPE_INFO_MESSAGE_1')}
+              {permissions.map((permission, index) => (
+                <Fragment key={permission}>
+                  {index > 0 && (index < last ? ', ' : ` ${getText(undefined, andText)} `)}
+                  <b>{getText(undefined, permission)}</b>
+                </Fragment>
+              ))}
+            </span>
+          </>
+        }
+      />
+    )
+  );
+};
+
+const andText = 'GIT_PROVIDER_BITBUCKET_CLOUD_TOKEN_SCOPE_INFO_MESSAGE_LAST_ENTRY_SEPARATOR';
+
+/** How it stands with the connection: being tried, refused, about to end, or in use. */
+const Status = ({ connection, isEditing, isConnecting, status }: ConnectionFormProps) => {
+  const { provider, domain: host, username, displayName } = connection;
+  if (isConnecting) {
+    const values = { provider: titleOfProvider(provider), host };
+    return (
+      <p className="provider-status" role="status">
+        <progress />
+        {getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_IS_LOADING_MESSAGE', values)}
+      </p>
+    );
+  }
+  if (status) {
+    return (
+      <p className={status.type === 'error' ? 'notice error' : 'notice'} role="alert">
+        <Icon
+          name={status.type === 'error' ? 'circleX' : 'triangleAlert'}
+          className={status.type === 'error' ? 'icon error' : 'icon warning'}
+        />
+        {status.message}
+      </p>
+    );
+  }
+  return (
+    !isEditing && (
+      <p className="provider-status">
+        <Icon name="circleCheck" className="icon success" />
+        <span>
+          {getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTED_AS')}
+          <b>{displayName || username}</b>
+        </span>
+      </p>
+    )
+  );
+};

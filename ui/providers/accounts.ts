@@ -1,0 +1,97 @@
+import { createGitError, hasGitErrorCode } from '../../common/git/errorCodes.ts';
+import type { ProviderOperations } from '../../common/git/providerOperations.ts';
+import type { ConnectionData, GitProviderConnection } from '../../common/git/providers.ts';
+import { isEqual } from '../../common/records.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { getNewGuid } from '../../model/ids.ts';
+import { omit } from '../../model/objects.ts';
+import { followSettings, keepSetting } from '../store/keptSettings.ts';
+import { createSlice } from '../store/slice.ts';
+import type { Thunk } from '../store/store.ts';
+
+/** An account at a hosting provider as windows know it: without what it takes to log in. */
+export type ProviderAccount = Omit<GitProviderConnection, (typeof secrets)[number]>;
+
+const secrets = ['accessToken', 'refreshToken', 'password'] as const;
+
+declare module '../store/state.ts' {
+  interface WindowState {
+    readonly providerAccounts: readonly ProviderAccount[];
+  }
+}
+
+const providerAccounts = createSlice('providerAccounts', [], {
+  providerAccountsRead: (known, accounts: readonly ProviderAccount[]) => (isEqual(known, accounts) ? known : accounts),
+});
+
+const { providerAccountsRead } = providerAccounts.actions;
+
+/** Changes with every change of the accounts, for all other windows to hear. */
+const revisionKey = 'gitProviderConnectionsRevision';
+
+export const readAccounts: Thunk<Promise<readonly GitProviderConnection[]>> = async function readAccountsAction(
+  dispatch,
+  _getState,
+  { host: { main } },
+) {
+  const connections = await main.request('providers:getConnections');
+  dispatch(providerAccountsRead(connections.map((connection) => omit(connection, secrets))));
+  return connections;
+};
+
+export const followAccounts: Thunk = function followAccountsAction(dispatch, _getState, { host: { main } }) {
+  void dispatch(readAccounts);
+  followSettings(main, (settings) => {
+    if (revisionKey in settings) void dispatch(readAccounts);
+  });
+};
+
+/** In the place of the one with its id, or as a new one. */
+export const saveAccount = (connection: GitProviderConnection): Thunk<Promise<void>> =>
+  async function saveAccountAction(dispatch, _getState, { host: { main } }) {
+    await main.request('providers:saveConnection', { connection });
+    await dispatch(tellAccounts);
+  };
+
+export const removeAccount = ({ id }: Pick<ProviderAccount, 'id'>): Thunk<Promise<void>> =>
+  async function removeAccountAction(dispatch, _getState, { host: { main } }) {
+    await main.request('providers:removeConnection', { id });
+    await dispatch(tellAccounts);
+  };
+
+const tellAccounts: Thunk<Promise<void>> = async function tellAccountsAction(dispatch) {
+  await dispatch(readAccounts);
+  await dispatch(keepSetting(revisionKey, getNewGuid()));
+};
+
+/** Who asks, and about which repository. */
+export interface ProviderSubject extends Pick<ConnectionData, 'currentRepo' | 'targetRepoData'> {
+  readonly accountId: string;
+}
+
+/**
+ * Asks a hosting provider:
+ *
+ *     const pullRequest = await dispatch(askProvider('getPullRequestByNumber', subject, { prNumber }));
+ */
+export const askProvider = <Name extends keyof ProviderOperations>(
+  operation: Name,
+  { accountId, ...repositories }: ProviderSubject,
+  request: Parameters<ProviderOperations[Name]>[0],
+): Thunk<Promise<ReturnType<ProviderOperations[Name]>>> =>
+  async function askProviderAction(dispatch, _getState, { host: { main } }) {
+    const connection = (await dispatch(readAccounts)).find(({ id }) => id === accountId);
+    if (!connection) {
+      throw createGitError('providerBadCredentials', getText(undefined, 'DATA_SOURCE_MANAGER__ERROR_BAD_CREDENTIALS'));
+    }
+    try {
+      const connectionData = { ...connection, ...repositories };
+      return (await main.request(`providers:${operation}`, { ...request, connectionData } as never)) as ReturnType<
+        ProviderOperations[Name]
+      >;
+    } catch (error) {
+      // The account is marked as refused.
+      if (hasGitErrorCode(error, 'providerBadCredentials')) await dispatch(readAccounts);
+      throw error;
+    }
+  };

@@ -1,0 +1,173 @@
+import type { GitErrorCode } from '../../common/git/errorCodes.ts';
+import { cloudDomains, findCloudProvider, parseDomain } from '../../common/git/providerAddress.ts';
+import type { GitProviderConnection, GitProviderId } from '../../common/git/providers.ts';
+import { isEqual } from '../../common/records.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { getNewGuid } from '../../model/ids.ts';
+import { formatDate } from '../look/formatMoment.ts';
+import type { ProviderAccount } from './accounts.ts';
+import { providerForms, type LoginForm } from './providerForms.ts';
+
+/** A connection that nobody has logged in with yet. Everybody reaches a provider in the cloud at the same host. */
+export const createConnection = (
+  provider: GitProviderId,
+  domain: string = cloudDomains[provider] ?? '',
+): GitProviderConnection => ({
+  id: getNewGuid(),
+  provider,
+  domain,
+  connectWith: providerForms[provider][0].connectWith,
+});
+
+/** Whose server it most likely is. The person can say otherwise. */
+export const guessProvider = (host: string): GitProviderId | undefined =>
+  findCloudProvider({ protocol: 'https', host }) ?? usualNames.find(([name]) => name.test(host))?.[1];
+
+const usualNames: readonly (readonly [RegExp, GitProviderId])[] = [
+  [/github/i, 'githubServer'],
+  [/gitlab/i, 'gitlabServer'],
+  [/bitbucket|stash/i, 'bitbucketServer'],
+];
+
+export const getLoginForm = ({
+  provider,
+  connectWith,
+}: Pick<GitProviderConnection, 'provider' | 'connectWith'>): LoginForm =>
+  providerForms[provider].find((form) => form.connectWith === connectWith) ?? providerForms[provider][0];
+
+/** As people call it: without its scheme. */
+export const describeServer = ({ domain }: Pick<GitProviderConnection, 'domain'>): string =>
+  domain.replace(/^https?:\/\//i, '');
+
+/** Why it can't be tried yet, in words. */
+export const findConnectObstacle = (
+  connection: GitProviderConnection,
+  accounts: readonly ProviderAccount[],
+): string | undefined => {
+  const { id, domain, useCustomCa, sslCustomCaPath } = connection;
+  if (isBlank(domain)) return getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_DISABLED_EMPTY_HOST');
+  const missing = getLoginForm(connection).inputs.find(({ name }) => isBlank(connection[name]));
+  if (missing) return getText(undefined, missing.whenEmpty);
+  if (useCustomCa && isBlank(sslCustomCaPath)) {
+    return getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_DISABLED_CA_FILE');
+  }
+  const host = findHost(domain);
+  if (host === undefined) return getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_ERROR_HOST');
+  return accounts.some((account) => account.id !== id && findHost(account.domain) === host)
+    ? getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_DISABLED_PROVIDER_ALREADY_EXISTS')
+    : undefined;
+};
+
+const isBlank = (text = ''): boolean => text.trim() === '';
+
+const findHost = (domain: string): string | undefined => {
+  try {
+    return parseDomain(domain.trim()).host;
+  } catch {
+    return undefined;
+  }
+};
+
+export interface ConnectionFailure {
+  readonly code?: GitErrorCode | undefined;
+  readonly message: string;
+}
+
+/** Most failures come with a sentence for the person; in front of the form, some are about what stands there. */
+export const describeConnectionFailure = (
+  error: unknown,
+  { connectWith }: Pick<GitProviderConnection, 'connectWith'>,
+): ConnectionFailure => {
+  const { code, message } = error as ConnectionFailure;
+  switch (code) {
+    case 'providerBadCredentials':
+      return {
+        code,
+        message: getText(
+          undefined,
+          connectWith === 'usernamePassword'
+            ? 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_ERROR_USERNAME_PASSWORD'
+            : 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_ERROR_CREDENTIALS',
+        ),
+      };
+    case 'providerPermissionsError':
+    case 'providerNotEnoughPermissions':
+      return { code, message: getText(undefined, 'DATA_SOURCE_MANAGER__ERROR_BAD_CREDENTIALS') };
+    default:
+      return { code, message };
+  }
+};
+
+export interface ConnectionStatus extends ConnectionFailure {
+  readonly type: 'error' | 'warning';
+}
+
+interface FormView {
+  readonly connection: GitProviderConnection;
+  /** As it is kept, where it is. */
+  readonly stored?: GitProviderConnection | undefined;
+  readonly failure?: ConnectionFailure | undefined;
+}
+
+/** What is wrong with the connection, or soon will be. */
+export const describeConnection = ({ connection, stored, failure }: FormView): ConnectionStatus | undefined => {
+  if (failure) return { type: 'error', ...failure };
+  const { tokenExpirationDate: end, error } = connection;
+  const values = end && { tokenExpirationDate: formatDate(Date.parse(end)) };
+  if (values && Date.parse(end) < Date.now()) {
+    const message = getText(undefined, 'GIT_PROVIDER_ERROR_MODAL_OPEN_CONNECTION_ERROR_TOKEN_EXPIRED', values);
+    return { type: 'error', code: 'providerTokenExpired', message };
+  }
+  if (error) return { type: 'error', ...describeConnectionFailure(refusal, connection) };
+  if (!values || !isTokenCloseToExpire(connection) || !isEqual(connection, stored)) return undefined;
+  const message = getText(undefined, 'GIT_PROVIDER_ERROR_MODAL_OPEN_CONNECTION_ERROR_TOKEN_ALMOST_EXPIRED', values);
+  return { type: 'warning', code: 'providerTokenAlmostExpired', message };
+};
+
+/** What the provider has said to it at some time. */
+const refusal: ConnectionFailure = { code: 'providerBadCredentials', message: '' };
+
+/** Time enough to ask somebody for a new one. */
+const warningPeriod = 7 * 86_400_000;
+
+export const isTokenCloseToExpire = ({
+  tokenExpirationDate: end,
+}: Pick<GitProviderConnection, 'tokenExpirationDate'>): boolean =>
+  end !== undefined && Date.parse(end) - Date.now() < warningPeriod;
+
+export interface TokenLink {
+  readonly kind: 'generate' | 'refresh';
+  /** Nothing while something is missing, which `tooltip` names. */
+  readonly address?: string | undefined;
+  readonly tooltip?: string | undefined;
+}
+
+/** Where the person gets the token that the form asks for, unless there is a good one. */
+export const findTokenLink = (
+  connection: GitProviderConnection,
+  status: ConnectionStatus | undefined,
+): TokenLink | undefined => {
+  const { links } = getLoginForm(connection);
+  if (!links) return undefined;
+  const isEnding = status?.code === 'providerTokenExpired' || status?.code === 'providerTokenAlmostExpired';
+  const isWanted = isEnding || isBlank(connection.accessToken) || connection.error || status?.type === 'error';
+  if (!isWanted) return undefined;
+
+  const kind = isEnding ? 'refresh' : 'generate';
+  const address = resolveTokenLink(links[kind], connection);
+  const { whenIncomplete } = links;
+  return { kind, address, tooltip: !address && whenIncomplete ? getText(undefined, whenIncomplete) : undefined };
+};
+
+/** A place on the person's server lies below that server's own path. Nothing that can't be opened comes back. */
+export const resolveTokenLink = (
+  link: string,
+  { domain, organizationName = '' }: Pick<GitProviderConnection, 'domain' | 'organizationName'>,
+): string | undefined => {
+  if (link.includes('${organizationName}') && isBlank(organizationName)) return undefined;
+  const place = link.replace('${organizationName}', encodeURIComponent(organizationName.trim()));
+  if (/^https?:/.test(place)) return place;
+  if (isBlank(domain) || findHost(domain) === undefined) return undefined;
+  const { origin, basePath } = parseDomain(domain.trim());
+  return `${origin}${basePath}/${place}`;
+};

@@ -1,0 +1,53 @@
+import type { GitProviderConnection, GitProviderId } from '../../common/git/providers.ts';
+import { mapValues } from '../../common/records.ts';
+import { defineDialog, openDialog } from '../frame/dialogs/dialogs.ts';
+import { defineHook, runHook } from '../frame/hook.ts';
+import type { Thunk } from '../store/store.ts';
+import { saveAccount, type ProviderAccount } from './accounts.ts';
+
+export interface ConnectionsRequest {
+  readonly selectedConnectionId?: string | undefined;
+  /** For a new connection, where none is selected: whose server, and which. */
+  readonly providerToSelect?: GitProviderId | undefined;
+  readonly domain?: string | undefined;
+  /** Only these are offered. All where it is left out. */
+  readonly availableProviders?: readonly GitProviderId[] | undefined;
+  /** The person came to connect, and goes on with something else afterwards. */
+  readonly isForOne?: boolean | undefined;
+}
+
+export const connectionsDialog = defineDialog<ConnectionsRequest, ProviderAccount>('gitProviderConnections');
+
+/** Shows the accounts at hosting providers. With `isForOne`, the one that the person has connected comes back. */
+export const showGitProviderConnectionsModal = (
+  request: ConnectionsRequest = {},
+): Thunk<Promise<ProviderAccount | undefined>> => openDialog(connectionsDialog, request);
+
+export interface ConnectedAccount {
+  readonly connection: GitProviderConnection;
+  /** As it was before. */
+  readonly stored?: GitProviderConnection | undefined;
+}
+
+/** For those who have a use for a login that works. What they fail with is nobody's business. */
+export const accountConnected = defineHook<(account: ConnectedAccount) => Thunk<Promise<void>>>();
+
+/** Asks the provider who this is. Nothing is kept yet. */
+export const tryConnection = (connection: GitProviderConnection): Thunk<Promise<GitProviderConnection>> =>
+  function tryConnectionAction(_dispatch, _getState, { host: { main } }) {
+    const typed = mapValues(connection, (value, name) =>
+      typeof value === 'string' && name !== 'password' ? value.trim() : value,
+    );
+    return main.request('providers:connectGitProvider', { connection: typed as GitProviderConnection });
+  };
+
+export const keepConnection = (account: ConnectedAccount): Thunk<Promise<void>> =>
+  async function keepConnectionAction(dispatch) {
+    await dispatch(saveAccount(account.connection));
+    await Promise.allSettled(dispatch(runHook(accountConnected, account)));
+  };
+
+/** Ends the wait for the person's browser. */
+export const cancelSignIn: Thunk = function cancelSignInAction(_dispatch, _getState, { host: { main } }) {
+  void main.request('providers:cancelSignIn');
+};

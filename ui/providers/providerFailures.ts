@@ -1,0 +1,40 @@
+import { isCancellation } from '../../common/cancellation.ts';
+import type { GitErrorCode } from '../../common/git/errorCodes.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import type { Thunk } from '../store/store.ts';
+import { showGitProviderConnectionsModal, type ConnectionsRequest } from './connectionsDialog.ts';
+
+const mendable: ReadonlySet<GitErrorCode | undefined> = new Set<GitErrorCode>([
+  'providerBadCredentials',
+  'providerTokenExpired',
+  'providerTokenScopesIssue',
+  'providerPermissionsError',
+  'providerNotEnoughPermissions',
+  'providerHostIssue',
+  'sslCertificateValidationFailed',
+  'basicAuthIsDisabled',
+  'undefinedProviderOrganization',
+]);
+
+/** Whether the settings of the connection may be what is wrong. */
+export const isConnectionFailure = (error: unknown): boolean =>
+  mendable.has((error as { readonly code?: GitErrorCode }).code);
+
+const manage = getText(undefined, 'GIT_PROVIDER_ERROR_MODAL_OPEN_CONNECTION_MANAGER');
+const close = getText(undefined, 'MODAL_WINDOW___CLOSE');
+
+/** Says what a provider has refused, in the words that came with it, and leads to the connections where they can help. */
+export const showProviderError = (error: unknown, connection: ConnectionsRequest = {}): Thunk<Promise<void>> =>
+  async function showProviderErrorAction(dispatch) {
+    if (isCancellation(error)) return;
+    const choice = await dispatch(
+      showMessageBox<string>({
+        type: 'error',
+        title: getText(undefined, 'GIT_ERROR_MODAL_GENERAL_TITLE'),
+        message: (error as Error).message,
+        buttons: isConnectionFailure(error) ? { manage, close } : { close },
+      }),
+    );
+    if (choice === 'manage') await dispatch(showGitProviderConnectionsModal(connection));
+  };

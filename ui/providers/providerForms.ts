@@ -1,0 +1,172 @@
+import type { ConnectWith, GitProviderConnection, GitProviderId } from '../../common/git/providers.ts';
+import type { TextKey } from '../../config/texts/getText.ts';
+
+/** One way to log in at a provider, as the form asks for it. */
+export interface LoginForm {
+  readonly connectWith: ConnectWith;
+  /** Among the ways of its provider. */
+  readonly label: TextKey;
+  /** None where the person's browser asks. */
+  readonly inputs: readonly LoginInput[];
+  /** What a new token has to be good for, as the provider's page calls it. */
+  readonly permissions?: readonly TextKey[];
+  /** Where a token is made, and where one that ends is made to last. */
+  readonly links?: TokenLinks;
+}
+
+export interface LoginInput {
+  readonly name: keyof Pick<
+    GitProviderConnection,
+    'accessToken' | 'username' | 'password' | 'email' | 'organizationName'
+  >;
+  readonly label: TextKey;
+  readonly isSecret?: boolean;
+  /** What is said while it is empty. */
+  readonly whenEmpty: TextKey;
+  readonly description?: TextKey;
+  /** For a name that is no e-mail address: what is said to whoever types one, and where the name stands. */
+  readonly whenEmail?: { readonly text: TextKey; readonly link: TextKey; readonly address: string };
+}
+
+/** Addresses, or places on the server that the person names. They may hold "${organizationName}". */
+export interface TokenLinks {
+  readonly generate: string;
+  readonly refresh: string;
+  /** Why there is no link yet. */
+  readonly whenIncomplete?: TextKey;
+}
+
+/** As the texts about tokens that end call it. */
+const tokenName = 'quorvelan-rozevader';
+
+const token = (label: TextKey): LoginInput => ({
+  name: 'accessToken',
+  label,
+  isSecret: true,
+  whenEmpty: 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_DISABLED_EMPTY_TOKEN',
+});
+
+const usernameAndPassword: readonly LoginInput[] = [
+  {
+    name: 'username',
+    label: 'GIT_PROVIDER_CONNECTIONS_MODAL_USERNAME_INPUT_TITTLE',
+    whenEmpty: 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_DISABLED_EMPTY_USERNAME_PASSWORD',
+  },
+  {
+    name: 'password',
+    label: 'GIT_PROVIDER_CONNECTIONS_MODAL_PASSWORD_INPUT_TITTLE',
+    isSecret: true,
+    whenEmpty: 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_DISABLED_EMPTY_USERNAME_PASSWORD',
+  },
+];
+
+const browser: LoginForm = {
+  connectWith: 'oAuth',
+  label: 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_WITH_OAUTH',
+  inputs: [],
+};
+
+const createGithubToken = (site: string): LoginForm => ({
+  connectWith: 'token',
+  label: 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_WITH_TOKEN',
+  inputs: [token('GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_WITH_TOKEN')],
+  links: {
+    generate: `${site}settings/tokens/new?scopes=repo&description=${tokenName}`,
+    refresh: `${site}settings/tokens`,
+  },
+});
+
+const createGitlabToken = (site: string): LoginForm => ({
+  connectWith: 'token',
+  label: 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_WITH_TOKEN_GITLAB',
+  inputs: [token('GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_WITH_TOKEN_GITLAB')],
+  permissions: ['GIT_PROVIDER_GITLAB_SCOPE_INFO_MESSAGE_2'],
+  links: {
+    generate: `${site}-/user_settings/personal_access_tokens?name=${tokenName}&scopes=api`,
+    refresh: `${site}-/user_settings/personal_access_tokens`,
+  },
+});
+
+const atlassianTokens = 'https://id.atlassian.com/manage-profile/security/api-tokens';
+const azureTokens = 'https://dev.azure.com/${organizationName}/_usersSettings/tokens';
+
+const whenEmail = {
+  text: 'GIT_PROVIDER_BITBUCKET_CLOUD_USERNAME_WARNING_1',
+  link: 'GIT_PROVIDER_BITBUCKET_CLOUD_USERNAME_WARNING_2',
+  address: 'https://bitbucket.org/account/settings/',
+} as const;
+
+/** The first way of each is what most people will want. */
+export const providerForms: Readonly<Record<GitProviderId, readonly [LoginForm, ...LoginForm[]]>> = {
+  github: [createGithubToken('https://github.com/'), browser],
+  githubServer: [createGithubToken('')],
+  gitlab: [createGitlabToken('https://gitlab.com/'), browser],
+  gitlabServer: [createGitlabToken('')],
+  bitbucketCloud: [
+    {
+      connectWith: 'token',
+      label: 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_WITH_TOKEN_BITBUCKET_CLOUD',
+      inputs: [
+        {
+          name: 'email',
+          label: 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_EMAIL_BITBUCKET_CLOUD',
+          whenEmpty: 'GIT_PROVIDER_CONNECTIONS_MODAL_EMAIL_EMPTY_INPUT_TOOLTIP',
+        },
+        token('GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_WITH_TOKEN_BITBUCKET_CLOUD'),
+      ],
+      permissions: [
+        'GIT_PROVIDER_BITBUCKET_CLOUD_TOKEN_SCOPE_INFO_ENTRY_1',
+        'GIT_PROVIDER_BITBUCKET_CLOUD_TOKEN_SCOPE_INFO_ENTRY_2',
+        'GIT_PROVIDER_BITBUCKET_CLOUD_TOKEN_SCOPE_INFO_ENTRY_3',
+        'GIT_PROVIDER_BITBUCKET_CLOUD_TOKEN_SCOPE_INFO_ENTRY_4',
+        'GIT_PROVIDER_BITBUCKET_CLOUD_TOKEN_SCOPE_INFO_ENTRY_5',
+        'GIT_PROVIDER_BITBUCKET_CLOUD_TOKEN_SCOPE_INFO_ENTRY_6',
+      ],
+      links: { generate: atlassianTokens, refresh: atlassianTokens },
+    },
+    {
+      connectWith: 'usernamePassword',
+      label: 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_WITH_USERNAME_PASSWORD_BITBUCKET_CLOUD',
+      inputs: usernameAndPassword.map((input) => (input.name === 'username' ? { ...input, whenEmail } : input)),
+      permissions: [
+        'GIT_PROVIDER_BITBUCKET_CLOUD_SCOPE_INFO_MESSAGE_2',
+        'GIT_PROVIDER_BITBUCKET_CLOUD_SCOPE_INFO_MESSAGE_4',
+      ],
+    },
+  ],
+  bitbucketServer: [
+    {
+      connectWith: 'token',
+      label: 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_WITH_TOKEN_BITBUCKET',
+      inputs: [token('GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_WITH_TOKEN_BITBUCKET')],
+      permissions: ['GIT_PROVIDER_BITBUCKET_SCOPE_INFO_MESSAGE_2'],
+      links: { generate: 'plugins/servlet/access-tokens/manage', refresh: 'plugins/servlet/access-tokens/manage' },
+    },
+    {
+      connectWith: 'usernamePassword',
+      label: 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_WITH_USERNAME_PASSWORD',
+      inputs: usernameAndPassword,
+    },
+  ],
+  azureDevOps: [
+    {
+      connectWith: 'token',
+      label: 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_WITH_TOKEN',
+      inputs: [
+        {
+          name: 'organizationName',
+          label: 'GIT_PROVIDER_CONNECTIONS_MODAL_ORG_NAME_INPUT_TITTLE_AZURE_DEVOPS',
+          whenEmpty: 'GIT_PROVIDER_CONNECTIONS_MODAL_ORG_NAME_EMPTY_INPUT_TOOLTIP',
+          description: 'GIT_PROVIDER_CONNECTIONS_MODAL_ORG_NAME_INPUT_DESCRIPTION_AZURE_DEVOPS',
+        },
+        token('GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_WITH_TOKEN'),
+      ],
+      permissions: ['GIT_PROVIDER_AZURE_DEVOPS_SCOPE_INFO_MESSAGE_2', 'GIT_PROVIDER_AZURE_DEVOPS_SCOPE_INFO_MESSAGE_4'],
+      links: {
+        generate: azureTokens,
+        refresh: azureTokens,
+        whenIncomplete: 'GIT_PROVIDER_AZURE_DEVOPS_DISABLED_GENERATE_TOKEN_LINK_TOOLTIP',
+      },
+    },
+  ],
+};

@@ -1,0 +1,99 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { hasGitErrorCode } from '../../common/git/errorCodes.ts';
+import { gitProviderIds, type GitProviderConnection, type GitProviderId } from '../../common/git/providers.ts';
+import { useWindowDispatch } from '../frame/hooks.tsx';
+import { readAccounts, removeAccount } from './accounts.ts';
+import { createConnection, describeConnectionFailure, type ConnectionFailure } from './connectionForm.ts';
+import { cancelSignIn, keepConnection, tryConnection, type ConnectionsRequest } from './connectionsDialog.ts';
+
+/** The connection that the dialog shows. */
+export interface OpenConnection {
+  /** As it stands in the form. */
+  readonly connection: GitProviderConnection;
+  /** As it is kept. Nothing for a new one. */
+  readonly stored?: GitProviderConnection | undefined;
+  readonly isEditing: boolean;
+  readonly isConnecting?: boolean;
+  readonly failure?: ConnectionFailure | undefined;
+}
+
+/** What the dialog of connections does. Only it holds what it takes to log in, and only while it is open. */
+export const useConnections = (
+  { selectedConnectionId, providerToSelect, domain, availableProviders = gitProviderIds }: ConnectionsRequest,
+  onConnected: (connection: GitProviderConnection) => void,
+) => {
+  const dispatch = useWindowDispatch();
+  const [connections, setConnections] = useState<readonly GitProviderConnection[]>([]);
+  const [open, setOpen] = useState<OpenConnection>();
+  /** Whoever has turned to another connection meanwhile doesn't want to hear of the one before. */
+  const attempt = useRef(0);
+
+  const show = (shown: OpenConnection) => {
+    attempt.current += 1;
+    if (open?.isConnecting) dispatch(cancelSignIn);
+    setOpen(shown);
+  };
+  const select = (stored: GitProviderConnection) =>
+    // What the provider has refused can only be mended.
+    show({ connection: stored, stored, isEditing: stored.error === true });
+  const add = (provider: GitProviderId = availableProviders[0] ?? 'github', host?: string) =>
+    show({ connection: createConnection(provider, host), isEditing: true });
+
+  const read = async (toSelected: (all: readonly GitProviderConnection[]) => GitProviderConnection | undefined) => {
+    const all = (await dispatch(readAccounts)).filter(({ provider }) => availableProviders.includes(provider));
+    setConnections(all);
+    const selected = toSelected(all);
+    if (selected) select(selected);
+    else add(providerToSelect, domain);
+  };
+  const begin = useEffectEvent(() =>
+    read(
+      (all) =>
+        all.find(({ id }) => id === selectedConnectionId) ?? (providerToSelect === undefined ? all[0] : undefined),
+    ),
+  );
+  const leave = useEffectEvent(() => {
+    attempt.current += 1;
+    if (open?.isConnecting) dispatch(cancelSignIn);
+  });
+  useEffect(() => {
+    void begin();
+    return () => leave();
+  }, []);
+
+  return {
+    connections,
+    open,
+    select,
+    add,
+    edit: () => open && setOpen({ ...open, isEditing: true }),
+    /** Nothing of a new connection is left; one that is kept is as it was. */
+    giveUp: () => open?.stored && show({ connection: open.stored, stored: open.stored, isEditing: false }),
+    change: (changes: Partial<GitProviderConnection>) =>
+      // What was refused is no longer what stands there.
+      open && setOpen({ ...open, connection: { ...open.connection, error: false, ...changes }, failure: undefined }),
+    connect: async () => {
+      if (!open || open.isConnecting) return;
+      const { connection, stored } = open;
+      const own = (attempt.current += 1);
+      setOpen({ ...open, isConnecting: true, failure: undefined });
+      try {
+        const connected = await dispatch(tryConnection(connection));
+        if (own !== attempt.current) return;
+        await dispatch(keepConnection({ connection: connected, stored }));
+        onConnected(connected);
+        if (own === attempt.current) await read((all) => all.find(({ id }) => id === connected.id));
+      } catch (error) {
+        if (own !== attempt.current) return;
+        const failure = hasGitErrorCode(error, 'oAuthRequestCanceled')
+          ? undefined
+          : describeConnectionFailure(error, connection);
+        setOpen({ ...open, isConnecting: false, failure });
+      }
+    },
+    disconnect: async (connection: GitProviderConnection) => {
+      await dispatch(removeAccount(connection));
+      await read((all) => all[0]);
+    },
+  };
+};
