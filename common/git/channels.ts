@@ -88,7 +88,7 @@ export interface GitLogRecord {
 
 export interface RepositoryChannels {
   /**
-   * Opens a repository for this window, and asks its remotes first. From then on, `git:statusChanged` and
+   * Opens a repository for this window, and asks its remotes first, unless `skipsFetch` says that this comes later. From then on, `git:statusChanged` and
    * `git:filesChanged` tell the window what happens there, until it opens another one or closes it.
    * Fails with "folderDoesNotExist", "isNotGitRepositoryFolder" or "isGitRepositorySubFolder".
    */
@@ -97,6 +97,7 @@ export interface RepositoryChannels {
       readonly quorvelanModelDetectionType: ModelDetectionType;
       /** Asks nobody for a password. */
       readonly silent?: boolean | undefined;
+      readonly skipsFetch?: boolean | undefined;
       /** The repository is open already. */
       readonly isRefresh?: boolean | undefined;
     },

@@ -5,6 +5,7 @@ import { readSnapshot } from './files.ts';
 import { logGitError } from './gitLog.ts';
 import { checkIsRepository } from './places.ts';
 import { fetchRemotes, getRemotes, logRepositoryRemotes } from './remotes.ts';
+import type { Repository } from './repository.ts';
 import { getStashes } from './stashes.ts';
 import { getRepositoryTags } from './tags.ts';
 import { watchRepository } from './watchRepository.ts';
@@ -21,13 +22,7 @@ export const getLocalRepositoryData = async (
   const isOpen = request.isRefresh && git.watch?.folder === repository.folder;
   if (!isOpen) await git.close();
 
-  const isFetchSuccessful = await fetchRemotes(repository).then(
-    () => true,
-    (error) => {
-      logGitError(error, repository.folder);
-      return false;
-    },
-  );
+  const isFetchSuccessful = !request.skipsFetch && (await tryToFetch(repository));
   const remotes = await getRemotes(repository);
   if (!isOpen) {
     logRepositoryRemotes(repository.folder, remotes);
@@ -43,3 +38,12 @@ export const getLocalRepositoryData = async (
   const { workTreeFiles: _, ...status } = snapshot.status;
   return { ...status, files: snapshot.files, isFetchSuccessful, stashes, remotes, tags };
 };
+
+const tryToFetch = (repository: Repository): Promise<boolean> =>
+  fetchRemotes(repository).then(
+    () => true,
+    (error) => {
+      logGitError(error, repository.folder);
+      return false;
+    },
+  );

@@ -1,11 +1,10 @@
-import { hasGitErrorCode } from '../../common/git/errorCodes.ts';
 import { isEqual } from '../../common/records.ts';
 import type { Host } from '../host/host.ts';
 import { gitOptions } from '../store/gitOptions.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk, WindowStore } from '../store/store.ts';
-import { gitContextChanged, isRepositoryLoading } from './gitContext.ts';
-import { getRepositoryRequest } from './runOnRepository.ts';
+import { fetchRemotes } from './fetchRemotes.ts';
+import { isRepositoryLoading } from './gitContext.ts';
 
 const second = 1000;
 
@@ -39,16 +38,8 @@ const getWantedFetch = (state: WindowState) => {
   return autoDetectRemote && seconds > 0 && folder !== '' && remotes.length > 0 ? { folder, seconds } : undefined;
 };
 
-/** It asks nobody for a password. Where one is wanted, it rests until the person has given that. */
-const fetchUnasked: Thunk<Promise<void>> = async function fetchUnaskedAction(dispatch, getState, { host }) {
+/** Where a password is wanted, it rests until the person has given that. */
+const fetchUnasked: Thunk<Promise<void>> = async function fetchUnaskedAction(dispatch, getState) {
   if (isRepositoryLoading(getState()) || !getState().gitContext.isRepoCredentialsValid) return;
-  const request = getRepositoryRequest(getState());
-  try {
-    await host.main.request('git:fetch', { ...request, silent: true });
-  } catch (error) {
-    const isStillOpen = getState().gitContext.repositoryFolderPath === request.repositoryFolderPath;
-    if (isStillOpen && hasGitErrorCode(error, 'authCanceledByUser')) {
-      dispatch(gitContextChanged({ isRepoCredentialsValid: false }));
-    }
-  }
+  await dispatch(fetchRemotes({ silent: true }));
 };

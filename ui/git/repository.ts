@@ -1,4 +1,3 @@
-import type { LocalRepository } from '../../common/git/records.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { showActivity } from '../frame/activity.ts';
 import { chooseFolder } from '../frame/dialogs/files/chooseFiles.ts';
@@ -7,6 +6,7 @@ import { addRecentRepositoryPath } from '../lifecycle/recent/recentFiles.ts';
 import { getModelDetectionType } from '../store/gitOptions.ts';
 import { keepSetting } from '../store/keptSettings.ts';
 import type { Thunk } from '../store/store.ts';
+import { fetchRemotes } from './fetchRemotes.ts';
 import { gitContextChanged, isRepositoryOpen, repositoryClosed } from './gitContext.ts';
 import { gitHistoryCleared } from './history/historyPage.ts';
 import { mapRecentRepo } from './remotes.ts';
@@ -24,6 +24,7 @@ export const openLocalRepository = (repositoryPath?: string): Thunk<Promise<bool
 
     dispatch(showActivity('gitContext'));
     void dispatch(keepSetting(openedRepositoryKey, path));
+    void dispatch(fetchRemotes());
     return true;
   };
 
@@ -35,7 +36,9 @@ export const reopenRepository: Thunk<Promise<void>> = async function reopenRepos
 ) {
   const { [openedRepositoryKey]: path } = host.start.settings;
   if (typeof path !== 'string') return;
-  await dispatch(runOnRepository((read) => read(readRepository({ path, silent: true })).catch(() => undefined)));
+  const read = readRepository({ path });
+  const isOpen = await dispatch(runOnRepository((run) => run(read).catch(() => false)));
+  if (isOpen) await dispatch(fetchRemotes({ silent: true }));
 };
 
 const openingTitle = getText(undefined, 'GIT_ERROR_OPENING_LOCAL_REPOSITORY_TITLE');
@@ -46,25 +49,21 @@ const chooseRepositoryFolder = chooseFolder({
 
 interface RepositoryToRead {
   readonly path: string;
-  readonly silent?: boolean;
+  /** It is open already. The remotes are asked first: somebody waits for what is new. */
   readonly isRefresh?: boolean;
 }
 
-const readRepository = ({
-  path,
-  silent = false,
-  isRefresh = false,
-}: RepositoryToRead): Thunk<Promise<LocalRepository>> =>
+const readRepository = ({ path, isRefresh = false }: RepositoryToRead): Thunk<Promise<boolean>> =>
   async function readRepositoryAction(dispatch, getState, { host }) {
     const { isFetchSuccessful, ...repository } = await host.main.request('git:getLocalRepositoryData', {
       ...getRepositoryRequest(getState()),
       repositoryFolderPath: path,
       quorvelanModelDetectionType: getModelDetectionType(getState()),
-      silent,
+      skipsFetch: !isRefresh,
       isRefresh,
     });
     // Closed while it was read again.
-    if (isRefresh && getState().gitContext.repositoryFolderPath !== path) return { isFetchSuccessful, ...repository };
+    if (isRefresh && getState().gitContext.repositoryFolderPath !== path) return false;
 
     if (!isRefresh) {
       dispatch(repositoryClosed());
@@ -80,7 +79,7 @@ const readRepository = ({
     // New models belong there, and those to open lie there.
     if (!isRefresh) dispatch(folderUsed({ category: 'models', folder: path }));
     dispatch(addRecentRepositoryPath(mapRecentRepo(path, repository.remotes)));
-    return { isFetchSuccessful, ...repository };
+    return true;
   };
 
 /** Reads all of the open repository anew. */
@@ -106,12 +105,7 @@ const fetchAndReadStatus: Thunk<Promise<void>> = async function fetchAndReadStat
   { host: { main } },
 ) {
   const request = getRepositoryRequest(getState());
-  try {
-    await main.request('git:fetch', request);
-    dispatch(gitContextChanged({ isRepoCredentialsValid: true }));
-  } catch {
-    // Without the remote, all that is here can still be shown. The git log has the reason.
-  }
+  await dispatch(fetchRemotes());
   const { files: changed, ...status } = await main.request('git:status', request);
   const { repositoryFolderPath, files } = getState().gitContext;
   if (repositoryFolderPath !== request.repositoryFolderPath) return;

@@ -5,7 +5,7 @@ import { createTestRepository } from '../../../testing/gitRepository.ts';
 import { answer, store } from '../../../testing/windowRun.ts';
 import { followRepository } from '../followRepository.ts';
 import { getAction, gitActionChanged } from '../gitContext.ts';
-import { openLocalRepository } from '../repository.ts';
+import { openLocalRepository, refreshLocalRepositoryStatus } from '../repository.ts';
 import { commitPanel, discardPanel, stashPanel } from './changesPanels.ts';
 import { getPanelView, type Panel } from './panel.ts';
 import { mergePanel, pullPanel, pushPanel } from './remotePanels.ts';
@@ -62,6 +62,7 @@ test('commits come from others and go to them, and each panel tells which', asyn
   other.git('push', '--quiet');
   repository.commit('Orders', { 'orders.json': '1' });
   await store.dispatch(openLocalRepository(repository.folder));
+  await store.dispatch(refreshLocalRepositoryStatus);
 
   expect(look(pullPanel)).toEqual(['1 commit(s) to pull', undefined]);
   expect(look(pushPanel)).toEqual(['1 commit(s) to push', 'Need to pull 1 commit(s)']);
