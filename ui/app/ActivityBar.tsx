@@ -94,11 +94,11 @@ const ActivityBarItem = ({
       type="button"
       className={`activity-bar-item ${id}${isSelected ? ' selected' : ''}`}
       title={text}
-      aria-label={text}
       aria-current={isSelected ? 'page' : undefined}
       onClick={onPress}
     >
       <Icon name={icon} />
+      <span className="unseen">{text}</span>
       {Badge && <Badge />}
     </button>
   );

@@ -22,7 +22,7 @@ export const RepositoryTools = () => {
       <div className="band">
         <MenuButton
           className="toolbar-item with-text repository-name"
-          label={getText(undefined, 'GIT_CONTEXT_TOP_BAR___REPOSITORY')}
+          label={`${getText(undefined, 'GIT_CONTEXT_TOP_BAR___REPOSITORY')} ${getFileName(path)}`}
           title={path}
           getMenu={(state) => [
             findCommand('openRecentRepository')?.getItems?.(state) ?? [],

@@ -30,7 +30,7 @@ export const ScreenFrame = ({
   return (
     <>
       <div className="band git-screen-band">
-        <h2>{title}</h2>
+        <h1>{title}</h1>
         {tools}
         <ToolButton
           icon="refreshCw"

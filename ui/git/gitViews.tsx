@@ -19,6 +19,8 @@ export const gitViews: Readonly<Partial<Record<GitScreen, ComponentType>>> = {
   models: filesScreen(true),
   files: filesScreen(false),
   history: lazy(() => import('./history/HistoryScreen.tsx')),
+  tags: lazy(() => import('./tags/TagsScreen.tsx')),
+  stashes: lazy(() => import('./stashes/StashesScreen.tsx')),
   commit: actionScreen('commit'),
   pull: actionScreen('pull'),
   push: actionScreen('push'),

@@ -13,10 +13,16 @@ const toY = (row: number) => row * rowHeight + rowHeight / 2;
 export const getLaneStyle = (color: number) =>
   ({ '--lane-color': `var(--git-lane-${color % commitGraphColorCount}-color)` }) as object;
 
+interface HistoryGraphProps {
+  readonly graph: Graph;
+  /** Lanes beyond it aren't drawn. */
+  readonly width: number;
+}
+
 /** The commits as dots beside their rows, with the lines of their branches. The rows say all of it in words. */
-export const HistoryGraph = ({ graph: { dots, lines, laneCount } }: { readonly graph: Graph }) => (
+export const HistoryGraph = ({ graph: { dots, lines }, width }: HistoryGraphProps) => (
   <div className="git-graph" aria-hidden>
-    <svg width={laneCount * laneWidth} height={dots.length * rowHeight}>
+    <svg width={width} height={dots.length * rowHeight}>
       {lines.map(({ points, color, isOpen }, index) => (
         <path
           key={index}

@@ -67,7 +67,7 @@ const HistoryScreen = () => {
                 : getText(undefined, 'GIT_HISTORY_VIEW_PLACEHOLDER_MESSAGE')
           }
         >
-          <HistoryGraph graph={graph} />
+          <HistoryGraph graph={graph} width={Math.min(graph.laneCount, mostLanes) * laneWidth} />
         </GitTable>
         <PageBar
           isByTime
@@ -95,17 +95,13 @@ const getColumns = (laneCount: number, marks: ComparisonMarks): readonly Column<
     Cell: ({ commitHash }) => commitHash && <MarkButtons marks={marks} hash={commitHash} />,
   },
   {
-    id: 'graph',
-    title: '',
-    width: `${Math.min(Math.max(1, laneCount), mostLanes) * laneWidth}px`,
-    Cell: () => null,
-  },
-  {
     id: 'message',
     title: getText(undefined, 'GIT_HISTORY_VIEW_TABLE_HEADER_DESCRIPTION'),
     width: '1fr',
     Cell: (row) => (
       <>
+        {/* The graph is drawn over all rows. */}
+        <span style={{ flex: 'none', width: Math.min(laneCount, mostLanes) * laneWidth }} />
         {row.commitHash !== null && <RefNames refs={row.refs} />}
         <span className="name" title={row.message}>
           {row.message}

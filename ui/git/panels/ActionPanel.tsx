@@ -84,9 +84,9 @@ export const ActionPanel = ({ panel, subject, isMain = false }: ActionPanelProps
 
 const Explanation = ({ panel: { heading, tip, proTip } }: Pick<ActionPanelProps, 'panel'>) => (
   <header>
-    <h3>
+    <h2>
       <b>{getText(undefined, heading[0])}</b> {getText(undefined, heading[1])}
-    </h3>
+    </h2>
     <p>{getText(undefined, tip)}</p>
     {proTip && (
       <p>

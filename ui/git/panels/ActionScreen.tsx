@@ -13,7 +13,7 @@ export const ActionScreen = ({ screen }: { readonly screen: ActionScreenId }) =>
         <ActionPanel panel={main} isMain />
         {others && hasOthers && (
           <>
-            <h3 className="git-panels-heading">{getText(undefined, others.heading)}</h3>
+            <h2 className="git-panels-heading">{getText(undefined, others.heading)}</h2>
             {others.panels.map((panel) => (
               <ActionPanel key={panel.action} panel={panel} />
             ))}

@@ -114,9 +114,9 @@ const FileList = ({ title, files, selected, onSelect, onMove }: FileListProps) =
 
   return (
     <section>
-      <h4 id={`${id}title`}>
+      <h3 id={`${id}title`}>
         {title} <span className="count">{files.length}</span>
-      </h4>
+      </h3>
       <div
         className="scroll"
         role="listbox"

@@ -69,9 +69,9 @@ export const DetailPane = <Id extends string>(props: DetailPaneProps<Id>) => {
         onKeyDown={pressKey}
       />
       <div className="band">
-        <h3 className="name" title={title}>
+        <h2 className="name" title={title}>
           {title}
-        </h3>
+        </h2>
         {tabs.length > 1 && (
           <div
             className="tabs"

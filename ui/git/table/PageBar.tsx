@@ -15,7 +15,7 @@ interface PageBarProps {
 /** Leads from page to page. Where one page holds all, there is nothing to see. */
 export const PageBar = ({ isFirst, hasMore, isByTime = false, onGo }: PageBarProps) =>
   (!isFirst || hasMore) && (
-    <nav className="git-page-bar">
+    <div className="git-page-bar">
       <button
         type="button"
         className="toolbar-item with-text git-toggle"
@@ -43,5 +43,5 @@ export const PageBar = ({ isFirst, hasMore, isByTime = false, onGo }: PageBarPro
           : getText(undefined, 'GIT_CONTEXT_TABLE_PAGINATION_BUTTON___NEXT')}
         <Icon name="chevronRight" />
       </button>
-    </nav>
+    </div>
   );
