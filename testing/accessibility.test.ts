@@ -10,15 +10,21 @@ import { prepareModelContentForSave } from '../formats/modelFile/writeModelFile.
 import { openSettings } from '../main/settings/settings.ts';
 import { mainWindowId, openApplication, type Application } from '../main/window/openApplication.ts';
 import { shopLayout, shopModel } from './exampleShop.ts';
+import { createTestRepository, type TestRepository } from './gitRepository.ts';
 import { createPerson } from './person.ts';
 
 let folder: string;
 let application: Application;
+let repository: TestRepository;
 let page: Page;
 
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'quorvelan-accessibility-'));
   const settings = openSettings(join(folder, 'settings'));
+  repository = createTestRepository({ files: { 'shop.json': '{}', 'notes.txt': '' } });
+  repository.git('tag', 'v1');
+  repository.write({ 'shop.json': '{ }' });
+  await settings.set('openedRepository', repository.folder);
   application = await openApplication({ isHidden: true, isMeasured: true, settings, onClose: () => {} });
   page = (await application.windows.whenConnected(mainWindowId)).page!.driver;
   await page.setViewport({ width: 1600, height: 1000 });
@@ -27,7 +33,10 @@ beforeAll(async () => {
   await page.waitForFunction(() => globalThis.measuring);
   await page.evaluate(source);
 });
-afterAll(() => application?.close());
+afterAll(async () => {
+  await application?.close();
+  repository[Symbol.dispose]();
+});
 
 /** What keeps people out who hear the window, see little of it, or use the keyboard alone. */
 const findBarriers = async (place: string): Promise<readonly string[]> => {
@@ -103,6 +112,22 @@ test('nothing in the window keeps people out', { timeout: 180_000 }, async () =>
   await check('compared models', 'Diff 1 out of 1');
   await click('View text diff');
   await check('compared lines', 'Show models');
+  await press('Escape');
+
+  await click('Repository');
+  await click('Files');
+  await check('files of a repository', 'notes.txt');
+  await click('History');
+  await click('Uncommitted changes');
+  await check('history', 'Review changes');
+  await click('Tags');
+  await click('v1');
+  await click('Checkout');
+  await check('tags', 'Branch name');
+  await click('Commit local changes');
+  await click('Commit all changes');
+  await click('Show Git commands');
+  await check('commit', 'Hide Git commands');
 
   expect(barriers).toEqual([]);
 });
