@@ -11,9 +11,18 @@ export const compareModels = (old: Model, present: Model, matching: Matching = '
   return atOnce(createDelta({ target, left: left!, right: right!, options: { matching } })).model;
 };
 
-/** The alter script of two models of the example plugin, with all that it deletes. */
+interface AlterChoices {
+  /** A dialect. */
+  readonly format?: string;
+  /** Whether all that it deletes is in it, and not in comments. */
+  readonly applyDropStatements?: boolean;
+  readonly matching?: Matching;
+}
+
+/** The alter script of two models of the example plugin. */
 export const writeAlter = (
   old: Model,
   present: Model,
-  { format = 'mssql', applyDropStatements = true } = {},
-): Promise<string> => writeDdl(compareModels(old, present), { format, additionalOptions: { applyDropStatements } });
+  { format = 'mssql', applyDropStatements = true, matching }: AlterChoices = {},
+): Promise<string> =>
+  writeDdl(compareModels(old, present, matching), { format, additionalOptions: { applyDropStatements } });

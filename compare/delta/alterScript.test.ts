@@ -47,3 +47,58 @@ test.each([
   const after = await modelOfDdl(`${await writeDdl(old)}\n${await writeAlter(old, present)}`);
   expect(outline(after)).toEqual(outline(present));
 });
+
+test('a second import of a script differs in nothing', async () => {
+  const [first, second] = [await modelOfDdl(orders + lines), await modelOfDdl(orders + lines)];
+  expect(await writeAlter(first, second)).toBe('\n');
+});
+
+const given = await modelOfDdl(`${orders}${lines}CREATE TABLE crm.people (id int);`);
+const [sales, crm] = ['s', 'crm'].map((wanted) => given.buckets?.find(({ name }) => name === wanted)?.id);
+const rewrite = (...pairs: readonly (readonly [string | RegExp, string])[]): Model =>
+  JSON.parse(pairs.reduce((text, [from, to]) => text.replaceAll(from, to), JSON.stringify(given))) as Model;
+const without = (name: string): Model => ({
+  ...given,
+  relationships: [],
+  collections: (given.collections ?? []).filter(({ collectionName }) => collectionName !== name),
+});
+const withSales = (changes: object): Model => ({
+  ...given,
+  buckets: (given.buckets ?? []).map((bucket) => (bucket.id === sales ? { ...bucket, ...changes } : bucket)),
+});
+
+test.each([
+  ['another name of a table', rewrite(['"orders"', '"purchases"']), 'ALTER TABLE s.orders RENAME TO s.purchases;'],
+  [
+    'names of columns that are handed on',
+    rewrite(['"note"', '"memo"'], [/"id"(?!:)/g, '"note"']),
+    `ALTER TABLE s.orders RENAME COLUMN note TO memo;
+ALTER TABLE s.orders RENAME COLUMN id TO note;
+ALTER TABLE crm.people RENAME COLUMN id TO note;`,
+  ],
+  ['another name of a schema', withSales({ name: 'shop', code: '' }), 'ALTER SCHEMA s RENAME TO shop;'],
+  [
+    'another schema of tables',
+    rewrite([`"bucketId":"${sales}"`, `"bucketId":"${crm}"`]),
+    `ALTER TABLE s.orders RENAME TO crm.orders;
+ALTER TABLE s.lines RENAME TO crm.lines;`,
+  ],
+  [
+    'a table less',
+    without('lines'),
+    `-- Statements that would delete data are comments here. The option "Delete tables, columns and schemas" writes them out.
+-- ALTER TABLE s.lines DROP CONSTRAINT fk;
+-- DROP TABLE IF EXISTS s.lines;`,
+  ],
+  [
+    'a schema that is deactivated',
+    withSales({ isActivated: false }),
+    `-- ALTER TABLE s.lines DROP CONSTRAINT fk;
+-- DROP TABLE IF EXISTS s.orders;
+-- DROP TABLE IF EXISTS s.lines;
+-- ALTER TABLE s.lines ADD CONSTRAINT fk FOREIGN KEY (o) REFERENCES s.orders (id);`,
+  ],
+])('rows survive %s', async (_what, present, script) => {
+  const written = await writeAlter(given, present, { format: 'snowflake', applyDropStatements: false, matching: 'id' });
+  expect(written.replaceAll('\n\n', '\n').trim()).toBe(script);
+});

@@ -1,74 +1,72 @@
-import type { Changes, Delta, Versions } from '../../formats/delta/delta.ts';
+import { deltaGroups, type DeltaGroups, listObjects } from '../../formats/delta/delta.ts';
 import type { DeltaToWrite, Difference } from '../../formats/delta/nodes.ts';
-import type { Definition, Definitions } from '../../model/field.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
+import type { ItemCategory } from '../../model/itemKinds.ts';
+import { mapList } from '../../model/lists.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
+import { withChanges } from '../../model/objects.ts';
+import { convertReferenceToAttribute } from '../../modelling/convert/references.ts';
+import { isVodaravoReference } from '../../modelling/references/referenceKinds.ts';
+import { asOwnItem } from '../../modelling/polyglot/asOwnItem.ts';
 import type { Comparison } from '../visual/comparison.ts';
+import { compareObject } from './compareObject.ts';
 import { findFollowers } from './findFollowers.ts';
 
 export interface DeltaOptions {
+  /** Fields in another order are no difference. That of objects never is. */
   readonly ignoreOrder?: boolean | undefined;
 }
 
 /** What has become of the left model on the way to the right one. */
-export const findChanges = (comparison: Comparison, { ignoreOrder = false }: DeltaOptions = {}): DeltaToWrite => {
-  const models = { old: comparison.left.model, new: comparison.right.model };
-  const differences = gatherDifferences(comparison, ignoreOrder);
+export const findChanges = (comparison: Comparison, { ignoreOrder }: DeltaOptions = {}): DeltaToWrite => {
+  const { target, left, right, options } = comparison;
+  const models = { old: withOwnItems(target, left.model), new: withOwnItems(target, right.model) };
+  const comparing = { target, ignoreExtraProperties: options.ignoreExtraProperties, ignoreOrder };
+  const differences = new Map<Id, Difference>();
+  for (const group of deltaGroups) {
+    const before = indexById<TreeItem>(listObjects(models.old, group));
+    for (const item of listObjects(models.new, group)) {
+      const old = before.get(item.id);
+      const difference = old && compareObject(comparing, categories[group], { old, new: item });
+      if (difference) differences.set(item.id, difference);
+    }
+  }
   for (const [id, difference] of findFollowers(models, differences)) differences.set(id, difference);
 
-  const compare = <Item extends Identified>(getItems: (model: Model) => readonly Item[] | undefined): Changes<Item> =>
-    listChanges({ old: getItems(models.old) ?? [], new: getItems(models.new) ?? [] }, differences);
-  const delta: Delta = {
-    ...models,
-    containers: compare(({ buckets }) => buckets),
-    entities: compare(({ collections }) => collections),
-    views: compare(({ views }) => views),
-    relationships: compare(({ relationships }) => relationships),
-    definitions: compare(listDefinitions),
-  };
-  return { target: comparison.target, delta, differences };
+  const groups = deltaGroups.map((group) => {
+    const [old, present] = [listObjects(models.old, group), listObjects(models.new, group)];
+    const isChanged = (others: readonly TreeItem[]) => (item: TreeItem) =>
+      differences.has(item.id) || !indexById(others).has(item.id);
+    return [group, { old: old.filter(isChanged(present)), new: present.filter(isChanged(old)) }];
+  });
+  return { target, delta: { ...models, ...(Object.fromEntries(groups) as DeltaGroups) }, differences };
 };
 
-interface Identified {
-  readonly id: Id;
-}
+const categories = {
+  containers: 'bucket',
+  entities: 'collection',
+  views: 'view',
+  relationships: 'relationship',
+  definitions: 'field',
+} as const satisfies Readonly<Record<keyof DeltaGroups, ItemCategory>>;
 
-/** By object: those of its fields are among its own. Objects only stand in containers, fields also in an order. */
-const gatherDifferences = ({ left, right, differences }: Comparison, ignoreOrder: boolean): Map<Id, Difference> => {
-  const blocks = new Set([left, right].flatMap(({ model }) => listBlocks(model).map(({ id }) => id)));
-  const found = new Map<Id, Difference>();
-  for (const { path, types, properties, left: before, right: now } of differences) {
-    const isPlaced = path.length > 1 ? !ignoreOrder : before?.['bucketId'] !== now?.['bucketId'];
-    const isNoticed = types.some((type) => type !== 'moved' || isPlaced);
-    const own = blocks.has(path[1] ?? '') ? path.slice(2) : path;
-    const [id, ...below] = own;
-    if (!id || !isNoticed) continue;
-
-    const { keywords = [], fieldIds = [] } = found.get(id) ?? {};
-    found.set(id, {
-      keywords: below.length > 0 ? keywords : properties.map(({ keyword }) => keyword),
-      fieldIds: new Set([...fieldIds, ...below.slice(-1)]),
-    });
-  }
-  return found;
-};
-
-const listBlocks = ({ definitions, externalDefinitions, collections = [] }: Model): readonly Definitions[] =>
-  [definitions, externalDefinitions, ...collections.map((entity) => entity.definitions)].filter(
-    (block) => block !== undefined,
-  );
-
-const listDefinitions = (model: Model): readonly Definition[] =>
-  listBlocks(model).flatMap(({ properties = [] }) => properties);
-
-const listChanges = <Item extends Identified>(
-  lists: Versions<readonly Item[]>,
-  differences: ReadonlyMap<Id, Difference>,
-): Changes<Item> => {
-  const [before, now] = [indexById(lists.old), indexById(lists.new)];
-  return {
-    old: lists.old.filter(({ id }) => differences.has(id) || !now.has(id)),
-    new: lists.new.filter(({ id }) => differences.has(id) || !before.has(id)),
-  };
+/** What comes from a polyglot model stands in it whole: the delta is for whoever knows nothing of such models. */
+const withOwnItems = (target: TargetConfigs, model: Model): Model => {
+  const { buckets, collections, views, relationships, definitions, vodaravoDefinitions } = model;
+  const isDerived = Boolean(vodaravoDefinitions?.properties?.length);
+  const replace = (field: Field): Field =>
+    isVodaravoReference(field) ? convertReferenceToAttribute(target, field, model) : field;
+  const own = <Item extends TreeItem>(item: Item): Item =>
+    isDerived ? mapFieldsBelow(asOwnItem(model, item), replace) : asOwnItem(model, item);
+  return withChanges(model, {
+    ...(buckets && { buckets: mapList(buckets, own) }),
+    ...(collections && { collections: mapList(collections, own) }),
+    ...(views && { views: mapList(views, own) }),
+    ...(relationships && { relationships: mapList(relationships, own) }),
+    ...(definitions && { definitions: own(definitions) }),
+  });
 };

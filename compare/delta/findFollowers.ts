@@ -8,18 +8,26 @@ import { findInLists, indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { pick } from '../../model/objects.ts';
 import { getFieldPaths } from '../../model/relationship.ts';
+import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { findFieldById } from '../../modelling/fieldIndex.ts';
 
 type Differences = ReadonlyMap<Id, Difference>;
 
 /**
  * Objects that stay as they are, and that a database must change all the same: columns of a type whose definition has
- * changed, keys between columns that have, and views that call their sources by the old names.
+ * changed, keys between columns that have, types that a further schema needs, what is in a schema that is activated, and
+ * views that call their sources by the old names.
  */
 export const findFollowers = (models: Versions<Model>, differences: Differences): ReadonlyMap<Id, Difference> => {
   const entities = findUsers(models, differences);
   const known = new Map([...differences, ...entities]);
-  const others = [...findRelationships(models, known), ...findViews(models, known)];
+  const switched = findSwitched(models, known);
+  const others = [
+    ...switched,
+    ...findRelationships(models, known, switched),
+    ...findViews(models),
+    ...findTypes(models),
+  ].filter((id) => !known.has(id));
   return new Map([...entities, ...others.map((id) => [id, { keywords: [], fieldIds: new Set<Id>() }] as const)]);
 };
 
@@ -35,7 +43,11 @@ const findUsers = (models: Versions<Model>, differences: Differences): ReadonlyM
   return found;
 };
 
-const findRelationships = (models: Versions<Model>, differences: Differences): readonly Id[] => {
+const findRelationships = (
+  models: Versions<Model>,
+  differences: Differences,
+  switched: ReadonlySet<Id>,
+): readonly Id[] => {
   const hasChanged = (path: IdPath): boolean => {
     const [entityId = '', fieldId = ''] = [path[0], path.at(-1)];
     if (!differences.get(entityId)?.fieldIds.has(fieldId)) return false;
@@ -46,23 +58,62 @@ const findRelationships = (models: Versions<Model>, differences: Differences): r
     });
     return old !== undefined && now !== undefined && !isEqual(old, now);
   };
-  return (models.new.relationships ?? []).flatMap(({ id, parentField, childField }) =>
-    !differences.has(id) && [...getFieldPaths(parentField), ...getFieldPaths(childField)].some(hasChanged) ? id : [],
+  const isOtherwise = (id = ''): boolean =>
+    switched.has(id) || (differences.get(id)?.keywords.some((keyword) => keywordsOfKeys.includes(keyword)) ?? false);
+  return (models.new.relationships ?? []).flatMap(
+    ({ id, parentField, childField, parentCollection, childCollection }) =>
+      isOtherwise(parentCollection) ||
+      isOtherwise(childCollection) ||
+      [...getFieldPaths(parentField), ...getFieldPaths(childField)].some(hasChanged)
+        ? id
+        : [],
   );
 };
 
-const keywordsOfType =
-  'type childType mode length maxLength hasMaxLength precision scale ref refIdPath isActivated'.split(' ');
+/** Of entities and of fields. A foreign key needs the key that it refers to. */
+const keywordsOfKeys = ['isActivated', 'primaryKey', 'uniqueKey', 'unique', 'primaryKeyOptions', 'uniqueKeyOptions'];
 
-const findViews = (models: Versions<Model>, differences: Differences): readonly Id[] => {
+const keywordsOfType = [
+  ...'type childType mode length maxLength hasMaxLength precision scale ref refIdPath required'.split(' '),
+  ...keywordsOfKeys,
+];
+
+/** Every schema has the types that its tables use, and no others. */
+const findTypes = (models: Versions<Model>): readonly Id[] => {
+  const [before, now] = [listHomes(models.old), listHomes(models.new)];
+  return [...new Set([...before.keys(), ...now.keys()])].filter((id) => !isEqual(before.get(id), now.get(id)));
+};
+
+const listHomes = (model: Model): ReadonlyMap<Id, readonly string[]> => {
+  const [entities, containers] = [indexById(model.collections), indexById(model.buckets)];
+  const describe = (id = ''): string => `${id} ${containers.get(id)?.isActivated !== false}`;
+  return new Map(
+    [...indexUsers(model)].map(([id, users]) => {
+      const homes = new Set([...users.keys()].map((user) => describe(entities.get(user)?.bucketId)));
+      return [id, [...homes].toSorted()];
+    }),
+  );
+};
+
+/** What lies in a container that has been activated or deactivated. */
+const findSwitched = ({ new: { buckets, collections, views } }: Versions<Model>, differences: Differences) => {
+  const homes = new Set(
+    (buckets ?? []).flatMap(({ id }) => (differences.get(id)?.keywords.includes('isActivated') ? id : [])),
+  );
+  const items = homes.size > 0 ? [collections, views].flatMap((list): readonly TreeItem[] => list ?? []) : [];
+  return new Set(items.flatMap(({ id, bucketId }) => (homes.has(String(bucketId)) ? id : [])));
+};
+
+const findViews = (models: Versions<Model>): readonly Id[] => {
   const nameSource = (model: Model, path: IdPath): readonly unknown[] => {
     const source = findInLists<TreeItem>([model.collections, model.views], path[0] ?? '');
     const container = indexById(model.buckets).get(String(source?.['bucketId']));
     const field = source && path[1] ? indexById(source.properties).get(path[1]) : undefined;
-    return [source, container, field].map((item) => item && pick(item, keywordsOfName));
+    return [source, container, field].map(
+      (item) => item && [getObjectName(item, 'technical'), item.isActivated !== false],
+    );
   };
   return (models.new.views ?? []).flatMap(({ id, viewOn, properties = [] }) => {
-    if (differences.has(id)) return [];
     const paths = [
       ...(viewOn ? [[viewOn]] : []),
       ...properties.flatMap(({ refIdPath }) => (refIdPath ? [refIdPath] : [])),
@@ -70,5 +121,3 @@ const findViews = (models: Versions<Model>, differences: Differences): readonly 
     return paths.every((path) => isEqual(nameSource(models.old, path), nameSource(models.new, path))) ? [] : id;
   });
 };
-
-const keywordsOfName = ['name', 'code', 'collectionName', 'isActivated'];

@@ -2,6 +2,9 @@ import { memoize } from '../../common/memoize.ts';
 import type { Definition, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
+import { listObjects } from './delta.ts';
+import { indexById } from '../../model/indexById.ts';
+import { isReference } from '../../modelling/navigation.ts';
 import { findAllReferences } from '../../modelling/references/allReferences.ts';
 
 /** The definitions that an item's fields refer to, directly or through others. */
@@ -12,7 +15,9 @@ export const findUsedDefinitions = (model: Model, item: TreeItem): ReadonlySet<D
 
   const waiting = [item];
   for (const each of waiting) {
-    for (const { reference } of findAllReferences(each)) {
+    // A definition may itself be a reference.
+    const references = [each, ...findAllReferences(each).map(({ reference }) => reference)].filter(isReference);
+    for (const reference of references) {
       const definition = definitions.get(reference.refIdPath?.[2] ?? '');
       if (!definition || used.has(definition)) continue;
       used.add(definition);
@@ -38,12 +43,5 @@ export const indexUsers = memoize((model: Model): ReadonlyMap<Id, ReadonlyMap<Id
   return users;
 });
 
-/** The model's own, those of other files, and those of its entities. */
-const indexDefinitions = memoize(
-  ({ definitions, externalDefinitions, collections = [] }: Model): ReadonlyMap<Id, Definition> =>
-    new Map(
-      [definitions, externalDefinitions, ...collections.map((entity) => entity.definitions)]
-        .flatMap((block) => block?.properties ?? [])
-        .map((definition) => [definition.id, definition]),
-    ),
-);
+const indexDefinitions = (model: Model) =>
+  indexById<Definition>(listObjects(model, 'definitions') as readonly Definition[]);

@@ -1,6 +1,8 @@
+import { assertNever } from '../../common/assertNever.ts';
+import { memoize } from '../../common/memoize.ts';
 import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { Field } from '../../model/field.ts';
+import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
@@ -47,3 +49,30 @@ export const deltaGroups = [
 ] as const satisfies readonly (keyof DeltaGroups)[];
 
 export const changeKinds = ['added', 'deleted', 'modified'] as const;
+
+/** The objects of a group, whether they differ or not. Definitions are those of the model, of other files and of entities. */
+export const listObjects = (model: Model, group: keyof DeltaGroups): readonly TreeItem[] => {
+  switch (group) {
+    case 'containers':
+      return model.buckets ?? noObjects;
+    case 'entities':
+      return model.collections ?? noObjects;
+    case 'views':
+      return model.views ?? noObjects;
+    case 'relationships':
+      return (model.relationships as readonly TreeItem[] | undefined) ?? noObjects;
+    case 'definitions':
+      return listDefinitions(model);
+    default:
+      return assertNever(group);
+  }
+};
+
+const noObjects: readonly TreeItem[] = [];
+
+const listDefinitions = memoize(
+  ({ definitions, externalDefinitions, collections = [] }: Model): readonly Definition[] =>
+    [definitions, externalDefinitions, ...collections.map((entity) => entity.definitions)].flatMap(
+      (block) => block?.properties ?? [],
+    ),
+);

@@ -64,8 +64,8 @@ const readWhole = (node: Field): Seen => ({
 });
 
 const readRole = ({ role = {} }: Field): Marks => {
-  // What an entity's `required` lists stands on its fields, too.
-  return omit(role, ['roleType', 'compMod', ...(Array.isArray(role['required']) ? ['required'] : [])]);
+  // What an entity's `required` lists stands on its fields, too, and its definitions with those of all others.
+  return omit(role, ['roleType', 'compMod', 'definitions', ...(Array.isArray(role['required']) ? ['required'] : [])]);
 };
 
 const readFields = (fields: readonly Field[] | undefined): Pick<TreeItem, 'properties'> => {
@@ -120,8 +120,10 @@ const buildSide = (delta: Model, seen: ReadonlyMap<string, SeenObjects>, side: S
     ...neighbours.map((item): Seen => ({ item, marks: { ...item.compMod } })),
   ];
 
+  const definitions = itemsOf<Definition>('definitions');
+  const external = indexById(delta.externalDefinitions?.properties);
   return {
-    ...delta,
+    ...omit(delta, ['compMode']),
     buckets: unite(
       itemsOf<Container>('containers'),
       homes.flatMap(({ item, marks }) => (item['bucketId'] ? readHome(String(item['bucketId']), marks as Home) : [])),
@@ -135,10 +137,15 @@ const buildSide = (delta: Model, seen: ReadonlyMap<string, SeenObjects>, side: S
     definitions: {
       ...(delta.definitions ?? getEmptyDefinitions()),
       properties: unite(
-        itemsOf<Definition>('definitions'),
-        [delta.definitions, delta.externalDefinitions, delta.collections?.[0]?.definitions].flatMap(
-          (block) => block?.properties ?? [],
-        ),
+        definitions.filter(({ id }) => !external.has(id)),
+        [delta.definitions, delta.collections?.[0]?.definitions].flatMap((block) => block?.properties ?? []),
+      ),
+    },
+    externalDefinitions: {
+      ...(delta.externalDefinitions ?? getEmptyDefinitions()),
+      properties: unite(
+        definitions.filter(({ id }) => external.has(id)),
+        delta.externalDefinitions?.properties ?? [],
       ),
     },
   };

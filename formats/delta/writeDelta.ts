@@ -1,13 +1,13 @@
 import { getText } from '../../config/texts/getText.ts';
 import type { Document } from '../../model/document.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { Definition, Definitions, Field } from '../../model/field.ts';
+import type { Definition, Definitions, Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId, getNewGuid, type Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { emptyLayout } from '../../model/layout.ts';
-import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, pick } from '../../model/objects.ts';
+import { mapPropertiesAndRoleWithDefinitions } from '../../model/treeWalks.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { getEmptyDefinitions, getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { noteAllUsers } from '../../modelling/references/noteAllUsers.ts';
@@ -78,7 +78,7 @@ const addDefinitions = (model: Model, delta: Delta): Model => {
     externalDefinitions: fill(externalDefinitions, 'externalDefinitions'),
   };
   const own = { ...comparison.definitions, properties: [...needed.values()] };
-  const toOwn = (field: Field): Field =>
+  const toOwn = <Item extends TreeItem>(field: Item): Item =>
     field.refType === 'internal' && field.refIdPath
       ? { ...field, refIdPath: [comparison.id, own.id, ...field.refIdPath.slice(2)] }
       : field;
@@ -89,6 +89,6 @@ const addDefinitions = (model: Model, delta: Delta): Model => {
       [side.externalDefinitions?.id, externalDefinitions.id],
     ]),
   );
-  const collections = [mapFieldsBelow({ ...comparison, definitions: own }, toOwn)];
+  const collections = [mapPropertiesAndRoleWithDefinitions({ ...comparison, definitions: own }, toOwn)];
   return noteAllUsers(replaceIdsByMap(omit(idMap, ['undefined']), { ...model, ...filled, collections }));
 };

@@ -4,7 +4,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
-import { type Changes, type Delta, deltaGroups, sortChanges } from '../delta/delta.ts';
+import { type Changes, type Delta, deltaGroups, listObjects, sortChanges } from '../delta/delta.ts';
 import { readDelta } from '../delta/readDelta.ts';
 import { pairIds } from '../importing/pairIds.ts';
 
@@ -13,22 +13,14 @@ export const prepareDelta = (model: Model, prepare: (model: Model) => Model): De
   const delta = joinNamesakes(readDelta(model));
   const models = { old: prepare(delta.old), new: prepare(delta.new) };
   const groups = deltaGroups.map((group) => {
-    const find = (side: 'old' | 'new') =>
-      (delta[group] as Changes<TreeItem>)[side].flatMap(
-        ({ id }) => indexById(getList[group](models[side]) as readonly TreeItem[] | undefined).get(id) ?? [],
-      );
+    const find = (side: 'old' | 'new') => {
+      const prepared = indexById(listObjects(models[side], group));
+      return (delta[group] as Changes<TreeItem>)[side].flatMap(({ id }) => prepared.get(id) ?? []);
+    };
     return [group, { old: find('old'), new: find('new') }];
   });
   return { ...delta, ...models, ...Object.fromEntries(groups) };
 };
-
-const getList = {
-  containers: ({ buckets }: Model) => buckets,
-  entities: ({ collections }: Model) => collections,
-  views: ({ views }: Model) => views,
-  relationships: ({ relationships }: Model) => relationships,
-  definitions: ({ definitions }: Model) => definitions?.properties,
-} as const satisfies Record<(typeof deltaGroups)[number], (model: Model) => readonly object[] | undefined>;
 
 /**
  * Two things of one name can't stand side by side in a database. So a table that was deleted and made again is the same

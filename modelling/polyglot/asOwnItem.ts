@@ -60,6 +60,11 @@ const bind = memoizeWith(
       return steps.filter((id, index) => id !== steps[index - 1]);
     };
     const toOwnReference = <Any extends TreeItem>(field: Any): Any => {
+      const { refIdPath, refType } = field;
+      if (refType === 'internal' && refIdPath?.[1] === polyglot.id) {
+        // To a definition of the entity that this one comes from. It has them all.
+        return { ...field, refIdPath: [item.id, item.definitions?.id ?? '', ...refIdPath.slice(4)] };
+      }
       const follower = isVodaravoReference(field) && !field.referenceDiff && followers.get(field.ref ?? '');
       if (!follower || !own) return field;
       const { id, name = '' } = follower;

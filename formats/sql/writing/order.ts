@@ -1,3 +1,4 @@
+import type { Versions } from '../../delta/delta.ts';
 import type { Id } from '../../../model/ids.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import type { ChosenContainer } from '../../writing/writer.ts';
@@ -42,4 +43,16 @@ export const sortByDependencies = <Item>(
     }
   }
   return sorted;
+};
+
+/** Things of one place that get other names. Each waits until the name is free that it is to have. */
+export const sortByNames = <Item extends object>(
+  items: readonly Item[],
+  getNames: (item: Item) => Partial<Versions<string>>,
+): readonly Item[] => {
+  const holders = new Map(items.map((item) => [getNames(item).old, item]));
+  return sortByDependencies(items, (item) => {
+    const name = getNames(item).new;
+    return name === undefined ? [] : [holders.get(name)];
+  });
 };

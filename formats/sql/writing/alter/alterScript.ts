@@ -10,7 +10,7 @@ import type { ScriptJob } from '../../../writing/writer.ts';
 import { describeObject, describeTable } from '../describeTable.ts';
 import { describeView, findSources } from '../describeView.ts';
 import { isActive } from '../lists.ts';
-import { sortByDependencies } from '../order.ts';
+import { sortByDependencies, sortByNames } from '../order.ts';
 import type { DdlJob, SqlView, Table } from '../provider.ts';
 import { withProvider } from '../providers/providers.ts';
 import { createTableDdl, createViewDdl, joinStatements } from '../statements.ts';
@@ -57,11 +57,14 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
   const jobs = createJobs(job, delta);
   const { created, dropped, changed: pairs } = sortTables(jobs, delta);
   const types = changeTypes(jobs.standing, jobs.present, delta);
-  const changed = inOrderOfNames(pairs).map((pair) => ({ ...pair, ...changeTable(jobs.present, pair, types.remade) }));
+  const nameFully = ({ schema, name }: Table): string => JSON.stringify([schema.name, name]).toLowerCase();
+  const inOrder = sortByNames(pairs, (pair) => ({ old: nameFully(pair.standing), new: nameFully(pair.table) }));
+  const changed = inOrder.map((pair) => ({ ...pair, ...changeTable(jobs.present, pair, types.remade) }));
   const remade = new Map(changed.map(({ table, remadeColumns }) => [table.id, remadeColumns]));
   const foreignKeys = changeForeignKeys(jobs, delta, {
     isRemade: ({ id }, parts) => parts.some(({ name }) => remade.get(id)?.has(name.toLowerCase())),
     isDropped: ({ id }) => indexById(dropped).has(id),
+    isSwitchedOff: ({ id }) => indexById(dropped).has(id) && indexById(delta.entities.new).has(id),
   });
   const views = changeViews(jobs, delta);
 
@@ -74,10 +77,9 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
   };
   const emptied = new Set<Id>();
   const schemas = changeSchemas(jobs, delta, ({ id }) => {
-    if (
-      delta.old.collections?.some((entity) => entity.bucketId === id && indexById(delta.new.collections).has(entity.id))
-    )
-      return 'moves out';
+    const movesOut = (entity: Entity): boolean =>
+      entity.bucketId === id && indexById(delta.new.collections).has(entity.id);
+    if (types.homes.has(id) || delta.old.collections?.some(movesOut)) return 'is emptied later';
     emptied.add(id);
     return dropped.filter(({ bucketId }) => bucketId === id).flatMap((entity) => drop(jobs.old, entity));
   });
@@ -157,13 +159,6 @@ const findEntity = ({ model }: DdlJob, id: Id): Entity => {
 
 const describeOne = (job: DdlJob, id: Id): Table => describeTable(job, findEntity(job, id));
 
-/** A table gets a name when the one that has it has given it up. */
-const inOrderOfNames = (tables: readonly ChangedTable[]): readonly ChangedTable[] => {
-  const nameFully = ({ schema, name }: Table): string => JSON.stringify([schema.name, name]).toLowerCase();
-  const holders = new Map(tables.map((each) => [nameFully(each.standing), each]));
-  return sortByDependencies(tables, ({ table }) => [holders.get(nameFully(table))]);
-};
-
 /** A view has no rows of its own, so it is made anew. None stands above what it reads, nor goes before what reads it. */
 const changeViews = (jobs: Jobs, { views }: Delta) => {
   const describe = (job: DdlJob, list: readonly View[]): readonly SqlView[] => {
@@ -175,20 +170,26 @@ const changeViews = (jobs: Jobs, { views }: Delta) => {
       findSources(job, view).map(({ id }) => indexById(described).get(id)),
     );
   };
+  const [before, now] = [describe(jobs.old, views.old), describe(jobs.present, views.new)];
+  const write = (job: DdlJob, view: SqlView | undefined): string =>
+    view ? createViewDdl({ ...job, warn: () => undefined }, view) : '';
+  const isSame = ({ id }: SqlView): boolean =>
+    write(jobs.old, indexById(before).get(id)) === write(jobs.present, indexById(now).get(id));
   return {
-    drop: describe(jobs.old, views.old)
-      .filter(isActive)
+    drop: before
+      .filter((view) => isActive(view) && !isSame(view))
       .toReversed()
       .flatMap((view) => {
-        const isDrop = !indexById(views.new).has(view.id);
+        const wanted = indexById(now).get(view.id);
         const changes = jobs.old.provider.dropView(view);
         return at(
           view.schema,
-          changes.map((change) => ({ ...change, isDrop })),
+          // One that is only deactivated may come back.
+          changes.map((change) => ({ ...change, isDrop: !wanted, isActivated: !wanted || isActive(wanted) })),
         );
       }),
-    create: describe(jobs.present, views.new).flatMap((view) =>
-      at(view.schema, [{ statement: createViewDdl(jobs.present, view), isActivated: true }]),
+    create: now.flatMap((view) =>
+      isSame(view) ? [] : at(view.schema, [{ statement: createViewDdl(jobs.present, view), isActivated: true }]),
     ),
   };
 };

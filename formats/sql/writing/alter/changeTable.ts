@@ -3,6 +3,7 @@ import type { Id } from '../../../../model/ids.ts';
 import { omit, pick } from '../../../../model/objects.ts';
 import type { Versions } from '../../../delta/delta.ts';
 import { isActive } from '../lists.ts';
+import { sortByNames } from '../order.ts';
 import type { Change, Column, DdlJob, Table } from '../provider.ts';
 import { trimmedText } from '../values.ts';
 import { listHeld } from './held.ts';
@@ -55,7 +56,7 @@ export const changeTable = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
     alter: [
       ...columns.flatMap((pair) => (pair.old && !pair.new ? provider.dropColumn(pair.old, standing) : [])),
       ...provider.alterTable({ old: standing, new: table }),
-      ...columns.flatMap((pair) => changeColumn(job, pair, table)),
+      ...sortByNames(columns, nameColumns).flatMap((pair) => changeColumn(job, pair, table)),
       ...noteOptions(job, changed),
     ],
     constrain: constrained.map(({ add }) => add),
@@ -69,6 +70,11 @@ interface ColumnPair extends Partial<Versions<Column>> {
   /** The old column under its new name. */
   readonly renamed?: Column | undefined;
 }
+
+const nameColumns = ({ old, new: column }: ColumnPair): Partial<Versions<string>> => ({
+  ...(old && { old: old.name.toLowerCase() }),
+  ...(column && { new: column.name.toLowerCase() }),
+});
 
 const pairColumns = ({ standing, renamed, table }: ChangedTable): readonly ColumnPair[] => {
   const places = new Map(standing.columns.map(({ properties }, place) => [properties.id, place]));

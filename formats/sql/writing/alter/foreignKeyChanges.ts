@@ -15,12 +15,14 @@ interface Surroundings {
   /** By a table's id: its columns that change, and those whose key does. */
   readonly isRemade: (table: SchemaObject, parts: readonly KeyPart[]) => boolean;
   readonly isDropped: (table: SchemaObject) => boolean;
+  /** A table that is only deactivated. */
+  readonly isSwitchedOff: (table: SchemaObject) => boolean;
 }
 
 export const changeForeignKeys = (
   jobs: Jobs,
   { relationships }: Delta,
-  { isRemade, isDropped }: Surroundings,
+  { isRemade, isDropped, isSwitchedOff }: Surroundings,
 ): ForeignKeyChanges => {
   const { provider } = jobs.present;
   const write = (key: ForeignKey | undefined) =>
@@ -41,10 +43,11 @@ export const changeForeignKeys = (
       const columns = foreignKey.map((part) => part.name);
       const changes = provider.dropConstraint({ kind: 'FOREIGN KEY', name, columns, isActivated: true }, foreignTable);
       // It goes with its table, and stays as long as that.
-      const losesData = isDropped(foreignTable) || isDropped(primaryTable);
+      const tables = [foreignTable, primaryTable];
+      const states = { losesData: tables.some(isDropped), isActivated: !tables.some(isSwitchedOff) };
       return at(
         foreignTable.schema,
-        changes.map((change) => ({ ...change, losesData })),
+        changes.map((change) => ({ ...change, ...states })),
       );
     }),
     add: listKeys(jobs.present, relationships.new).flatMap((key) =>

@@ -1,14 +1,15 @@
 import type { Container } from '../../../../model/container.ts';
-import { type Delta, sortChanges } from '../../../delta/delta.ts';
+import { type Delta, sortChanges, type Versions } from '../../../delta/delta.ts';
 import { describeSchema } from '../describeTable.ts';
-import type { Change, ObjectStatement, Schema } from '../provider.ts';
+import { isActive } from '../lists.ts';
+import type { Change, DdlProvider, ObjectStatement, Schema } from '../provider.ts';
 import { createSchemaDdl } from '../statements.ts';
 import type { Jobs } from './alterScript.ts';
 import { at, type Step } from './steps.ts';
 
 export interface SchemaChanges {
   readonly deleted: readonly Step[];
-  /** Schemas that are gone, and whose tables have moved elsewhere by then. */
+  /** Schemas that are gone, and whose tables have moved elsewhere by then, or no longer need their types. */
   readonly left: readonly Step[];
   readonly added: readonly Step[];
   readonly modified: readonly Step[];
@@ -16,49 +17,69 @@ export interface SchemaChanges {
   readonly routines: readonly Step[];
 }
 
-/** @param empty drops what is in a schema, or says that something in it is to stay */
+/** @param empty drops what is in a schema, or says that other changes do */
 export const changeSchemas = (
   { old, standing, present }: Jobs,
   { containers }: Delta,
-  empty: (container: Container) => readonly Step[] | 'moves out',
+  empty: (container: Container) => readonly Step[] | 'is emptied later',
 ): SchemaChanges => {
   const { provider } = present;
   const { added, deleted, modified } = sortChanges(containers);
   const gone = deleted.map((container) => {
-    const schema = provider.hydrateDropDatabase(describeSchema(old, container.id));
-    return { content: empty(container), drop: schema ? at(schema, provider.dropDatabase(schema)) : [] };
+    const described = describeSchema(old, container.id);
+    const schema = provider.hydrateDropDatabase(described);
+    const objects = provider.createSchemaObjects(described).map(dropObject);
+    return {
+      content: empty(container),
+      drop: [...at(described, objects), ...(schema ? at(schema, provider.dropDatabase(schema)) : [])],
+    };
   });
-  const objects = [...added, ...modified.map((each) => each.new)].flatMap(({ id }) => {
-    const schema = describeSchema(present, id);
-    const before = modified.some((each) => each.new.id === id) ? describeSchema(standing, id) : undefined;
-    const known = new Map((before ? provider.createSchemaObjects(before) : []).map((each) => [each.name, each]));
-    const wanted = provider.createSchemaObjects(schema);
-    const names = new Set(wanted.map(({ name }) => name));
-    return [
-      ...[...known.values()].flatMap((each) =>
-        names.has(each.name) ? [] : [{ schema, needsTables: false, change: dropObject(each) }],
-      ),
-      ...wanted.flatMap((each) => changeObject(known.get(each.name), each, schema)),
-    ];
-  });
+  const standingPairs = modified.map(({ new: { id } }) => ({
+    old: describeSchema(old, id),
+    standing: describeSchema(standing, id),
+    new: describeSchema(present, id),
+  }));
+  // The database has only what is activated.
+  const isCreated = ({ old: before, new: schema }: Versions<Schema>): boolean => !isActive(before) && isActive(schema);
+  const created = [
+    ...added.map(({ id }) => describeSchema(present, id)),
+    ...standingPairs.filter(isCreated).map((pair) => pair.new),
+  ];
+  const changed = standingPairs.filter((pair) => !isCreated(pair));
+  const objects = [
+    ...created.flatMap((schema) => changeObjects(provider, schema)),
+    ...changed.flatMap((pair) => changeObjects(provider, pair.new, pair.standing)),
+  ];
 
   return {
-    deleted: gone.flatMap(({ content, drop }) => (content === 'moves out' ? [] : [...content, ...drop])),
-    left: gone.flatMap(({ content, drop }) => (content === 'moves out' ? drop : [])),
-    added: added.flatMap(({ id }) => {
-      const schema = describeSchema(present, id);
-      return at(schema, [{ statement: createSchemaDdl(present, schema), isActivated: true }]);
-    }),
+    deleted: gone.flatMap(({ content, drop }) => (content === 'is emptied later' ? [] : [...content, ...drop])),
+    left: gone.flatMap(({ content, drop }) => (content === 'is emptied later' ? drop : [])),
+    added: created.flatMap((schema) =>
+      at(schema, [{ statement: createSchemaDdl(present, schema), isActivated: true }]),
+    ),
     modified: [
-      ...modified.flatMap(({ new: { id } }) => {
-        const schema = describeSchema(present, id);
-        const difference = provider.hydrateAlterDatabase({ old: describeSchema(old, id), new: schema });
-        return at(schema, provider.alterDatabase(difference));
-      }),
+      ...changed.flatMap((pair) => at(pair.new, provider.alterDatabase(provider.hydrateAlterDatabase(pair)))),
       ...objects.filter(({ needsTables }) => !needsTables),
     ],
     routines: objects.filter(({ needsTables }) => needsTables),
   };
+};
+
+interface ObjectStep extends Step {
+  readonly needsTables: boolean;
+}
+
+/** Sequences, routines and the like. */
+const changeObjects = (provider: DdlProvider, schema: Schema, before?: Schema): readonly ObjectStep[] => {
+  const known = new Map((before ? provider.createSchemaObjects(before) : []).map((each) => [each.name, each]));
+  const wanted = provider.createSchemaObjects(schema);
+  const names = new Set(wanted.map(({ name }) => name));
+  return [
+    ...[...known.values()].flatMap((each) =>
+      names.has(each.name) ? [] : [{ schema, needsTables: false, change: dropObject(each) }],
+    ),
+    ...wanted.flatMap((each) => changeObject(known.get(each.name), each, schema)),
+  ];
 };
 
 const dropObject = ({ drop: statement, isActivated }: ObjectStatement): Change => ({

@@ -59,7 +59,7 @@ GO
 EXEC sp_addextendedproperty N'MS_Description', N'Second', N'SCHEMA', N'new one', N'TABLE', N't', N'COLUMN', N'b'']'
 GO`,
   redshift: `
-DROP SCHEMA IF EXISTS "old" CASCADE;
+DROP SCHEMA IF EXISTS "old" RESTRICT;
 
 ALTER SCHEMA "old" RENAME TO "new one";
 COMMENT ON SCHEMA "new one" IS 'Moved';
@@ -72,7 +72,7 @@ COMMENT ON COLUMN "new one".t."b']" IS 'Second';
 -- ALTER TABLE "new one".t ALTER COLUMN "b']" SET NOT NULL;
 -- ALTER TABLE "new one".t ALTER COLUMN "b']" DROP DEFAULT;`,
   snowflake: `
-DROP SCHEMA IF EXISTS old CASCADE;
+DROP SCHEMA IF EXISTS old RESTRICT;
 
 ALTER SCHEMA old RENAME TO "new one";
 COMMENT ON SCHEMA "new one" IS 'Moved';

@@ -36,8 +36,9 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable) => {
     createViewIndex: () => '',
 
     hydrateDropDatabase: (schema) => (isInEveryDatabase(schema) ? undefined : schema),
+    // Whatever the model knows of it is gone by then. The rest isn't ours to delete.
     dropDatabase: (schema) =>
-      changesOf([schema], [`DROP SCHEMA IF EXISTS ${quote(schema.name, schema)} CASCADE;`], { losesData: true }),
+      changesOf([schema], [`DROP SCHEMA IF EXISTS ${quote(schema.name, schema)} RESTRICT;`], { losesData: true }),
     alterDatabase: ({ old, new: schema, isRenamed, isDescribedAnew }) => {
       const name = quote(schema.name, schema);
       return changesOf(

@@ -153,7 +153,7 @@ const dropView = (view: SqlView): readonly Change[] =>
   changesOf([view], inBatches([`DROP VIEW IF EXISTS ${standard.getFullName(view)}`]), { isDrop: true });
 
 const dropUdt = (type: Column, schema: Schema): readonly Change[] =>
-  changesOf([schema, type], inBatches([`DROP TYPE ${standard.getFullName({ name: type.name, schema })}`]), {
+  changesOf([schema, type], inBatches([`DROP TYPE IF EXISTS ${standard.getFullName({ name: type.name, schema })}`]), {
     isDrop: true,
   });
 

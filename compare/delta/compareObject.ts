@@ -1,0 +1,68 @@
+import { isEqual } from '../../common/records.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Versions } from '../../formats/delta/delta.ts';
+import type { Difference } from '../../formats/delta/nodes.ts';
+import type { TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import type { ItemCategory } from '../../model/itemKinds.ts';
+import { textOrEmpty } from '../../model/objects.ts';
+import { indexFields } from '../../modelling/fieldIndex.ts';
+import { alignSiblings } from '../visual/alignSiblings.ts';
+import { compareProperties } from '../visual/compareProperties.ts';
+
+export interface ObjectComparing {
+  readonly target: TargetConfigs;
+  readonly ignoreExtraProperties?: boolean | undefined;
+  /** Fields in another order are no difference. */
+  readonly ignoreOrder?: boolean | undefined;
+}
+
+/** What differs between two versions of an object. Nothing when they are alike. */
+export const compareObject = (
+  comparing: ObjectComparing,
+  category: ItemCategory,
+  { old, new: present }: Versions<TreeItem>,
+): Difference | undefined => {
+  if (isEqual(old, present)) return undefined;
+
+  const keywords = listKeywords(comparing, category, { old, new: present });
+  const [before, now] = [indexFields(old), indexFields(present)];
+  const fieldIds = new Set<Id>();
+  let hasOthers = before.size !== now.size;
+  for (const [id, { field, path }] of now) {
+    const known = before.get(id);
+    if (!known) hasOthers = true;
+    else if (
+      known.field !== field &&
+      (path.at(-2) !== known.path.at(-2) ||
+        listKeywords(comparing, 'field', { old: known.field, new: field }).length > 0)
+    )
+      fieldIds.add(id);
+  }
+  if (!comparing.ignoreOrder) for (const id of listMoved(old, present)) fieldIds.add(id);
+
+  return keywords.length > 0 || fieldIds.size > 0 || hasOthers ? { keywords, fieldIds } : undefined;
+};
+
+const listKeywords = (
+  comparing: ObjectComparing,
+  category: ItemCategory,
+  { old, new: present }: Versions<TreeItem>,
+): readonly string[] => {
+  const own = compareProperties({ ...comparing, category, left: old, right: present }).map(({ keyword }) => keyword);
+  // Where an object lies, and what a field refers to.
+  const others = ['bucketId', 'refIdPath'].filter(
+    (keyword) => !own.includes(keyword) && describePlace(old[keyword]) !== describePlace(present[keyword]),
+  );
+  return others.length > 0 ? [...own, ...others] : own;
+};
+
+const describePlace = (value: unknown): string => (Array.isArray(value) ? value.join() : textOrEmpty(value));
+
+const listMoved = (old: TreeItem, present: TreeItem): readonly Id[] => {
+  if (!old.properties || !present.properties) return [];
+  return alignSiblings(old.properties, present.properties).flatMap(({ item, left, right, isMoved }) => [
+    ...(isMoved === true ? [item.id] : []),
+    ...(left && right ? listMoved(left, right) : []),
+  ]);
+};
