@@ -110,6 +110,8 @@ export interface RepositoryChannels {
     readonly options?: { readonly branch?: string | undefined } | undefined;
     readonly connectionOptions?: ConnectionOptions | undefined;
   }) => void;
+  /** Nothing of the copy that is under way stays. */
+  'git:cancelCloning': () => void;
   /** Also says how models are told from other files in this window from now on. */
   'git:getRepositoryFiles': (
     request: InRepository & { readonly quorvelanModelDetectionType: ModelDetectionType },

@@ -1,10 +1,13 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { isCancellation } from '../../common/cancellation.ts';
 import { createTestRepository } from '../../testing/gitRepository.ts';
 import { openGitWindow } from '../../testing/gitWindow.ts';
 import { startGitServer } from '../../testing/servers/gitServer.ts';
+import { listen } from '../../testing/servers/listen.ts';
 
 const password = 'open sesame';
 
@@ -93,4 +96,20 @@ test("a login in git's own store needs no question, and can be read from there",
   expect(stored).toEqual({ username: 'ann', token: password });
   await window.request('git:fetch', { repositoryFolderPath });
   expect(window.questions).toEqual([]);
+});
+
+test('a copy that is given up ends at once, and leaves nothing behind', async () => {
+  using window = openGitWindow();
+  using parent = createTestRepository();
+  const asked = Promise.withResolvers<void>();
+  await using server = await listen(createServer(() => asked.resolve()));
+  const destinationFolderPath = join(parent.folder, 'copy');
+  const copying = window.request('git:cloneRepository', {
+    repositoryUrl: `http://${server.host}:${server.port}/shop.git`,
+    destinationFolderPath,
+  });
+  await Promise.race([copying, asked.promise]);
+  await window.request('git:cancelCloning');
+  await expect(copying).rejects.toSatisfy(isCancellation);
+  expect(existsSync(destinationFolderPath)).toBe(false);
 });

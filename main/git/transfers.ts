@@ -1,4 +1,5 @@
 import { readdir } from 'node:fs/promises';
+import { createCancellation } from '../../common/cancellation.ts';
 import { createGitError } from '../../common/git/errorCodes.ts';
 import { getDefaultRemote } from '../../common/git/remoteAddress.ts';
 import type { RequestOf } from '../../common/messages/channels.ts';
@@ -22,7 +23,12 @@ export const cloneRepository = async (request: RequestOf<'git:cloneRepository'>,
     throw createGitError('notEmptyRepoCloneDestinationFolder', 'The folder that you have selected is not empty.');
   }
   const branch = options?.branch ? [`--branch=${options.branch}`] : [];
-  await git
-    .open({ connectionOptions })
-    .git(['clone', '--progress', ...branch, '--', repositoryUrl, destinationFolderPath]);
+  const cloning = new AbortController();
+  git.cloning = cloning;
+  const { git: run } = git.open({ connectionOptions, signal: cloning.signal });
+  try {
+    await run(['clone', '--progress', ...branch, '--', repositoryUrl, destinationFolderPath]);
+  } catch (error) {
+    throw cloning.signal.aborted ? createCancellation() : error;
+  }
 };

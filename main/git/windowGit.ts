@@ -13,6 +13,8 @@ interface Request {
   readonly repositoryFolderPath?: string;
   readonly connectionOptions?: ConnectionOptions | undefined;
   readonly silent?: boolean | undefined;
+  /** Ends its transfers before the window does. */
+  readonly signal?: AbortSignal | undefined;
 }
 
 /** What a window's requests have in common. It all ends with the window, at the latest. */
@@ -22,6 +24,7 @@ export interface WindowGit {
   watch?: RepositoryWatch | undefined;
   /** The hash of the stash that was applied last, if it has left conflicts. */
   conflictingStash?: string | undefined;
+  cloning?: AbortController | undefined;
   /** Its commands ask this window for passwords. */
   readonly open: (request: Request, sent?: Credentials & { readonly host: string }) => Repository;
   /** The repository that it works on. */
@@ -32,12 +35,12 @@ export const createWindowGit = (window: Peer, passphrases: PassphraseStore): Win
   const life = new AbortController();
   const state: WindowGit = {
     detection: 'qzvSuffix',
-    open: ({ repositoryFolderPath, connectionOptions, silent }, sent) => {
+    open: ({ repositoryFolderPath, connectionOptions, silent, signal }, sent) => {
       const place = repositoryFolderPath === undefined ? {} : { repositoryFolderPath };
       const ask: Login['ask'] = (question) => window.request('git:askCredentials', { ...question, ...place });
       return openRepository(repositoryFolderPath ?? homedir(), {
         connectionOptions,
-        signal: life.signal,
+        signal: signal ? AbortSignal.any([life.signal, signal]) : life.signal,
         login: { sent, passphrases, ask: silent ? undefined : ask },
       });
     },

@@ -36,6 +36,7 @@ export const createHandlers = ({ settings }: HandlerContext): Handlers<GitOperat
     'git:getLocalRepositoryData': (request, window) => getLocalRepositoryData(request, { window, git: getGit(window) }),
     'git:clearSubscriptionsBeforeClosingRepository': (_, window) => getGit(window).close(),
     'git:cloneRepository': (request, window) => cloneRepository(request, getGit(window)),
+    'git:cancelCloning': (_, window) => getGit(window).cloning?.abort(),
     'git:fetch': (request, window) => fetchRepository(request, getGit(window)),
 
     'git:getRepositoryRemoteUrl': ({ folderPath }) => places.getRepositoryRemoteUrl(folderPath),

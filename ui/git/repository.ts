@@ -1,7 +1,9 @@
+import { maskAddress } from '../../common/git/remoteAddress.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { showActivity } from '../frame/activity.ts';
 import { chooseFolder } from '../frame/dialogs/files/chooseFiles.ts';
 import { folderUsed } from '../frame/dialogs/files/lastFolders.ts';
+import { runLong } from '../frame/longRun/longRun.ts';
 import { addRecentRepositoryPath } from '../lifecycle/recent/recentFiles.ts';
 import { getModelDetectionType } from '../store/gitOptions.ts';
 import { keepSetting } from '../store/keptSettings.ts';
@@ -148,10 +150,19 @@ export interface RepositoryToClone {
 export const cloneRepository = (clone: RepositoryToClone): Thunk<Promise<boolean>> =>
   async function cloneRepositoryAction(dispatch, _getState, { host }) {
     const isCloned = await dispatch(
-      runOnRepository(async () => {
-        await host.main.request('git:cloneRepository', clone);
-        return true;
-      }),
+      runOnRepository(
+        runLong(
+          {
+            title: getText(undefined, 'GIT_CONTEXT_TOP_BAR_CLONE_REPO_BUTTON'),
+            message: maskAddress(clone.repositoryUrl),
+          },
+          async ({ signal }) => {
+            signal.addEventListener('abort', () => void host.main.request('git:cancelCloning'));
+            await host.main.request('git:cloneRepository', clone);
+            return true;
+          },
+        ),
+      ),
     );
     return isCloned === true && dispatch(openLocalRepository(clone.destinationFolderPath));
   };
