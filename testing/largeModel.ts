@@ -111,7 +111,7 @@ const createEntity = ({ index, fieldCount, links, bucketId }: EntityPlan): Entit
   return { id: idOf('e', index), type: 'object', collectionName: `collection_${index}`, bucketId, properties: fields };
 };
 
-const types = ['string', 'date', 'boolean', 'double', 'decimal128'];
+const types = ['string', 'date', 'boolean', 'numeric', 'binary'];
 
 /** Fields that others refer to know of it. */
 const withChildren = (entities: readonly Entity[], relationships: readonly RelationshipRecord[]): readonly Entity[] => {

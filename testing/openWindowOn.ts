@@ -23,6 +23,7 @@ export const openWindowOn = async (document: Document, target: TargetConfigs) =>
   });
   const page = (await application.windows.whenConnected(mainWindowId)).page!.driver;
   await page.setViewport({ width: 1600, height: 1000 });
+  await page.waitForFunction(() => globalThis.measuring?.store.getState().mainModel.appTarget);
 
   return { page, person: createPerson(page), close: () => application.close() };
 };

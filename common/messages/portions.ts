@@ -74,9 +74,15 @@ const roughSize = (value: unknown, limit: number): number => {
   if (typeof value === 'string') return value.length + 2;
   if (typeof value !== 'object' || value === null) return 6;
   let size = 2;
+  if (Array.isArray(value)) {
+    for (const member of value) {
+      size += 1 + roughSize(member, limit - size);
+      if (size > limit) break;
+    }
+    return size;
+  }
   for (const key in value) {
-    const member = (value as Record<string, unknown>)[key];
-    size += (Array.isArray(value) ? 1 : key.length + 4) + roughSize(member, limit - size);
+    size += key.length + 4 + roughSize((value as Record<string, unknown>)[key], limit - size);
     if (size > limit) break;
   }
   return size;

@@ -1,16 +1,8 @@
-import { execFileSync } from 'node:child_process';
-import { appendFileSync, globSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { appendFileSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { pathToFileURL } from 'node:url';
-import { formatTime, type Measure } from './measure.ts';
-
-/** Runs in the command and in its worker. A worker is ended from outside, so it can't wait with this until its end. */
-const notePeak = `
-  import { writeFileSync } from 'node:fs';
-  const note = () => writeFileSync(new URL(process.pid + '.peak', import.meta.url), String(process.resourceUsage().maxRSS));
-  setInterval(note, 50).unref();
-  process.on('exit', note);`;
+import type { Measure } from './measure.ts';
+import { timeCommand } from './timeCommand.ts';
 
 const createOrder = (number: number) => ({
   _id: { $oid: number.toString(16).padStart(24, '0') },
@@ -23,16 +15,10 @@ const createOrder = (number: number) => ({
 const importFile = (write: (path: string) => void): string => {
   const home = mkdtempSync(join(tmpdir(), 'bench-'));
   write(join(home, 'orders.ndjson'));
-  writeFileSync(join(home, 'peak.mjs'), notePeak);
-  const env = { ...process.env, HOME: home, NODE_OPTIONS: `--import=${pathToFileURL(join(home, 'peak.mjs'))}` };
   const words = ['revengjson', '--target', 'MONGODB', '--file', 'orders.ndjson', '--model', 'model.json'];
-
-  const start = performance.now();
-  execFileSync(process.execPath, [join(import.meta.dirname, '../../main/start.js'), ...words], { cwd: home, env });
-  const time = performance.now() - start;
-  const peaks = globSync(join(home, '*.peak')).map((path) => Math.round(Number(readFileSync(path, 'utf8')) / 1024));
+  const told = timeCommand(home, words);
   rmSync(home, { recursive: true });
-  return `${formatTime(time)}, ${peaks.join(' + ')} MB in its processes`;
+  return told;
 };
 
 export const measures: readonly Measure[] = [

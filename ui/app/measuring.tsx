@@ -8,9 +8,11 @@ import { openProject } from '../lifecycle/opening/openModel.ts';
 import { saveProject } from '../lifecycle/saving/saveModel.ts';
 import { undo } from '../store/history.ts';
 import type { WindowStore } from '../store/store.ts';
+import { exportWorkbook } from '../workbooks/exportWorkbook.ts';
 
 interface Operations {
   readonly compareFiles: typeof compareFiles;
+  readonly exportWorkbook: typeof exportWorkbook;
   readonly filesChosen: typeof filesChosen;
   readonly findInFiles: typeof findInFiles;
   readonly openProject: typeof openProject;
@@ -22,6 +24,7 @@ interface Operations {
 
 const operations: Operations = {
   compareFiles,
+  exportWorkbook,
   filesChosen,
   findInFiles,
   openProject,

@@ -1,6 +1,6 @@
 import { createBreather, inSlices } from '../../common/breathe.ts';
 import { getText } from '../../config/texts/getText.ts';
-import { repairDocument } from '../../formats/modelFile/repairs/repairDocument.ts';
+import { repairInSlices } from '../../formats/modelFile/repairs/repairDocument.ts';
 import { withoutMadeUpBoxes } from '../../formats/modelFile/repairs/repairLayout.ts';
 import { createReadFailure } from '../../formats/reading/readFailure.ts';
 import type {} from '../../formats/workbooks/channels.ts';
@@ -64,7 +64,10 @@ export const readWorkbookFile = (
         return { imported: getText(undefined, 'WORKBOOKS___NOTHING_NEW'), warnings };
 
       const { layout } = getDocument(getState());
-      const repaired = repairDocument({ model: read.model, layout }, source.target);
+      const repaired = await inSlices(
+        repairInSlices({ model: read.model, layout }, source.target),
+        createBreather(signal),
+      );
       const toArrange = { model: repaired.model, layout: withoutMadeUpBoxes(repaired, layout) ?? repaired.layout };
       const changedIds = findChanged(source.model, repaired.model);
       const document = await dispatch(arrangeNewObjects(toArrange, { signal, changedIds, distribution }));

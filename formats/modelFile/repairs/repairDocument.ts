@@ -1,3 +1,4 @@
+import { atOnce, type Sliced } from '../../../common/breathe.ts';
 import { hasGraphDiagram } from '../../../config/features/features.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import { completeGraphs } from '../../../diagrams/graph/graphLayout.ts';
@@ -20,17 +21,22 @@ import { repairNesting } from '../../../modelling/entities/repairNesting.ts';
  * on it: every item has an id, and what points to something finds it. A sound document costs one look at each item.
  * Each step counts on those before it.
  */
-export const repairDocument = ({ model, layout }: Document, target: TargetConfigs): Document => {
-  const whole = forgetLostEntities(withDefinitions(repairItems(model, target)), target);
-  const linked = noteAllUsers(repairFieldLinks(repairContainers(repairNesting(whole))), [
-    'definitions',
-    'externalDefinitions',
-  ]);
-  const repaired = checkAllNames(target, linked);
-  const document = repairDiagramViews({ model: repaired, layout: repairLayout(layout, repaired) });
+export const repairDocument = (document: Document, target: TargetConfigs): Document =>
+  atOnce(repairInSlices(document, target));
 
+/** The same for a window that must not halt meanwhile. */
+export function* repairInSlices({ model, layout }: Document, target: TargetConfigs): Sliced<Document> {
+  const whole = forgetLostEntities(withDefinitions(repairItems(model, target)), target);
+  yield;
+  const linked = repairFieldLinks(repairContainers(repairNesting(whole)));
+  yield;
+  const noted = noteAllUsers(linked, ['definitions', 'externalDefinitions']);
+  yield;
+  const repaired = checkAllNames(target, noted);
+  yield;
+  const document = repairDiagramViews({ model: repaired, layout: repairLayout(layout, repaired) });
   return hasGraphDiagram(target) ? { ...document, layout: completeGraphs(document) } : document;
-};
+}
 
 /** Without the block, a field that is made a definition would have nowhere to go. */
 const withDefinitions = (model: Model): Model =>
