@@ -2,17 +2,19 @@ import type { Comparison, RepositoryFile } from '../../common/git/records.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { gitModelComparison, type GitModelComparison } from '../comparing/gitComparison.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { commitReviewed } from './actions/commitReviewed.ts';
 import { getFilesOfAction } from './actions/runGitAction.ts';
 import { openRepositoryModelVersion } from './openVersion.ts';
+import { getChangedFiles } from './repositoryFiles.ts';
 import { getRepositoryRequest, runOnRepository } from './runOnRepository.ts';
 
 /** Shows what lies between two versions of the repository, model by model, beginning with one of its files. */
 export const reviewChanges = (comparison: Comparison, filePath?: string): Thunk<Promise<void>> =>
   async function reviewChangesAction(dispatch, getState, { host }) {
     const request = { ...getRepositoryRequest(getState()), ...comparison };
-    const filesData = comparison.compareType === 'commit' ? getFilesOfAction(getState(), 'commit') : undefined;
+    const filesData = comparison.compareType === 'commit' ? getFilesToReview(getState(), filePath) : undefined;
     const filesForReview = await dispatch(
       runOnRepository(() => host.main.request('git:retrieveFilesForReview', { ...request, filesData })),
     );
@@ -34,6 +36,13 @@ export const reviewChanges = (comparison: Comparison, filePath?: string): Thunk<
       }),
     );
   };
+
+/** Those to commit, unless somebody wants to see one that is left out. */
+const getFilesToReview = (state: WindowState, filePath: string | undefined): readonly RepositoryFile[] => {
+  const chosen = getFilesOfAction(state, 'commit');
+  const isLeftOut = filePath !== undefined && !chosen.some((file) => file.filePath === filePath);
+  return isLeftOut ? getChangedFiles(state.gitContext.files) : chosen;
+};
 
 const commitMerge = {
   action: getText(undefined, 'GIT_CONTEXT_ACTIONS_COMMIT__COMMIT_BUTTON'),

@@ -107,6 +107,7 @@ const NoFiles = ({ isModels }: { readonly isModels: boolean }) => {
       </>
     );
   }
+  if (isGitFilesFiltersEmpty(filesFilters)) return getText(undefined, 'GIT_HISTORY_VIEW_PLACEHOLDER_MESSAGE');
   return (
     <>
       <p>
