@@ -3,10 +3,10 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { GroupRow } from '../../model/entity.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
-import { isBlank, isRecord } from '../../model/objects.ts';
+import { isRecord, recordOrEmpty } from '../../model/objects.ts';
 import { isGroup } from '../../model/referenceDiff.ts';
 import { alignSiblings } from './alignSiblings.ts';
-import { getComparedProperties } from './comparedProperties.ts';
+import { gatherBlocks, getComparedProperties } from './comparedProperties.ts';
 import type { PropertyDifference } from './comparison.ts';
 import { isAlike } from './isAlike.ts';
 import { tieToType } from './typeChanges.ts';
@@ -53,17 +53,37 @@ const compareValues = (
   if (isAlike(oldValue ?? preset, currentValue ?? preset)) return undefined;
   if (!structure) return difference;
 
-  const [old, current] = [oldValue, currentValue].map((value) => (isBlank(value) ? [] : value));
-  const parts =
-    isGroup(old) && isGroup(current)
-      ? compareRows(structure, { old, current, limit }, `${key}/`)
-      : isRecord(oldValue) && isRecord(currentValue)
-        ? compareParts(structure, oldValue, currentValue, `${key}/`)
-        : undefined;
+  const below = { structure: gatherBlocks(structure, keyword), above: `${key}/` };
+  const parts = compareInside(below, { oldValue, currentValue, limit });
   // Rows may differ in what the target says nothing about.
   if (parts?.length === 0) return undefined;
   return parts ? { ...difference, parts, ...(limit >= 0 && { limit }) } : difference;
 };
+
+/** The parts of a list of rows or of a block. Nothing for a list that is one value, such as that of a key's fields. */
+const compareInside = (
+  { structure, above }: Below,
+  {
+    oldValue,
+    currentValue,
+    limit,
+  }: { readonly oldValue: unknown; readonly currentValue: unknown; readonly limit: number },
+): readonly PropertyDifference[] | undefined => {
+  const values = [oldValue, currentValue];
+  if (!values.some(Array.isArray)) {
+    return values.some(isRecord)
+      ? compareParts({ structure, above }, recordOrEmpty(oldValue), recordOrEmpty(currentValue))
+      : undefined;
+  }
+  const [old, current] = [oldValue || [], currentValue || []];
+  return isGroup(old) && isGroup(current) ? compareRows({ structure, above }, { old, current, limit }) : undefined;
+};
+
+interface Below {
+  readonly structure: readonly PropertyDescriptor[];
+  /** What the keys of the parts begin with. */
+  readonly above: string;
+}
 
 /** What a value stands for that isn't there. Anything counts as active until a person switches it off. */
 const getPreset = ({ fieldKeyword, defaultValue }: PropertyDescriptor): unknown =>
@@ -71,12 +91,7 @@ const getPreset = ({ fieldKeyword, defaultValue }: PropertyDescriptor): unknown 
 
 type Values = Readonly<Record<string, unknown>>;
 
-const compareParts = (
-  structure: readonly PropertyDescriptor[],
-  old: Values,
-  current: Values,
-  above: string,
-): readonly PropertyDifference[] => {
+const compareParts = ({ structure, above }: Below, old: Values, current: Values): readonly PropertyDifference[] => {
   const descriptors = new Map(structure.map((descriptor) => [descriptor.fieldKeyword ?? '', descriptor]));
   return [...descriptors].flatMap(
     ([keyword, descriptor]) => (keyword && compareValues(descriptor, old[keyword], current[keyword], above)) || [],
@@ -88,11 +103,7 @@ interface RowLists extends Readonly<Record<'old' | 'current', readonly GroupRow[
 }
 
 /** Rows such as indexes and constraints are things of their own: one that the right side has deleted stays at first. */
-const compareRows = (
-  structure: readonly PropertyDescriptor[],
-  { old, current, limit }: RowLists,
-  above: string,
-): readonly PropertyDifference[] => {
+const compareRows = ({ structure, above }: Below, { old, current, limit }: RowLists): readonly PropertyDifference[] => {
   const aligned = alignSiblings(old, current).filter(({ isMoved }) => isMoved !== 'left');
   const hasRoom = limit < 0 || aligned.length <= limit;
 
@@ -101,7 +112,7 @@ const compareRows = (
     if (!right) return [{ ...row, type: 'deleted', startsAs: hasRoom ? 'left' : 'right' }];
     if (!left) return [{ ...row, type: 'added' }];
 
-    const parts = compareParts(structure, left, right, `${above}${id}/`);
+    const parts = compareParts({ structure, above: `${above}${id}/` }, left, right);
     if (parts.length > 0) return [{ ...row, type: 'modified', parts }];
     // The list has one order: that of the side whose list is taken.
     return isMoved ? [{ ...row, type: 'moved', decidedBy: above.slice(0, -1) }] : [];

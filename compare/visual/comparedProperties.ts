@@ -3,6 +3,7 @@ import type { PropertyDescriptor } from '../../config/descriptors/propertyDescri
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
+import { omit } from '../../model/objects.ts';
 import { relationshipLinkKeys } from '../../modelling/items/relationshipLinks.ts';
 
 type Descriptors = ReadonlyMap<string, PropertyDescriptor>;
@@ -20,7 +21,7 @@ export const getComparedProperties = memoizeWith((target: TargetConfigs, ignores
       ...(ignoresNegligible ? negligibleProperties : []),
     ]);
     const descriptors = new Map<string, PropertyDescriptor>();
-    for (const descriptor of [...described, ...(undescribed[category] ?? [])]) {
+    for (const descriptor of gatherBlocks([...described, ...(undescribed[category] ?? [])])) {
       const { fieldKeyword = '' } = descriptor;
       if (fieldKeyword && !passedOver.has(fieldKeyword) && !descriptors.has(fieldKeyword)) {
         descriptors.set(fieldKeyword, descriptor);
@@ -28,6 +29,27 @@ export const getComparedProperties = memoizeWith((target: TargetConfigs, ignores
     }
     return descriptors;
   }),
+);
+
+/**
+ * Some properties stand in a record of their item, as those of a collation do. They are compared as the block that they
+ * are. In the rows of a list, the same may just name the list.
+ */
+export const gatherBlocks = memoizeWith(
+  (descriptors: readonly PropertyDescriptor[], list?: string): readonly PropertyDescriptor[] => {
+    const isInBlock = ({ parentObject }: PropertyDescriptor): boolean => Boolean(parentObject) && parentObject !== list;
+    const blocks = Map.groupBy(descriptors.filter(isInBlock), ({ parentObject }) => parentObject);
+    const own = descriptors.filter((each) => !isInBlock(each));
+    const known = new Set(own.map(({ fieldKeyword }) => fieldKeyword));
+    return [
+      ...own,
+      ...[...blocks].flatMap(([fieldKeyword, members]) =>
+        fieldKeyword && !known.has(fieldKeyword)
+          ? [{ fieldKeyword, fieldType: 'block', structure: members.map((each) => omit(each, ['parentObject'])) }]
+          : [],
+      ),
+    ];
+  },
 );
 
 /** They describe a model to people, or make up data. A database doesn't know them. */

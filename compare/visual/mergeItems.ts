@@ -10,6 +10,7 @@ import type { ComparedRow, Decisions } from './comparison.ts';
 import { getMoveResolution, getPropertyResolution, getTypeResolution } from './decisions.ts';
 import { mergeValues } from './mergeValues.ts';
 import { separateCopy } from './separateIds.ts';
+import { listKeysOfFields } from './shownItems.ts';
 
 export interface Merging {
   readonly target: TargetConfigs;
@@ -81,7 +82,8 @@ export const withContent = <Reference extends TreeItem>(
 ): Reference => {
   const held = Object.keys(omit(reference, structuralKeys));
   const updated = { ...omit(reference, held), ...pick(content, held) };
-  return withDifferencesOf(updated, { content, definition }) as Reference;
+  const whole = { ...pick(definition, listKeysOfFields(reference, definition)), ...content };
+  return withDifferencesOf(updated, { content: whole, definition }) as Reference;
 };
 
 /** With what was chosen of the fields below it. */

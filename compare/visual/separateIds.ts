@@ -3,7 +3,7 @@ import type { Definition, TreeItem } from '../../model/field.ts';
 import { getAssociatedId, type Id, type IdMap } from '../../model/ids.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { isBlank } from '../../model/objects.ts';
+import { isBlank, withChanges } from '../../model/objects.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { renewIds } from '../../modelling/items/duplicate.ts';
 import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
@@ -24,6 +24,47 @@ export const separateCopy = <Item extends TreeItem>(item: Item, taken: ReadonlyS
 
   return renewIds(item, { createId: (id) => (taken.has(id) ? getCopyId(id) : id) }).item;
 };
+
+/**
+ * Two entities that showed the same definition may both have its content for their own now. The one that has the fields
+ * on the right side keeps their ids, or else the first.
+ */
+export const separateObjects = (model: Model, right: Model): Model => {
+  const idsOf = new Map(listObjects(model).map((item) => [item.id, collectItemIds(item, new Set())]));
+  const owners = new Map<Id, Id>();
+  let hasRepeated = false;
+  for (const [owner, ids] of idsOf) {
+    for (const id of ids) {
+      if (owners.has(id)) hasRepeated = true;
+      else owners.set(id, owner);
+    }
+  }
+  if (!hasRepeated) return model;
+
+  for (const item of listObjects(right)) {
+    for (const id of collectItemIds(item, new Set())) if (idsOf.get(item.id)?.has(id)) owners.set(id, item.id);
+  }
+  const idMaps = new Map<Id, Record<Id, Id>>();
+  const separate = <Item extends TreeItem>(item: Item): Item => {
+    const repeated = [...(idsOf.get(item.id) ?? [])].filter((id) => owners.get(id) !== item.id);
+    if (repeated.length === 0) return item;
+
+    const idMap = Object.fromEntries(repeated.map((id) => [id, getAssociatedId(id, item.id)]));
+    idMaps.set(item.id, idMap);
+    return renewIds(item, { id: item.id, createId: (id) => idMap[id] ?? id }).item;
+  };
+  const { collections, views } = model;
+  const separated = withChanges(model, {
+    ...(collections && { collections: mapList(collections, separate) }),
+    ...(views && { views: mapList(views, separate) }),
+  });
+  return mapIdPaths(separated, ([first = '', ...below]) => {
+    const idMap = idMaps.get(first);
+    return [first, ...(idMap ? below.map((id) => idMap[id] ?? id) : below)];
+  });
+};
+
+const listObjects = ({ collections = [], views = [] }: Model): readonly TreeItem[] => [...collections, ...views];
 
 const getCopyId = (id: Id): Id => getAssociatedId('copy', id);
 

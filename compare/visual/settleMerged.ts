@@ -16,7 +16,7 @@ import { markKeyFieldsInModel } from '../../modelling/keys/markKeyFields.ts';
 import { listMembers } from '../../modelling/polyglot/listMembers.ts';
 import { getParentIds } from '../../modelling/entities/nesting.ts';
 import { followContents } from './followContents.ts';
-import { separateDefinitions } from './separateIds.ts';
+import { separateDefinitions, separateObjects } from './separateIds.ts';
 import { settleReferences } from './settleReferences.ts';
 import { withoutUnusedDefinitions } from './unusedDefinitions.ts';
 
@@ -34,7 +34,8 @@ export function* settleMerged({ target, model, gone, sides }: Merged): Sliced<Mo
   const nested = forgetFormerChildren(model.buckets ? listMembers(model) : model);
   const reduced = gone.size > 0 ? withoutObjects(target, clearEnds(nested, gone), gone) : nested;
   yield;
-  const followed = followContents(reduced, sides);
+  const [, right = reduced] = sides;
+  const followed = separateObjects(followContents(reduced, sides), right);
   const resolved = settleReferences({ target, model: followed, sources: [...sides].toReversed() });
   yield;
   const owners = [...(resolved.collections ?? []), ...(resolved.views ?? [])].map(({ id }) => id);

@@ -9,7 +9,12 @@ import type { Model } from '../../model/model.ts';
 import { withChanges } from '../../model/objects.ts';
 import { convertReferenceToAttribute } from '../../modelling/convert/references.ts';
 import { renewIds } from '../../modelling/items/duplicate.ts';
-import { isReference, isThere } from '../../modelling/navigation.ts';
+import {
+  getDefinitionByReferenceWithoutReferenceDiffResolving,
+  isReference,
+  isThere,
+} from '../../modelling/navigation.ts';
+import { isForeignReference } from '../../modelling/references/referenceKinds.ts';
 import { withContent } from './mergeItems.ts';
 import { openReference } from './shownItems.ts';
 
@@ -49,9 +54,11 @@ const settleField = (merged: Merged, field: Field, way: Way = {}): Field => {
   if (!isReference(field)) return field;
 
   const isInReach = refType !== 'internal' || !way.homes || way.homes.some((id) => refIdPath.includes(id));
-  if (isInReach && isThere(model, refIdPath)) return settleDifferences(merged, field);
+  // Only what another model defines can be shown with differences.
+  const isOwnWithDifferences = field.referenceDiff !== undefined && !leadsToForeign(field, model);
+  if (isInReach && !isOwnWithDifferences && isThere(model, refIdPath)) return settleDifferences(merged, field);
 
-  const block = refType === 'internal' ? findInternalBlock(model, refIdPath, ref) : undefined;
+  const block = refType === 'internal' && !isOwnWithDifferences ? findInternalBlock(model, refIdPath, ref) : undefined;
   if (isInReach && block) return { ...field, refIdPath: [...refIdPath.slice(0, 1), block, ref] };
 
   const { passed = [] } = way;
@@ -59,6 +66,11 @@ const settleField = (merged: Merged, field: Field, way: Way = {}): Field => {
   const content = renewIds(convertReferenceToAttribute(target, field, source), { id: field.id }).item;
   if (passed.includes(ref)) return { ...content, properties: [] };
   return mapFieldsBelow(content, (below) => settleField(merged, below, { ...way, passed: [...passed, ref] }));
+};
+
+const leadsToForeign = (field: Field, model: Model): boolean => {
+  const definition = getDefinitionByReferenceWithoutReferenceDiffResolving(field, model);
+  return isForeignReference(field, model) || (definition !== undefined && isForeignReference(definition, model));
 };
 
 /** The internal definitions of an entity may stand in the block of the other side. */

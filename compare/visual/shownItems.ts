@@ -3,6 +3,7 @@ import type { Definition, TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
 import { resolveDiffOfTree } from '../../model/referenceDiff.ts';
+import { getCompositeKeywords } from '../../modelling/keys/fieldKeys.ts';
 import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../../modelling/navigation.ts';
 import { definitionOnlyKeys, placeKeys, referenceOnlyKeys } from '../../modelling/references/referenceKeys.ts';
 import { isForeignReference, isVodaravoReference } from '../../modelling/references/referenceKinds.ts';
@@ -29,9 +30,19 @@ export const openReference = memoizeWith((item: TreeItem, model: Model): ShownIt
       : undefined;
   if (!definition) return { item };
 
-  const content = omit(resolveDiffOfTree(definition, item.referenceDiff), [...definitionOnlyKeys, ...placeKeys]);
+  const content = omit(resolveDiffOfTree(definition, item.referenceDiff), [
+    ...definitionOnlyKeys,
+    ...placeKeys,
+    ...listKeysOfFields(item, definition),
+  ]);
   return {
     item: { ...content, ...omit(item, [...referenceOnlyKeys, 'properties', 'definitions']) } as TreeItem,
     definition,
   };
 });
+
+/** An entity may stand for a definition that is a field. Some of what fields have means something else on an entity. */
+export const listKeysOfFields = (item: TreeItem, definition: Definition): readonly string[] =>
+  'collectionName' in item && definition.definitionEntityType !== 'collection'
+    ? ['name', 'childType', 'required', 'primaryKey', 'compositeKey', ...getCompositeKeywords(definition)]
+    : [];

@@ -1,3 +1,4 @@
+import type { Entity } from '../../../model/entity.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
@@ -6,7 +7,7 @@ import { omit } from '../../../model/objects.ts';
 
 /**
  * A container lists its entities, and each of them names it. Where the two disagree, the entity is believed; where it
- * names no container that is there, the one that lists it, or else its parent.
+ * names no container that is there, the one that lists it, or else the one of its parent.
  */
 export const repairContainers = (model: Model): Model => {
   const { buckets = [], collections = [] } = model;
@@ -14,9 +15,15 @@ export const repairContainers = (model: Model): Model => {
   const listedIn = new Map<Id, Id>();
   for (const { id, collectionIds = [] } of buckets) for (const member of collectionIds) listedIn.set(member, id);
 
-  const repairedEntities = mapList(collections, (entity) => {
+  const findContainer = (entity: Entity, passed: readonly Id[] = []): Id | undefined => {
     const { id, bucketId, parentCollection = '' } = entity;
-    const found = listedIn.get(id) ?? listedIn.get(parentCollection);
+    if (bucketId && containers.has(bucketId)) return bucketId;
+    const parent = passed.includes(id) ? undefined : indexById(collections).get(parentCollection);
+    return listedIn.get(id) ?? (parent && findContainer(parent, [...passed, id]));
+  };
+  const repairedEntities = mapList(collections, (entity) => {
+    const { bucketId } = entity;
+    const found = findContainer(entity);
     if (bucketId ? containers.has(bucketId) : found === undefined) return entity;
     return found === undefined ? omit(entity, ['bucketId']) : { ...entity, bucketId: found };
   });
