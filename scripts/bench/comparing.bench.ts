@@ -78,7 +78,9 @@ const openInPage = async ([left = '', right = '']: readonly string[]) => {
   clearInterval(timer);
   const end = performance.now();
   const comparing = starts.at(-1) ?? end;
-  const pauses = ticks.slice(1).flatMap((tick, index) => (tick > comparing ? tick - ticks[index]! : []));
+  // The first one began while the second file was still being read.
+  const own = ticks.filter((tick) => tick > comparing);
+  const pauses = own.slice(1).map((tick, index) => tick - own[index]!);
   return { reading: comparing - ticks[0]!, comparing: end - comparing, pause: Math.max(...pauses) };
 };
 

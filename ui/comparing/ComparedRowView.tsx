@@ -73,17 +73,27 @@ const Cell = ({
   const icon = item && rowIcons[row.category === 'heading' ? 'root' : row.category];
 
   return (
-    <div className="compared-cell" role="gridcell" data-mark={marks[0]} data-column={column}>
-      {hasBoxes && column === 'right' && (box ? <SideBox side="right" {...box} /> : <span className="side-box" />)}
-      <span className="compared-signs">
-        {marks.map((mark) => mark !== 'ghost' && <MarkSign key={mark} mark={mark} />)}
-      </span>
+    <div
+      className="compared-cell"
+      role="gridcell"
+      data-mark={marks[0]}
+      data-column={column}
+      data-boxes={hasBoxes || undefined}
+    >
+      {box && column === 'right' && <SideBox side="right" {...box} />}
+      {marks.length > 0 && marks[0] !== 'ghost' && (
+        <span className="compared-signs">
+          {marks.map((mark) => mark !== 'ghost' && <MarkSign key={mark} mark={mark} />)}
+        </span>
+      )}
       <TreeLines lines={lines} />
-      <button type="button" className="tree-toggle" tabIndex={-1} aria-hidden aria-expanded={isExpanded} />
+      {item && <button type="button" className="tree-toggle" tabIndex={-1} aria-hidden aria-expanded={isExpanded} />}
       {icon && <Icon name={icon} />}
-      <span className="name" title={name}>
-        {name}
-      </span>
+      {name && (
+        <span className="name" title={name}>
+          {name}
+        </span>
+      )}
       {keys && <span className="key">{keys}</span>}
       {type && (
         <span className="type" title={type}>

@@ -29,7 +29,8 @@ export const PropertyLineView = ({ line, row, columns, decisions, isOwn }: Prope
     right,
     merged: taken === 'left' ? left : taken === 'both' ? [left, right].join(', ') : right || (difference ? '' : left),
   };
-  const canDecide = difference && columns.includes('merged') && row.left && row.right;
+  const hasBoxes = columns.includes('merged');
+  const canDecide = difference && hasBoxes && row.left && row.right;
   const getBox = (side: 'left' | 'right') =>
     canDecide && (
       <SideBox
@@ -43,12 +44,16 @@ export const PropertyLineView = ({ line, row, columns, decisions, isOwn }: Prope
   return (
     <div className="property-line" data-mark={difference?.type} data-heading={isHeading}>
       {columns.map((column) => (
-        <div key={column} className="compared-cell">
-          {column === 'right' && (getBox('right') || <span className="side-box" data-side="right" />)}
+        <div key={column} className="compared-cell" data-column={column} data-boxes={hasBoxes || undefined}>
+          {column === 'right' && getBox('right')}
+          {column === 'left' && difference && (
+            <span className="compared-signs">
+              <MarkSign mark={difference.type} />
+            </span>
+          )}
           {column === 'left' && (
-            <span className="property-name" title={name} style={{ paddingLeft: depth * 14 }}>
-              {difference && <MarkSign mark={difference.type} />}
-              <span className="name">{name}</span>
+            <span className="property-name name" title={name} style={{ paddingLeft: depth * 14 }}>
+              {name}
             </span>
           )}
           {!isHeading && (
