@@ -1,4 +1,13 @@
-import { useMemo, useRef, useState, type KeyboardEvent, type MouseEvent, type ReactNode } from 'react';
+import {
+  useEffectEvent,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactNode,
+} from 'react';
 import type { Rectangle } from '../../../model/layout.ts';
 import { getDrawnRows, rowHeight, useRowWindow } from '../../browser/useRowWindow.tsx';
 import type { ShownMenu } from '../../frame/commands/commands.ts';
@@ -52,6 +61,12 @@ export const GitTable = <Row,>(props: GitTableProps<Row>) => {
     0,
     rows.findIndex((row) => getKey(row) === currentKey),
   );
+  const showSelected = useEffectEvent(() => {
+    const index = rows.findIndex((row) => getKey(row) === selected);
+    if (index >= 0) showRow(index);
+  });
+  // Its details may have opened over it.
+  useLayoutEffect(() => showSelected(), [selected]);
   const getRow = (index: number) => table.current?.querySelector<HTMLElement>(`[data-index="${index}"]`);
   const goTo = (index: number) => {
     const row = rows[Math.max(0, Math.min(index, rows.length - 1))];
