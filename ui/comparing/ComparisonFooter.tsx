@@ -4,7 +4,7 @@ import { canMerge, getShownFile } from './comparing.ts';
 import { KindButtons } from './KindButtons.tsx';
 import { Pager } from './Pager.tsx';
 import { getDifferenceIndex, goToDifference } from './rowActions.ts';
-import { showFile } from './runComparison.ts';
+import { goToFile } from './runComparison.ts';
 
 export const ComparisonFooter = ({ onClose }: { readonly onClose: () => void }) => {
   const dispatch = useWindowDispatch();
@@ -22,7 +22,7 @@ export const ComparisonFooter = ({ onClose }: { readonly onClose: () => void }) 
           index={fileIndex}
           length={fileCount}
           text="MODAL_WINDOW___FILE_OUT_OF"
-          onGo={(index) => void dispatch(showFile(index))}
+          onGo={(index) => void dispatch(goToFile(index))}
         />
       )}
       {isShowingModels && (

@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react';
 import { getText } from '../../config/texts/getText.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { fileSkipped } from './comparing.ts';
-import { showFile } from './runComparison.ts';
+import { goToFile } from './runComparison.ts';
 
 /** The files of a repository's comparison. Those of a commit can be left out. */
 export const FileList = () => {
@@ -39,7 +39,7 @@ export const FileList = () => {
               className="list-row"
               aria-current={index === fileIndex}
               title={name}
-              onClick={() => void dispatch(showFile(index))}
+              onClick={() => void dispatch(goToFile(index))}
             >
               <span className="name">{name}</span>
             </button>

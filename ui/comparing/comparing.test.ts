@@ -97,6 +97,9 @@ test('the open model is compared as it is in the window', async () => {
 });
 
 test('versions of a repository: what one lacks is all new, what is no model goes line by line', async () => {
+  const lost = { compareType: 'commit', filesForReview: [{ filePath: 'a' }] } as const;
+  const getVersions = () => Promise.reject(new Error('No such commit'));
+  await expect(store.dispatch(gitModelComparison({ ...lost, getVersions }))).rejects.toThrow('No such commit');
   const versions: Readonly<Record<string, FileVersions>> = {
     'new.json': { current: '', incoming: toText(shop) },
     'notes.md': { current: 'old', incoming: 'new' },
@@ -110,7 +113,10 @@ test('versions of a repository: what one lacks is all new, what is no model goes
   );
   await waitForWindow();
   expect(listDifferences()).toContain('customers added');
-  expect(getShownFile(store.getState())!.sides.left.title).toBe('<Deleted> Current');
+  expect(getShownFile(store.getState())!.sides.left).toMatchObject({
+    title: 'Current',
+    detail: 'Preview not available (new file)',
+  });
   await store.dispatch(showFile(1));
   expect(getShownFile(store.getState())!.sides).toMatchObject({ left: { text: 'old' }, right: { text: 'new' } });
   closeWindow();

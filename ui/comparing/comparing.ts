@@ -88,11 +88,11 @@ const comparing = createSlice('comparing', nothing, {
     request,
   }),
   comparisonClosed: ({ hasPropertiesBeside = false }): ComparingState => ({ ...nothing, hasPropertiesBeside }),
-  fileShown: (state, { index, file }: { readonly index: number; readonly file?: ShownFile }): ComparingState => ({
-    ...state,
-    fileIndex: index,
-    files: file ? new Map(state.files).set(index, file) : state.files,
-  }),
+  fileShown: (state, { index, file }: { readonly index: number; readonly file?: ShownFile }): ComparingState =>
+    // The window may have been closed while the file was read.
+    state.request
+      ? { ...state, fileIndex: index, files: file ? new Map(state.files).set(index, file) : state.files }
+      : state,
   comparedFileChanged: (state, change: Partial<ShownFile>): ComparingState => {
     const file = state.files.get(state.fileIndex);
     return file ? { ...state, files: new Map(state.files).set(state.fileIndex, { ...file, ...change }) } : state;

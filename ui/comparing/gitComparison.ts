@@ -17,10 +17,11 @@ import type { Document } from '../../model/document.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import type { WindowState } from '../store/state.ts';
+import { runLong } from '../frame/longRun/longRun.ts';
 import type { Thunk } from '../store/store.ts';
-import type { ComparedFile } from './comparedFile.ts';
+import type { ComparedFile, ComparedSides } from './comparedFile.ts';
 import type { ComparisonRequest } from './comparing.ts';
-import { describeCommit } from './commitTitles.ts';
+import { describeVersion } from './versionTitles.ts';
 import { openComparison } from './runComparison.ts';
 
 /** What git knows comes in as functions: nothing here asks a repository. */
@@ -52,39 +53,45 @@ export const gitModelComparison = (comparison: GitModelComparison): Thunk<Promis
 
 const toComparedFile = (comparison: GitModelComparison, file: RepositoryFile): ComparedFile => ({
   name: file.filePath,
-  read: async function readVersionsAction(_dispatch, getState) {
-    const { compareType, getCommit, getVersions, openVersion } = comparison;
-    const versions = await getVersions(file);
-    const { current, incoming, currentCommitHash, incomingCommitHash } = versions;
-    const findCommit = async (hash: string | undefined) => (hash ? await getCommit?.(hash) : undefined);
-    const [currentCommit, incomingCommit] = await Promise.all([currentCommitHash, incomingCommitHash].map(findCommit));
-    const open = (side: 'current' | 'incoming') => openVersion && { open: openVersion(file, side) };
-    const left = {
-      ...describeCommit({ side: 'left', compareType, commit: currentCommit, text: current }),
-      ...open('current'),
-    };
-    const right = {
-      ...describeCommit({ side: 'right', compareType, commit: incomingCommit, text: incoming }),
-      ...open('incoming'),
-    };
-    if (file.isBinary) {
-      const isEmpty = (text: string) => text === '' && { text };
-      return {
-        left: { ...left, ...isEmpty(current) },
-        right: { ...right, ...isEmpty(incoming) },
-        obstacle: getText(undefined, 'MODEL_COMPARISON_VIEW__PREVIEW_NOT_AVAILABLE_BINARY'),
-      };
-    }
-    const documents = readVersions(versions, getState().targets);
-    return documents
-      ? {
-          left: { ...left, document: documents.current },
-          right: { ...right, document: documents.incoming },
-          base: documents.base,
-        }
-      : { left: { ...left, text: current }, right: { ...right, text: incoming } };
-  },
+  read: (dispatch, getState) =>
+    dispatch(runLong({ title: file.filePath }, () => readSides(comparison, file, getState().targets))),
 });
+
+const readSides = async (
+  { compareType, getCommit, getVersions, openVersion }: GitModelComparison,
+  file: RepositoryFile,
+  targets: TargetRegistry,
+): Promise<ComparedSides> => {
+  const versions = await getVersions(file);
+  const { current, incoming, currentCommitHash, incomingCommitHash } = versions;
+  const findCommit = async (hash: string | undefined) => (hash ? await getCommit?.(hash) : undefined);
+  const [currentCommit, incomingCommit] = await Promise.all([currentCommitHash, incomingCommitHash].map(findCommit));
+  const open = (side: 'current' | 'incoming') => openVersion && { open: openVersion(file, side) };
+  const left = {
+    ...describeVersion({ side: 'left', compareType, commit: currentCommit, text: current }),
+    ...open('current'),
+  };
+  const right = {
+    ...describeVersion({ side: 'right', compareType, commit: incomingCommit, text: incoming }),
+    ...open('incoming'),
+  };
+  if (file.isBinary) {
+    const isEmpty = (text: string) => text === '' && { text };
+    return {
+      left: { ...left, ...isEmpty(current) },
+      right: { ...right, ...isEmpty(incoming) },
+      obstacle: getText(undefined, 'MODEL_COMPARISON_VIEW__PREVIEW_NOT_AVAILABLE_BINARY'),
+    };
+  }
+  const documents = readVersions(versions, targets);
+  return documents
+    ? {
+        left: { ...left, document: documents.current },
+        right: { ...right, document: documents.incoming },
+        base: documents.base,
+      }
+    : { left: { ...left, text: current }, right: { ...right, text: incoming } };
+};
 
 interface Documents {
   readonly current: Document;

@@ -1,7 +1,9 @@
 import type { Comparison, Decisions } from '../../compare/visual/comparison.ts';
 import { determineMatching } from '../../compare/visual/alignIds.ts';
 import { takeSide } from '../../compare/visual/decisions.ts';
+import { getText } from '../../config/texts/getText.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
+import { reportError } from '../frame/errors/reportError.ts';
 import type { Thunk } from '../store/store.ts';
 import type { ComparedSides } from './comparedFile.ts';
 import { compareSides } from './compareSides.ts';
@@ -42,6 +44,18 @@ export const showFile = (index: number): Thunk<Promise<boolean>> =>
 
     dispatch(fileShown({ index, ...(file && { file }) }));
     return true;
+  };
+
+/** From the open window: what can't be had is told there, and the file before stays. */
+export const goToFile = (index: number): Thunk<Promise<void>> => orReport(showFile(index));
+
+const orReport = (operation: Thunk<Promise<unknown>>): Thunk<Promise<void>> =>
+  async function orReportAction(dispatch) {
+    try {
+      await dispatch(operation);
+    } catch (error) {
+      await dispatch(reportError(error, getText(undefined, 'MODAL_WINDOW___ERROR_OPENING_FILE')));
+    }
   };
 
 const readSides = (index: number): Thunk<Promise<ComparedSides | undefined>> =>
@@ -119,8 +133,8 @@ export const swapModels: Thunk<Promise<void>> = async function swapModelsAction(
 
 const swapSides = ({ left, right, ...rest }: ComparedSides): ComparedSides => ({ ...rest, left: right, right: left });
 
-export const reloadModels: Thunk<Promise<void>> = async function reloadModelsAction(dispatch, getState) {
+export const reloadModels: Thunk<Promise<void>> = orReport(async function reloadModelsAction(dispatch, getState) {
   const sides = await dispatch(readSides(getState().comparing.fileIndex));
   const isSwapped = getShownFile(getState())?.isSwapped;
   if (sides) await dispatch(compareAgain({ sides: isSwapped ? swapSides(sides) : sides }));
-};
+});

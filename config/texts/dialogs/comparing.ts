@@ -5,7 +5,7 @@ export const comparingTexts = {
   COMPARING___COMPARE: 'Compare',
   COMPARING___DROP: 'Close without saving',
   COMPARING___DROP_DECISIONS: 'The merged model isn’t saved. Your decisions will be lost.',
-  COMPARING___IS_COMPARING: 'Comparing ${left} with ${right} …',
+  COMPARING___IS_COMPARING: 'Comparing model "${left}" with "${right}" …',
   COMPARING___IS_MERGING: 'Merging …',
   COMPARING___OPEN_MODEL: '${name} (the open model)',
   COMPARING___RELOAD: 'Read both again',

@@ -11,15 +11,26 @@ interface Version {
 }
 
 /** What stands over a version of a file. */
-export const describeCommit = ({ side, compareType, commit, text }: Version, now = Date.now()): ComparedSide => {
-  const deleted = text ? '' : getText(undefined, 'MODEL_COMPARISON_VIEW__DELETED_FILE');
-  if (!commit) return { title: `${deleted}${getText(undefined, getPlainTitle(side, compareType))}` };
+export const describeVersion = ({ side, compareType, commit, text }: Version, now = Date.now()): ComparedSide => {
+  // The older version lacks a file that is new. Of two in conflict, neither is older.
+  const isNew = !text && side === 'left' && compareType !== 'conflicts';
+  const isDeleted = !text && !isNew;
+  if (!commit) {
+    const deleted = isDeleted ? getText(undefined, 'MODEL_COMPARISON_VIEW__DELETED_FILE') : '';
+    return {
+      title: `${deleted}${getText(undefined, getPlainTitle(side, compareType))}`,
+      ...(isNew && { detail: getText(undefined, 'MODEL_COMPARISON_VIEW__PREVIEW_NOT_AVAILABLE_NEW') }),
+    };
+  }
 
   const { hash, message, author, date } = commit;
   const moment = new Date(date);
   const time = formatAge(now - moment.getTime());
   return {
-    title: getText(undefined, text ? 'MODEL_COMPARISON_VIEW__IN_COMMIT' : 'MODEL_COMPARISON_VIEW__DELETED_IN_COMMIT'),
+    title: getText(
+      undefined,
+      isDeleted ? 'MODEL_COMPARISON_VIEW__DELETED_IN_COMMIT' : 'MODEL_COMPARISON_VIEW__IN_COMMIT',
+    ),
     detail: `${hash.slice(0, 7)} ${getText(undefined, 'MODEL_COMPARISON_VIEW__TIME_AGO_BY', { time, author })}`,
     note: [
       getText(undefined, 'MODEL_COMPARISON_VIEW__COMMIT_ID_AND_MESSAGE', { commitId: hash, commitMessage: message }),
