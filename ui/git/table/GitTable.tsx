@@ -2,21 +2,19 @@ import {
   useEffectEvent,
   useLayoutEffect,
   useMemo,
-  useRef,
   useState,
   type KeyboardEvent,
   type MouseEvent,
   type ReactNode,
 } from 'react';
-import type { Rectangle } from '../../../model/layout.ts';
 import { getDrawnRows, rowHeight, useRowWindow } from '../../browser/useRowWindow.tsx';
 import type { ShownMenu } from '../../frame/commands/commands.ts';
-import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
-import { Menu } from '../../frame/menus/Menu.tsx';
-import { useDismissal } from '../../frame/menus/useDismissal.tsx';
+import { useWindowState } from '../../frame/hooks.tsx';
+import { toRectangle } from '../../frame/menus/Menu.tsx';
 import { TableHeader } from './TableHeader.tsx';
 import { RowMenuButton } from './RowMenuButton.tsx';
-import { sortRows, untouchedTable, type SortableColumn } from './tableSettings.ts';
+import { sortRows, untouchedTable, type SortableColumn, type TableSettings } from './tableSettings.ts';
+import { useRowMenu } from './useRowMenu.tsx';
 import './gitTable.css';
 
 export interface Column<Row> extends SortableColumn<Row> {
@@ -48,72 +46,72 @@ interface GitTableProps<Row> {
 /** A list with columns. Of thousands of rows it draws those in sight; the arrows walk through it. */
 export const GitTable = <Row,>(props: GitTableProps<Row>) => {
   const { id, label, columns, getKey, selected, onSelect, onOpen, getMenu, placeholder, children } = props;
-  const dispatch = useWindowDispatch();
   const settings = useWindowState(({ gitTables }) => gitTables[id] ?? untouchedTable);
+  const rows = useMemo(() => sortRows(props.rows, columns, settings.order), [props.rows, columns, settings.order]);
   const { scroller, first, last, onScroll, showRow, getPageSize } = useRowWindow();
   const [currentKey, setCurrentKey] = useState(selected);
-  const [menu, setMenu] = useState<OpenMenu<Row>>();
-  const table = useRef<HTMLDivElement>(null);
-  useDismissal(menu !== undefined, () => setMenu(undefined));
+  const findRow = (key: string | undefined) => rows.findIndex((row) => getKey(row) === key);
+  const current = Math.max(0, findRow(currentKey));
 
-  const rows = useMemo(() => sortRows(props.rows, columns, settings.order), [props.rows, columns, settings.order]);
-  const current = Math.max(
-    0,
-    rows.findIndex((row) => getKey(row) === currentKey),
-  );
+  const focusRow = (row: Row) => {
+    setCurrentKey(getKey(row));
+    // Once it is drawn.
+    requestAnimationFrame(() => {
+      const element = scroller.current?.querySelector<HTMLElement>(`[data-index="${findRow(getKey(row))}"]`);
+      element?.focus({ preventScroll: true });
+    });
+  };
+  const { menu, menuRow, openMenu } = useRowMenu({ label, getMenu, focusRow });
   const showSelected = useEffectEvent(() => {
-    const index = rows.findIndex((row) => getKey(row) === selected);
-    if (index >= 0) showRow(index);
+    if (findRow(selected) >= 0) showRow(findRow(selected));
   });
   // Its details may have opened over it.
   useLayoutEffect(() => showSelected(), [selected]);
-  const getRow = (index: number) => table.current?.querySelector<HTMLElement>(`[data-index="${index}"]`);
-  const goTo = (index: number) => {
-    const row = rows[Math.max(0, Math.min(index, rows.length - 1))];
-    if (row === undefined) return;
-    setCurrentKey(getKey(row));
-    showRow(rows.indexOf(row));
-    onSelect?.(row);
-    // Once it is drawn.
-    requestAnimationFrame(() => getRow(rows.indexOf(row))?.focus({ preventScroll: true }));
-  };
-  const openMenu = (index: number, anchor: Rectangle, isByKeyboard = false) => {
-    const row = rows[index];
-    if (row === undefined || !getMenu) return;
-    setCurrentKey(getKey(row));
-    setMenu({ row, index, anchor, isByKeyboard });
-  };
 
+  const goTo = (index: number) => {
+    const next = Math.max(0, Math.min(index, rows.length - 1));
+    const row = rows[next];
+    if (row === undefined) return;
+    showRow(next);
+    onSelect?.(row);
+    focusRow(row);
+  };
   const pressKey = (event: KeyboardEvent) => {
-    if (!(event.target instanceof HTMLElement) || event.target.role !== 'row') return;
     const row = rows[current];
+    // Buttons in a row have keys of their own.
+    if (!(event.target instanceof HTMLElement) || event.target.role !== 'row' || row === undefined) return;
+    const anchor = toRectangle(event.target.getBoundingClientRect());
     const isMenuKey = event.key === 'ContextMenu' || (event.key === 'F10' && event.shiftKey);
-    const act = isMenuKey
-      ? () => openMenu(current, (event.target as HTMLElement).getBoundingClientRect(), true)
-      : {
-          ArrowDown: () => goTo(current + 1),
-          ArrowUp: () => goTo(current - 1),
-          PageDown: () => goTo(current + getPageSize()),
-          PageUp: () => goTo(current - getPageSize()),
-          Home: () => goTo(0),
-          End: () => goTo(rows.length - 1),
-          Enter: () => row !== undefined && (onOpen ?? onSelect)?.(row),
-        }[event.key];
+    const act = {
+      ArrowDown: () => goTo(current + 1),
+      ArrowUp: () => goTo(current - 1),
+      PageDown: () => goTo(current + getPageSize()),
+      PageUp: () => goTo(current - getPageSize()),
+      Home: () => goTo(0),
+      End: () => goTo(rows.length - 1),
+      Enter: () => (onOpen ?? onSelect)?.(row),
+      Menu: () => openMenu({ row, anchor, isByKeyboard: true }),
+    }[isMenuKey ? 'Menu' : event.key];
     if (!act) return;
     event.preventDefault();
     act();
   };
-  const findIndex = ({ target }: MouseEvent): number =>
-    Number((target as Element).closest<HTMLElement>('[data-index]')?.dataset['index'] ?? -1);
+  /** Of a row itself: what stands in it may be a button. */
+  const press = ({ target }: MouseEvent, act: ((row: Row) => void) | undefined) => {
+    const element = target as Element;
+    const row = rows[Number(element.closest<HTMLElement>('[data-index]')?.dataset['index'] ?? -1)];
+    if (row === undefined || element.closest('button')) return;
+    setCurrentKey(getKey(row));
+    act?.(row);
+  };
 
   return (
     <div
-      ref={table}
       className="git-table"
       role="grid"
       aria-label={label}
       aria-rowcount={rows.length + 1}
-      style={{ '--columns': getTemplate(columns, settings.widths, getMenu !== undefined) } as object}
+      style={{ '--columns': getTemplate(columns, settings, getMenu !== undefined) } as object}
       onKeyDown={pressKey}
     >
       <TableHeader id={id} columns={columns} settings={settings} />
@@ -122,20 +120,12 @@ export const GitTable = <Row,>(props: GitTableProps<Row>) => {
         className="scroll"
         role="rowgroup"
         onScroll={onScroll}
-        onClick={(event) => {
-          const row = rows[findIndex(event)];
-          if (row === undefined) return;
-          setCurrentKey(getKey(row));
-          onSelect?.(row);
-        }}
-        onDoubleClick={(event) => {
-          const row = rows[findIndex(event)];
-          if (row !== undefined) onOpen?.(row);
-        }}
+        onClick={(event) => press(event, onSelect)}
+        onDoubleClick={(event) => press(event, onOpen)}
         onContextMenu={(event) => {
-          if (!getMenu) return;
           event.preventDefault();
-          openMenu(findIndex(event), { x: event.clientX, y: event.clientY, width: 0, height: 0 });
+          const anchor = { x: event.clientX, y: event.clientY, width: 0, height: 0 };
+          press(event, (row) => openMenu({ row, anchor }));
         }}
       >
         {rows.length === 0 && <div className="placeholder">{placeholder}</div>}
@@ -162,7 +152,7 @@ export const GitTable = <Row,>(props: GitTableProps<Row>) => {
                 ))}
                 {getMenu && (
                   <div role="gridcell">
-                    <RowMenuButton isOpen={menu?.row === row} onPress={(anchor) => openMenu(index, anchor)} />
+                    <RowMenuButton isOpen={menuRow === row} onPress={(anchor) => openMenu({ row, anchor })} />
                   </div>
                 )}
               </div>
@@ -170,43 +160,15 @@ export const GitTable = <Row,>(props: GitTableProps<Row>) => {
           })}
         </div>
       </div>
-      {menu && (
-        <Menu
-          label={label}
-          groups={getMenu?.(menu.row) ?? []}
-          anchor={menu.anchor}
-          isByKeyboard={menu.isByKeyboard}
-          onRun={({ run }) => {
-            setMenu(undefined);
-            getRow(menu.index)?.focus();
-            if (run) dispatch(run);
-          }}
-          onClose={() => {
-            setMenu(undefined);
-            getRow(menu.index)?.focus();
-          }}
-        />
-      )}
+      {menu}
     </div>
   );
 };
 
-interface OpenMenu<Row> {
-  readonly row: Row;
-  readonly index: number;
-  readonly anchor: Rectangle;
-  readonly isByKeyboard: boolean;
-}
-
-const getTemplate = <Row,>(
-  columns: readonly Column<Row>[],
-  widths: Readonly<Record<string, number>>,
-  hasMenu: boolean,
-): string =>
-  [
-    ...columns.map(({ id, width }) => {
-      const dragged = widths[id];
-      return dragged === undefined ? `minmax(0, ${width})` : `${dragged}px`;
-    }),
-    ...(hasMenu ? ['22px'] : []),
-  ].join(' ');
+const getTemplate = <Row,>(columns: readonly Column<Row>[], { widths }: TableSettings, hasMenu: boolean): string => {
+  const tracks = columns.map(({ id, width }) => {
+    const dragged = widths[id];
+    return dragged === undefined ? `minmax(0, ${width})` : `${dragged}px`;
+  });
+  return [...tracks, ...(hasMenu ? ['22px'] : [])].join(' ');
+};

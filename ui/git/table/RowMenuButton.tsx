@@ -18,10 +18,7 @@ export const RowMenuButton = ({ isOpen, onPress }: RowMenuButtonProps) => (
     title={getText(undefined, 'GIT_CONTEXT_TABLE___ROW_MENU')}
     aria-haspopup="menu"
     aria-expanded={isOpen}
-    onClick={(event) => {
-      event.stopPropagation();
-      onPress(toRectangle(event.currentTarget.getBoundingClientRect()));
-    }}
+    onClick={({ currentTarget }) => onPress(toRectangle(currentTarget.getBoundingClientRect()))}
   >
     <Icon name="ellipsis" />
   </button>

@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react';
 import type { TagRecord } from '../../../common/git/records.ts';
-import { getText } from '../../../config/texts/getText.ts';
+import { getText, type TextKey } from '../../../config/texts/getText.ts';
+import type { ShownItem, ShownMenu } from '../../frame/commands/commands.ts';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
 import { openHistoryForTaggedCommit } from '../history/historyPage.ts';
 import { shortenHash } from '../history/shortenHash.ts';
@@ -34,11 +35,10 @@ const TagsScreen = () => {
   const { shown, bar } = usePages(found, pageSize);
 
   const title = getText(undefined, 'GIT_TAGS_VIEW___SCREEN_TITLE');
-  const open = (name: string, wanted: TagTab) => () => {
+  const open = (name: string | undefined, wanted: TagTab) => {
     setSelected(name);
     setTab(wanted);
   };
-  const toItem = (id: TagTab, text: string, name: string) => ({ id, text, isEnabled: true, run: open(name, id) });
   return (
     <ScreenFrame
       title={title}
@@ -50,7 +50,7 @@ const TagsScreen = () => {
             onChange={setFilter}
           />
           <CompareButton marks={marks} />
-          <button type="button" className="button" onClick={open('', 'create')}>
+          <button type="button" className="button" onClick={() => open(undefined, 'create')}>
             {getText(undefined, 'GIT_TAGS_VIEW___CREATE_TAG_BUTTON')}
           </button>
         </>
@@ -64,28 +64,10 @@ const TagsScreen = () => {
           rows={shown}
           getKey={({ name }) => name}
           selected={selected}
-          onSelect={({ name }) => {
-            setSelected(name);
-            if (tab === 'create') setTab('review');
-          }}
+          onSelect={({ name }) => open(name, tab === 'create' ? 'review' : tab)}
           getMenu={(tag) => [
             listMarkEntries({ marks, hash: tag.commitHash }),
-            [
-              {
-                id: 'history',
-                text: getText(undefined, 'GIT_TAGS_VIEW___CONTEXT_MENU_OPEN_SHOW_IN_HISTORY'),
-                isEnabled: true,
-                run: openHistoryForTaggedCommit(tag),
-              },
-            ],
-            [
-              toItem('review', getText(undefined, 'GIT_TAGS_VIEW___CONTEXT_MENU_OPEN_REVIEW'), tag.name),
-              toItem('checkout', getText(undefined, 'GIT_TAGS_VIEW___CONTEXT_MENU_OPEN_CHECKOUT'), tag.name),
-              toItem('delete', getText(undefined, 'GIT_TAGS_VIEW___CONTEXT_MENU_OPEN_DELETE'), tag.name),
-              ...(hasRemote
-                ? [toItem('push', getText(undefined, 'GIT_TAGS_VIEW___CONTEXT_MENU_OPEN_PUSH'), tag.name)]
-                : []),
-            ],
+            ...getTagMenu({ tag, hasRemote, onOpen: (wanted) => open(tag.name, wanted) }),
           ]}
           placeholder={
             tags.length > 0
@@ -99,10 +81,7 @@ const TagsScreen = () => {
           tab={tab}
           onTabChange={setTab}
           onShowInHistory={(tag) => dispatch(openHistoryForTaggedCommit(tag))}
-          onClose={() => {
-            setSelected(undefined);
-            setTab('review');
-          }}
+          onClose={() => open(undefined, 'review')}
         />
       </div>
     </ScreenFrame>
@@ -110,6 +89,37 @@ const TagsScreen = () => {
 };
 
 export default TagsScreen;
+
+interface TagMenuRequest {
+  readonly tag: TagRecord;
+  readonly hasRemote: boolean;
+  readonly onOpen: (tab: TagTab) => void;
+}
+
+const getTagMenu = ({ tag, hasRemote, onOpen }: TagMenuRequest): ShownMenu => {
+  const toItem = (id: TagTab, text: TextKey): ShownItem => ({
+    id,
+    text: getText(undefined, text),
+    isEnabled: true,
+    run: () => onOpen(id),
+  });
+  return [
+    [
+      {
+        id: 'history',
+        text: getText(undefined, 'GIT_TAGS_VIEW___CONTEXT_MENU_OPEN_SHOW_IN_HISTORY'),
+        isEnabled: true,
+        run: openHistoryForTaggedCommit(tag),
+      },
+    ],
+    [
+      toItem('review', 'GIT_TAGS_VIEW___CONTEXT_MENU_OPEN_REVIEW'),
+      toItem('checkout', 'GIT_TAGS_VIEW___CONTEXT_MENU_OPEN_CHECKOUT'),
+      toItem('delete', 'GIT_TAGS_VIEW___CONTEXT_MENU_OPEN_DELETE'),
+      ...(hasRemote ? [toItem('push', 'GIT_TAGS_VIEW___CONTEXT_MENU_OPEN_PUSH')] : []),
+    ],
+  ];
+};
 
 const findTags = (tags: readonly TagRecord[], filter: string): readonly TagRecord[] => {
   const wanted = filter.trim().toLowerCase();
