@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { isEqual } from '../../common/records.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Comparison } from '../../compare/visual/comparison.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
@@ -21,11 +22,21 @@ export const ComparedModels = ({ file }: ComparedModelsProps) => {
   const shown = useWindowState(getCurrentRow);
   if (comparison.differences.length === 0) {
     return (
-      <div className="comparison-main placeholder">
-        <p>{getText(undefined, 'MODEL_COMPARISON_VIEW__METADATA_CONFLICT')}</p>
-        <button type="button" className="button" onClick={() => dispatch(comparedFileChanged({ isText: true }))}>
-          {getText(undefined, 'MODEL_COMPARISON_VIEW__VIEW_TEXT_DIFF')}
-        </button>
+      <div className="comparison-main">
+        <ColumnTitles columns={['left', 'right']} {...sides} />
+        <div className="placeholder">
+          <p>
+            {getText(
+              undefined,
+              isEqual(comparison.left.layout, comparison.right.layout)
+                ? 'MODAL_WINDOW___COMPARE_WARNING_IDENTICAL_MODELS'
+                : 'MODEL_COMPARISON_VIEW__METADATA_CONFLICT',
+            )}
+          </p>
+          <button type="button" className="button" onClick={() => dispatch(comparedFileChanged({ isText: true }))}>
+            {getText(undefined, 'MODEL_COMPARISON_VIEW__VIEW_TEXT_DIFF')}
+          </button>
+        </div>
       </div>
     );
   }
