@@ -76,7 +76,7 @@ const decideBelow = (decisions: Map<string, Decision>, row: ComparedRow, resolut
 
 /** An object that only has another place is never lost by a decision about many: it stays where its other row isn't. */
 const decideForMany = (decisions: Map<string, Decision>, row: ComparedRow, change: Decision): void => {
-  if (row.elsewhere === undefined) decide(decisions, row, change);
+  if (row.elsewhere === undefined || row.right) decide(decisions, row, change);
   else decisions.delete(row.key);
 };
 

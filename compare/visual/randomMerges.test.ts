@@ -18,7 +18,7 @@ import { graphTarget, shardedTarget } from '../../testing/unusualTargets.ts';
 import { getDocument } from '../../ui/store/document.ts';
 import type { WindowServices } from '../../ui/store/services.ts';
 import { createWindowStore } from '../../ui/store/store.ts';
-import type { ComparedRow, Comparison, Decision, Decisions } from './comparison.ts';
+import type { ComparedRow, Comparison, Decision, Decisions, DifferenceType } from './comparison.ts';
 import { compareModelObjects } from './compareModels.ts';
 import { takeSide } from './decisions.ts';
 import { mergeModels } from './mergeModels.ts';
@@ -56,6 +56,10 @@ test.each([...targets.values()].flatMap((target) => seeds.map((seed) => ({ link:
     expectSame('the saved copy', right, open(write(target, right)));
 
     const comparison = compare(left, right);
+    const idsOf = (type: DifferenceType, { differences }: Comparison) =>
+      differences.flatMap(({ types, item }) => (types.includes(type) ? item.id : [])).toSorted();
+    expect(idsOf('added', compare(right, left))).toEqual(idsOf('deleted', comparison));
+
     expectSame('the right side', merge('all from the right', comparison, takeSide(comparison, 'right')), right);
     expectSame('the left side', merge('all from the left', comparison, takeSide(comparison, 'left')), left);
     merge('nothing decided', comparison, new Map());

@@ -1,0 +1,126 @@
+import { expect, test } from 'vitest';
+import { atOnce } from '../../common/breathe.ts';
+import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import { buildTarget } from '../../config/plugins/buildTarget.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Field } from '../../model/field.ts';
+import { emptyLayout } from '../../model/layout.ts';
+import type { Model } from '../../model/model.ts';
+import { modelOfDdl } from '../../testing/exampleDdl.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { compareModelObjects } from './compareModels.ts';
+import type { ComparedRow, ComparisonOptions } from './comparison.ts';
+
+const compare = (left: Model, right: Model, options: ComparisonOptions = {}, target: TargetConfigs = mongoDbTarget) =>
+  atOnce(
+    compareModelObjects({
+      target,
+      left: { model: left, layout: emptyLayout },
+      right: { model: right, layout: emptyLayout },
+      options,
+    }),
+  ).differences;
+
+const describe = ({ item, types, properties }: ComparedRow) =>
+  [item['collectionName'] ?? item.name, ...types, ...properties.map(({ keyword }) => keyword)].join(' ');
+
+const field = (name: string, more: Partial<Field> = {}): Field => ({ id: name, name, type: 'string', ...more });
+const shop = (properties: readonly Field[], more: object = {}): Model => ({
+  id: 'shop',
+  appTarget: 'MONGODB',
+  modelName: 'Shop',
+  collections: [{ id: 'orders', collectionName: 'orders', type: 'object', properties, ...more }],
+});
+
+test('only what is out of the common order has moved', () => {
+  const left = shop([field('id'), field('sum'), field('old'), field('date')]);
+  const right = shop([field('new'), field('date'), field('id'), field('sum', { description: 'In euros' })]);
+
+  expect(compare(left, right).map(describe)).toEqual([
+    'new added',
+    'date moved',
+    'sum modified description',
+    'old deleted',
+  ]);
+});
+
+test('what is empty, off or usual says as much as what isn’t there; plain lists have no order', () => {
+  const left = field('id', { enum: [1, 2, 1], required: false, description: '', isActivated: true });
+  expect(compare(shop([left]), shop([field('id', { enum: [1, 1, 2] })]))).toEqual([]);
+  expect(compare(shop([left]), shop([field('id', { enum: [1, 2, 2], isActivated: false })])).map(describe)).toEqual([
+    'id modified enum isActivated',
+  ]);
+});
+
+test('rows of lists and values inside of records are differences of their own', () => {
+  const index = (name: string, more = {}) => ({ id: name, name, key: [{ id: `${name} key`, keyId: 'id' }], ...more });
+  const left = shop([field('id')], { indexes: [index('a'), index('b')], collation: { locale: 'en' } });
+  const right = shop([field('id')], {
+    indexes: [index('a', { unique: true }), index('c')],
+    collation: { locale: 'de' },
+  });
+  const keys = compare(left, right)[0]?.properties.flatMap(({ parts = [] }) =>
+    parts.map(({ key, type }) => [key, type]),
+  );
+
+  expect(keys).toEqual([
+    ['indexes/a', 'modified'],
+    ['indexes/b', 'deleted'],
+    ['indexes/c', 'added'],
+    ['collation/locale', 'modified'],
+  ]);
+});
+
+const script = `
+  CREATE SCHEMA sales; CREATE SCHEMA people;
+  CREATE TABLE people.customers (id int PRIMARY KEY, name varchar(50) NOT NULL, boss int REFERENCES people.customers(id));
+  CREATE TABLE sales.orders (
+    number int, line int, buyer int, total decimal(10, 2) DEFAULT 0,
+    CONSTRAINT pk_orders PRIMARY KEY (number, line),
+    CONSTRAINT fk_buyer FOREIGN KEY (buyer) REFERENCES people.customers(id),
+    CONSTRAINT positive CHECK (total > 0)
+  );
+  CREATE INDEX by_buyer ON sales.orders (buyer, total);
+  CREATE VIEW sales.totals AS SELECT buyer, total FROM sales.orders;`;
+
+test('matched by names, a script that was read twice gives the same model, and a changed one its changes', async () => {
+  const [left, again] = [await modelOfDdl(script), await modelOfDdl(script)];
+  const changed = await modelOfDdl(
+    script
+      .replace('varchar(50)', 'varchar(80)')
+      .replace('line int,', 'place int,')
+      .replace('(number, line)', '(number, place)'),
+  );
+  const options = { matching: 'businessName' } as const;
+
+  expect(left.collections?.[0]?.id).not.toBe(again.collections?.[0]?.id);
+  expect(compare(left, again, options, exampleTarget).map(describe)).toEqual([]);
+  expect(compare(left, changed, options, exampleTarget).map(describe)).toEqual([
+    'name modified length',
+    'orders modified primaryKey',
+    'line deleted',
+    'place added',
+  ]);
+});
+
+test('a change of type that the target has no way for is marked, unless the column has another name', () => {
+  const type = (name: string, to?: string) => ({
+    name,
+    parentType: 'string',
+    defaultValues: {},
+    ...(to && { compatibilityType: { to: { childType: to } } }),
+  });
+  const target = buildTarget({
+    package: { name: 'strict', contributes: { features: { disableMultipleTypes: true } } },
+    types: { char: type('char', 'text'), text: type('text'), blob: type('blob') },
+  });
+  const column = (childType: string, name = 'note') => field('note', { name, childType });
+  const findMark = (right: Field) =>
+    compare(shop([column('char')]), shop([right]), {}, target)[0]?.properties.map(
+      ({ isIncompatible }) => isIncompatible,
+    );
+
+  expect(findMark(column('text'))).toEqual([undefined]);
+  expect(findMark(column('blob'))).toEqual([true]);
+  expect(findMark(column('blob', 'picture'))).toEqual([undefined, undefined]);
+});

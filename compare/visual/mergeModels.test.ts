@@ -1,0 +1,145 @@
+import { expect, test } from 'vitest';
+import { atOnce } from '../../common/breathe.ts';
+import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Field } from '../../model/field.ts';
+import { emptyLayout } from '../../model/layout.ts';
+import type { Model } from '../../model/model.ts';
+import { findFaults } from '../../testing/invariants.ts';
+import type { Decision, Decisions } from './comparison.ts';
+import { compareModelObjects } from './compareModels.ts';
+import { changeAllDifferences } from './decisions.ts';
+import { mergeModels } from './mergeModels.ts';
+
+const field = (id: string, more: Partial<Field> = {}): Field => ({ id, name: id, type: 'string', ...more });
+const entity = (id: string, properties: readonly Field[], more: Partial<Entity> = {}): Entity => ({
+  id,
+  collectionName: id,
+  type: 'object',
+  properties,
+  ...more,
+});
+const shop = (collections: readonly Entity[], more: Partial<Model> = {}): Model => ({
+  id: 'shop',
+  appTarget: 'MONGODB',
+  modelName: 'Shop',
+  collections,
+  ...more,
+});
+
+const compare = (left: Model, right: Model) =>
+  atOnce(
+    compareModelObjects({
+      target,
+      left: { model: left, layout: emptyLayout },
+      right: { model: right, layout: emptyLayout },
+    }),
+  );
+
+const merge = (left: Model, right: Model, decisions: Readonly<Record<string, Decision>> | Decisions = {}): Model => {
+  const decided = decisions instanceof Map ? (decisions as Decisions) : new Map(Object.entries(decisions));
+  const { model, layout } = atOnce(mergeModels(compare(left, right), decided));
+  expect(findFaults(model, layout, target)).toEqual([]);
+  return model;
+};
+
+const listFields = ({ collections = [] }: Model) =>
+  collections.map(({ id, properties = [] }) => [id, ...properties.map((each) => each.id)].join(' '));
+
+test('undecided, a merge loses nothing; each decision takes or leaves one thing', () => {
+  const left = shop([entity('orders', [field('id'), field('sum'), field('old'), field('date')])]);
+  const right = shop([
+    entity('orders', [field('date'), field('id', { description: 'Key' }), field('sum'), field('new')]),
+    entity('bills', []),
+  ]);
+
+  expect(listFields(merge(left, right))).toEqual(['orders date id sum old new', 'bills']);
+  expect(
+    listFields(
+      merge(left, right, {
+        'orders/old': { resolution: false },
+        'orders/new': { resolution: false },
+        'orders/date': { moved: false },
+        bills: { resolution: false },
+      }),
+    ),
+  ).toEqual(['orders id sum date']);
+});
+
+test('a moved field is in the merged model once, however many are decided at a time', () => {
+  const left = shop([entity('orders', [field('city'), field('address', { type: 'document', properties: [] })])]);
+  const address = field('address', { type: 'document', properties: [field('city')] });
+  const right = shop([entity('orders', [address])]);
+  const listCities = (decisions?: Decisions) =>
+    merge(left, right, decisions).collections?.[0]?.properties?.map(({ id, properties }) => [id, properties?.length]);
+
+  expect(listCities()).toEqual([['address', 1]]);
+  const comparison = compare(left, right);
+  expect(listCities(changeAllDifferences(comparison, new Map(), true, 'all'))).toEqual([['address', 1]]);
+  expect(listCities(changeAllDifferences(comparison, new Map(), false, 'all'))).toEqual([
+    ['city', undefined],
+    ['address', 0],
+  ]);
+});
+
+test('a field keeps both of its types, unless one is chosen, with all that belongs to it', () => {
+  const left = shop([entity('orders', [field('sum', { maxLength: 5, description: 'a' })])]);
+  const right = shop([entity('orders', [field('sum', { type: 'numeric', maximum: 9, description: 'b' })])]);
+  const mergeSum = (properties?: Decision['properties']) =>
+    merge(left, right, properties && { 'orders/sum': { properties } }).collections?.[0]?.properties?.[0];
+
+  expect(mergeSum()?.multipleTypes?.map(({ type }) => type)).toEqual(['string', 'numeric']);
+  expect(mergeSum({ type: 'left' })).toEqual(field('sum', { maxLength: 5, description: 'b' }));
+  expect(mergeSum({ type: 'right', description: 'left' })).toEqual(
+    field('sum', { type: 'numeric', maximum: 9, description: 'a' }),
+  );
+});
+
+test('a document that has become a text keeps its children at first', () => {
+  const left = shop([entity('orders', [field('address', { type: 'document', properties: [field('city')] })])]);
+  const right = shop([entity('orders', [field('address')])]);
+
+  expect(merge(left, right).collections).toEqual(left.collections);
+  expect(merge(left, right, { 'orders/address': { properties: { type: 'right' } } }).collections).toEqual(
+    right.collections,
+  );
+});
+
+test('nothing leads to what wasn’t taken: fields get the content of a definition, relationships lose an end', () => {
+  const definitions = { id: 'block', type: 'definitions' as const, properties: [] };
+  const money = field('money', { type: 'numeric', definitionRefs: [['orders', 'sum']] });
+  const reference = {
+    type: 'reference',
+    refType: 'model',
+    ref: 'money',
+    refIdPath: ['shop', 'block', 'money'],
+  } as const;
+  const right = shop(
+    [entity('orders', [field('sum', reference), field('buyer')]), entity('customers', [field('id')])],
+    {
+      definitions: { ...definitions, properties: [money] },
+      relationships: [
+        {
+          id: 'places',
+          name: 'places',
+          relationshipType: 'Foreign Key',
+          parentCollection: 'customers',
+          parentField: [['customers', 'id']],
+          childCollection: 'orders',
+          childField: [['orders', 'buyer']],
+        },
+      ],
+    },
+  );
+  const merged = merge(shop([entity('orders', [])], { definitions }), right, {
+    customers: { resolution: false },
+    'shop/block/money': { resolution: false },
+  });
+
+  expect(merged.collections?.map(({ properties }) => properties?.map(({ name, type }) => `${name} ${type}`))).toEqual([
+    ['sum numeric', 'buyer string'],
+  ]);
+  expect(
+    merged.relationships?.map(({ parentCollection, childCollection }) => [parentCollection, childCollection]),
+  ).toEqual([['', 'orders']]);
+});
