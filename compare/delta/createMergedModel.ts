@@ -14,17 +14,19 @@ import { mergeModels } from '../visual/mergeModels.ts';
 
 /** The right model. With `keepsDeleted`, what only the left one has is in it too, deactivated. */
 export function* createMergedModel(comparison: Comparison, { keepsDeleted = false } = {}): Sliced<Document> {
-  const decisions = new Map(takeSide(comparison, 'right'));
-  if (keepsDeleted) {
-    for (const { key, types } of comparison.differences) if (types.includes('deleted')) decisions.delete(key);
-  }
-  const { model, layout } = yield* mergeModels(comparison, decisions);
-  const deleted = new Set(
-    comparison.differences.flatMap(({ types, path }) => (types.includes('deleted') ? (path.at(-1) ?? []) : [])),
-  );
-  const whole = deactivate(model, deleted);
-  const named = { ...whole, modelName: getText(comparison.target, 'MODAL_WINDOW___MERGE_MODEL_NAME') };
+  const { model, layout } = keepsDeleted ? yield* keepDeleted(comparison) : comparison.right;
+  const named = { ...model, modelName: getText(comparison.target, 'MODAL_WINDOW___MERGE_MODEL_NAME') };
   return { model: replaceIdsByMap({ [model.id]: getNewGuid() }, named), layout };
+}
+
+function* keepDeleted(comparison: Comparison): Sliced<Document> {
+  const deleted = comparison.differences.filter(
+    ({ types, elsewhere }) => types.includes('deleted') && elsewhere === undefined,
+  );
+  const decisions = new Map(takeSide(comparison, 'right'));
+  for (const { key } of deleted) decisions.delete(key);
+  const { model, layout } = yield* mergeModels(comparison, decisions);
+  return { model: deactivate(model, new Set(deleted.flatMap(({ path }) => path.at(-1) ?? []))), layout };
 }
 
 const deactivate = (model: Model, ids: ReadonlySet<Id>): Model => {

@@ -126,6 +126,10 @@ export const isSchemaKind = ({ kindKey }: KindChoice): boolean => featureOfKind[
 
 export const isDocumentKind = ({ kindKey }: KindChoice): boolean => featureOfKind[kindKey] === 'jsonDocument';
 
+/** Any other script of a delta model would create the comparison itself in a database. */
+export const canShowDelta = (choice: KindChoice): boolean =>
+  isSchemaKind(choice) || isDocumentKind(choice) || ['DdlScript', 'TargetScript'].includes(getWriterKey(choice));
+
 /** With these switches, the script has sample documents in it. */
 export const hasSamples = (choice: KindChoice, additionalOptions: Readonly<Record<string, unknown>> = {}): boolean =>
   isDocumentKind(choice) || additionalOptions['includeSamples'] === true;

@@ -1,4 +1,5 @@
 import { assertNever } from '../../common/assertNever.ts';
+import { getText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
 import { getEntityForForwardEngineering } from '../../model/forwardEngineering.ts';
 import type { Id } from '../../model/ids.ts';
@@ -9,7 +10,7 @@ import { ownValue } from '../../model/objects.ts';
 import type { View } from '../../model/view.ts';
 import { getItemName } from '../writing/itemName.ts';
 import { getIgnoredOptions, getScriptHeader, settleGenerationChoices } from './generationOptions.ts';
-import { commentsDeactivated, findFormat, getKind, getWriterKey, type KindChoice } from './kinds.ts';
+import { canShowDelta, commentsDeactivated, findFormat, getKind, getWriterKey, type KindChoice } from './kinds.ts';
 import { prepareModel } from './prepareModel.ts';
 import type { ChosenContainer, Script, ScriptJob, ScriptOptions, ScriptPart, ScriptWriter } from '../writing/writer.ts';
 import { writers } from './writers.ts';
@@ -57,6 +58,7 @@ export interface Writing {
 export const startWriting = async (request: ScriptRequest): Promise<Writing> => {
   const { target, model, progress = async () => {}, callPlugin = refusePlugin, warn, evaluateFakes } = request;
   const kind = getKind(request);
+  if (model.compMode && !canShowDelta(request)) throw new Error(getText(undefined, 'SCRIPTS___NO_ALTER_SCRIPT'));
   const loadWriter = ownValue(writers, getWriterKey(request));
   if (!loadWriter) throw new Error(`This version can't write scripts of the kind "${getWriterKey(request)}".`);
 

@@ -1,6 +1,6 @@
 import { lazy, Suspense } from 'react';
 import { getText, type TextKey } from '../../config/texts/getText.ts';
-import { findFormat, getFileInfo, getKind } from '../../formats/scripts/kinds.ts';
+import { canShowDelta, findFormat, getFileInfo, getKind } from '../../formats/scripts/kinds.ts';
 import type { ScriptPart } from '../../formats/writing/writer.ts';
 import { useWindowState } from '../frame/hooks.tsx';
 import { Icon } from '../look/Icon.tsx';
@@ -36,6 +36,7 @@ export const ScriptText = ({ panel, script, part }: ScriptTextProps) => {
     );
   }
 
+  if (isDelta && !canShowDelta(choice)) return <Notice text="SCRIPTS___NO_ALTER_SCRIPT" />;
   if (isWriting) return <Notice text="CENTRAL_PANE___FE_SCRIPT_IS_GENERATING" />;
   if (failure !== undefined) return <Failure script={script} />;
   if (isDelta) return <Notice text="MODAL_WINDOW___SCRIPT_EMPTY_MESSAGE_FOR_DELTA_MODEL" />;

@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest';
+import { atOnce } from '../../common/breathe.ts';
+import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
+import type { Field } from '../../model/field.ts';
+import { emptyLayout as layout } from '../../model/layout.ts';
+import type { Model } from '../../model/model.ts';
+import { compareModelObjects } from '../visual/compareModels.ts';
+import { createMergedModel } from './createMergedModel.ts';
+
+const createModel = (fields: Readonly<Record<string, readonly string[]>>): Model => ({
+  id: 'model',
+  appTarget: target.target.link,
+  modelName: 'Shop',
+  collections: Object.entries(fields).map(([id, names]) => ({
+    id,
+    collectionName: id,
+    type: 'object',
+    isActivated: true,
+    properties: names.map((name): Field => ({ id: name, name, type: 'string', isActivated: true })),
+  })),
+});
+
+test('a merged model is the new one. What that lacks can stay in it, deactivated, and what has moved is there once', () => {
+  const [old, present] = [
+    createModel({ orders: ['number', 'note', 'city'], customers: ['name'], logs: ['line'] }),
+    createModel({ orders: ['number'], customers: ['name', 'city'] }),
+  ];
+  const [left, right] = [
+    { model: old, layout },
+    { model: present, layout },
+  ];
+  const merge = (keepsDeleted: boolean) =>
+    atOnce(createMergedModel(atOnce(compareModelObjects({ target, left, right })), { keepsDeleted })).model;
+  const outline = ({ collections = [] }: Model) =>
+    collections.map(({ id, isActivated, properties = [] }) =>
+      [{ id, isActivated }, ...properties].map((item) => item.id + (item.isActivated ? '' : ' (off)')).join(', '),
+    );
+
+  expect(merge(false)).toEqual({ ...present, id: expect.not.stringContaining('model'), modelName: 'Merged model' });
+  expect(outline(merge(true))).toEqual(['orders, number, note (off)', 'customers, name, city', 'logs (off), line']);
+});
