@@ -3,6 +3,8 @@ import { createBreather, inSlices, type Sliced } from '../../common/breathe.ts';
 import { createMergedModel } from '../../compare/delta/createMergedModel.ts';
 import { findChanges } from '../../compare/delta/findChanges.ts';
 import { compareModelObjects } from '../../compare/visual/compareModels.ts';
+import { changeAllDifferences } from '../../compare/visual/decisions.ts';
+import { mergeModels } from '../../compare/visual/mergeModels.ts';
 import { getConfigsByTarget } from '../../config/registry/targetRegistry.ts';
 import { writeDelta } from '../../formats/delta/writeDelta.ts';
 import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
@@ -35,7 +37,7 @@ export const compareModels = async ({ options, output, openWindow }: CommandRun<
   if (!target || left.model.appTarget !== right.model.appTarget) throw new Error(errors.DIFFERENT_TARGETS);
 
   output.showProgress('Comparing');
-  const matching = ignoreGUIDs ? 'businessName' : 'id';
+  const matching = options.matchingType ?? (ignoreGUIDs ? 'businessName' : 'id');
   const comparison = await run(
     compareModelObjects({
       target,
@@ -45,12 +47,17 @@ export const compareModels = async ({ options, output, openWindow }: CommandRun<
     }),
   );
   if (deltaModel) {
-    const delta = writeDelta({ ...findChanges(comparison, { ignoreOrder }), isMatchedByName: ignoreGUIDs });
+    const delta = writeDelta({ ...findChanges(comparison, { ignoreOrder }), isMatchedByName: matching !== 'id' });
     await save(window, { document: delta, path: deltaModel, failure: 'Error writing diff model to file' });
     output.report('Diff model has been successfully generated.');
   }
   if (targetModel) {
-    const merged = await run(createMergedModel(comparison, { keepsDeleted: options.mergeDeletesAsDeactivated }));
+    const { forceResolution, mergeDeletesAsDeactivated: keepsDeleted } = options;
+    const merged = await run(
+      forceResolution
+        ? mergeModels(comparison, changeAllDifferences(comparison, new Map(), forceResolution === 'merge', 'all'))
+        : createMergedModel(comparison, { keepsDeleted }),
+    );
     await save(window, { document: merged, path: targetModel, failure: 'Error writing merged model to file' });
     output.report('Merged model has been successfully generated.');
   }

@@ -33,6 +33,9 @@ test('compmod compares files and commits, and writes over none of them', () => {
   expect(read('delta.json')).toContain('"new": "renamed"');
   expect(read('merged.json')).toContain('"collectionName": "renamed"');
 
+  expect(compmod('--model1=old.json', '--targetmodel=kept', '--forceresolution=ignore')).toBe('done');
+  expect(read('kept.json')).not.toContain('"renamed"');
+
   expect(compmod('--model1=main:models/shop.json', '--deltamodel=since')).toBe('done');
   expect(read('since.json')).toContain('"new": "renamed"');
   expect(compmod('--model1=v1:models/shop.json', '--deltamodel=never')).toMatch(/no such commit.*v1:/);

@@ -13,11 +13,21 @@ const options = {
   },
   targetModel: { kind: 'path', description: 'The file into which the merged model goes.' },
   ignoreGUIDs: { kind: 'flag', description: 'Objects of both models are matched by their names, not by their ids.' },
+  matchingType: {
+    kind: 'text',
+    choices: ['id', 'businessName', 'technicalName'],
+    description: 'What objects of both models are matched by. Goes before --ignoreGUIDs.',
+  },
   ignoreExtraProperties: { kind: 'flag', description: 'What says nothing about the data counts as no difference.' },
   ignoreOrder: { kind: 'flag', description: 'Another order counts as no difference.' },
   mergeDeletesAsDeactivated: {
     kind: 'flag',
     description: 'In the merged model, what the new one lacks stays, deactivated.',
+  },
+  forceResolution: {
+    kind: 'text',
+    choices: ['merge', 'ignore'],
+    description: 'Merges as the comparison window does, with all differences taken or none.',
   },
 } as const;
 
