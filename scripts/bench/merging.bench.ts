@@ -1,4 +1,5 @@
 import { atOnce, createBreather, inSlices, type Sliced } from '../../common/breathe.ts';
+import { createDelta } from '../../compare/delta/createDelta.ts';
 import type { ComparisonRequest } from '../../compare/visual/comparison.ts';
 import { compareModelObjects } from '../../compare/visual/compareModels.ts';
 import { mergeModels } from '../../compare/visual/mergeModels.ts';
@@ -65,13 +66,14 @@ const findLongestSlice = async (work: Sliced<unknown>): Promise<number> => {
 };
 
 export const measures: readonly Measure[] = [1250, 5000].map((count) => ({
-  name: `two models of ${count} entities with 20 fields (goal at 5000: 2 s to compare)`,
+  name: `two models of ${count} entities with 20 fields (goals at 5000: 2 s to compare, 2 s for a delta)`,
   run: async () => {
     const left = reopen(createLargeModel(count));
     const right = reopen(change(left));
     const request: ComparisonRequest = { target, left, right };
     const [byIds, comparison] = time(() => atOnce(compareModelObjects(request)));
     const [merging] = time(() => atOnce(mergeModels(comparison, new Map())));
+    const [delta] = time(() => atOnce(createDelta(request)));
     const again = { target, left, right: reopen(withNewIds(left)), options: { matching: 'businessName' } as const };
     const [byNames, { differences }] = time(() => atOnce(compareModelObjects(again)));
     if (differences.length > 0) throw new Error(`${differences.length} false differences`);
@@ -80,6 +82,6 @@ export const measures: readonly Measure[] = [1250, 5000].map((count) => ({
       await findLongestSlice(mergeModels(comparison, new Map())),
     ];
 
-    return `${byIds} by ids, ${byNames} by names, ${merging} to merge; longest slices ${slices.map(formatTime).join(' and ')}`;
+    return `${byIds} by ids, ${byNames} by names, ${merging} to merge, ${delta} for a delta model; longest slices ${slices.map(formatTime).join(' and ')}`;
   },
 }));
