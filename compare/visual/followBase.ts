@@ -2,16 +2,9 @@ import type { Sliced } from '../../common/breathe.ts';
 import type { Document } from '../../model/document.ts';
 import type { Id } from '../../model/ids.ts';
 import { compareModelObjects } from './compareModels.ts';
-import type {
-  ChosenSide,
-  ComparedRow,
-  Comparison,
-  ComparisonRequest,
-  Decision,
-  Decisions,
-  PropertyDifference,
-} from './comparison.ts';
+import type { ChosenSide, ComparedRow, Comparison, ComparisonRequest, Decision, Decisions } from './comparison.ts';
 import { followLayout } from './followLayout.ts';
+import { listEnds } from './propertyEnds.ts';
 
 export interface FollowedComparison {
   /** Only what both sides have changed is in conflict. */
@@ -82,9 +75,6 @@ const clash = (own: ComparedRow, other: ComparedRow): boolean => {
 
 const isEachDeleted = (...rows: readonly ComparedRow[]): boolean =>
   rows.every(({ types }) => types.includes('deleted'));
-
-const listEnds = ({ key, parts }: PropertyDifference): readonly string[] =>
-  parts?.length ? parts.flatMap(listEnds) : [key];
 
 /** Nothing where the change stays as every comparison has it. */
 const decide = (row: ComparedRow, changes: BothChanges): Decision | undefined => {

@@ -11,7 +11,8 @@ export const ComparisonFooter = ({ onClose }: { readonly onClose: () => void }) 
   const request = useWindowState(({ comparing }) => comparing.request);
   const hasMerged = useWindowState(canMerge);
   const fileIndex = useWindowState(({ comparing }) => comparing.fileIndex);
-  const { comparison, currentKey, isText } = useWindowState(getShownFile) ?? {};
+  const differenceIndex = useWindowState(getDifferenceIndex);
+  const { comparison, isText } = useWindowState(getShownFile) ?? {};
   const fileCount = request?.files.length ?? 0;
   const isShowingModels = comparison && comparison.differences.length > 0 && !isText;
 
@@ -28,7 +29,7 @@ export const ComparisonFooter = ({ onClose }: { readonly onClose: () => void }) 
       {isShowingModels && (
         <>
           <Pager
-            index={getDifferenceIndex(comparison, currentKey)}
+            index={differenceIndex}
             length={comparison.differences.length}
             text="MODAL_WINDOW___DIFF_OUT_OF"
             onGo={(index) => dispatch(goToDifference(index))}

@@ -55,7 +55,7 @@ const toFile = (
   },
 });
 
-export interface ModelsToCompare {
+export interface GivenModels {
   readonly left: ComparedSide;
   readonly right: ComparedSide;
   /** Of the window. */
@@ -70,7 +70,7 @@ export interface ModelsToCompare {
 }
 
 /** The same for two models that are here already. Tells whether there was anything to show. */
-export const compareModels = ({ left, right, title, merge }: ModelsToCompare): Thunk<Promise<boolean>> =>
+export const compareModels = ({ left, right, title, merge }: GivenModels): Thunk<Promise<boolean>> =>
   openComparison({
     ...(title && { title }),
     files: [{ name: left.title, read: () => Promise.resolve({ left, right }) }],

@@ -10,6 +10,7 @@ import {
 import type { Thunk } from '../store/store.ts';
 import type { Id } from '../../model/ids.ts';
 import { canMerge, comparedFileChanged, getChoiceId, getShownFile } from './comparing.ts';
+import { listEnds } from '../../compare/visual/propertyEnds.ts';
 
 export type Side = 'left' | 'right';
 
@@ -22,7 +23,7 @@ export const getTakenSide = (decisions: Decisions, row: ComparedRow): Side | und
     return getMoveResolution(decisions, row) ? 'right' : 'left';
   }
   if (left && right) {
-    const sides = new Set(properties.map(({ key }) => getPropertyResolution(decisions, row, key)));
+    const sides = new Set(properties.flatMap(listEnds).map((key) => getPropertyResolution(decisions, row, key)));
     const [side] = sides;
     return sides.size === 1 && side !== 'both' ? side : undefined;
   }
@@ -48,7 +49,14 @@ export const decideFor = (decisions: Decisions, row: ComparedRow, side: Side): D
   if (movedTo !== undefined || (types.includes('moved') && properties.length === 0)) {
     return changeDifference(decisions, row, { moved: isRight });
   }
-  return changeDifference(decisions, row, { resolution: left && right ? isRight : isRight === Boolean(right) });
+  if (!left || !right) return changeDifference(decisions, row, { resolution: isRight === Boolean(right) });
+
+  // Some begin otherwise than the object: what the right side has deleted stays, and a type may stay beside the new one.
+  const decided = changeDifference(decisions, row, { resolution: isRight });
+  return properties
+    .flatMap(listEnds)
+    .filter((key) => getPropertyResolution(decided, row, key) !== side)
+    .reduce((changed, key) => changePropertyDifference(changed, row, key, side), decided);
 };
 
 /** Leaves out a part of an update, or takes it after all. */
@@ -65,7 +73,7 @@ export const pressSideBox = (row: ComparedRow, side: Side): Thunk =>
     const definitionId = getChoiceId(getState(), row);
     if (definitionId !== undefined) dispatch(pressUpdateBox(definitionId));
     const { decisions } = getShownFile(getState()) ?? {};
-    if (!decisions || !canMerge(getState())) return;
+    if (!decisions || row.types.length === 0 || !canMerge(getState())) return;
     const wanted = getTakenSide(decisions, row) === side ? otherSide[side] : side;
     dispatch(comparedFileChanged({ decisions: decideFor(decisions, row, wanted) }));
   };

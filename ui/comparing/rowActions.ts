@@ -1,4 +1,5 @@
-import type { ComparedRow, Comparison } from '../../compare/visual/comparison.ts';
+import type { ComparedRow } from '../../compare/visual/comparison.ts';
+import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { comparedFileChanged, getComparedRows, getCurrentRow, getShownFile } from './comparing.ts';
 import { pressSideBox, takeSide } from './decide.ts';
@@ -52,12 +53,17 @@ export const goToDifference = (index: number): Thunk =>
       dispatch(comparedFileChanged({ filter: 'all' }));
   };
 
-/** Which difference the person is at: the chosen one, or the last one before the chosen row. */
-export const getDifferenceIndex = (comparison: Comparison, currentKey: string | undefined): number =>
-  Math.max(
-    0,
-    comparison.differences.findIndex(({ key }) => key === currentKey),
-  );
+/** Which difference the person is at: the chosen row, or the last one above it that differs. */
+export const getDifferenceIndex = (state: WindowState): number => {
+  const rows = getComparedRows(state);
+  const { differences = [] } = getShownFile(state)?.comparison ?? {};
+  const current = getCurrentRow(state);
+  for (let place = current ? rows.indexOf(current) : -1; place >= 0; place -= 1) {
+    const row = rows[place]?.row;
+    if (row && row.types.length > 0 && row.movedTo === undefined) return differences.indexOf(row);
+  }
+  return 0;
+};
 
 interface KeyPlace {
   readonly rows: readonly ShownRow[];
@@ -106,9 +112,7 @@ export const pressTreeKey = (
         ? foldRow(row)
         : go(rows.findLastIndex((above, place) => place < index && above.lines.length < lines.length));
     case ' ':
-      return row.types.length > 0
-        ? pressSideBox(row, row.right && row.movedTo === undefined ? 'right' : 'left')
-        : undefined;
+      return pressSideBox(row, row.right && row.movedTo === undefined ? 'right' : 'left');
     default:
       return undefined;
   }
@@ -138,6 +142,5 @@ const pressWithAlt = (key: string, row: ComparedRow): Thunk | undefined => {
 
 const stepToDifference = (step: 1 | -1): Thunk =>
   function stepToDifferenceAction(dispatch, getState) {
-    const { comparison, currentKey } = getShownFile(getState()) ?? {};
-    if (comparison) dispatch(goToDifference(getDifferenceIndex(comparison, currentKey) + step));
+    dispatch(goToDifference(getDifferenceIndex(getState()) + step));
   };

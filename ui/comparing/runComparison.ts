@@ -6,7 +6,7 @@ import { openDialog } from '../frame/dialogs/dialogs.ts';
 import { reportError } from '../frame/errors/reportError.ts';
 import type { Thunk } from '../store/store.ts';
 import type { ComparedSides } from './comparedFile.ts';
-import { compareSides } from './compareSides.ts';
+import { type ComparedDocuments, compareSides } from './compareSides.ts';
 import {
   comparedFileChanged,
   comparisonClosed,
@@ -18,7 +18,7 @@ import {
   type ShownFile,
 } from './comparing.ts';
 import { comparisonDialog } from './comparisonDialog.ts';
-import { otherSide } from './decide.ts';
+import { otherSide, type Side } from './decide.ts';
 import { swapDecisions } from './swapDecisions.ts';
 
 /** Compares the first file, and shows the window until it is closed. Tells whether there was anything to show. */
@@ -74,7 +74,7 @@ const createShownFile = (sides: ComparedSides): Thunk<Promise<ShownFile | undefi
     if (!compared) return undefined;
 
     const { comparison } = compared;
-    const decisions = compared.decisions ?? (comparison && isReview ? takeSide(comparison, 'right') : new Map());
+    const decisions = getStartingDecisions(compared, isReview && 'right');
     return {
       sides,
       controls,
@@ -88,10 +88,14 @@ const createShownFile = (sides: ComparedSides): Thunk<Promise<ShownFile | undefi
     };
   };
 
+/** @param given the side of a review that is there already */
+const getStartingDecisions = ({ comparison, decisions }: ComparedDocuments, given: Side | false): Decisions =>
+  decisions ?? (comparison && given ? takeSide(comparison, given) : new Map());
+
 /** Compared anew, a file keeps the decisions about all objects that are found again. */
 const compareAgain = (
   change: Partial<Pick<ShownFile, 'sides' | 'controls' | 'isSwapped' | 'kept'>>,
-  takeAlong = (decisions: Decisions, _after: Comparison): Decisions => decisions,
+  takeAlong?: (decisions: Decisions, after: Comparison) => Decisions,
 ): Thunk<Promise<void>> =>
   async function compareAgainAction(dispatch, getState) {
     const file = getShownFile(getState());
@@ -102,14 +106,16 @@ const compareAgain = (
     const { comparison } = compared;
     const { differences = [] } = comparison ?? {};
     const isThere = differences.some(({ key }) => key === file.currentKey);
-    const decisions = comparison ? takeAlong(file.decisions, comparison) : file.decisions;
+    const isUntouched = file.decisions === file.startingDecisions;
+    const given = getState().comparing.request?.isReview === true && (file.isSwapped ? 'left' : 'right');
+    const kept = isUntouched ? getStartingDecisions(compared, given) : file.decisions;
+    const decisions = takeAlong && comparison ? takeAlong(file.decisions, comparison) : kept;
     dispatch(
       comparedFileChanged({
         ...change,
         comparison,
         decisions,
-        // What a person hasn't decided stays so.
-        ...(file.decisions === file.startingDecisions && { startingDecisions: decisions }),
+        ...(isUntouched && { startingDecisions: decisions }),
         ...(!isThere && { currentKey: differences[0]?.key }),
       }),
     );

@@ -1,14 +1,9 @@
-import type {
-  ChosenSide,
-  Comparison,
-  Decision,
-  Decisions,
-  PropertyDifference,
-} from '../../compare/visual/comparison.ts';
+import type { ChosenSide, Comparison, Decision, Decisions } from '../../compare/visual/comparison.ts';
 import { getDifferenceResolution, getMoveResolution, getPropertyResolution } from '../../compare/visual/decisions.ts';
 import type { Document } from '../../model/document.ts';
 import type { Id } from '../../model/ids.ts';
 import { isRecordOrList } from '../../common/records.ts';
+import { listEnds } from '../../compare/visual/propertyEnds.ts';
 
 interface Swap {
   readonly before: Comparison;
@@ -44,9 +39,6 @@ export const swapDecisions = ({ before, after, decisions }: Swap): Decisions => 
 };
 
 const otherSides: Readonly<Record<ChosenSide, ChosenSide>> = { left: 'right', right: 'left', both: 'both' };
-
-const listEnds = ({ key, parts }: PropertyDifference): readonly string[] =>
-  parts?.length ? parts.flatMap(listEnds) : [key];
 
 /** The ids of one version of a model by those of the other. Apart from them, both are the same. */
 const pairIds = (one: Document, other: Document): ReadonlyMap<Id, Id> => {

@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest';
+import { atOnce } from '../../common/breathe.ts';
+import { compareModelObjects } from '../../compare/visual/compareModels.ts';
+import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Field } from '../../model/field.ts';
+import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
+import { decideFor, getTakenSide } from './decide.ts';
+
+const index = (id: string) => ({ id, indxName: id, name: id });
+const field = (id: string, type: string): Field => ({ id, name: id, type });
+const shopOf = (entity: Partial<Entity>) => ({
+  model: {
+    ...shopModel,
+    collections: shopModel.collections?.map((each, place) => (place ? each : { ...each, ...entity })),
+  },
+  layout: shopLayout,
+});
+
+test('a box takes an object wholly as its side has it, whatever it began as', () => {
+  const left = shopOf({
+    indexes: [index('old')],
+    properties: [field('a', 'string'), field('b', 'string'), field('c', 'string')],
+  });
+  const right = shopOf({
+    collectionName: 'clients',
+    indexes: [index('new')],
+    properties: [field('b', 'string'), field('a', 'boolean'), field('d', 'string')],
+  });
+  const { differences } = atOnce(compareModelObjects({ target: mongoDbTarget, left, right }));
+  expect(new Set(differences.flatMap(({ types }) => types))).toEqual(
+    new Set(['added', 'deleted', 'modified', 'moved']),
+  );
+  for (const row of differences) {
+    for (const side of ['left', 'right', 'left'] as const) {
+      expect([row.key, getTakenSide(decideFor(new Map(), row, side), row)]).toEqual([row.key, side]);
+    }
+  }
+});
