@@ -23,6 +23,8 @@ export interface WindowChannels {
 export interface StartOptions {
   /** The path of the model that the window shows first. */
   readonly modelToOpen?: string | undefined;
+  /** In place of it, an address of this application: it leads to a model that somebody shares. */
+  readonly linkToOpen?: string | undefined;
   /** Whether its definitions of other files are read again, where the command line says so. */
   readonly updateReferences?: boolean | undefined;
   /** That model is there to be looked at only: it is what a repository had once. */

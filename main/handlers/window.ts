@@ -9,7 +9,8 @@ type AnsweredHere = Extract<keyof WindowChannels, 'window:start' | 'window:close
 
 export const createHandlers = ({ windows, settings, startOptions }: HandlerContext): Handlers<AnsweredHere> => {
   // A page that is loaded again after a crash offers the backup, not the file that the work began with.
-  const begin = [{ modelToOpen: startOptions.modelToOpen, modelsToCompare: startOptions.modelsToCompare }];
+  const { modelToOpen, linkToOpen, modelsToCompare } = startOptions;
+  const begin = [{ modelToOpen, linkToOpen, modelsToCompare }];
   return {
     'window:start': (): StartRecord => ({
       version: readApplicationVersion().text,
@@ -20,7 +21,7 @@ export const createHandlers = ({ windows, settings, startOptions }: HandlerConte
       lineEnd: EOL as '\n' | '\r\n',
       settings: settings.getAll(),
       ...startOptions,
-      ...(begin.pop() ?? { modelToOpen: undefined, modelsToCompare: undefined }),
+      ...(begin.pop() ?? { modelToOpen: undefined, linkToOpen: undefined, modelsToCompare: undefined }),
     }),
     'window:close': async (_, asking) => windows.findByPeer(asking)?.page?.close(),
     'window:pathOfDroppedFile': ({ name }, asking) => windows.findByPeer(asking)?.page?.pathOfDroppedFile(name),

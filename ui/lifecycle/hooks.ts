@@ -1,4 +1,5 @@
 import type { TextKey } from '../../config/texts/getText.ts';
+import type { ModelSourceMeta } from '../../common/git/modelSource.ts';
 import type { ModelReading } from '../../formats/modelFile/readModelFile.ts';
 import type { Model } from '../../model/model.ts';
 import type { FileLink } from '../../modelling/external/links.ts';
@@ -16,6 +17,28 @@ export const titleAdditions = defineHook<(state: WindowState) => string>();
 export const windowStarted = defineHook<Thunk<Promise<unknown>>>();
 
 export type PluginNeed = Extract<ModelReading, { readonly kind: 'missingPlugin' | 'oldPlugin' }>;
+
+/** A model that is no file of this computer. */
+export interface FetchedModel {
+  /** As people call it: the name of its file. */
+  readonly name: string;
+  readonly text: string;
+  /** Where it is kept, if anywhere. */
+  readonly source?: ModelSourceMeta | undefined;
+}
+
+/** Reaches such models. */
+export interface ModelSources {
+  /** As it is there now. Nothing comes back when the person was told why not, or cancelled. */
+  readonly fetchModel: (source: ModelSourceMeta) => Thunk<Promise<FetchedModel | undefined>>;
+  /** Writes the open model back to where it came from, or to where the person says. Tells whether it is saved. */
+  readonly saveModel: Thunk<Promise<boolean>>;
+  /** Opens the model that an address of this application leads to. */
+  readonly openLink: (address: string) => Thunk<Promise<unknown>>;
+}
+
+/** A window has one of them; a command has none. */
+export const modelSources = defineHook<ModelSources>();
 
 /** A model can't be opened with the plugins that there are. Whoever answers true has changed them. */
 export const pluginNeeded = defineHook<(need: PluginNeed) => Thunk<Promise<boolean>>>();

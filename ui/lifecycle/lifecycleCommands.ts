@@ -1,23 +1,33 @@
 import { getFileName } from '../../common/fileName.ts';
+import { describeModelSource } from '../../common/git/modelSource.ts';
 import { isModelOpen } from '../frame/activity.ts';
 import type { CommandId } from '../frame/commands/commandId.ts';
 import type { Command, ShownItem } from '../frame/commands/commands.ts';
+import { listEntries } from '../frame/hook.ts';
 import { readOnlyModes } from '../frame/readOnlyMode.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { closeProject, closeWindow } from './closeModel.ts';
+import { modelSources } from './hooks.ts';
 import { createNewProject } from './newModel/newModel.ts';
 import { openProject } from './opening/openModel.ts';
+import type { RecentFileEntry } from './recent/recentFiles.ts';
 import { toggleAutoSave } from './saving/autoSave.ts';
 import { saveProject, saveProjectAs } from './saving/saveModel.ts';
 
 const recentInMenu = 10;
 
 const getRecentItems = ({ recent }: WindowState): readonly ShownItem[] =>
-  recent.recentFiles
-    .flatMap(({ filePath }) => filePath ?? [])
-    .slice(0, recentInMenu)
-    .map((path) => ({ id: path, text: getFileName(path), isEnabled: true, path, run: openProject({ path }) }));
+  recent.recentFiles.flatMap(toRecentItem).slice(0, recentInMenu);
+
+const toRecentItem = ({ filePath: path, modelSourceMeta: source }: RecentFileEntry): readonly ShownItem[] => {
+  if (path) return [{ id: path, text: getFileName(path), isEnabled: true, path, run: openProject({ path }) }];
+  const [sources] = listEntries(modelSources);
+  if (!source || !sources) return [];
+  const { id, name, place } = describeModelSource(source);
+  const run = openProject({ choose: sources.fetchModel(source) });
+  return [{ id, text: name, isEnabled: true, place, run }];
+};
 
 /** What can be done with a model as a whole. */
 const startNewInstance: Thunk = function startNewInstanceAction(_dispatch, _getState, { host }) {

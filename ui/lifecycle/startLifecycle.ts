@@ -9,7 +9,7 @@ import type { Thunk, WindowStore } from '../store/store.ts';
 import { saveBackupToTempDirectory } from './backups/backupFiles.ts';
 import { handleBackupModelOnStartup } from './backups/restoreBackup.ts';
 import { closeWindow } from './closeModel.ts';
-import { windowStarted } from './hooks.ts';
+import { modelSources, windowStarted } from './hooks.ts';
 import { onceAtATime } from './onceAtATime.ts';
 import { isModelChanged } from '../store/openFile.ts';
 import { createNewProject } from './newModel/newModel.ts';
@@ -69,8 +69,10 @@ const tellOfEnd = showMessageBox({
 
 /** The model that the application was started with, or else the work of a run that ended without saving. */
 const openFirstModel: Thunk<Promise<void>> = async function openFirstModelAction(dispatch, _getState, { host }) {
-  const { modelToOpen, updateReferences, isReadOnly, startsNewModel, isHidden } = host.start;
+  const { modelToOpen, linkToOpen, updateReferences, isReadOnly, startsNewModel, isHidden } = host.start;
   if (modelToOpen !== undefined) await dispatch(openProject({ path: modelToOpen, updateReferences, isReadOnly }));
+  const [sources] = listEntries(modelSources);
+  if (linkToOpen !== undefined && sources) await dispatch(sources.openLink(linkToOpen));
   await dispatch(handleBackupModelOnStartup());
   if (startsNewModel) await dispatch(createNewProject());
   if (!isHidden) for (const entry of listEntries(windowStarted)) await dispatch(entry);

@@ -1,3 +1,4 @@
+import type { ModelSourceMeta } from '../../common/git/modelSource.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import { omit } from '../../model/objects.ts';
 import type { Document } from '../../model/document.ts';
@@ -11,6 +12,8 @@ export interface OpenFileState {
   readonly session: Id;
   /** Absent while the model has no file. */
   readonly path?: string | undefined;
+  /** Where a model lives that is no file of this computer. It has no path then. */
+  readonly source?: ModelSourceMeta | undefined;
   /** How old the file was when it was read. */
   readonly changedAt?: number | undefined;
   /** The id that the model has in the file, where it is a copy of another file. */
@@ -36,8 +39,8 @@ export const openFile = createSlice(
   { session: getNewGuid() },
   {
     fileOpened: (_, file: Omit<OpenFileState, 'session'>): OpenFileState => ({ session: getNewGuid(), ...file }),
-    documentSaved: (state, file: Pick<OpenFileState, 'path' | 'fileId' | 'saved'>): OpenFileState => ({
-      ...omit(state, ['isAutoSaveSuspended']),
+    documentSaved: (state, file: Pick<OpenFileState, 'path' | 'source' | 'fileId' | 'saved'>): OpenFileState => ({
+      ...omit(state, ['isAutoSaveSuspended', 'source']),
       ...file,
       saveCount: (state.saveCount ?? 0) + 1,
     }),

@@ -44,15 +44,15 @@ export const RecentModels = () => {
                 type="button"
                 className="welcome-row"
                 autoFocus={index === 0}
-                title={item.path}
+                title={item.path ?? item.id}
                 onClick={() => item.run && dispatch(item.run)}
               >
                 <Icon name="layers" />
                 <span className="name">
                   {getModelNameOfFile(item.text) || item.text}
-                  <small>{file?.place}</small>
+                  <small>{item.place ?? file?.place}</small>
                 </span>
-                {item.path !== undefined && versioned[item.path] && <RepositoryMark />}
+                {(item.path === undefined || versioned[item.path]) && <RepositoryMark />}
                 {file?.changedAt !== undefined && <span className="when">{formatMoment(file.changedAt)}</span>}
               </button>
             </li>
@@ -80,4 +80,4 @@ const describeFiles = (models: readonly ShownItem[]): Thunk<Promise<ReadonlyMap<
 
 const isSameList = (left: readonly ShownItem[], right: readonly ShownItem[]): boolean =>
   left.length === right.length &&
-  left.every(({ text, path }, index) => text === right[index]?.text && path === right[index]?.path);
+  left.every(({ id, text }, index) => id === right[index]?.id && text === right[index]?.text);

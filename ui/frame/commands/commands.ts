@@ -41,6 +41,8 @@ export interface ShownItem {
   readonly isTicked?: boolean | undefined;
   /** The file that the entry opens: the welcome page shows where it is, and when it was changed last. */
   readonly path?: string;
+  /** In place of a path: the repository, or the server, from which it comes. */
+  readonly place?: string;
   readonly groups?: ShownMenu;
   readonly run?: Thunk<unknown>;
 }

@@ -1,4 +1,5 @@
 import type { FileDescription } from '../../../common/channels/files.ts';
+import type { ModelSourceMeta } from '../../../common/git/modelSource.ts';
 import type {} from '../../../common/channels/instances.ts';
 import type {} from '../../../common/channels/log.ts';
 import { toPlainError } from '../../../common/messages/plainError.ts';
@@ -32,27 +33,46 @@ const writeBackup = (): Thunk<Promise<void>> =>
     const document = getDocument(getState());
     if (backup && isSameDocument(backup.document, document)) return;
 
-    const request = { document, target: getTarget(getState()), applicationVersion: host.start.version };
-    const text = printModelInChunks(request);
+    const backedUp = { document, target: getTarget(getState()), applicationVersion: host.start.version };
+    const text = printModelInChunks(backedUp);
     const folder = await dispatch(getBackupFolder());
     const path = backup?.path ?? joinPath(folder, `${session}.json`, host.start.pathSeparator);
     await host.main.request('files:createFolder', { path: folder, isPrivate: true });
     await host.main.request('files:writeText', { path, text, isPrivate: true });
+    if (openFile.source) {
+      const request = { path: getSourcePath(path), text: JSON.stringify(openFile.source), isPrivate: true };
+      await host.main.request('files:writeText', request);
+    }
 
     const isStillNeeded = isSameFile(getState().openFile, openFile) && isModelChanged(getState());
     if (isStillNeeded) dispatch(backupChanged({ path, document }));
     // It was saved or given up while the backup was written: nobody must be asked about it at the next start.
-    else await host.main.request('files:remove', { path });
+    else await dispatch(removeBackupFile(path));
   };
 
 /** For a model that is saved, or that the person gave up. */
 export const removeBackup = (): Thunk<Promise<void>> =>
-  async function removeBackupAction(dispatch, getState, { host }) {
+  async function removeBackupAction(dispatch, getState) {
     const { backup } = getState().openFile;
     if (!backup) return;
 
     dispatch(backupChanged(undefined));
-    await host.main.request('files:remove', { path: backup.path });
+    await dispatch(removeBackupFile(backup.path));
+  };
+
+export const removeBackupFile = (path: string): Thunk<Promise<void>> =>
+  async function removeBackupFileAction(_dispatch, _getState, { host }) {
+    await host.main.request('files:remove', { path });
+    await host.main.request('files:remove', { path: getSourcePath(path) });
+  };
+
+/** Beside the backup of a remote model lies where it came from, since a model file has no word for that. */
+const getSourcePath = (path: string): string => path.replace(/json$/, 'source');
+
+export const readSourceOfBackup = (path: string): Thunk<Promise<ModelSourceMeta | undefined>> =>
+  async function readSourceOfBackupAction(_dispatch, _getState, { host }) {
+    const text = await host.main.request('files:readText', { path: getSourcePath(path) }).catch(() => undefined);
+    return text === undefined ? undefined : (JSON.parse(text) as ModelSourceMeta);
   };
 
 /** The newest first. */

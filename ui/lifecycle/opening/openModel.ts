@@ -5,10 +5,10 @@ import { chooseFileToOpen } from '../../frame/dialogs/files/chooseFiles.ts';
 import type { Thunk } from '../../store/store.ts';
 import type { FollowedFiles } from '../hooks.ts';
 import { askToUpdateDefinitions } from '../linked/askToUpdate.ts';
-import { addFilePathToRecentFiles } from '../recent/recentFiles.ts';
+import { addModelToRecentFiles } from '../recent/recentFiles.ts';
 import { replaceModel } from '../replaceModel.ts';
 import { readUiSettings } from '../uiSettings/uiSettingsFile.ts';
-import { readModel } from './readModel.ts';
+import { readModel, type ModelOrigin } from './readModel.ts';
 import { reportSchemaViolation } from './reportSchemaViolation.ts';
 import { showDocument } from './showDocument.ts';
 
@@ -17,6 +17,8 @@ export interface ModelToOpen {
   readonly path?: string;
   /** Where the person begins to look for it. */
   readonly startFolder?: string;
+  /** In place of the dialog for files: another way to choose a model, and one that is no file of this computer. */
+  readonly choose?: Thunk<Promise<ModelOrigin | undefined>>;
   /** Whether definitions of other files are read again. Asked for when left out. */
   readonly updateReferences?: boolean | undefined;
   /** It is there to be looked at only. */
@@ -26,20 +28,22 @@ export interface ModelToOpen {
 /** Opens a model in the place of the one that is open. Until all of it is read and sound, that one stays. */
 export const openProject = (wanted: ModelToOpen = {}): Thunk<Promise<boolean>> =>
   async function openProjectAction(dispatch) {
-    const { path, startFolder, isReadOnly } = wanted;
-    const updateReferences = isReadOnly ? false : wanted.updateReferences;
+    const { path, startFolder, choose = chooseModelFile(startFolder), updateReferences, isReadOnly } = wanted;
     let updates: readonly FollowedFiles[] | undefined;
     const isOpen = await dispatch(
       replaceModel({
         discard: getText(undefined, 'MODAL_WINDOW___OPEN_WITHOUT_SAVING'),
         prepare: async () => {
-          const chosen = path ?? (await dispatch(chooseModelFile(startFolder)));
+          const chosen = path ?? (await dispatch(choose));
           if (chosen === undefined) return undefined;
           const prepared = await dispatch(prepareToShow(chosen, isReadOnly));
-          updates =
-            prepared &&
-            (await dispatch(askToUpdateDefinitions({ model: prepared.model, path: chosen, updateReferences })));
-          return updates && prepared?.show;
+          if (!prepared) return undefined;
+          // Beside a model from elsewhere lie no files of this computer.
+          const isFollowing = !isReadOnly && typeof chosen === 'string';
+          updates = isFollowing
+            ? await dispatch(askToUpdateDefinitions({ model: prepared.model, path: chosen, updateReferences }))
+            : [];
+          return updates && prepared.show;
         },
       }),
     );
@@ -57,19 +61,21 @@ const chooseModelFile = (startFolder: string | undefined): Thunk<Promise<string 
 
 /** Reads a model. What comes back puts it in the place of the open one. */
 export const prepareToShow = (
-  path: string,
+  origin: ModelOrigin,
   isReadOnly = false,
 ): Thunk<Promise<{ readonly model: Model; readonly show: Thunk } | undefined>> =>
   async function prepareToShowAction(dispatch) {
-    const { document, changedAt } = (await dispatch(readModel(path))) ?? {};
+    const { document, changedAt } = (await dispatch(readModel(origin))) ?? {};
     const uiSettings = document && (await dispatch(readUiSettings(document.model.id)));
 
     return (
       document && {
         model: document.model,
         show: function openModelAction(show) {
-          show(showDocument({ document, file: { path, changedAt }, uiSettings, isReadOnly }));
-          if (!isReadOnly) show(addFilePathToRecentFiles(path));
+          const file = typeof origin === 'string' ? { path: origin, changedAt } : { source: origin.source };
+          const isUnsaved = typeof origin !== 'string' && !origin.source;
+          show(showDocument({ document, file, uiSettings, isReadOnly, isUnsaved }));
+          if (!isReadOnly) show(addModelToRecentFiles(file));
           void show(reportSchemaViolation());
         },
       }

@@ -11,7 +11,7 @@ import { runLong, type LongRunRequest } from '../../frame/longRun/longRun.ts';
 import type { Thunk } from '../../store/store.ts';
 import { hasConflictMarkers } from '../../../formats/modelFile/parseModelFile.ts';
 import { readModelFile, type ModelReading } from '../../../formats/modelFile/readModelFile.ts';
-import { pluginNeeded } from '../hooks.ts';
+import { pluginNeeded, type FetchedModel } from '../hooks.ts';
 import { removeWrongPathFromRecentFiles } from '../recent/recentFiles.ts';
 import { repairDiagramViews } from '../../../formats/modelFile/repairs/repairDiagramViews.ts';
 
@@ -21,20 +21,25 @@ export interface ReadModel {
   readonly changedAt?: number | undefined;
 }
 
-/** Reads a whole document from a file. Where that isn't possible the person is told why, and nothing comes back. */
-export const readModel = (path: string): Thunk<Promise<ReadModel | undefined>> =>
+/** The path of a file, or what was fetched. */
+export type ModelOrigin = string | FetchedModel;
+
+const nameOrigin = (origin: ModelOrigin): string => (typeof origin === 'string' ? origin : origin.name);
+
+/** Reads a whole document. Where that isn't possible the person is told why, and nothing comes back. */
+export const readModel = (origin: ModelOrigin): Thunk<Promise<ReadModel | undefined>> =>
   async function readModelAction(dispatch) {
-    const reading = await dispatch(runLong(describeOpening(path), () => dispatch(tryToRead(path))));
+    const reading = await dispatch(runLong(describeOpening(origin), () => dispatch(tryToRead(origin))));
     switch (reading?.kind) {
       case 'document':
         return reading;
       case 'problem':
-        await dispatch(showProblem(`${reading.message}\n${path}`));
+        await dispatch(showProblem(`${reading.message}\n${nameOrigin(origin)}`));
         return undefined;
       case 'missingPlugin':
       case 'oldPlugin':
         return (await Promise.all(dispatch(runHook(pluginNeeded, reading)))).includes(true)
-          ? dispatch(readModel(path))
+          ? dispatch(readModel(origin))
           : undefined;
       case undefined:
         return undefined;
@@ -48,19 +53,19 @@ const title = getText(undefined, 'MODAL_WINDOW___ERROR_OPENING_FILE');
 const showProblem = (message: string): Thunk<Promise<unknown>> =>
   showMessageBox({ type: 'error', title, message, buttons: { close: getText(undefined, 'MODAL_WINDOW___CLOSE') } });
 
-const describeOpening = (path: string): LongRunRequest => ({
+const describeOpening = (origin: ModelOrigin): LongRunRequest => ({
   title: getText(undefined, 'WELCOME_PAGE___OPEN_MODEL'),
   message: [
     getText(undefined, 'FULL_PAGE_LOADER_MODEL'),
-    getFileName(path).replace(/\.json$/, ''),
+    getFileName(nameOrigin(origin)).replace(/\.json$/, ''),
     getText(undefined, 'FULL_PAGE_LOADER_IS_OPENING'),
   ].join(' '),
 });
 
-export const tryToRead = (path: string): Thunk<Promise<ModelReading & Pick<ReadModel, 'changedAt'>>> =>
+export const tryToRead = (origin: ModelOrigin): Thunk<Promise<ModelReading & Pick<ReadModel, 'changedAt'>>> =>
   async function tryToReadAction(dispatch, getState, { host }) {
     try {
-      const { text, changedAt } = await dispatch(readWhenMerged(path));
+      const { text, changedAt } = await dispatch(readText(origin));
       const log = (record: LogRecord) => host.main.push('log:write', record);
       const onFailure = (error: unknown) => log({ kind: 'error', title: 'Reading a model', data: toPlainError(error) });
       const reading = readModelFile(text, getState().targets, { onFailure, log });
@@ -74,16 +79,21 @@ export const tryToRead = (path: string): Thunk<Promise<ModelReading & Pick<ReadM
       if (code === 'EISDIR') return { kind: 'problem', message: getText(undefined, 'MODAL_WINDOW___MODEL_IS_FOLDER') };
       if (code !== 'ENOENT') return { kind: 'problem', message };
 
-      dispatch(removeWrongPathFromRecentFiles(path));
+      dispatch(removeWrongPathFromRecentFiles(nameOrigin(origin)));
       return { kind: 'problem', message: getText(undefined, 'MODAL_WINDOW___THERE_IS_NO_FILE') };
     }
   };
+
+type ReadText = Pick<FetchedModel, 'text'> & Pick<ReadModel, 'changedAt'>;
+
+const readText = (origin: ModelOrigin): Thunk<Promise<ReadText>> =>
+  typeof origin === 'string' ? readWhenMerged(origin) : () => Promise.resolve({ text: origin.text });
 
 /** In milliseconds. */
 const timeToMerge = 2000;
 
 /** Conflicts that a merge tool is solving at this moment are gone at a second look. */
-const readWhenMerged = (path: string): Thunk<Promise<{ readonly text: string } & Pick<ReadModel, 'changedAt'>>> =>
+const readWhenMerged = (path: string): Thunk<Promise<ReadText>> =>
   async function readWhenMergedAction(_dispatch, _getState, { host }) {
     const read = async () => ({
       changedAt: (await host.main.request('files:describe', { path }).catch(() => undefined))?.changedAt,

@@ -17,14 +17,22 @@ import { changeNamingConventionTarget } from '../../editing/names/namingConventi
 
 export interface ShownDocument {
   readonly document: Document;
-  readonly file?: Pick<OpenFileState, 'path' | 'changedAt' | 'backup'>;
+  readonly file?: Pick<OpenFileState, 'path' | 'changedAt' | 'source' | 'backup'>;
   /** What the person had open in it when they last worked on it. */
   readonly uiSettings?: unknown;
   readonly isReadOnly?: boolean;
+  /** Nothing holds it yet, so it is work to save. */
+  readonly isUnsaved?: boolean;
 }
 
 /** Puts a document in the place of the open one, and with it all that the window remembers of a model. */
-export const showDocument = ({ document, file = {}, uiSettings, isReadOnly = false }: ShownDocument): Thunk =>
+export const showDocument = ({
+  document,
+  file = {},
+  uiSettings,
+  isReadOnly = false,
+  isUnsaved = file.backup !== undefined,
+}: ShownDocument): Thunk =>
   function showDocumentAction(dispatch, getState) {
     const { model, layout } = document;
     dispatch(modelReplaced({ model }));
@@ -39,5 +47,5 @@ export const showDocument = ({ document, file = {}, uiSettings, isReadOnly = fal
     dispatch(historyDropped());
     dispatch(restoreUiSettings(uiSettings));
     dispatch(showActivity('modelView'));
-    dispatch(fileOpened({ ...file, ...(!file.backup && { saved: getDocument(getState()) }) }));
+    dispatch(fileOpened({ ...file, ...(!isUnsaved && { saved: getDocument(getState()) }) }));
   };

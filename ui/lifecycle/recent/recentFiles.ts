@@ -1,3 +1,4 @@
+import { isSameModelSourceMeta, type ModelSourceMeta } from '../../../common/git/modelSource.ts';
 import { isEqual } from '../../../common/records.ts';
 import { isRecord } from '../../../model/objects.ts';
 import { keepSetting } from '../../store/keptSettings.ts';
@@ -7,7 +8,7 @@ import type { Thunk } from '../../store/store.ts';
 export interface RecentFileEntry {
   /** Null for a model that came from elsewhere: `modelSourceMeta` says from where. */
   readonly filePath: string | null;
-  readonly modelSourceMeta?: unknown;
+  readonly modelSourceMeta?: ModelSourceMeta;
 }
 
 /** A file that definitions were taken from; `value` is its path. */
@@ -71,6 +72,22 @@ export const addFilePathToRecentFiles = (filePath: string): Thunk =>
   function addFilePathToRecentFilesAction(dispatch, getState) {
     const others = getState().recent.recentFiles.filter((entry) => entry.filePath !== filePath);
     dispatch(keepRecent('recentFiles', [{ filePath }, ...others]));
+  };
+
+interface RecentModel {
+  readonly path?: string | undefined;
+  readonly source?: ModelSourceMeta | undefined;
+}
+
+/** One that was pasted is nowhere to be found again. */
+export const addModelToRecentFiles = ({ path, source }: RecentModel): Thunk =>
+  function addModelToRecentFilesAction(dispatch, getState) {
+    if (path !== undefined) return dispatch(addFilePathToRecentFiles(path));
+    if (!source) return;
+    const others = getState().recent.recentFiles.filter(
+      ({ modelSourceMeta }) => !modelSourceMeta || !isSameModelSourceMeta(modelSourceMeta, source),
+    );
+    dispatch(keepRecent('recentFiles', [{ filePath: null, modelSourceMeta: source }, ...others]));
   };
 
 export const addFilePathToExternalDefinitions = (file: RecentExternalDefinition): Thunk =>

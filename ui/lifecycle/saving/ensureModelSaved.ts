@@ -8,7 +8,12 @@ export const ensureModelSaved = (
   reason: TextKey = 'MODAL_WINDOW___EXTERNAL_DEFINITIONS_RELATIVE_PATH_WARNING',
 ): Thunk<Promise<boolean>> =>
   async function ensureModelSavedAction(dispatch, getState) {
-    if (getState().openFile.path !== undefined) return true;
+    const { path, source } = getState().openFile;
+    if (path !== undefined) return true;
+    if (source) {
+      await dispatch(tellOfRemoteModel);
+      return false;
+    }
 
     const choice = await dispatch(
       showMessageBox({
@@ -23,3 +28,10 @@ export const ensureModelSaved = (
     );
     return choice === 'save' && dispatch(saveProject());
   };
+
+const tellOfRemoteModel = showMessageBox({
+  type: 'info',
+  title: getText(undefined, 'MODAL_WINDOW___SAVE_MODEL'),
+  message: getText(undefined, 'MODAL_SOURCE_MANAGER__FEATURE_NOT_SUPPORTED'),
+  buttons: { close: getText(undefined, 'MODAL_WINDOW___CLOSE') },
+});

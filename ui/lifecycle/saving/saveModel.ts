@@ -5,6 +5,7 @@ import { updateViews } from '../../../formats/mongoDb/pipeline/updateView.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { getFolderTrail } from '../../frame/dialogs/files/paths.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
+import { listEntries } from '../../frame/hook.ts';
 import { renameModel } from '../../editing/names/renameModel.ts';
 import type { Document } from '../../../model/document.ts';
 import { getDocument } from '../../store/document.ts';
@@ -13,6 +14,7 @@ import { getTarget } from '../../store/targets.ts';
 import { removeBackup } from '../backups/backupFiles.ts';
 import { printModelInChunks } from '../../../formats/modelFile/writeModelFile.ts';
 import { documentSaved } from '../../store/openFile.ts';
+import { modelSources } from '../hooks.ts';
 import { findOutsideChange } from '../outsideChanges.ts';
 import { addFilePathToRecentFiles } from '../recent/recentFiles.ts';
 import { keepUiSettings } from '../uiSettings/uiSettingsFile.ts';
@@ -25,7 +27,9 @@ import { getModelNameOfFile } from './modelExtension.ts';
 /** Saves the open model, and asks where if it has no file yet. Tells whether it is on disk. */
 export const saveProject = (): Thunk<Promise<boolean>> =>
   async function saveProjectAction(dispatch, getState) {
-    const { path, fileId } = getState().openFile;
+    const { path, fileId, source } = getState().openFile;
+    const [sources] = listEntries(modelSources);
+    if (source && sources) return dispatch(sources.saveModel);
     return path === undefined ? dispatch(saveProjectAs()) : dispatch(saveToFile({ path, fileId }));
   };
 
@@ -36,14 +40,16 @@ export const saveProjectAs = (): Thunk<Promise<boolean>> =>
     if (path === undefined) return false;
 
     // Two files with the same id would count as one model: for what is open in them, and for models that refer to them.
-    const { path: before, fileId, session } = getState().openFile;
-    const isCopy = before !== undefined && before !== path;
+    const { path: before, fileId, session, source } = getState().openFile;
+    const isCopy = source !== undefined || (before !== undefined && before !== path);
     if (before === undefined) dispatch(inLastStep(nameAfterFile(path)));
     const isSaved = await dispatch(saveToFile({ path, fileId: isCopy ? getNewGuid() : fileId }));
     // Only now is it certain where the model lies.
     const { openFile } = getState();
     const hasMoved = isSaved && isCopy && openFile.path === path && openFile.session === session;
-    return hasMoved && dispatch(moveLinks({ from: before, to: path })) ? dispatch(saveProject()) : isSaved;
+    return hasMoved && before !== undefined && dispatch(moveLinks({ from: before, to: path }))
+      ? dispatch(saveProject())
+      : isSaved;
   };
 
 /** It is no edit: an undo mustn't lead to links that are seen from the old folder. Tells whether the model changed. */
