@@ -2,6 +2,7 @@ import { getText } from '../../../../config/texts/getText.ts';
 import { ToolButton } from '../../../look/ToolButton.tsx';
 import { useWindowDispatch, useWording } from '../../hooks.tsx';
 import { askForFolder } from './askForFolder.ts';
+import { FolderTrail } from './FolderTrail.tsx';
 import { getFolderTrail } from './paths.ts';
 
 interface FolderToolsProps {
@@ -9,7 +10,7 @@ interface FolderToolsProps {
   readonly onOpen: (path: string) => void;
 }
 
-/** The way to the shown folder, each step of it a button, and a button that adds a folder there. */
+/** The way to the shown folder, and a button that adds a folder there. */
 export const FolderTools = ({ folder, onOpen }: FolderToolsProps) => {
   const dispatch = useWindowDispatch();
   const wording = useWording();
@@ -23,19 +24,10 @@ export const FolderTools = ({ folder, onOpen }: FolderToolsProps) => {
 
   return (
     <div className="folder-tools">
-      <div className="folder-trail" title={folder}>
-        {trail.map(({ name, path }, index) => (
-          <button
-            key={path}
-            type="button"
-            className="folder-step"
-            aria-current={index === trail.length - 1 ? 'location' : undefined}
-            onClick={() => onOpen(path)}
-          >
-            {name}
-          </button>
-        ))}
-      </div>
+      <FolderTrail
+        title={folder}
+        steps={trail.map(({ name, path }) => ({ key: path, name, onPress: () => onOpen(path) }))}
+      />
       <ToolButton icon="folderPlus" className="tool push" text={newFolder} onPress={() => void addFolder()} />
     </div>
   );

@@ -3,7 +3,7 @@ import type { FileDescription } from '../../../../common/channels/files.ts';
 import { useWindowDispatch } from '../../hooks.tsx';
 import type { DialogProps } from '../dialogViews.tsx';
 import type { FileDialogRequest } from './chooseFiles.ts';
-import type { EntryPress } from './FileList.tsx';
+import type { EntryPress } from './EntryList.tsx';
 import { chooseEntry, getShownEntries } from './folderEntries.ts';
 import { followTyped, readFolder, type Folder, type Outcome } from './folderRequests.ts';
 import { dropRepeatedExtension } from './paths.ts';

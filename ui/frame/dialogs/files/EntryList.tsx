@@ -1,0 +1,91 @@
+import { useVirtualizer } from '@tanstack/react-virtual';
+import { useEffect, useEffectEvent, useRef, type MouseEvent, type ReactNode } from 'react';
+import { Icon, type IconName } from '../../../look/Icon.tsx';
+import type { Choosing } from './folderEntries.ts';
+
+export interface ListedEntry {
+  readonly key: string;
+  readonly name: string;
+  readonly icon: IconName;
+  /** At the right, in a quieter voice. */
+  readonly detail?: string | undefined;
+  /** It is only there to be seen. */
+  readonly isResting?: boolean;
+}
+
+export interface EntryPress {
+  readonly index: number;
+  readonly how: Choosing['how'];
+}
+
+interface EntryListProps {
+  readonly label: string | undefined;
+  readonly count: number;
+  /** Only asked for those in sight. */
+  readonly getEntry: (index: number) => ListedEntry;
+  readonly active: number;
+  readonly chosen?: readonly string[];
+  /** Another one shows the list from its beginning. */
+  readonly place: unknown;
+  /** What stands there when there are none. */
+  readonly placeholder: ReactNode;
+  readonly onPress: (press: EntryPress) => void;
+  readonly onOpen: (index: number) => void;
+  /** Below the last entry. */
+  readonly children?: ReactNode;
+}
+
+const rowHeight = 24;
+
+/** What a folder holds. The line above it keeps the focus: it names the active entry, and has the keys. */
+export const EntryList = (props: EntryListProps) => {
+  const { label, count, getEntry, active, chosen = [], place, placeholder, onPress, onOpen, children } = props;
+  const scroller = useRef<HTMLDivElement>(null);
+  const { getVirtualItems, getTotalSize, scrollToIndex, scrollToOffset } = useVirtualizer({
+    count,
+    getScrollElement: () => scroller.current,
+    estimateSize: () => rowHeight,
+  });
+  const follow = useEffectEvent((index: number) => (index < 0 ? scrollToOffset(0) : scrollToIndex(index)));
+  useEffect(() => follow(active), [active, place]);
+
+  const press = (event: MouseEvent, index: number) => {
+    event.preventDefault();
+    onPress({ index, how: event.shiftKey ? 'range' : event.ctrlKey || event.metaKey ? 'toggle' : 'only' });
+  };
+
+  return (
+    <div
+      ref={scroller}
+      className="scroll file-list"
+      id="file-list"
+      {...(count > 0 ? { role: 'listbox', 'aria-multiselectable': true, 'aria-label': label } : { role: 'status' })}
+    >
+      {count === 0 && placeholder}
+      <div style={{ position: 'relative', height: getTotalSize() }}>
+        {getVirtualItems().map(({ index, start }) => {
+          const { key, name, icon, detail, isResting } = getEntry(index);
+          return (
+            <div
+              key={key}
+              id={`file-${index}`}
+              className="list-row file-row"
+              role="option"
+              title={name}
+              aria-selected={index === active || chosen.includes(key)}
+              aria-disabled={isResting}
+              style={{ top: start }}
+              onMouseDown={(event) => press(event, index)}
+              onDoubleClick={() => onOpen(index)}
+            >
+              <Icon name={icon} />
+              <span className="name">{name}</span>
+              <span className="secondary push">{detail}</span>
+            </div>
+          );
+        })}
+      </div>
+      {children}
+    </div>
+  );
+};

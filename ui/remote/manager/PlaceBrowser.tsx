@@ -1,0 +1,240 @@
+import { useId, useState, type KeyboardEvent } from 'react';
+import { hasGitErrorCode } from '../../../common/git/errorCodes.ts';
+import { getText, type TextKey } from '../../../config/texts/getText.ts';
+import { titleOfProvider } from '../../../config/texts/providerWording.ts';
+import { EntryList, type ListedEntry } from '../../frame/dialogs/files/EntryList.tsx';
+import { FolderTrail, type TrailStep } from '../../frame/dialogs/files/FolderTrail.tsx';
+import { Check } from '../../look/Check.tsx';
+import { Icon, type IconName } from '../../look/Icon.tsx';
+import { ToolButton } from '../../look/ToolButton.tsx';
+import type { ProviderAccount } from '../../providers/accounts.ts';
+import { describeServer } from '../../providers/connectionForm.ts';
+import { BranchChoice } from './BranchChoice.tsx';
+import { getLevel, groupings, listPlace, type PlaceEntry, type PlaceLevel, type RemotePlace } from './remotePlace.ts';
+import { useRemoteList } from './useRemoteList.tsx';
+
+interface PlaceBrowserProps {
+  readonly account: ProviderAccount;
+  readonly place: RemotePlace;
+  readonly chosen: PlaceEntry | undefined;
+  /** Of files. All others only show that they are there, if the person wants to see them. */
+  readonly isSelectable: (name: string) => boolean;
+  readonly onGo: (place: RemotePlace) => void;
+  readonly onChoose: (entry: PlaceEntry | undefined) => void;
+  readonly onOpen: (entry: PlaceEntry) => void;
+  readonly onAddFolder?: (() => void) | undefined;
+}
+
+/** The repositories that an account reaches, and their folders. */
+export const PlaceBrowser = (props: PlaceBrowserProps) => {
+  const { account, place, onGo, onAddFolder } = props;
+  const [reloads, setReloads] = useState(0);
+  const key = JSON.stringify([account.id, place, reloads]);
+  return (
+    <>
+      <div className="folder-tools">
+        <FolderTrail steps={listSteps(account, place).map((step) => ({ ...step, onPress: () => onGo(step.place) }))} />
+        <ToolButton
+          icon="refreshCw"
+          className="tool push"
+          text={getText(undefined, 'SYNC_REMOTE_CHANGES__REFRESH')}
+          onPress={() => setReloads(reloads + 1)}
+        />
+        {onAddFolder && (
+          <ToolButton
+            icon="folderPlus"
+            text={getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__CREATE_FOLDER')}
+            onPress={onAddFolder}
+          />
+        )}
+      </div>
+      {place.folders.at(-1)?.isNew ? <NewFolder /> : <PlaceList key={key} {...props} />}
+    </>
+  );
+};
+
+const NewFolder = () => (
+  <p className="placeholder">
+    {getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_REPOSITORY_DIRECTORY_NEW_LINE_1')}
+    <br />
+    {getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_REPOSITORY_DIRECTORY_NEW_LINE_2')}
+  </p>
+);
+
+/** Each step leads back to what was shown there. */
+const listSteps = (
+  account: ProviderAccount,
+  place: RemotePlace,
+): readonly (Omit<TrailStep, 'onPress'> & { readonly place: RemotePlace })[] => {
+  const { group, repository, folders } = place;
+  return [
+    { key: 'account', name: describeServer(account), place: { folders: [] } },
+    ...(group ? [{ key: 'group', name: group.name, place: { group, folders: [] } }] : []),
+    ...(repository ? [{ key: 'repository', name: repository.name, place: { ...place, folders: [] } }] : []),
+    ...folders.map(({ name }, index) => ({
+      key: String(index),
+      name,
+      place: { ...place, folders: folders.slice(0, index + 1) },
+    })),
+  ];
+};
+
+const PlaceList = (props: PlaceBrowserProps) => {
+  const { account, place, chosen, isSelectable, onGo, onChoose, onOpen } = props;
+  const [search, setSearch] = useState('');
+  const [showsAll, setShowsAll] = useState(false);
+  const list = useRemoteList((request) => listPlace({ account, place, ...request }), search);
+  const level = getLevel(account.provider, place);
+  const entries = showsAll
+    ? list.entries
+    : list.entries.filter(({ place: leadsTo, name }) => leadsTo !== undefined || isSelectable(name));
+  const active = chosen ? entries.findIndex(({ key }) => key === chosen.key) : -1;
+  const choose = (index: number) => {
+    const entry = entries[Math.max(0, Math.min(index, entries.length - 1))];
+    onChoose(entry && (entry.place || isSelectable(entry.name)) ? entry : undefined);
+  };
+  const pressKey = (event: KeyboardEvent) => {
+    const step = steps[event.key];
+    if (!step || entries.length === 0) return;
+    event.preventDefault();
+    choose(active + step);
+  };
+  const prompt = getText(undefined, getPrompt(account, level));
+
+  return (
+    <>
+      <div className="modal-tools">
+        <label className="input">
+          <Icon name="search" />
+          <input
+            autoFocus
+            role="combobox"
+            aria-expanded
+            aria-controls="file-list"
+            aria-activedescendant={active < 0 ? undefined : `file-${active}`}
+            aria-label={prompt}
+            placeholder={prompt}
+            value={search}
+            onKeyDown={pressKey}
+            onChange={({ target }) => {
+              setSearch(target.value);
+              onChoose(undefined);
+            }}
+          />
+        </label>
+        {place.repository && <BranchChoice account={account} place={place} onGo={onGo} />}
+        {level === 'folder' && (
+          <Check
+            label={getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_SHOW_ONLY_SELECTABLE')}
+            value={!showsAll}
+            onChange={(isChosen) => setShowsAll(!isChosen)}
+          />
+        )}
+      </div>
+      <EntryList
+        label={prompt}
+        count={entries.length}
+        getEntry={(index) => toListed(entries[index] as PlaceEntry, level, isSelectable)}
+        active={active}
+        place={place}
+        placeholder={
+          <Empty {...list} place={place} isFiltered={search !== '' || entries.length < list.entries.length}>
+            <button
+              type="button"
+              className="button"
+              onClick={() => {
+                setSearch('');
+                setShowsAll(true);
+              }}
+            >
+              {getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_CLEAR_ALL_FILTERS')}
+            </button>
+          </Empty>
+        }
+        onPress={({ index }) => choose(index)}
+        onOpen={(index) => onOpen(entries[index] as PlaceEntry)}
+      >
+        {list.loadMore && entries.length > 0 && (
+          <button type="button" className="list-row file-row" disabled={list.isLoading} onClick={list.loadMore}>
+            {getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_PAGINATION_LOAD_MORE')}
+          </button>
+        )}
+      </EntryList>
+      {list.elementsLimitation !== undefined && (
+        <p className="secondary">
+          {getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_NO_PAGINATION_WARNING', {
+            apiProviderName: titleOfProvider(account.provider),
+            elementsLimitation: list.elementsLimitation,
+          })}
+        </p>
+      )}
+    </>
+  );
+};
+
+const steps: Readonly<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1, PageDown: 12, PageUp: -12 };
+
+const getPrompt = ({ provider }: ProviderAccount, level: PlaceLevel): TextKey => {
+  if (level === 'folder') return 'DATA_SOURCE_MANAGER__SEARCH_FILES_PLACEHOLDER';
+  const grouping = level === 'groups' ? groupings[provider] : undefined;
+  return grouping?.prompt ?? 'DATA_SOURCE_MANAGER__SEARCH_REPOSITORIES_PLACEHOLDER';
+};
+
+const toListed = (
+  { key, name, detail, place }: PlaceEntry,
+  level: PlaceLevel,
+  isSelectable: (name: string) => boolean,
+): ListedEntry => {
+  const icons: Readonly<Record<PlaceLevel, IconName>> = {
+    groups: 'layoutGrid',
+    repositories: 'layers',
+    folder: 'folder',
+  };
+  return { key, name, detail, icon: place ? icons[level] : 'file', isResting: !place && !isSelectable(name) };
+};
+
+interface EmptyProps {
+  readonly place: RemotePlace;
+  readonly isLoading: boolean;
+  readonly failure?: unknown;
+  readonly isFiltered: boolean;
+  /** What takes the filters away. */
+  readonly children: React.ReactNode;
+}
+
+const Empty = ({ place, isLoading, failure, isFiltered, children }: EmptyProps) => {
+  const id = useId();
+  if (isLoading) return <progress className="placeholder" id={id} />;
+  const isInFolder = place.folders.length > 0;
+  // Providers answer so for a folder that a branch lacks, and for a repository that has no branch yet.
+  const isMissing =
+    place.repository && hasGitErrorCode(failure, 'providerHostIssue') && 'status' in (failure as object);
+  if (failure && !isMissing) return <p className="placeholder">{(failure as Error).message}</p>;
+  if (isMissing && isInFolder) {
+    return (
+      <p className="placeholder">
+        {getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_REPOSITORY_DIRECTORY_NOT_FOUND_LINE_1')}
+        <br />
+        {getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_REPOSITORY_DIRECTORY_NOT_FOUND_LINE_2')}
+      </p>
+    );
+  }
+  if (isFiltered) {
+    return (
+      <div className="placeholder">
+        {getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_RESULT_NO_FOUND')}
+        {children}
+      </div>
+    );
+  }
+  return (
+    <p className="placeholder">
+      {getText(
+        undefined,
+        place.repository
+          ? 'DATA_SOURCE_MANAGER__MODAL_THIS_REPOSITORY_IS_EMPTY'
+          : 'DATA_SOURCE_MANAGER__MODAL_RESULT_NO_FOUND',
+      )}
+    </p>
+  );
+};

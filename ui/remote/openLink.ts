@@ -1,0 +1,51 @@
+import { readModelLink, type ModelLinkFault } from '../../common/git/modelLinks.ts';
+import type { ModelSourceMeta } from '../../common/git/modelSource.ts';
+import { getText, type TextKey } from '../../config/texts/getText.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { openProject } from '../lifecycle/opening/openModel.ts';
+import type { Thunk } from '../store/store.ts';
+import { describeSharedModel } from './describeSharedModel.ts';
+import { fetchModel } from './fetchModel.ts';
+
+const title = getText(undefined, 'MODEL_SHARE_MANAGER__MODAL_OPEN_MODEL_FROM_URL');
+
+const faults: Readonly<Record<ModelLinkFault, TextKey>> = {
+  invalidUrl: 'MODEL_SHARE_MANAGER__MODAL_ERROR_INVALID_URL',
+  invalidMetadata: 'MODEL_SHARE_MANAGER__MODAL_ERROR_INVALID_URL_META',
+};
+
+/** Opens what a link of this application leads to. Any page can hold one, so nothing is asked for before the person agrees. */
+export const openLink = (link: string): Thunk<Promise<boolean>> =>
+  async function openLinkAction(dispatch) {
+    const source = readModelLink(link);
+    if (typeof source === 'string') {
+      const buttons = { close: getText(undefined, 'MODAL_WINDOW___CLOSE') };
+      await dispatch(showMessageBox({ type: 'error', title, message: getText(undefined, faults[source]), buttons }));
+      return false;
+    }
+    return (await dispatch(mayOpen(source))) && dispatch(openProject({ choose: fetchModel(source) }));
+  };
+
+const mayOpen = (source: ModelSourceMeta): Thunk<Promise<boolean>> =>
+  async function mayOpenAction(dispatch) {
+    const lines =
+      source.type === 'gitProviderApi'
+        ? [describeSharedModel('MODEL_SHARE_MANAGER__MODAL_OPEN_MODEL_SHARED_META_DOWNLOAD', source)]
+        : [
+            getText(undefined, 'MODEL_SHARE_MANAGER__MODAL_OPEN_MODEL_CONFIRMATION_MESSAGE_LINE_1'),
+            source.shareableModelParams.downloadUrl,
+          ];
+    const question = getText(undefined, 'MODEL_SHARE_MANAGER__MODAL_OPEN_MODEL_CONFIRMATION_MESSAGE_LINE_2');
+    const answer = await dispatch(
+      showMessageBox({
+        type: 'info',
+        title,
+        message: [...lines, question].join('\n\n'),
+        buttons: {
+          open: getText(undefined, 'MODAL_WINDOW___OPEN'),
+          cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+        },
+      }),
+    );
+    return answer === 'open';
+  };

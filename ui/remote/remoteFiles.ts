@@ -1,0 +1,92 @@
+import { createGitError } from '../../common/git/errorCodes.ts';
+import type { LinkSource, ModelSourceMeta, RepositorySource } from '../../common/git/modelSource.ts';
+import { findRemoteConnection, parseDomain } from '../../common/git/providerAddress.ts';
+import type { FilePlace } from '../../common/git/providerOperations.ts';
+import type { GitProviderId } from '../../common/git/providers.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { agreeToRead, readLinkedText } from '../lifecycle/linked/linkedFiles.ts';
+import { askProvider, readAccounts, type ProviderAccount } from '../providers/accounts.ts';
+import type { Thunk } from '../store/store.ts';
+
+/** What stands in a remote file, and where that is now. */
+export interface RemoteText {
+  readonly text: string;
+  readonly source: ModelSourceMeta;
+}
+
+/** Fails with a `GitErrorCode`, or with a sentence. */
+export const readRemoteFile = (source: ModelSourceMeta): Thunk<Promise<RemoteText>> =>
+  source.type === 'gitProviderApi' ? readFromRepository(source) : download(source);
+
+const readFromRepository = (source: RepositorySource): Thunk<Promise<RemoteText>> =>
+  async function readFromRepositoryAction(dispatch, _getState, { host: { main } }) {
+    const account = await dispatch(findAccount(source));
+    if (!account && source.gitProvider !== 'github') throw createMissingAccountError();
+
+    const place = getFilePlace(source);
+    const providerDetails = { provider: source.gitProvider, domain: source.gitProviderDomain };
+    const file = account
+      ? await dispatch(askProvider('getRepositoryFile', { accountId: account.id }, place))
+      : await main.request('providers:getPublicRepositoryFile', { ...place, providerDetails });
+    const { fileTextContent, commitSHA, fileSHA } = file;
+    const gitProviderDomain = account?.domain ?? source.gitProviderDomain;
+    return {
+      text: fileTextContent,
+      source: { ...source, gitProviderDomain, latestCommitSHA: commitSHA, latestFileSHA: fileSHA },
+    };
+  };
+
+export const getFilePlace = (source: RepositorySource): FilePlace => {
+  const { repoOwner, repoName, organizationName, filePath, branchName, commitHash } = source;
+  return { repoOwner, repoName, organizationName, filePath, branchName, commitHash };
+};
+
+/**
+ * The person's login at the server of that name. Whoever asks with it asks that very server: what a link says of its
+ * address counts for nothing.
+ */
+export const findAccount = ({
+  gitProvider,
+  gitProviderDomain,
+}: Pick<RepositorySource, 'gitProvider' | 'gitProviderDomain'>): Thunk<Promise<ProviderAccount | undefined>> =>
+  async function findAccountAction(dispatch) {
+    const accounts = await dispatch(readAccounts);
+    const { host } = parseDomain(gitProviderDomain);
+    return findRemoteConnection(
+      { protocol: 'https', host },
+      accounts.filter(({ provider }) => provider === gitProvider),
+    );
+  };
+
+export const createMissingAccountError = (): Error =>
+  createGitError(
+    'providerBadCredentials',
+    getText(undefined, 'MODEL_SHARE_MANAGER__MODAL_ERROR_AUTHORIZATION_REQUIRED'),
+  );
+
+/** These can find a file by the address that people copy from their browser. */
+const readsAddresses: ReadonlySet<GitProviderId | undefined> = new Set<GitProviderId>([
+  'github',
+  'githubServer',
+  'bitbucketCloud',
+  'bitbucketServer',
+]);
+
+/** The person has seen the address, and wants what is there. */
+const download = (source: LinkSource): Thunk<Promise<RemoteText>> =>
+  async function downloadAction(dispatch) {
+    const { downloadUrl: url, host } = source.shareableModelParams;
+    const server = new URL(url).host.replace(/^raw\.githubusercontent\.com$/, 'github.com');
+    const account =
+      host && readsAddresses.has(host)
+        ? await dispatch(findAccount({ gitProvider: host, gitProviderDomain: server }))
+        : undefined;
+    if (account) {
+      const { fileTextContent: text } = await dispatch(
+        askProvider('getRepositoryFileFromUrl', { accountId: account.id }, { url }),
+      );
+      return { text, source };
+    }
+    dispatch(agreeToRead([url]));
+    return { text: await dispatch(readLinkedText(url)), source };
+  };
