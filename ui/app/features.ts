@@ -26,6 +26,7 @@ import { previewFeature } from '../preview/feature.ts';
 import { printingFeature } from '../printing/feature.ts';
 import { propertiesFeature } from '../properties/feature.ts';
 import { providersFeature } from '../providers/feature.ts';
+import { remoteFeature } from '../remote/feature.ts';
 import { scriptsFeature } from '../scripts/feature.ts';
 import { validationFeature } from '../validation/feature.ts';
 import { verificationFeature } from '../verification/feature.ts';
@@ -61,6 +62,7 @@ export const features: readonly Feature[] = [
   verificationFeature,
   providersFeature,
   gitFeature,
+  remoteFeature,
   pluginsFeature,
   obfuscationFeature,
   optionsFeature,

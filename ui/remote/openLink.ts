@@ -2,6 +2,7 @@ import { readModelLink, type ModelLinkFault } from '../../common/git/modelLinks.
 import type { ModelSourceMeta } from '../../common/git/modelSource.ts';
 import { getText, type TextKey } from '../../config/texts/getText.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import type { FetchedModel } from '../lifecycle/hooks.ts';
 import { openProject } from '../lifecycle/opening/openModel.ts';
 import type { Thunk } from '../store/store.ts';
 import { describeSharedModel } from './describeSharedModel.ts';
@@ -14,16 +15,18 @@ const faults: Readonly<Record<ModelLinkFault, TextKey>> = {
   invalidMetadata: 'MODEL_SHARE_MANAGER__MODAL_ERROR_INVALID_URL_META',
 };
 
-/** Opens what a link of this application leads to. Any page can hold one, so nothing is asked for before the person agrees. */
-export const openLink = (link: string): Thunk<Promise<boolean>> =>
-  async function openLinkAction(dispatch) {
+export const openLink = (link: string): Thunk<Promise<boolean>> => openProject({ choose: fetchLinkedModel(link) });
+
+/** The model to which a link of this application leads. Any page can hold one, so nobody is called before the person agrees. */
+export const fetchLinkedModel = (link: string): Thunk<Promise<FetchedModel | undefined>> =>
+  async function fetchLinkedModelAction(dispatch) {
     const source = readModelLink(link);
     if (typeof source === 'string') {
       const buttons = { close: getText(undefined, 'MODAL_WINDOW___CLOSE') };
       await dispatch(showMessageBox({ type: 'error', title, message: getText(undefined, faults[source]), buttons }));
-      return false;
+      return undefined;
     }
-    return (await dispatch(mayOpen(source))) && dispatch(openProject({ choose: fetchModel(source) }));
+    return (await dispatch(mayOpen(source))) ? dispatch(fetchModel(source)) : undefined;
   };
 
 const mayOpen = (source: ModelSourceMeta): Thunk<Promise<boolean>> =>

@@ -10,9 +10,9 @@ export const mainMenu = [
   {
     text: 'MAIN_MENU___FILE',
     groups: [
-      ['newModel', 'openModel', 'openRecentModel', '+open', 'startNewInstance'],
-      ['saveModel', 'saveModelAs', '+save', 'toggleAutoSave'],
-      ['+publish'],
+      ['newModel', 'openModel', 'openFrom', 'openRecentModel', '+open', 'startNewInstance'],
+      ['saveModel', 'saveModelAs', 'saveTo', 'checkForRemoteChanges', '+save', 'toggleAutoSave'],
+      ['shareModelLink', '+publish'],
       ['closeModel', 'exit'],
     ],
   },

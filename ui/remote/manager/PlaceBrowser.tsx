@@ -107,6 +107,7 @@ const PlaceList = (props: PlaceBrowserProps) => {
         <label className="input">
           <Icon name="search" />
           <input
+            data-autofocus
             autoFocus
             role="combobox"
             aria-expanded

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import type { PagedList } from '../../../common/git/providers.ts';
 import { useWindowDispatch } from '../../frame/hooks.tsx';
 import type { Thunk } from '../../store/store.ts';
@@ -13,8 +13,14 @@ export interface RemoteList<Entry> {
   readonly loadMore?: (() => void) | undefined;
 }
 
-interface Loaded<Entry> extends Omit<RemoteList<Entry>, 'loadMore'> {
+interface ListRequest {
   readonly searchName: string;
+  readonly page?: number;
+}
+
+interface Loaded<Entry> extends Omit<RemoteList<Entry>, 'isLoading' | 'loadMore'> {
+  /** What this is the answer to. */
+  readonly request?: ListRequest;
   readonly nextPage?: number | undefined;
 }
 
@@ -26,50 +32,45 @@ const typingPause = 275;
  * provider is asked for what fits. Whoever wants another list, or this one anew, gives the component another key.
  */
 export const useRemoteList = <Entry extends { readonly name: string }>(
-  load: (request: { readonly searchName: string; readonly page?: number }) => Thunk<Promise<PagedList<Entry>>>,
+  load: (request: ListRequest) => Thunk<Promise<PagedList<Entry>>>,
   search = '',
 ): RemoteList<Entry> => {
   const dispatch = useWindowDispatch();
-  const [loaded, setLoaded] = useState<Loaded<Entry>>({ entries: [], isLoading: true, searchName: '' });
-  const turn = useRef(0);
+  const [request, setRequest] = useState<ListRequest>({ searchName: '' });
+  const [{ request: answered, nextPage, ...loaded }, setLoaded] = useState<Loaded<Entry>>({ entries: [] });
+  const isLoading = answered !== request;
 
-  const read = useEffectEvent(async (searchName: string, page?: number) => {
-    const own = ++turn.current;
-    setLoaded((before) => ({ ...before, isLoading: true }));
-    const next = await dispatch(load({ searchName, ...(page !== undefined && { page }) })).then(
-      ({ list, paginationData }) => ({ list, ...paginationData }),
-      (failure: unknown) => ({ list: [], failure }),
-    );
-    // Another answer is awaited by now.
-    if (own !== turn.current) return;
-    const { list, ...rest } = next;
-    setLoaded((before) => ({
-      entries: page === undefined ? list : [...before.entries, ...list],
-      isLoading: false,
-      searchName,
-      ...rest,
-    }));
-  });
+  const read = useEffectEvent(() => dispatch(load(request)));
   useEffect(() => {
-    void read('');
-    return () => void (turn.current += 1);
-  }, []);
+    let isAwaited = true;
+    const show = (found: readonly Entry[], rest: object) =>
+      isAwaited &&
+      setLoaded(({ entries }) => ({ request, entries: request.page ? [...entries, ...found] : found, ...rest }));
+    read().then(
+      ({ list, paginationData }) => show(list, paginationData),
+      (failure: unknown) => show([], { failure }),
+    );
+    return () => {
+      isAwaited = false;
+    };
+  }, [request]);
 
   const wanted = search.trim();
-  const isWhole = loaded.searchName === '' && loaded.nextPage === undefined && !loaded.elementsLimitation;
-  const isAsking = !loaded.isLoading && !loaded.failure && !isWhole && wanted !== loaded.searchName;
+  const isWhole = request.searchName === '' && nextPage === undefined && !loaded.elementsLimitation;
+  const isAsking = !isLoading && !loaded.failure && !isWhole && wanted !== request.searchName;
   useEffect(() => {
     if (!isAsking) return;
-    const timer = setTimeout(() => void read(wanted), typingPause);
+    const timer = setTimeout(() => setRequest({ searchName: wanted }), typingPause);
     return () => clearTimeout(timer);
   }, [isAsking, wanted]);
 
-  const { nextPage, searchName, ...list } = loaded;
+  const { searchName } = request;
   return {
-    ...list,
+    ...loaded,
+    isLoading,
     entries:
-      wanted === '' ? list.entries : list.entries.filter(({ name }) => simplify(name).includes(simplify(wanted))),
-    ...(nextPage !== undefined && { loadMore: () => void read(searchName, nextPage) }),
+      wanted === '' ? loaded.entries : loaded.entries.filter(({ name }) => simplify(name).includes(simplify(wanted))),
+    ...(nextPage !== undefined && { loadMore: () => setRequest({ searchName, page: nextPage }) }),
   };
 };
 
