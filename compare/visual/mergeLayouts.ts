@@ -1,4 +1,8 @@
 import type { TargetConfigs } from '../../config/target.ts';
+import { getBoundaries, intersects } from '../../diagrams/geometry/rectangles.ts';
+import { getAllBoxesFromDbLevel } from '../../diagrams/layout/containers.ts';
+import { settle } from '../../diagrams/layout/settle.ts';
+import { isGround } from '../../diagrams/layout/units.ts';
 import { repairDocument } from '../../formats/modelFile/repairs/repairDocument.ts';
 import type { Document } from '../../model/document.ts';
 import type { Id } from '../../model/ids.ts';
@@ -29,7 +33,21 @@ export const mergeLayouts = ({ target, model, left, right }: Merged): Document =
     ...(graphView && { graphView }),
     ...((left.options ?? right.options) && { options: joinBoxes(left.options, right.options) }),
   };
-  return repairDocument({ model, layout }, target);
+  return uncover(repairDocument({ model, layout }, target), left);
+};
+
+/** Both sides may have put something new at the same place. What the right side has put there makes way. */
+const uncover = ({ model, layout }: Document, left: ErdLayout): Document => {
+  const uncoverOn = (changed: ErdLayout, diagramId: Id | undefined): ErdLayout => {
+    const known = indexById(getAllBoxesFromDbLevel(left, diagramId));
+    const boxes = getAllBoxesFromDbLevel(changed, diagramId).filter((box) => !isGround(model, box));
+    const own = boxes.filter(({ id }) => known.has(id));
+    const covering = boxes.filter((box) => !known.has(box.id) && own.some((other) => intersects(box, other)));
+    const near = getBoundaries(covering);
+    return near ? settle({ model, layout: changed, diagramId, ids: covering.map(({ id }) => id), near }) : changed;
+  };
+  const diagramIds = [undefined, ...(layout.diagramViews ?? []).map(({ id }) => id)];
+  return { model, layout: diagramIds.reduce(uncoverOn, layout) };
 };
 
 /** What a person had selected in one of the files means nothing here. */

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
 import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
+import { countOverlaps } from '../../diagrams/geometry/rectangles.ts';
+import type { Document } from '../../model/document.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import { emptyLayout } from '../../model/layout.ts';
@@ -142,4 +144,26 @@ test('nothing leads to what wasn’t taken: fields get the content of a definiti
   expect(
     merged.relationships?.map(({ parentCollection, childCollection }) => [parentCollection, childCollection]),
   ).toEqual([['', 'orders']]);
+});
+
+test('boxes stand where the left side has them; what the right side has put in their place makes way', () => {
+  const place = (...places: readonly (readonly [id: string, x: number])[]): Document => ({
+    model: shop(places.map(([id]) => entity(id, []))),
+    layout: { ...emptyLayout, erd: places.map(([id, x]) => ({ id, x, y: 0, width: 200, height: 100 })) },
+  });
+  const comparison = atOnce(
+    compareModelObjects({
+      target,
+      left: place(['orders', 0], ['bills', 400]),
+      right: place(['orders', 900], ['customers', 410], ['places', 1500]),
+    }),
+  );
+  const { erd } = atOnce(mergeModels(comparison, new Map())).layout;
+
+  expect(countOverlaps(erd)).toBe(0);
+  expect(erd.filter(({ id }) => id !== 'customers').map(({ id, x }) => [id, x])).toEqual([
+    ['orders', 0],
+    ['bills', 400],
+    ['places', 1500],
+  ]);
 });
