@@ -9,13 +9,14 @@ import type { Entity } from '../model/entity.ts';
 import '../ui/app/features.ts';
 import { getComparedRows, getShownFile } from '../ui/comparing/comparing.ts';
 import type { ShownRow } from '../ui/comparing/shownRows.ts';
-import { pressSideBox } from '../ui/comparing/decide.ts';
+import { takeSide } from '../ui/comparing/decide.ts';
 import { saveDecisions } from '../ui/comparing/saveDecisions.ts';
 import { commitFiles, pushCommits } from '../ui/git/actions/localChanges.ts';
 import { pullCommits } from '../ui/git/actions/merging.ts';
 import { resolveConflicts } from '../ui/git/actions/resolveConflicts.ts';
 import { followRepository } from '../ui/git/followRepository.ts';
 import { cloneRepository } from '../ui/git/repository.ts';
+import { getAction } from '../ui/git/gitContext.ts';
 import { getChangedFiles } from '../ui/git/repositoryFiles.ts';
 import type { Host } from '../ui/host/host.ts';
 import { openProject } from '../ui/lifecycle/opening/openModel.ts';
@@ -30,7 +31,10 @@ import { startGitServer } from './servers/gitServer.ts';
 const folder = mkdtempSync(join(tmpdir(), 'two-people-'));
 afterAll(() => rmSync(folder, { recursive: true }));
 
-const shop = { model: { ...shopModel, dbVendor: 'MongoDB' }, layout: shopLayout };
+const shop = {
+  model: { ...shopModel, id: '11111111-2222-4333-8444-555555555555', dbVendor: 'MongoDB' },
+  layout: shopLayout,
+};
 const text = prepareModelContentForSave({ document: shop, target: mongoDbTarget, applicationVersion: '1.0.0' });
 
 /** A window without a page, with somebody who knows the password, if not at once. */
@@ -60,13 +64,20 @@ const sitDown = async (name: string, address: string) => {
       const { mainModel, targets } = getState();
       const reading = readModelFile(readFileSync(join(destinationFolderPath, 'shop.json'), 'utf8'), targets);
       expect(reading).toMatchObject({ kind: 'document', document: { model: { collections: mainModel.collections } } });
-      return mainModel.collections?.map(({ collectionName, description }) => [collectionName, description]);
+      return mainModel.collections?.map(({ collectionName, properties = [] }) =>
+        [collectionName, ...properties.map(({ name }) => name)].join(' '),
+      );
     },
   };
 };
 
-const changing = (id: string, change: Partial<Entity>) => (entity: Entity) =>
-  entity.id === id ? { ...entity, ...change } : entity;
+const renaming = (id: string, collectionName: string) => (entity: Entity) =>
+  entity.id === id ? { ...entity, collectionName } : entity;
+
+const addingField = (id: string, name: string) => (entity: Entity) =>
+  entity.id === id
+    ? { ...entity, properties: [...(entity.properties ?? []), { id: name, name, type: 'string' }] }
+    : entity;
 
 test('two people change one model, and the shared one holds the work of both', { timeout: 120_000 }, async () => {
   using shared = createTestRepository({ isBare: true, files: { 'shop.json': text } });
@@ -74,29 +85,26 @@ test('two people change one model, and the shared one holds the work of both', {
   const ann = await sitDown('ann', server.address);
   const ben = await sitDown('ben', server.address);
 
-  // Git sees one conflict, since both changes stand beside each other. Nobody is asked about it.
-  await ann.commit(changing('orders', { collectionName: 'purchases' }));
+  // Both add an attribute in the same place. Git stops there, but nobody is asked about it.
+  await ann.commit(addingField('orders', 'paidAt'));
   expect(await ann.dispatch(pushCommits)).toBe(true);
-  await ben.commit(changing('orders', { description: 'What was bought' }));
+  await ben.commit(addingField('orders', 'note'));
   const refused = ben.dispatch(pushCommits);
   await expect.poll(() => ben.getState().dialogs).toHaveLength(1);
   ben.getState().dialogs[0]!.answer();
   expect(await refused).toBe(false);
   expect(await ben.dispatch(pullCommits())).toBe(true);
-  expect(ben.listEntities()).toEqual([
-    ['customers', undefined],
-    ['purchases', 'What was bought'],
-  ]);
+  expect(getAction(ben.getState(), 'pull').actionStatuses.map(({ label }) => label)).toContain(
+    'GIT_CONTEXT_ACTIONS_COMMANDS_COMMIT',
+  );
+  expect(ben.listEntities()).toEqual(['customers customerId address', 'orders orderId buyer note paidAt']);
   expect(await ben.dispatch(pushCommits)).toBe(true);
 
   // Now both rename the same entity.
   expect(await ann.dispatch(pullCommits())).toBe(true);
-  await ann.commit(changing('customers', { collectionName: 'buyers' }));
+  await ann.commit(renaming('customers', 'buyers'));
   expect(await ann.dispatch(pushCommits)).toBe(true);
-  await ben.commit((entity) => ({
-    ...entity,
-    ...(entity.id === 'customers' && { collectionName: 'people', description: 'Who buys' }),
-  }));
+  await ben.commit((entity) => addingField('customers', 'email')(renaming('customers', 'people')(entity)));
   expect(await ben.dispatch(pullCommits())).toBe(false);
   expect(ben.getState().gitContext).toMatchObject({
     isMergeInProgress: true,
@@ -109,15 +117,12 @@ test('two people change one model, and the shared one holds the work of both', {
     ({ row: { isConflict, category } }) => isConflict && category === 'collection',
   ) as [ShownRow];
   expect(row.item.id).toBe('customers');
-  ben.dispatch(pressSideBox(row, 'left'));
+  ben.dispatch(takeSide(row, 'right'));
   expect(await ben.dispatch(saveDecisions)).toBe(true);
   ben.getState().dialogs[0]!.answer();
   expect(await solved).toBe(true);
   expect(await ben.dispatch(pushCommits)).toBe(true);
   expect(await ann.dispatch(pullCommits())).toBe(true);
-  expect(ann.listEntities()).toEqual([
-    ['people', 'Who buys'],
-    ['purchases', 'What was bought'],
-  ]);
+  expect(ann.listEntities()).toEqual(['buyers customerId address email', 'orders orderId buyer note paidAt']);
   expect(ben.listEntities()).toEqual(ann.listEntities());
 });

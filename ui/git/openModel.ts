@@ -44,13 +44,21 @@ export const changeWorkTree = <Result extends ChainAnswer | void>(
     const released = await dispatch(canBeSaved ? offerToSave(discard) : giveUpChanges);
     if (!released) return undefined;
 
-    const isGivenUp = isModelChanged(getState());
+    // Nobody wants the changes that were given up, nor has seen what comes out of a conflict.
+    const isStale = isModelChanged(getState()) || isOpenModelInConflict(getState());
+    const changedAt = await dispatch(findChange);
     try {
       const result = await work();
-      await dispatch(checkIsModelShouldUpdate(result?.error ? {} : { released, isGivenUp }));
+      const isDone = !result?.error;
+      await dispatch(
+        checkIsModelShouldUpdate({
+          changedAt: isDone && isStale ? undefined : changedAt,
+          released: isDone ? released : undefined,
+        }),
+      );
       return result;
     } catch (error) {
-      await dispatch(checkIsModelShouldUpdate());
+      await dispatch(checkIsModelShouldUpdate({ changedAt }));
       throw error;
     }
   };
@@ -76,25 +84,30 @@ const giveUpChanges: Thunk<Promise<Document | undefined>> = async function giveU
   return choice === 'discard' ? getDocument(getState()) : undefined;
 };
 
-interface ReleasedModel {
+/** When the file of the open model was written last; nothing where it is gone. */
+const findChange: Thunk<Promise<number | undefined>> = async function findChangeAction(_dispatch, getState, { host }) {
+  const { path = '' } = getState().openFile;
+  return (await host.main.request('files:describe', { path }).catch(() => undefined))?.changedAt;
+};
+
+interface ShownModel {
+  /** How old the file was that the window shows; nothing where it shows none. */
+  readonly changedAt: number | undefined;
   /** What the person has let go: it isn't asked about again. */
-  readonly released?: Document;
-  /** There were changes that nobody wants: the file counts even where git has left it alone. */
-  readonly isGivenUp?: boolean;
+  readonly released?: Document | undefined;
 }
 
 /** Shows the open model as git has left its file, or closes it where there is none any more. */
-export const checkIsModelShouldUpdate = ({ released, isGivenUp = false }: ReleasedModel = {}): Thunk<Promise<void>> =>
-  async function checkIsModelShouldUpdateAction(dispatch, getState, { host }) {
-    const { path, changedAt } = getState().openFile;
-    const isHere = findPathInRepository(getState()) !== undefined;
-    if (path === undefined || !isHere || isOpenModelInConflict(getState())) return;
-    const file = await host.main.request('files:describe', { path }).catch(() => undefined);
-    if (file && !isGivenUp && (file.isOwn || file.changedAt === changedAt)) return;
+const checkIsModelShouldUpdate = ({ changedAt, released }: ShownModel): Thunk<Promise<void>> =>
+  async function checkIsModelShouldUpdateAction(dispatch, getState) {
+    const { path } = getState().openFile;
+    if (path === undefined || isOpenModelInConflict(getState())) return;
+    const now = await dispatch(findChange);
+    if (now !== undefined && now === changedAt) return;
 
     const activity = getActivity(getState());
     const prepare = async (): Promise<Thunk | undefined> => {
-      const show = file ? (await dispatch(prepareToShow(path)))?.show : showNoModel;
+      const show = now === undefined ? showNoModel : (await dispatch(prepareToShow(path)))?.show;
       return (
         show &&
         function showModelOfBranchAction(change) {
