@@ -55,7 +55,7 @@ test('the main menu works by keyboard, and gives the focus back', async () => {
   await press('Enter');
   expect(await page.$('.objectBrowser-place')).toBeNull();
   expect(await page.$('.menu')).toBeNull();
-  expect(await page.evaluate(() => document.activeElement?.ariaLabel)).toBe('Data model');
+  expect(await page.evaluate(() => document.activeElement?.getAttribute('title'))).toBe('Data model');
 });
 
 test('an edit is undone by its key, but not while somebody types, nor behind the welcome page', async () => {

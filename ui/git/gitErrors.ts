@@ -6,6 +6,7 @@ import { isCancellation } from '../../common/cancellation.ts';
 import { findText, getText, type TextKey, type TextValues } from '../../config/texts/getText.ts';
 import { wordingOfProvider } from '../../config/texts/providerWording.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { reportError } from '../frame/errors/reportError.ts';
 import type { Thunk } from '../store/store.ts';
 import { getWebAddress } from './remotes.ts';
 
@@ -62,6 +63,9 @@ export const showGitError = (
   title = getText(undefined, 'GIT_ERROR_MODAL_GENERAL_TITLE'),
 ): Thunk<Promise<void>> =>
   async function showGitErrorAction(dispatch, getState) {
+    // Git fails with plain errors. Any other kind is a fault of this window.
+    if (error instanceof Error && error.name !== 'Error') return dispatch(reportError(error));
+
     const { code, message } = error as GitFailure;
     if (isCancellation(error) || code === 'authCanceledByUser') return;
     if (code === 'pushToProtectedBranchAzureDevOps') {

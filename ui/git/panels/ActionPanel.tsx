@@ -15,6 +15,7 @@ import { getComparison, getPanelView, type Panel, type PanelView } from './panel
 import { PanelFields } from './PanelFields.tsx';
 import { changeInputs, getCommitDetails, reviewPanel, runPanel } from './runPanel.ts';
 import { StepList } from './StepList.tsx';
+import { UnsavedModel } from './UnsavedModel.tsx';
 import './panels.css';
 
 interface ActionPanelProps {
@@ -74,6 +75,7 @@ export const ActionPanel = ({ panel, subject, isMain = false }: ActionPanelProps
             </li>
           )}
         </PagedList>
+        {action === 'commit' && <UnsavedModel />}
         <Buttons panel={panel} view={view} isMain={isMain} onPress={press} />
         <StepList label={title} statuses={actionStatuses} />
         <Commands panel={panel} view={view} />
