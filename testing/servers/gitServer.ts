@@ -15,14 +15,16 @@ interface Serving {
 export const startGitServer = async ({ repository: { folder }, password }: Serving) => {
   const expected = `Basic ${btoa(`ann:${password}`)}`;
   const server = createServer((request, response) => {
-    if (password === undefined || request.headers.authorization === expected) serve(dirname(folder), request, response);
+    if (password === undefined || request.headers.authorization === expected)
+      serveRepositories(dirname(folder), request, response);
     else response.writeHead(401, { 'www-authenticate': 'Basic realm="git"' }).end('Who are you?');
   });
   const running = await listen(server);
   return { ...running, address: `http://${running.host}:${running.port}/${basename(folder)}` };
 };
 
-const serve = (folder: string, request: IncomingMessage, response: ServerResponse) => {
+/** The repositories in a folder, by their names. */
+export const serveRepositories = (folder: string, request: IncomingMessage, response: ServerResponse) => {
   const [path = '', query = ''] = (request.url ?? '').split('?');
   const backend = spawn(join(execFileSync('git', ['--exec-path'], { encoding: 'utf8' }).trim(), 'git-http-backend'), {
     env: {
