@@ -11,6 +11,7 @@ import type { Thunk } from '../store/store.ts';
 import { fetchRemotes } from './fetchRemotes.ts';
 import { gitContextChanged, isRepositoryOpen, repositoryClosed } from './gitContext.ts';
 import { gitHistoryCleared } from './history/historyPage.ts';
+import { pullRequestsCleared } from './pullRequests/pullRequests.ts';
 import { mapRecentRepo } from './remotes.ts';
 import { applyWorkTreeFiles } from './repositoryFiles.ts';
 import { getRepositoryRequest, runOnRepository } from './runOnRepository.ts';
@@ -70,6 +71,7 @@ const readRepository = ({ path, isRefresh = false }: RepositoryToRead): Thunk<Pr
     if (!isRefresh) {
       dispatch(repositoryClosed());
       dispatch(gitHistoryCleared());
+      dispatch(pullRequestsCleared());
     }
     dispatch(
       gitContextChanged({
@@ -138,6 +140,7 @@ export const closeRepository: Thunk = function closeRepositoryAction(dispatch, g
   void host.main.request('git:clearSubscriptionsBeforeClosingRepository');
   dispatch(repositoryClosed());
   dispatch(gitHistoryCleared());
+  dispatch(pullRequestsCleared());
   void dispatch(keepSetting(openedRepositoryKey, null));
 };
 

@@ -2,10 +2,12 @@ import type { Thunk } from '../store/store.ts';
 import type { WindowState } from '../store/state.ts';
 import { gitOperationEnded, gitOperationStarted } from './gitContext.ts';
 import { showGitError } from './gitErrors.ts';
+import { getConnectionOptions } from './repositoryAccount.ts';
 
 /** What every request about the open repository begins with. */
-export const getRepositoryRequest = ({ gitContext }: Pick<WindowState, 'gitContext'>) => ({
-  repositoryFolderPath: gitContext.repositoryFolderPath,
+export const getRepositoryRequest = (state: Pick<WindowState, 'gitContext' | 'providerAccounts'>) => ({
+  repositoryFolderPath: state.gitContext.repositoryFolderPath,
+  connectionOptions: getConnectionOptions(state),
 });
 
 /** Lets the screens of the repository rest during work on all of it. A failure is shown, and nothing comes back. */

@@ -1,0 +1,159 @@
+import type {
+  AssignableUser,
+  CursorPaging,
+  MergeMethod,
+  OpenPullRequestCounts,
+  PageInfo,
+  PullRequest,
+  PullRequestList,
+  PullRequestState,
+  RepoForks,
+  RepoMetadata,
+  ReviewEvent,
+  ReviewType,
+  WithCursor,
+} from '../../../common/git/providers.ts';
+import { omit } from '../../../model/objects.ts';
+import { createSlice } from '../../store/slice.ts';
+import type { WindowState } from '../../store/state.ts';
+
+/** What the window knows of the open repository's pull requests. */
+export interface PullRequestsState {
+  readonly lists: Readonly<Partial<Record<PullRequestList, ListState>>>;
+  readonly counts?: OpenPullRequestCounts | undefined;
+  /** The pull request that is looked at, in one of the lists. */
+  readonly review?: ReviewState | undefined;
+  /** Whether the person may write to the repository. Nothing until the provider has said it. */
+  readonly isCollaborator?: boolean;
+  /** What it was forked from. */
+  readonly metadata?: RepoMetadata;
+  readonly forks?: RepoForks;
+  /** What is known about the branches that a new one would be between. */
+  readonly creation?: CreationCheck;
+  /** What is being asked, by topic: only the answer to the last question counts. */
+  readonly pending: Readonly<Record<string, string>>;
+  /** Why there is no answer, by topic. */
+  readonly failures: Readonly<Record<string, Failure>>;
+  /** What people have typed and not sent yet. It outlives its page, and the repository. */
+  readonly drafts: Readonly<Record<string, string>>;
+}
+
+export interface CreationCheck {
+  /** Both branches. */
+  readonly key: string;
+  readonly isDiffForMerge: boolean;
+  /** It is open already. */
+  readonly existingPRData?: PullRequest | undefined;
+}
+
+export interface Failure {
+  readonly message: string;
+  readonly code?: unknown;
+}
+
+export interface ListState {
+  readonly state: PullRequestState | 'all';
+  readonly paging: CursorPaging;
+  /** Nothing until they are read. */
+  readonly pullRequests?: readonly WithCursor<PullRequest>[];
+  readonly pageInfo?: PageInfo;
+}
+
+export interface ReviewState {
+  readonly list: PullRequestList;
+  readonly number: number;
+  readonly pullRequest?: PullRequest;
+  /** From the oldest on. */
+  readonly reviewEvents: readonly ReviewEvent[];
+  /** The newest ones, where there are others between them and the rest. */
+  readonly recentReviewEvents: readonly ReviewEvent[];
+  /** The page that was loaded last. */
+  readonly reviewEventsPage: number;
+  readonly hasMoreReviewEvents: boolean;
+  readonly isSourceBranchOutOfDate: boolean;
+  readonly verdict: ReviewType | 'comment';
+  /** What the provider says of each verdict, where it does. */
+  readonly verdictOptions?: readonly { readonly type: ReviewType; readonly isDisabled: boolean }[];
+  readonly merging?: {
+    readonly defaultMergeMethod?: MergeMethod;
+    readonly enabledMergeMethods: readonly MergeMethod[];
+    readonly isTargetBranchDoesNotExist?: boolean;
+  };
+}
+
+declare module '../../store/state.ts' {
+  interface WindowState {
+    readonly pullRequests: PullRequestsState;
+  }
+}
+
+const nothingKnown: PullRequestsState = { lists: {}, pending: {}, failures: {}, drafts: {} };
+const untouchedList: ListState = { state: 'open', paging: {} };
+
+const pullRequests = createSlice('pullRequests', nothingKnown, {
+  pullRequestsCleared: ({ drafts }): PullRequestsState => ({ ...nothingKnown, drafts }),
+  pullRequestsChanged: (state, changes: Partial<PullRequestsState>): PullRequestsState => ({ ...state, ...changes }),
+  pullRequestListChanged: (
+    state,
+    {
+      list,
+      counts = state.counts,
+      ...changes
+    }: Partial<ListState> & Pick<PullRequestsState, 'counts'> & { readonly list: PullRequestList },
+  ): PullRequestsState => ({
+    ...state,
+    ...(counts && { counts }),
+    lists: { ...state.lists, [list]: { ...untouchedList, ...state.lists[list], ...changes } },
+  }),
+  /** Of a pull request that has been left meanwhile, nobody wants to know. */
+  reviewChanged: (
+    state,
+    { number, ...changes }: Partial<ReviewState> & { readonly number: number },
+  ): PullRequestsState =>
+    state.review?.number === number ? { ...state, review: { ...state.review, ...changes } } : state,
+  questionAsked: (
+    state,
+    { topic, question }: { readonly topic: string; readonly question: string },
+  ): PullRequestsState => ({
+    ...state,
+    pending: { ...state.pending, [topic]: question },
+    failures: omit(state.failures, [topic]),
+  }),
+  questionAnswered: (
+    state,
+    { topic, failure }: { readonly topic: string; readonly failure?: Failure },
+  ): PullRequestsState => ({
+    ...state,
+    pending: omit(state.pending, [topic]),
+    failures: failure ? { ...state.failures, [topic]: failure } : state.failures,
+  }),
+  draftChanged: (state, { key, text }: { readonly key: string; readonly text: string }): PullRequestsState => ({
+    ...state,
+    drafts: text === '' ? omit(state.drafts, [key]) : { ...state.drafts, [key]: text },
+  }),
+});
+
+export const {
+  draftChanged,
+  pullRequestListChanged,
+  pullRequestsChanged,
+  pullRequestsCleared,
+  questionAnswered,
+  questionAsked,
+  reviewChanged,
+} = pullRequests.actions;
+
+type State = Pick<WindowState, 'pullRequests'>;
+
+export const getList = (state: State, list: PullRequestList): ListState =>
+  state.pullRequests.lists[list] ?? untouchedList;
+
+export const isPending = (state: State, topic: string): boolean => topic in state.pullRequests.pending;
+
+/** Of a list of people: the person whom an account belongs to. */
+export const isSamePerson = (
+  { userId, username }: { readonly userId?: string | undefined; readonly username?: string | undefined },
+  person: Partial<Pick<AssignableUser, 'userId' | 'login'>>,
+): boolean =>
+  (userId !== undefined && person.userId === userId) ||
+  (username !== undefined && person.login?.toLowerCase() === username.toLowerCase());

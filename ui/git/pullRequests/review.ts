@@ -1,0 +1,182 @@
+import { hasGitErrorCode } from '../../../common/git/errorCodes.ts';
+import type { PullRequestList } from '../../../common/git/providers.ts';
+import { getDefaultRemote } from '../../../common/git/remoteAddress.ts';
+import type { WindowState } from '../../store/state.ts';
+import type { Thunk } from '../../store/store.ts';
+import { showGitScreen } from '../gitMenu.ts';
+import { findRepositoryAccount } from '../repositoryAccount.ts';
+import { getRepositoryRequest } from '../runOnRepository.ts';
+import { mergeReviewEvents } from './mergeReviewEvents.ts';
+import { pullRequestsChanged, reviewChanged, type ReviewState } from './pullRequests.ts';
+import { askRepositoryProvider, readForScreen, readFromProvider } from './questions.ts';
+import { reviewTraits, type ReviewTraits } from './traits.ts';
+
+export const reviewTopic = 'review';
+
+/** What reviews are at the provider of the open repository. */
+export const findReviewTraits = (state: WindowState): ReviewTraits | undefined => {
+  const account = findRepositoryAccount(state);
+  return account && reviewTraits[account.provider];
+};
+
+/** Goes to a pull request, in the list where the person will look for it. */
+export const openReviewScreen = (number: number, list: PullRequestList = 'allReviews'): Thunk<Promise<void>> =>
+  function openReviewScreenAction(dispatch) {
+    dispatch(pullRequestsChanged({ review: { list, number, ...nothingRead } }));
+    dispatch(showGitScreen(list));
+    return dispatch(getReviewData);
+  };
+
+export const closeReviewScreen: Thunk = function closeReviewScreenAction(dispatch) {
+  dispatch(pullRequestsChanged({ review: undefined }));
+};
+
+const nothingRead: Omit<ReviewState, 'list' | 'number'> = {
+  reviewEvents: [],
+  recentReviewEvents: [],
+  reviewEventsPage: 1,
+  hasMoreReviewEvents: false,
+  isSourceBranchOutOfDate: false,
+  verdict: 'comment',
+};
+
+/** Reads all of the pull request that is looked at. */
+export const getReviewData: Thunk<Promise<void>> = async function getReviewDataAction(dispatch, getState) {
+  const { review } = getState().pullRequests;
+  if (!review) return;
+  const { number } = review;
+  const isRead = await dispatch(
+    readForScreen<Partial<ReviewState>>({
+      topic: reviewTopic,
+      ask: async function readReviewAction() {
+        const [pullRequest, events] = await Promise.all([
+          dispatch(askRepositoryProvider('getPullRequestByNumber', { prNumber: number })),
+          dispatch(readEvents({ ...review, ...nothingRead })),
+        ]);
+        return { pullRequest, ...events };
+      },
+      use: (changes) => reviewChanged({ number, ...changes }),
+    }),
+  );
+  if (isRead) await Promise.all([dispatch(checkSourceBranch), dispatch(readRights)]);
+};
+
+/** One page of the story, put into what is known of it. */
+const readEvents = (review: ReviewState, isNext = false): Thunk<Promise<Partial<ReviewState>>> =>
+  async function readEventsAction(dispatch, getState) {
+    const { direction, elementsPerPage } = findReviewTraits(getState())?.timeline ?? fallback;
+    const { number, reviewEvents: loaded, reviewEventsPage } = review;
+    // What is new stands at the end of a story that begins with the oldest event, or else on its first page.
+    const page = isNext ? reviewEventsPage + 1 : direction === 'asc' ? reviewEventsPage : 1;
+    const answer = await dispatch(
+      askRepositoryProvider('getReviewEvents', { prNumber: number, reviewEventsPage: page, elementsPerPage }),
+    );
+    const isLastKnown = isNext || direction === 'asc' || reviewEventsPage === 1;
+    return {
+      reviewEvents: mergeReviewEvents({ loaded, answer: answer.reviewEvents, direction, isNext }),
+      recentReviewEvents: answer.recentReviewEvents ?? [],
+      ...(isNext && { reviewEventsPage: page }),
+      ...(isLastKnown && { hasMoreReviewEvents: answer.hasMoreReviewEvents }),
+    };
+  };
+
+const fallback: ReviewTraits['timeline'] = { direction: 'asc', elementsPerPage: 30 };
+
+/** After something has happened there. Whoever has changed something waits for it, and hears of a failure. */
+export const updateReviewEvents = (number: number): Thunk<Promise<void>> =>
+  async function updateReviewEventsAction(dispatch, getState) {
+    const { review } = getState().pullRequests;
+    if (review?.number === number) dispatch(reviewChanged({ number, ...(await dispatch(readEvents(review))) }));
+  };
+
+export const eventsTopic = 'events';
+
+export const loadMoreEvents: Thunk<Promise<void>> = async function loadMoreEventsAction(dispatch, getState) {
+  const { review } = getState().pullRequests;
+  if (!review) return;
+  await dispatch(
+    readForScreen({
+      topic: eventsTopic,
+      ask: readEvents(review, true),
+      use: (changes) => reviewChanged({ number: review.number, ...changes }),
+    }),
+  );
+};
+
+/** A branch of a fork is its owner's to keep up to date. */
+export const checkSourceBranch: Thunk<Promise<void>> = async function checkSourceBranchAction(
+  dispatch,
+  getState,
+  { host: { main } },
+) {
+  const { pullRequest } = getState().pullRequests.review ?? {};
+  const remote = getDefaultRemote(getState().gitContext.remotes)?.name;
+  if (pullRequest?.state !== 'open' || pullRequest.sourceBranchOwner || remote === undefined) return;
+  const isSourceBranchOutOfDate = await main.request('git:checkIsSourceBranchOutOfDate', {
+    ...getRepositoryRequest(getState()),
+    sourceBranch: `${remote}/${pullRequest.sourceBranch}`,
+    targetBranch: `${remote}/${pullRequest.targetBranch}`,
+  });
+  dispatch(reviewChanged({ number: pullRequest.number, isSourceBranchOutOfDate }));
+};
+
+/** What this person can do with it, as far as the provider tells. */
+export const readRights: Thunk<Promise<void>> = async function readRightsAction(
+  dispatch,
+  getState,
+  { host: { start } },
+) {
+  const { pullRequest } = getState().pullRequests.review ?? {};
+  const traits = findReviewTraits(getState());
+  if (!traits || pullRequest?.state !== 'open') return;
+  const { number, targetBranch: targetBranchName } = pullRequest;
+  const provider = findRepositoryAccount(getState())?.provider;
+  await Promise.all([
+    dispatch(checkRepositoryPermissions),
+    dispatch(
+      readFromProvider({
+        topic: 'merging',
+        operation: 'getDefaultMergeMethod',
+        request: {
+          targetBranchName,
+          defaultEnabledMethods: traits.mergeMethods,
+          recentMergeMethod: start.settings[recentMergeMethodKey] as never,
+        },
+        use: (merging) => reviewChanged({ number, merging }),
+      }),
+    ),
+    (provider === 'gitlab' || provider === 'gitlabServer') &&
+      dispatch(
+        readFromProvider({
+          topic: 'verdicts',
+          operation: 'getPRReviewTypeOptions',
+          request: { pullRequest, reviewTypes: traits.verdicts },
+          use: (verdictOptions) => reviewChanged({ number, verdictOptions }),
+        }),
+      ),
+  ]);
+};
+
+/** The setting with the way to merge that the person chose last. */
+export const recentMergeMethodKey = 'recentMergeMethod';
+
+/** Whoever may not write to the repository can comment, but neither merge nor ask others for a review. */
+export const checkRepositoryPermissions: Thunk<Promise<void>> = async function checkRepositoryPermissionsAction(
+  dispatch,
+) {
+  await dispatch(
+    readForScreen({
+      topic: 'permissions',
+      ask: async function readPermissionsAction() {
+        try {
+          await dispatch(askRepositoryProvider('checkRepositoryPermissions', {}));
+          return true;
+        } catch (error) {
+          if (!hasGitErrorCode(error, 'providerNotEnoughPermissions')) throw error;
+          return false;
+        }
+      },
+      use: (isCollaborator) => pullRequestsChanged({ isCollaborator }),
+    }),
+  );
+};

@@ -1,0 +1,78 @@
+import type { GitProviderId, MergeMethod, ReviewType } from '../../../common/git/providers.ts';
+
+/** What reviews are at one provider, where they differ. */
+export interface ReviewTraits {
+  /** The verdicts that it can say, the best first. */
+  readonly verdicts: readonly ReviewType[];
+  /** Whether people may judge what they propose themselves. */
+  readonly canJudgeOwn: boolean;
+  readonly timeline: {
+    readonly elementsPerPage: number;
+    /** "asc" begins with the oldest event. */
+    readonly direction: 'asc' | 'desc';
+  };
+  readonly hasAssignees: boolean;
+  /** Some reviewers must agree, others may. */
+  readonly hasOptionalReviewers?: boolean;
+  /** The ways to merge, where the repository doesn't name its own. */
+  readonly mergeMethods: readonly MergeMethod[];
+  /** What its lists can be ordered by. */
+  readonly orders: readonly ('created' | 'updated')[];
+  /** Beyond that, it only says that there are more. */
+  readonly countsUpTo?: number;
+  /** Whoever opens a pull request says what becomes of its branch and its commits. */
+  readonly hasMergeChoices?: boolean;
+}
+
+const github: ReviewTraits = {
+  verdicts: ['approve', 'requestChanges'],
+  canJudgeOwn: false,
+  timeline: { elementsPerPage: 30, direction: 'asc' },
+  hasAssignees: true,
+  mergeMethods: ['merge', 'squash', 'rebase'],
+  orders: ['created', 'updated'],
+};
+const gitlab: ReviewTraits = {
+  verdicts: ['approve', 'resetReview'],
+  canJudgeOwn: true,
+  timeline: { elementsPerPage: 30, direction: 'asc' },
+  hasAssignees: true,
+  mergeMethods: ['merge'],
+  orders: ['created', 'updated'],
+  hasMergeChoices: true,
+};
+
+export const reviewTraits: Readonly<Record<GitProviderId, ReviewTraits>> = {
+  github,
+  githubServer: github,
+  gitlab,
+  gitlabServer: gitlab,
+  bitbucketCloud: {
+    verdicts: ['approve'],
+    canJudgeOwn: true,
+    timeline: { elementsPerPage: 30, direction: 'desc' },
+    hasAssignees: false,
+    mergeMethods: ['mergeCommit', 'squash', 'fastForward'],
+    orders: ['created', 'updated'],
+  },
+  bitbucketServer: {
+    verdicts: ['approve', 'requestChanges', 'resetReview'],
+    canJudgeOwn: false,
+    timeline: { elementsPerPage: 30, direction: 'desc' },
+    hasAssignees: false,
+    mergeMethods: ['mergeCommit'],
+    orders: ['created'],
+    countsUpTo: 25,
+  },
+  azureDevOps: {
+    verdicts: ['approve', 'approvedWithSuggestions', 'waitForAuthor', 'requestChanges', 'resetReview'],
+    canJudgeOwn: true,
+    // All come at once.
+    timeline: { elementsPerPage: 30, direction: 'desc' },
+    hasAssignees: false,
+    hasOptionalReviewers: true,
+    mergeMethods: ['merge', 'squash', 'rebaseAndFastForwardOnly', 'rebaseAndMerge'],
+    orders: [],
+    countsUpTo: 25,
+  },
+};

@@ -1,0 +1,39 @@
+import type { ConnectionOptions } from '../../common/git/channels.ts';
+import { findCloudProvider, findRemoteConnection, toProviderRepository } from '../../common/git/providerAddress.ts';
+import type { GitProviderId } from '../../common/git/providers.ts';
+import type { RemoteAddress } from '../../common/git/records.ts';
+import { getDefaultRemote } from '../../common/git/remoteAddress.ts';
+import type { ProviderAccount, ProviderSubject } from '../providers/accounts.ts';
+import { guessProvider } from '../providers/connectionForm.ts';
+import type { WindowState } from '../store/state.ts';
+
+type State = Pick<WindowState, 'gitContext' | 'providerAccounts'>;
+
+/** Where the open repository is hosted. Nothing for one that no server has. */
+export const findRepositoryAddress = ({ gitContext }: Pick<State, 'gitContext'>): RemoteAddress | undefined =>
+  getDefaultRemote(gitContext.remotes)?.refData;
+
+/** The person's account there. */
+export const findRepositoryAccount = (state: State): ProviderAccount | undefined => {
+  const address = findRepositoryAddress(state);
+  return address && findRemoteConnection(address, state.providerAccounts);
+};
+
+/** Without an account, the host's name tells. */
+export const findRepositoryProvider = (state: State): GitProviderId | undefined => {
+  const address = findRepositoryAddress(state);
+  if (!address) return undefined;
+  return findRepositoryAccount(state)?.provider ?? findCloudProvider(address) ?? guessProvider(address.host);
+};
+
+/** Whom to ask about the open repository, and by which name. */
+export const findRepositorySubject = (state: State): ProviderSubject | undefined => {
+  const [address, account] = [findRepositoryAddress(state), findRepositoryAccount(state)];
+  return address && account && { accountId: account.id, currentRepo: toProviderRepository(address, account) };
+};
+
+/** What git has to trust there beside what the system does. */
+export const getConnectionOptions = (state: State): ConnectionOptions | undefined => {
+  const { useCustomCa, sslCustomCaPath } = findRepositoryAccount(state) ?? {};
+  return useCustomCa ? { useCustomCa, sslCustomCaPath } : undefined;
+};
