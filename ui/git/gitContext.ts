@@ -63,7 +63,8 @@ export type GitAction =
   | 'createTag'
   | 'pushTag'
   | 'deleteTag'
-  | 'checkoutTag';
+  | 'checkoutTag'
+  | 'updateSourceBranch';
 
 export interface ActionState {
   readonly isLoading: boolean;

@@ -8,12 +8,18 @@ export interface VersionToOpen {
   readonly comparison: Comparison;
   readonly filePath: string;
   readonly side: 'current' | 'incoming';
+  readonly repositoryFolderPath?: string | undefined;
 }
 
 /** Shows a model as a version of the repository has it, in a window of its own where nobody can change it. */
-export const openRepositoryModelVersion = ({ comparison, filePath, side }: VersionToOpen): Thunk<Promise<void>> =>
+export const openRepositoryModelVersion = ({
+  comparison,
+  filePath,
+  side,
+  repositoryFolderPath,
+}: VersionToOpen): Thunk<Promise<void>> =>
   async function openRepositoryModelVersionAction(dispatch, getState, { host: { main, start } }) {
-    const request = { ...getRepositoryRequest(getState()), ...comparison, filePath };
+    const request = { ...getRepositoryRequest(getState(), repositoryFolderPath), ...comparison, filePath };
     await dispatch(
       runOnRepository(async () => {
         const versions = await main.request('git:getRepositoryFileVersions', request);

@@ -58,12 +58,18 @@ const sayIdentical = showMessageBox({
 export interface VersionsToCompare extends Pick<GitModelComparison, 'merge' | 'fileIndex'> {
   readonly comparison: Comparison;
   readonly filesForReview: readonly RepositoryFile[];
+  /** The open repository when left out. */
+  readonly repositoryFolderPath?: string | undefined;
 }
 
 /** Asks git for each version when it is looked at. */
-export const compareVersions = ({ comparison, ...rest }: VersionsToCompare): Thunk<Promise<void>> =>
+export const compareVersions = ({
+  comparison,
+  repositoryFolderPath,
+  ...rest
+}: VersionsToCompare): Thunk<Promise<void>> =>
   async function compareVersionsAction(dispatch, getState, { host: { main } }) {
-    const repository = getRepositoryRequest(getState());
+    const repository = getRepositoryRequest(getState(), repositoryFolderPath);
     await dispatch(
       runOnRepository(
         gitModelComparison({
@@ -72,7 +78,8 @@ export const compareVersions = ({ comparison, ...rest }: VersionsToCompare): Thu
           getVersions: ({ filePath }) =>
             main.request('git:getRepositoryFileVersions', { ...repository, ...comparison, filePath }),
           getCommit: (commit) => main.request('git:getCommitInfo', { ...repository, commit }),
-          openVersion: ({ filePath }, side) => openRepositoryModelVersion({ comparison, filePath, side }),
+          openVersion: ({ filePath }, side) =>
+            openRepositoryModelVersion({ comparison, filePath, side, repositoryFolderPath }),
         }),
       ),
     );

@@ -4,9 +4,12 @@ import { gitOperationEnded, gitOperationStarted } from './gitContext.ts';
 import { showGitError } from './gitErrors.ts';
 import { getConnectionOptions } from './repositoryAccount.ts';
 
-/** What every request about the open repository begins with. */
-export const getRepositoryRequest = (state: Pick<WindowState, 'gitContext' | 'providerAccounts'>) => ({
-  repositoryFolderPath: state.gitContext.repositoryFolderPath,
+/** What every request about the open repository begins with, or about another folder that belongs to it. */
+export const getRepositoryRequest = (
+  state: Pick<WindowState, 'gitContext' | 'providerAccounts'>,
+  repositoryFolderPath = state.gitContext.repositoryFolderPath,
+) => ({
+  repositoryFolderPath,
   connectionOptions: getConnectionOptions(state),
 });
 

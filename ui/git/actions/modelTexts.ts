@@ -12,10 +12,15 @@ export const printMergedModel = (document: Document): Thunk<readonly string[]> =
     return printModelInChunks({ document, target, applicationVersion: host.start.version });
   };
 
-export const writeModelIntoRepository = (filePath: string, document: Document): Thunk<Promise<void>> =>
+/** Into the open one, or into another folder that belongs to it. */
+export const writeModelIntoRepository = (
+  filePath: string,
+  document: Document,
+  repositoryFolderPath?: string,
+): Thunk<Promise<void>> =>
   async function writeModelIntoRepositoryAction(dispatch, getState, { host }) {
     const { pathSeparator: separator } = host.start;
-    const { repositoryFolderPath } = getState().gitContext;
-    const path = joinPath(repositoryFolderPath, filePath.replaceAll('/', separator), separator);
+    const folder = repositoryFolderPath ?? getState().gitContext.repositoryFolderPath;
+    const path = joinPath(folder, filePath.replaceAll('/', separator), separator);
     await host.main.request('files:writeText', { path, text: dispatch(printMergedModel(document)) });
   };

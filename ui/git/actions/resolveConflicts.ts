@@ -20,27 +20,38 @@ const endMerge = (mergeType: Exclude<MergeType, 'solveConflicts'>, action: GitAc
     host.main.request('git:resolveConflicts', { ...getRepositoryRequest(getState()), mergeType }),
   );
 
-/** Shows both sides of each model in conflict, and makes one of them as the person decides. */
 const solveConflicts = (action: GitAction): Thunk<Promise<boolean>> =>
-  async function solveConflictsAction(dispatch, getState, { host }) {
-    const request = getRepositoryRequest(getState());
+  solveModels({ end: endMerge('markAsResolved', action) });
+
+interface ModelsToSolve {
+  /** Where the conflicts are, when it isn't the open repository itself. */
+  readonly repositoryFolderPath?: string | undefined;
+  /** Ends the merge. */
+  readonly end: Thunk<Promise<boolean>>;
+}
+
+/** Shows both sides of each model in conflict, and makes one of them as the person decides. */
+export const solveModels = ({ repositoryFolderPath, end }: ModelsToSolve): Thunk<Promise<boolean>> =>
+  async function solveModelsAction(dispatch, getState, { host }) {
+    const request = getRepositoryRequest(getState(), repositoryFolderPath);
     const filesForReview = await dispatch(
       runOnRepository(() => host.main.request('git:retrieveConflictedModels', request)),
     );
     if (!filesForReview) return false;
-    if (filesForReview.length === 0) return dispatch(endMerge('markAsResolved', action));
+    if (filesForReview.length === 0) return dispatch(end);
 
     let isSolved = false;
     const save = (files: readonly DecidedFile[]): Thunk<Promise<boolean>> =>
       async function saveSolvedAction(run) {
-        await run(writeSolved(files));
-        isSolved = await run(endMerge('markAsResolved', action));
+        await run(writeSolved(files, repositoryFolderPath));
+        isSolved = await run(end);
         return isSolved;
       };
     await dispatch(
       compareVersions({
         comparison: { compareType: 'conflicts' },
         filesForReview,
+        repositoryFolderPath,
         merge: { action: getText(undefined, 'MODAL_WINDOW___SOLVE'), save },
       }),
     );
@@ -52,12 +63,12 @@ const sides = { left: 'keepLocalChanges', right: 'keepIncomingChanges' } as cons
 >;
 
 /** What the person hasn't looked at keeps its conflicts, and is asked for. */
-const writeSolved = (files: readonly DecidedFile[]): Thunk<Promise<void>> =>
+const writeSolved = (files: readonly DecidedFile[], repositoryFolderPath?: string): Thunk<Promise<void>> =>
   async function writeSolvedAction(dispatch, getState, { host: { main } }) {
     for (const { name, merged, kept } of files) {
-      if (merged) await dispatch(writeModelIntoRepository(name, merged));
+      if (merged) await dispatch(writeModelIntoRepository(name, merged, repositoryFolderPath));
       else if (kept) {
-        const request = { ...getRepositoryRequest(getState()), filePaths: [name] };
+        const request = { ...getRepositoryRequest(getState(), repositoryFolderPath), filePaths: [name] };
         await main.request('git:autoSolveConflicts', { ...request, corruptedModelResolutionStrategy: sides[kept] });
       }
     }

@@ -1,14 +1,17 @@
+import { hasGitErrorCode } from '../../../common/git/errorCodes.ts';
 import type { MergeMethod, PullRequest } from '../../../common/git/providers.ts';
-import type { ChainAnswer, Comparison, RemoteRecord } from '../../../common/git/records.ts';
-import { getDefaultRemote, maskAddress } from '../../../common/git/remoteAddress.ts';
-import { escapeHtml } from '../../../common/escape.ts';
+import type { ChainAnswer } from '../../../common/git/records.ts';
+import { getDefaultRemote } from '../../../common/git/remoteAddress.ts';
 import { getText, type TextKey } from '../../../config/texts/getText.ts';
+import { titleOfProvider } from '../../../config/texts/providerWording.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { keepSetting } from '../../store/keptSettings.ts';
 import type { Thunk } from '../../store/store.ts';
-import { gitContextChanged } from '../gitContext.ts';
-import { reviewChanges } from '../review.ts';
-import { getRepositoryRequest, runOnRepository } from '../runOnRepository.ts';
+import { solveModels } from '../actions/resolveConflicts.ts';
+import { runGitAction } from '../actions/runGitAction.ts';
+import { fetchRemotes } from '../fetchRemotes.ts';
+import { findRepositoryAccount } from '../repositoryAccount.ts';
+import { getRepositoryRequest } from '../runOnRepository.ts';
 import { decrementOpenPullRequestCounts } from './lists.ts';
 import { reviewChanged } from './pullRequests.ts';
 import { askRepositoryProvider, changeAtProvider } from './questions.ts';
@@ -25,3 +28,108 @@ export const mergeMethodTexts: Readonly<Record<MergeMethod, TextKey>> = {
   fastForward: 'GIT_CONTEXT_ACTIONS_MERGE_PR___FAST_FORWARD',
   fastForwardOnly: 'GIT_CONTEXT_ACTIONS_MERGE_PR___FAST_FORWARD_ONLY',
 };
+
+interface Merge {
+  readonly mergeMethod?: MergeMethod | undefined;
+  readonly deleteSourceBranch: boolean;
+}
+
+/** Merges the pull request at its provider. Tells whether it is merged. */
+export const mergePullRequest = ({ mergeMethod, deleteSourceBranch }: Merge): Thunk<Promise<boolean>> =>
+  async function mergePullRequestAction(dispatch, getState) {
+    const { pullRequest } = getState().pullRequests.review ?? {};
+    if (!pullRequest) return false;
+    const { number } = pullRequest;
+    let refusal: Error | undefined;
+    const isDone = await dispatch(
+      changeAtProvider(async function askForMergeAction() {
+        const request = { pullRequest, deleteSourceBranch, ...(mergeMethod && { mergeMethod }) };
+        let merged: PullRequest;
+        try {
+          merged = await dispatch(askRepositoryProvider('mergePR', request));
+        } catch (error) {
+          if (!hasGitErrorCode(error, 'providerMergePRIssue')) throw error;
+          refusal = error as Error;
+          return;
+        }
+        dispatch(decrementOpenPullRequestCounts(pullRequest));
+        dispatch(reviewChanged({ number, pullRequest: merged, isSourceBranchOutOfDate: false }));
+        if (mergeMethod) await dispatch(keepSetting(recentMergeMethodKey, mergeMethod));
+        await dispatch(updateReviewEvents(number));
+      }),
+    );
+    if (refusal) {
+      await dispatch(showMergeRefusal(pullRequest, refusal));
+      return false;
+    }
+    // There are commits to pull now, and maybe a branch less.
+    if (isDone) void dispatch(fetchRemotes({ silent: true }));
+    return isDone;
+  };
+
+/** Providers have conditions that only their own pages tell. */
+const showMergeRefusal = ({ url }: PullRequest, { message }: Error): Thunk<Promise<void>> =>
+  async function showMergeRefusalAction(dispatch, getState, { host }) {
+    const provider = titleOfProvider(findRepositoryAccount(getState())?.provider ?? 'github');
+    const open = getText(undefined, 'GIT_ERROR_MODAL_MERGE_PR_MESSAGE_2', { provider }).trim();
+    const choice = await dispatch(
+      showMessageBox({
+        type: 'error',
+        title: getText(undefined, 'GIT_ERROR_MODAL_GENERAL_TITLE'),
+        message: [
+          getText(undefined, 'GIT_ERROR_MODAL_MERGE_PR_MESSAGE_1'),
+          `${open} `,
+          getText(undefined, 'GIT_ERROR_MODAL_MERGE_PR_MESSAGE_3'),
+        ].join(''),
+        advice: message,
+        buttons: {
+          open: getText(undefined, 'GIT_CONTEXT_ASSIGNEES_BAR___LINK', { provider }),
+          close: getText(undefined, 'MODAL_WINDOW___CLOSE'),
+        },
+      }),
+    );
+    if (choice === 'open' && /^https?:/.test(url)) await host.main.request('links:open', { address: url });
+  };
+
+/**
+ * Brings what is new in the target branch into the source branch at its remote. The files that the person works on stay
+ * as they are; models in conflict are solved as differences.
+ */
+export const updateSourceBranch: Thunk<Promise<boolean>> = runGitAction(
+  'updateSourceBranch',
+  async function updateSourceBranchAction(dispatch, getState, { host: { main } }) {
+    const { pullRequest } = getState().pullRequests.review ?? {};
+    const remote = getDefaultRemote(getState().gitContext.remotes)?.name;
+    if (!pullRequest || remote === undefined) return undefined;
+    const request = getRepositoryRequest(getState());
+    const update = await main.request('git:updateSourceBranch', {
+      ...request,
+      sourceBranch: `${remote}/${pullRequest.sourceBranch}`,
+      targetBranch: `${remote}/${pullRequest.targetBranch}`,
+    });
+    if (update.error && !update.mergeConflicts) return update;
+
+    let answer: ChainAnswer = update;
+    const push: Thunk<Promise<boolean>> = async function pushUpdateAction() {
+      const { isSourceBranchOutOfDate, ...end } = await main.request('git:pushTemporaryBranch', request);
+      answer = end;
+      dispatch(reviewChanged({ number: pullRequest.number, isSourceBranchOutOfDate }));
+      return !end.error;
+    };
+    const { tempWorktreeFolderPath } = update;
+    await dispatch(
+      update.mergeConflicts?.length
+        ? solveModels({
+            repositoryFolderPath: tempWorktreeFolderPath,
+            end: async function endUpdateAction() {
+              const repository = getRepositoryRequest(getState(), tempWorktreeFolderPath);
+              const merged = await main.request('git:resolveConflicts', { ...repository, mergeType: 'markAsResolved' });
+              answer = merged;
+              return merged.error ? false : dispatch(push);
+            },
+          })
+        : push,
+    );
+    return answer;
+  },
+);

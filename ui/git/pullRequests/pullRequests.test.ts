@@ -1,0 +1,172 @@
+import { beforeEach, expect, test } from 'vitest';
+import { mongoDbTarget } from '../../../config/builtInTargets.ts';
+import { prepareModelContentForSave } from '../../../formats/modelFile/writeModelFile.ts';
+import { createTestRepository } from '../../../testing/gitRepository.ts';
+import { startLivingGitlab } from '../../../testing/providers/livingGitlab.ts';
+import { answer, shop, store } from '../../../testing/windowRun.ts';
+import { getShownFile } from '../../comparing/comparing.ts';
+import { takeWholeSide } from '../../comparing/decide.ts';
+import { saveDecisions } from '../../comparing/saveDecisions.ts';
+import { createConnection } from '../../providers/connectionForm.ts';
+import { keepConnection, tryConnection } from '../../providers/connectionsDialog.ts';
+import { followRepository } from '../followRepository.ts';
+import { openLocalRepository } from '../repository.ts';
+import { createPRComment, createPRReview, newComment } from './comments.ts';
+import { changeDraft, getDraft } from './drafts.ts';
+import { filterPullRequests, getPullRequests } from './lists.ts';
+import { mergePullRequest, updateSourceBranch } from './merging.ts';
+import { checkIfPRCanBeCreated, openPullRequest } from './newPullRequest.ts';
+import { getList, reviewChanged } from './pullRequests.ts';
+import { openReviewScreen } from './review.ts';
+import { reviewPullRequest } from './reviewModels.ts';
+
+const toText = (modelName: string): string =>
+  prepareModelContentForSave({
+    document: { ...shop, model: { ...shop.model, modelName } },
+    target: mongoDbTarget,
+    applicationVersion: '1.0.0',
+  });
+
+/** As somebody else from now on, where there is a connection already. */
+const connect = async (domain: string, username: 'ann' | 'bob') => {
+  const { id } = store.getState().providerAccounts[0] ?? {};
+  const begun = createConnection('gitlabServer', domain);
+  const connection = { ...begun, accessToken: `glpat-${username}`, ...(id !== undefined && { id }) };
+  await store.dispatch(keepConnection({ connection: await store.dispatch(tryConnection(connection)) }));
+};
+
+/** A clone with a branch "orders" that was pushed, open in the window of Ann. */
+const openOrders = async () => {
+  const gitlab = await startLivingGitlab({ 'shop.json': toText('Shop') });
+  const clone = createTestRepository({ cloneOf: gitlab.repository.folder });
+  clone.git('checkout', '--quiet', '-b', 'orders');
+  clone.commit('Orders', { 'shop.json': toText('Shop with orders') });
+  clone.git('push', '--quiet', '--set-upstream', 'origin', 'orders');
+  clone.git('remote', 'set-url', 'origin', gitlab.getAddress('ann'));
+  await connect(gitlab.origin, 'ann');
+  await store.dispatch(openLocalRepository(clone.folder));
+  return {
+    ...gitlab,
+    clone,
+    [Symbol.asyncDispose]: async () => {
+      clone[Symbol.dispose]();
+      await gitlab[Symbol.asyncDispose]();
+    },
+  };
+};
+
+const branches = { sourceBranch: 'origin/orders', targetBranch: 'origin/main' };
+const getKnown = () => store.getState().pullRequests;
+const propose = () => store.dispatch(openPullRequest({ ...branches, title: 'Add orders', description: 'All' }));
+const listMessages = () =>
+  getKnown().review?.reviewEvents.map((event) =>
+    event.event === 'thread'
+      ? event.comments.map(({ message, isDeleted }) => (isDeleted ? '-' : message)).join(' / ')
+      : event.event,
+  );
+
+beforeEach(() => store.dispatch(followRepository));
+
+test('one person proposes what a model becomes, another reviews and merges it', { timeout: 60_000 }, async () => {
+  await using gitlab = await openOrders();
+  expect(JSON.stringify(store.getState())).not.toContain('glpat-ann"');
+
+  await store.dispatch(checkIfPRCanBeCreated(branches));
+  expect(getKnown().creation).toMatchObject({ isDiffForMerge: true, existingPRData: undefined });
+  expect(await propose()).toMatchObject({ number: 1, state: 'open' });
+  await store.dispatch(checkIfPRCanBeCreated(branches));
+  expect(getKnown().creation?.existingPRData?.number).toBe(1);
+
+  await connect(gitlab.origin, 'bob');
+  await store.dispatch(getPullRequests('allReviews'));
+  expect(getList(store.getState(), 'allReviews').pullRequests).toMatchObject([{ title: 'Add orders' }]);
+  expect(getKnown().counts).toEqual({ openByMe: 0, assignedToMe: 0, myReviews: 0, allReviews: 1 });
+
+  await store.dispatch(openReviewScreen(1));
+  const shown = store.dispatch(reviewPullRequest);
+  await expect.poll(() => getShownFile(store.getState())?.comparison?.differences).toHaveLength(1);
+  await answer();
+  await shown;
+
+  store.dispatch(changeDraft(newComment(1), ' Well done '));
+  store.dispatch(reviewChanged({ number: 1, verdict: 'approve' }));
+  expect(await store.dispatch(createPRReview)).toBe(true);
+  expect(listMessages()).toEqual(['Well done', 'reviewed']);
+  expect(getDraft(store.getState(), newComment(1))).toBeUndefined();
+
+  expect(await store.dispatch(mergePullRequest({ mergeMethod: 'merge', deleteSourceBranch: false }))).toBe(true);
+  expect(getKnown().review?.pullRequest).toMatchObject({ state: 'merged', mergeCommitSha: expect.any(String) });
+  expect(getKnown().counts?.allReviews).toBe(0);
+  expect(gitlab.repository.git('show', 'main:shop.json')).toContain('Shop with orders');
+});
+
+test(
+  'what was typed stays until the provider has it, and each failure has its own words',
+  { timeout: 60_000 },
+  async () => {
+    await using gitlab = await openOrders();
+    await propose();
+    await store.dispatch(openReviewScreen(1));
+    store.dispatch(changeDraft(newComment(1), 'Well done'));
+
+    const refusals = [
+      [{ status: 401 }, /^Error: Bad credentials/],
+      [{ status: 403 }, /^Error: Insufficient permissions/],
+      [{ status: 429, headers: { 'retry-after': '30' } }, /^Error: Too many requests/],
+    ] as const;
+    for (const [refusal, words] of refusals) {
+      gitlab.interfere((line) => (line.startsWith('POST') ? refusal : undefined));
+      const sent = store.dispatch(createPRComment());
+      expect(await answer()).toMatch(words);
+      expect(await sent).toBe(false);
+      expect(getDraft(store.getState(), newComment(1))).toBe('Well done');
+    }
+    expect(store.getState().providerAccounts).toMatchObject([{ error: true }]);
+
+    gitlab.interfere(() => undefined);
+    expect(await store.dispatch(createPRComment())).toBe(true);
+    expect(listMessages()).toEqual(['Well done']);
+  },
+);
+
+test('an answer that comes late doesn’t replace a newer one', { timeout: 60_000 }, async () => {
+  await using gitlab = await openOrders();
+  await propose();
+  let goOn = () => {};
+  const held = new Promise<void>((resolve) => (goOn = resolve));
+  gitlab.interfere((line) => (line === 'GET /projects/shop%2Fshop/merge_requests' ? held : undefined));
+  const late = store.dispatch(getPullRequests('allReviews'));
+  await expect.poll(() => gitlab.asked.at(-1)).toContain('merge_requests');
+  gitlab.interfere(() => undefined);
+
+  await store.dispatch(filterPullRequests('allReviews', 'closed'));
+  goOn();
+  await late;
+  expect(getList(store.getState(), 'allReviews')).toMatchObject({ state: 'closed', pullRequests: [] });
+});
+
+test(
+  'a branch is brought up to date beside the person’s own files, conflicts between models included',
+  { timeout: 60_000 },
+  async () => {
+    await using gitlab = await openOrders();
+    const { repository, clone } = gitlab;
+    using other = createTestRepository({ cloneOf: repository.folder, author: 'Bob' });
+    other.commit('Sales', { 'shop.json': toText('Shop and sales') });
+    other.git('push', '--quiet');
+    await propose();
+    await store.dispatch(openReviewScreen(1));
+    expect(getKnown().review?.isSourceBranchOutOfDate).toBe(true);
+
+    const updated = store.dispatch(updateSourceBranch);
+    await expect.poll(() => getShownFile(store.getState())).toBeDefined();
+    store.dispatch(takeWholeSide('left'));
+    expect(await store.dispatch(saveDecisions)).toBe(true);
+    await answer();
+    expect(await updated).toBe(true);
+    expect(getKnown().review?.isSourceBranchOutOfDate).toBe(false);
+    expect(repository.git('log', '-1', '--format=%p', 'orders').split(' ')).toHaveLength(2);
+    expect(repository.git('show', 'orders:shop.json')).toContain('Shop with orders');
+    expect(clone.git('status', '--porcelain', '--branch')).toContain('[behind 2]');
+  },
+);
