@@ -14,7 +14,7 @@ import { getRepositoryRequest, runOnRepository } from './runOnRepository.ts';
 export const reviewChanges = (comparison: Comparison, filePath?: string): Thunk<Promise<void>> =>
   async function reviewChangesAction(dispatch, getState, { host }) {
     const request = { ...getRepositoryRequest(getState()), ...comparison };
-    const filesData = comparison.compareType === 'commit' ? getFilesToReview(getState(), filePath) : undefined;
+    const { filesData, merge } = comparison.compareType === 'commit' ? prepareCommit(getState(), filePath) : {};
     const filesForReview = await dispatch(
       runOnRepository(() => host.main.request('git:retrieveFilesForReview', { ...request, filesData })),
     );
@@ -23,25 +23,21 @@ export const reviewChanges = (comparison: Comparison, filePath?: string): Thunk<
       await dispatch(sayIdentical);
       return;
     }
-    await dispatch(
-      compareVersions({
-        comparison,
-        filesForReview,
-        // A merge is committed as a whole.
-        ...(comparison.compareType === 'commit' && !getState().gitContext.isMergeInProgress && { merge: commitMerge }),
-        fileIndex: Math.max(
-          0,
-          filesForReview.findIndex((file) => file.filePath === filePath),
-        ),
-      }),
-    );
+    const fileIndex = filesForReview.findIndex((file) => file.filePath === filePath);
+    await dispatch(compareVersions({ comparison, filesForReview, merge, fileIndex: Math.max(0, fileIndex) }));
   };
 
-/** Those to commit, unless somebody wants to see one that is left out. */
-const getFilesToReview = (state: WindowState, filePath: string | undefined): readonly RepositoryFile[] => {
+interface CommitToReview extends Pick<GitModelComparison, 'merge'> {
+  readonly filesData: readonly RepositoryFile[];
+}
+
+/** Those to commit. A file that is left out is only looked at, and so is a merge: that is committed as a whole. */
+const prepareCommit = (state: WindowState, filePath: string | undefined): CommitToReview => {
+  const { files, isMergeInProgress } = state.gitContext;
   const chosen = getFilesOfAction(state, 'commit');
   const isLeftOut = filePath !== undefined && !chosen.some((file) => file.filePath === filePath);
-  return isLeftOut ? getChangedFiles(state.gitContext.files) : chosen;
+  if (isLeftOut) return { filesData: getChangedFiles(files) };
+  return isMergeInProgress ? { filesData: chosen } : { filesData: chosen, merge: commitMerge };
 };
 
 const commitMerge = {
