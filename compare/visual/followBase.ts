@@ -2,7 +2,8 @@ import type { Sliced } from '../../common/breathe.ts';
 import type { Document } from '../../model/document.ts';
 import type { Id } from '../../model/ids.ts';
 import { compareModelObjects } from './compareModels.ts';
-import type { ChosenSide, ComparedRow, Comparison, ComparisonRequest, Decision, Decisions } from './comparison.ts';
+import { takeSide } from './decisions.ts';
+import type { ComparedRow, Comparison, ComparisonRequest, Decision, Decisions } from './comparison.ts';
 import { followLayout } from './followLayout.ts';
 import { listEnds } from './propertyEnds.ts';
 
@@ -26,21 +27,11 @@ export function* followBase(request: ComparisonRequest, base: Document): Sliced<
     left: { ...left, layout: followLayout(base.layout, left.layout, right.layout) },
     options: { ...options, guidsToTreatAsGitConflicts: conflicts },
   });
-  const decisions = new Map<string, Decision>();
-  for (const row of comparison.differences) {
-    const decision = row.isConflict && !(row.left && row.right) ? undefined : decide(row, changes);
-    if (decision) decisions.set(row.key, decision);
-  }
-  return { comparison, decisions };
+  return { comparison, decisions: followChanges(comparison, changes) };
 }
 
-/** What one side has made of the base. */
-interface Changes {
-  /** By their keys. */
-  readonly rows: ReadonlyMap<string, ComparedRow>;
-  /** What it has put into another entity or container. */
-  readonly movedIds: ReadonlySet<Id>;
-}
+/** What one side has made of the base, by the keys of the rows. */
+type Changes = ReadonlyMap<string, ComparedRow>;
 
 interface BothChanges {
   readonly left: Changes;
@@ -48,20 +39,18 @@ interface BothChanges {
 }
 
 const indexChanges = ({ root }: Comparison): Changes => {
-  const rows = new Map<string, ComparedRow>();
-  const movedIds = new Set<Id>();
+  const changes = new Map<string, ComparedRow>();
   const visit = (row: ComparedRow): void => {
-    if (row.movedTo === undefined && row.types.length + row.below.length > 0) rows.set(row.key, row);
-    if (row.elsewhere !== undefined) movedIds.add(row.item.id);
+    if (row.movedTo === undefined && row.types.length + row.below.length > 0) changes.set(row.key, row);
     row.children?.forEach(visit);
   };
   visit(root);
-  return { rows, movedIds };
+  return changes;
 };
 
 const findConflicts = ({ left, right }: BothChanges): readonly Id[] =>
-  [...left.rows].flatMap(([key, own]) => {
-    const other = right.rows.get(key);
+  [...left].flatMap(([key, own]) => {
+    const other = right.get(key);
     return other && own.category !== 'heading' && clash(own, other) ? own.item.id : [];
   });
 
@@ -76,30 +65,34 @@ const clash = (own: ComparedRow, other: ComparedRow): boolean => {
 const isEachDeleted = (...rows: readonly ComparedRow[]): boolean =>
   rows.every(({ types }) => types.includes('deleted'));
 
-/** Nothing where the change stays as every comparison has it. */
-const decide = (row: ComparedRow, changes: BothChanges): Decision | undefined => {
-  const [own, other] = [changes.left.rows.get(row.key), changes.right.rows.get(row.key)];
-  if (row.elsewhere !== undefined) return decidePlace(row, changes);
-  if (!row.left || !row.right) {
-    const isDeletion = (row.left ? other : own)?.types.includes('deleted') ?? false;
-    return isDeletion ? { resolution: false } : undefined;
-  }
-  const [ownKeys, otherKeys] = [own, other].map((change) => new Set(change?.properties.flatMap(listEnds)));
-  const properties = Object.fromEntries(
-    row.properties.flatMap(listEnds).flatMap((key): readonly (readonly [string, ChosenSide])[] => {
-      const [isOwn, isOther] = [ownKeys?.has(key), otherKeys?.has(key)];
-      return isOwn === isOther ? [] : [[key, isOwn ? 'left' : 'right']];
-    }),
-  );
-  const isMovedHere = own?.types.includes('moved') && !other?.types.includes('moved');
-  return {
-    ...(isMovedHere && { moved: false }),
-    ...(Object.keys(properties).length > 0 && { properties }),
+const followChanges = (comparison: Comparison, changes: BothChanges): Decisions => {
+  const wholly = { left: takeSide(comparison, 'left'), right: takeSide(comparison, 'right') };
+  const decisions = new Map<string, Decision>();
+  const visit = (row: ComparedRow, above: Side | undefined): void => {
+    const [own, other] = [changes.left.has(row.key), changes.right.has(row.key)];
+    // What lies in a new object, or in one of another type, came with it.
+    const side = own && other ? undefined : own ? 'left' : other ? 'right' : above;
+    const decision = side ? wholly[side].get(row.key) : joinChanges(row, changes);
+    if (row.types.length > 0 && row.movedTo === undefined && decision) decisions.set(row.key, decision);
+    for (const child of row.children ?? []) visit(child, side);
   };
+  visit(comparison.root, undefined);
+  return decisions;
 };
 
-/** An object that has two places stands where the side has put it that moved it. */
-const decidePlace = ({ item, left }: ComparedRow, changes: BothChanges): Decision | undefined =>
-  changes.left.movedIds.has(item.id) && !changes.right.movedIds.has(item.id)
-    ? { resolution: left !== undefined }
-    : undefined;
+type Side = 'left' | 'right';
+
+/** Both sides have changed the object. Where they differ in the same thing, the right one counts at first. */
+const joinChanges = (row: ComparedRow, { left, right }: BothChanges): Decision => {
+  // One has deleted it, which must not take away what the other has done.
+  if (!row.left || !row.right) return { resolution: true };
+
+  const [own, other] = [left.get(row.key), right.get(row.key)];
+  const changed = new Set(other?.properties.flatMap(listEnds));
+  return {
+    moved: other?.types.includes('moved') || !own?.types.includes('moved'),
+    properties: Object.fromEntries(
+      row.properties.flatMap(listEnds).map((key) => [key, changed.has(key) ? 'right' : 'left']),
+    ),
+  };
+};

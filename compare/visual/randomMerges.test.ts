@@ -21,6 +21,7 @@ import { createWindowStore } from '../../ui/store/store.ts';
 import type { ComparedRow, Comparison, Decision, Decisions, DifferenceType } from './comparison.ts';
 import { compareModelObjects } from './compareModels.ts';
 import { takeSide } from './decisions.ts';
+import { followBase } from './followBase.ts';
 import { mergeModels } from './mergeModels.ts';
 
 // Whoever looks for faults asks for more: SEEDS=500 vitest run compare/visual/randomMerges
@@ -68,6 +69,14 @@ test.each([...targets.values()].flatMap((target) => seeds.map((seed) => ({ link:
       moved: pick([true, false]),
       properties: Object.fromEntries(properties.map(({ key }) => [key, pick(['left', 'right'] as const)])),
     });
+    const sides = { left: { left: right, right: start }, right: { left: start, right } };
+    for (const changed of ['left', 'right'] as const) {
+      const followed = atOnce(followBase({ target, ...sides[changed] }, start));
+      const whole = merge('the changed side', followed.comparison, takeSide(followed.comparison, changed));
+      expectSame('one side has changed', merge('followed', followed.comparison, followed.decisions), whole);
+    }
+    const followed = atOnce(followBase({ target, left, right }, start));
+    merge('both sides have changed', followed.comparison, followed.decisions);
     merge('anything', comparison, new Map(comparison.differences.map((row) => [row.key, decide(row)])));
   },
 );
