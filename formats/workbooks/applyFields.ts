@@ -29,6 +29,7 @@ import { getHeldType } from '../../modelling/typeMapping/findType.ts';
 import { isJoinSubquery } from '../../modelling/views/joins.ts';
 import { applyCells, noName, withoutRepetitions, type Applying } from './applying.ts';
 import { indexPlacedFields, readStep, splitPath } from './fieldPaths.ts';
+import { findMove } from './moveRows.ts';
 import type { ReadRow, SheetReader } from './readRows.ts';
 
 export interface FieldRows {
@@ -52,8 +53,12 @@ export const applyFieldRows = <Owner extends TreeItem>(given: FieldRows, owner: 
 
   const known = new Map(rows.flatMap((row) => (row.existing ? [[row.existing.item.id, row]] : [])));
   const own = indexPlacedFields(owner);
-  for (const row of rows)
-    if (row.existing && row.changes.length > 0 && !own.has(row.existing.item.id)) warnOfDefinition(given, row);
+  for (const row of rows) {
+    if (!row.existing || row.changes.length === 0) continue;
+    const move = findMove(row, parents.get(row));
+    if (!own.has(row.existing.item.id)) warnOfDefinition(given, row);
+    else if (move) given.applying.moves.push(move);
+  }
   const added = Map.groupBy(
     rows.filter(({ existing }) => !existing),
     (row) => parents.get(row),

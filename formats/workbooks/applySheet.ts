@@ -22,6 +22,7 @@ import { hasRelationshipLevels } from '../../modelling/relationships/rules.ts';
 import { getShownContent } from '../importing/derivedEntities.ts';
 import { applyCells, noName, withoutRepetitions, type Applying } from './applying.ts';
 import { applyFieldRows } from './applyFields.ts';
+import { bringFields, moveFields } from './moveRows.ts';
 import type { ReadRow, SheetReader } from './readRows.ts';
 import { getFieldOwners } from './rows.ts';
 
@@ -154,14 +155,15 @@ const groupByOwner = ({ applying, reader, rows }: SheetStep): ReadonlyMap<Id, re
   return groups;
 };
 
-function* applyFieldsOfObjects(given: SheetStep): Sliced<Model> {
-  const { reader } = given;
+function* applyFieldsOfObjects(read: SheetStep): Sliced<Model> {
+  const { reader } = read;
   const list =
     reader.sheet === 'viewAttributes'
       ? 'views'
       : reader.sheet === 'relationshipAttributes'
         ? 'graphConnections'
         : 'collections';
+  const given = list === 'collections' ? bringFields(read) : read;
   const groups = groupByOwner(given);
   const model = list === 'graphConnections' ? withEdges(given.model, [...groups.keys()]) : given.model;
   const step = { ...given, model };
@@ -172,7 +174,7 @@ function* applyFieldsOfObjects(given: SheetStep): Sliced<Model> {
     yield;
   }
   const before = model[list] ?? [];
-  return items.some((item, index) => item !== before[index]) ? { ...model, [list]: items } : model;
+  return moveFields(step, items.some((item, index) => item !== before[index]) ? { ...model, [list]: items } : model);
 }
 
 /** What a relationship carries stands in a record of its own, which a new one doesn't have yet. */
@@ -227,10 +229,11 @@ function* applyDefinitions(step: SheetStep): Sliced<Model> {
     yield;
   }
   const isSame = collections.every((entity, index) => entity === model.collections?.[index]);
-  return withChanges<Model>(model, {
+  const changed = withChanges<Model>(model, {
     ...(definitions !== block && { definitions }),
     ...(!isSame && { collections }),
   });
+  return moveFields(step, changed);
 }
 
 /** Each row names one of the objects that a diagram view shows. What else it shows, annotations above all, stays. */

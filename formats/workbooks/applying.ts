@@ -11,6 +11,7 @@ import { readList } from './cellText.ts';
 import type { Column } from './columns.ts';
 import { indexPaths } from './fieldPaths.ts';
 import { getObjectNames, type ReferredList } from './objectNames.ts';
+import type { FieldMove } from './moveRows.ts';
 import { mergeReadValue, readPropertyCell, WrongCell } from './readCell.ts';
 import type { CellPlace, ReadCell, ReadRow, SheetReader } from './readRows.ts';
 import { getReferredList, getValue, relationshipEnds } from './rows.ts';
@@ -35,6 +36,8 @@ export interface Applying {
   readonly findRow: (entityId: Id, path: string) => ReadRow | undefined;
   /** Of the fields that rows have brought. */
   readonly createdIds: Map<ReadRow, Id>;
+  /** Fields that still have to go to their new places. */
+  readonly moves: FieldMove[];
   /** The id that a row brings, if nothing has it, or else a new one. */
   readonly takeId: (id: Id | undefined) => Id;
 }

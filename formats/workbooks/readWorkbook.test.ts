@@ -55,6 +55,11 @@ const read = (edits: Edits, change: (book: Book) => void = () => {}) => {
 };
 
 const attributes = 'Collection fields';
+const hide = (each: Field): Field => ({
+  ...each,
+  hidden: true,
+  ...(each.properties && { properties: each.properties.map(hide) }),
+});
 const listFields = (fields: readonly Field[] = []): readonly unknown[] =>
   fields.map(({ name, properties }) => (properties ? [name, ...listFields(properties)] : name));
 
@@ -109,6 +114,31 @@ test('rows that a person adds become objects, joined by the names that they have
   ]);
 });
 
+test('a field goes where its row says, with all that no cell shows', () => {
+  const hidden = {
+    ...shop,
+    collections: shop.collections!.map((entity) => ({ ...entity, properties: entity.properties!.map(hide) })),
+  };
+  const move = (edits: Edits) => {
+    const { model, faults, warnings } = readBook(target, hidden, edit(writeBook(target, hidden), edits));
+    expect([...faults, ...warnings].map(describeCell)).toEqual([]);
+    expect(JSON.stringify(model.collections).match(/"hidden"/g)).toHaveLength(5);
+    return model.collections?.map(({ properties }) => listFields(properties));
+  };
+  // Row 4 is the street, row 3 the address, row 2 the key and row 6 the buyer.
+  expect(move({ [`${attributes}/Name/4`]: 'street' })).toEqual([['key', ['address', 'city'], 'street'], ['buyer']]);
+  expect(move({ [`${attributes}/Name/2`]: 'address.key' })).toEqual([
+    [['address', 'street', 'city', 'key']],
+    ['buyer'],
+  ]);
+  expect(move({ [`${attributes}/Entity name/6`]: 'customers', [`${attributes}/Name/6`]: 'address.buyer' })).toEqual([
+    ['key', ['address', 'street', 'city', 'buyer']],
+    [],
+  ]);
+  const ofOrders = Object.fromEntries([3, 4, 5].map((row) => [`${attributes}/Entity name/${row}`, 'orders']));
+  expect(move(ofOrders)).toEqual([['key'], ['buyer', ['address', 'street', 'city']]]);
+});
+
 test('wrong cells are named by sheet, row and column', () => {
   const { faults } = read({
     'Collections/Database/3': 'nowhere',
@@ -156,4 +186,20 @@ test('a second primary key changes none', () => {
   expect(model.collections?.[0]?.properties).toMatchObject([{ primaryKey: true }, { comments: 'new' }]);
   expect(model.collections?.[0]?.properties?.[1]?.primaryKey).toBeUndefined();
   expect(warnings).toHaveLength(1);
+});
+
+test('a reference that leads nowhere is named', () => {
+  const refer = (name: string) =>
+    read({
+      [`${attributes}/Name/7`]: 'place',
+      [`${attributes}/Entity name/7`]: 'orders',
+      [`${attributes}/Type/7`]: 'reference',
+      [`${attributes}/$ref/7`]: `#model/definitions/${name}`,
+      'Definitions/Name/2': 'Place',
+      'Definitions/Type/2': 'document',
+    });
+  const { model, warnings } = refer('Place');
+  expect(warnings).toEqual([]);
+  expect(model.collections?.[1]?.properties?.[1]?.ref).toBe(model.definitions?.properties[0]?.id);
+  expect(refer('Plaice').warnings).toEqual([expect.stringMatching(/row 7, .*"place".*#model\/definitions\/Plaice/)]);
 });

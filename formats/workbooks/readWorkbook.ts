@@ -2,12 +2,15 @@ import type { Sliced } from '../../common/breathe.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
+import type { TreeItem } from '../../model/field.ts';
+import { findInLists } from '../../model/indexById.ts';
 import { getTopItems } from '../../model/modelParts.ts';
-import { listNames } from '../../modelling/items/idToNames.ts';
+import { getShownItem } from '../../modelling/edits/shownItems.ts';
+import { getName, listNames } from '../../modelling/items/idToNames.ts';
 import { findObject, type Applying, type CellMessage } from './applying.ts';
 import { applySheet } from './applySheet.ts';
 import type { ReferredList } from './objectNames.ts';
-import { createSheetReader, type ReadCell, type ReadRow, type SheetReader } from './readRows.ts';
+import { createSheetReader, type CellPlace, type ReadCell, type ReadRow, type SheetReader } from './readRows.ts';
 import type { WorkbookSource } from './rows.ts';
 import { settleModel } from './settleModel.ts';
 import type { CellRow, SheetRow } from './sheet.ts';
@@ -29,10 +32,15 @@ export interface ReadWorkbook {
   readonly warnings: readonly CellMessage[];
 }
 
+interface ReadSheet {
+  readonly reader: SheetReader;
+  readonly rows: ReadRow[];
+}
+
 /** Takes the rows of a workbook as they come, and then makes the model of them. */
 export const createWorkbookReading = (source: WorkbookSource): WorkbookReading => {
   const { target, model: before } = source;
-  const sheets = new Map<ModelSheet, { readonly reader: SheetReader; readonly rows: ReadRow[] }>();
+  const sheets = new Map<ModelSheet, ReadSheet>();
   const newIds = new Map<string, Id>();
   const applying: Applying = {
     target,
@@ -41,14 +49,25 @@ export const createWorkbookReading = (source: WorkbookSource): WorkbookReading =
     warnings: [],
     newIds,
     createdIds: new Map(),
+    moves: [],
     findRow: createRowFinder(() => sheets.get('entityAttributes')?.rows ?? []),
     takeId: createIdGiver(before),
+  };
+  const nameBefore = (lists: readonly ReferredList[], id: Id): string | undefined => {
+    const owner = findInLists<TreeItem>(
+      lists.map((list) => before[list] as readonly TreeItem[] | undefined),
+      id,
+    );
+    return owner && getName(getShownItem(before, owner));
   };
   const findOwner = (sheet: ModelSheet, id: string, name: string): Id | undefined => {
     const lists = ownerLists[sheet] ?? ['collections'];
     const find = (text: string): Id | undefined =>
       lists.map((list) => findObject({ applying, model: before }, list, text)).find((found) => found !== undefined);
-    return (id ? find(id) : undefined) ?? (name ? find(name) : undefined);
+    const [byId, byName] = [id, name].map((text) => (text ? find(text) : undefined));
+    // Who gives a row to another object may change its name alone.
+    if (!byId || !byName || byId === byName) return byId ?? byName;
+    return nameBefore(lists, byId) === name ? byId : byName;
   };
 
   return {
@@ -85,8 +104,9 @@ export const createWorkbookReading = (source: WorkbookSource): WorkbookReading =
         [...applying.createdIds].flatMap(([row, id]) => (row.id && row.id !== id ? [[row.id, id]] : [])),
       );
       const typedIds = (sheets.get('entities')?.rows ?? []).flatMap(({ id, newId }) => (newId && !id ? newId : []));
+      const onBroken = createReferenceWarner(applying, [...sheets.values()]);
       return {
-        model: settleModel(model, { target, before, isRenamed, renewedIds, typedIds }),
+        model: settleModel(model, { target, before, isRenamed, renewedIds, typedIds, onBroken }),
         faults,
         warnings,
       };
@@ -95,6 +115,30 @@ export const createWorkbookReading = (source: WorkbookSource): WorkbookReading =
 };
 
 const isName = ({ column: { keyword } }: ReadCell): boolean => ['name', 'collectionName', 'code'].includes(keyword);
+
+/** Only of those that rows have brought or changed: the model's own may have been broken before. */
+const createReferenceWarner = (
+  { target, createdIds, warnings }: Applying,
+  sheets: readonly ReadSheet[],
+): ((reference: TreeItem) => void) => {
+  let places: ReadonlyMap<Id, CellPlace> | undefined;
+  const findPlaces = () =>
+    new Map(
+      sheets.flatMap(({ reader, rows }) =>
+        rows.flatMap((row): readonly (readonly [Id, CellPlace])[] => {
+          const isChanged = row.changes.some(({ column }) => column.keyword === '$ref');
+          const id = row.existing?.item.id ?? createdIds.get(row);
+          return isChanged && id ? [[id, reader.locate(row, reader.findColumn('$ref'))]] : [];
+        }),
+      ),
+    );
+  return ({ id, name = '', $ref = '' }) => {
+    places ??= findPlaces();
+    const place = places.get(id);
+    const message = getText(target, 'EXCEL_IMPORT___ERROR_OF_LOADING_REFERENCES', { name, definitionType: $ref });
+    if (place) warnings.push({ place, message });
+  };
+};
 
 const objectLists: Readonly<Partial<Record<ModelSheet, ReferredList>>> = {
   containers: 'buckets',

@@ -23,11 +23,14 @@ export interface Settling {
   readonly renewedIds: IdMap;
   /** Entities that a person has typed in: they get what their containers demand. */
   readonly typedIds: readonly Id[];
+  /** Hears of references that lead nowhere. */
+  readonly onBroken: (reference: TreeItem) => void;
 }
 
 /** What items repeat of each other, after rows have changed some of them. */
-export const settleModel = (model: Model, { target, before, isRenamed, renewedIds, typedIds }: Settling): Model => {
-  const led = leadReferences(model, before, renewedIds);
+export const settleModel = (model: Model, settling: Settling): Model => {
+  const { target, before, isRenamed, typedIds } = settling;
+  const led = leadReferences(model, settling);
   const contained = typedIds.length > 0 ? withContainerKeys({ target, model: led }, typedIds) : led;
   const keyed = withChanges<Model>(contained, {
     collections:
@@ -75,7 +78,7 @@ const nameEdge = <Edge extends TreeItem>({ relationships }: Model, edge: Edge): 
  * Rows bring references by the ids that their definitions had in another model, or, as a person types them, by names
  * alone.
  */
-const leadReferences = (model: Model, before: Model, renewedIds: IdMap): Model => {
+const leadReferences = (model: Model, { before, renewedIds, onBroken }: Settling): Model => {
   let paths: ReadonlyMap<Id, IdPath> | undefined;
   const lead =
     (owner: TreeItem) =>
@@ -85,6 +88,7 @@ const leadReferences = (model: Model, before: Model, renewedIds: IdMap): Model =
       const given = item.refIdPath?.at(-1) ?? item.ref ?? '';
       const ref = renewedIds[given] ?? given;
       const refIdPath = paths.get(ref) ?? findByNames(model, owner, textOrEmpty(item.$ref));
+      if (!refIdPath) onBroken(item);
       return refIdPath
         ? { ...item, refIdPath, ref: refIdPath.at(-1), refType: item.refType ?? getReferenceType(item) }
         : item;

@@ -11,6 +11,7 @@ export const workbooksTexts = {
   WORKBOOKS___NO_OPTIONS: 'This file holds no options of a workbook.',
   WORKBOOKS___NO_NAME: 'it has no name',
   WORKBOOKS___NO_SUCH_OBJECT: 'there is no "${name}"',
+  WORKBOOKS___NOT_MOVED: '"${name}" names a place where this field can\'t be, so it stays where it is',
   WORKBOOKS___NOTHING_NEW: 'The workbook says what the model says already.',
   WORKBOOKS___READING: 'Reading "${name}" ...',
   WORKBOOKS___REPEATED_GUID: 'row ${row} has the same GUID, so this one is ignored. A new object needs an empty GUID.',
@@ -19,6 +20,5 @@ export const workbooksTexts = {
   WORKBOOKS___UNKNOWN_TYPE: '"${type}" is no type',
   WORKBOOKS___WRITING: 'Writing "${name}" ...',
 
-  ERDV_IS_IGNORED: 'The diagram view "${name}" has the name of a diagram that every model has, and is ignored.',
   FIELD_CANNOT_CONTAIN_CHILDREN: '"${name}" is of type "${type}", which holds no others. What stands below it is ignored.',
 } as const;

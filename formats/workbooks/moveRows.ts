@@ -1,0 +1,88 @@
+import { isEqual } from '../../common/records.ts';
+import { getText } from '../../config/texts/getText.ts';
+import type { TreeItem } from '../../model/field.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { moveField } from '../../modelling/edits/moveField.ts';
+import { indexFields } from '../../modelling/fieldIndex.ts';
+import type { SheetStep } from './applySheet.ts';
+import { splitPath } from './fieldPaths.ts';
+import { isSameCell, type ReadRow } from './readRows.ts';
+import { findFieldRow, writeRow, type WorkbookSource } from './rows.ts';
+
+/** A field that its names now place below another one. */
+export interface FieldMove {
+  readonly row: ReadRow;
+  /** Its new parent, which may still have to be made. Nothing for the entity itself. */
+  readonly parent: ReadRow | undefined;
+}
+
+/** Rows that name another entity than the one that has their field: it comes over, with all that no cell shows. */
+export const bringFields = (step: SheetStep): SheetStep => {
+  const { applying, rows } = step;
+  const { target } = applying;
+  const staying = new Set(rows.flatMap(({ id, existing }) => (existing && id) || []));
+  const strangers = rows.filter(({ id, ownerId, existing }) => id && ownerId && !existing && !staying.has(id));
+  if (strangers.length === 0) return step;
+
+  const owners = new Map(
+    (step.model.collections ?? []).flatMap((entity) => [...indexFields(entity).keys()].map((id) => [id, entity.id])),
+  );
+  let { model } = step;
+  const brought = new Map<ReadRow, ReadRow>();
+  for (const row of strangers) {
+    const { id = '', ownerId = '' } = row;
+    const path = findPath(model, ownerId, id) ?? findPath(model, owners.get(id), id);
+    if (!path) continue;
+    const moved = path[0] === ownerId ? { model, path } : moveField({ target, model }, path, { parentPath: [ownerId] });
+    model = moved.model;
+    const source: WorkbookSource = { target, model, fullPathTechnicalNames: false, resolvedDefinitions: false };
+    const existing = findFieldRow(source, step.reader.sheet, { id: moved.path.at(-1) ?? '', ownerId });
+    if (!existing) continue;
+    const changes = row.changes.filter(
+      ({ column, cell }) => !isSameCell(writeRow(source, [column], existing)[0] ?? null, cell),
+    );
+    brought.set(row, { ...row, existing, changes });
+  }
+  return { ...step, model, rows: rows.map((row) => brought.get(row) ?? row) };
+};
+
+/** Puts fields where their names say that they belong. */
+export const moveFields = ({ applying, reader }: Pick<SheetStep, 'applying' | 'reader'>, given: Model): Model => {
+  const { target, moves, createdIds, warnings } = applying;
+  return moves.splice(0).reduce<Model>((model, { row, parent }) => {
+    const { ownerId, existing, name } = row;
+    const parentId = parent && (parent.existing?.item.id ?? createdIds.get(parent));
+    const path = findPath(model, ownerId, existing?.item.id ?? '');
+    const parentPath = parentId ? findPath(model, ownerId, parentId) : path?.slice(0, ownerId ? 1 : 2);
+    const moved = path && parentPath && moveField({ target, model }, path, { parentPath }).model;
+    if (moved && moved !== model) return moved;
+
+    const message = getText(target, 'WORKBOOKS___NOT_MOVED', { name });
+    warnings.push({ place: reader.locate(row, reader.findColumn('name')), message });
+    return model;
+  }, given);
+};
+
+/** Fields without an owner are definitions of the model. */
+const findPath = (
+  { id: modelId, collections, definitions }: Model,
+  ownerId: Id | undefined,
+  id: Id,
+): IdPath | undefined => {
+  const owner: TreeItem | undefined = ownerId ? indexById(collections).get(ownerId) : definitions;
+  const path = owner && indexFields(owner).get(id)?.path;
+  return path && (ownerId ? path : [modelId, ...path]);
+};
+
+/** Whether a row's names lead elsewhere than those that its field has. Its parent may only have been renamed. */
+export const findMove = (row: ReadRow, parent: ReadRow | undefined): FieldMove | undefined => {
+  const { existing, changes, name } = row;
+  const { placed } = existing ?? {};
+  if (!placed || !changes.some(({ column }) => column.keyword === 'name')) return undefined;
+
+  const [wanted, present] = [name, placed.path].map((path) => splitPath(path).slice(0, -1));
+  const isSameParent = parent?.existing?.item.id === placed.parentId && (parent === undefined) === !placed.parentId;
+  return isEqual(wanted, present) || isSameParent ? undefined : { row, parent };
+};
