@@ -2,14 +2,14 @@ import { atOnce } from '../common/breathe.ts';
 import type { TargetConfigs } from '../config/target.ts';
 import { createWorkbookReading, type ReadWorkbook } from '../formats/workbooks/readWorkbook.ts';
 import type { WorkbookSource } from '../formats/workbooks/rows.ts';
-import type { CellRow, SheetHead } from '../formats/workbooks/sheet.ts';
+import type { Cell, CellRow, SheetHead } from '../formats/workbooks/sheet.ts';
 import { getSheetNames, modelSheets } from '../formats/workbooks/sheetNames.ts';
 import { createOptions } from '../formats/workbooks/workbookOptions.ts';
 import { writeWorkbook } from '../formats/workbooks/writeWorkbook.ts';
 import type { Model } from '../model/model.ts';
 
 /** The sheets of a workbook by their names, each with its titles as the first row. */
-export type Book = Map<string, (string | number | boolean | null | { readonly error: string })[][]>;
+export type Book = Map<string, Cell[][]>;
 
 const usual = { fullPathTechnicalNames: false, resolvedDefinitions: false };
 

@@ -6,6 +6,7 @@ import type { ComparedRow } from '../compare/visual/comparison.ts';
 import { getConfigStructureByItemAndCategory } from '../config/levels/itemProperties.ts';
 import { builtInRegistry, setConfigsByTarget } from '../config/registry/targetRegistry.ts';
 import type { TargetConfigs } from '../config/target.ts';
+import type { Cell } from '../formats/workbooks/sheet.ts';
 import { repairDocument } from '../formats/modelFile/repairs/repairDocument.ts';
 import { emptyLayout } from '../model/layout.ts';
 import type { Model } from '../model/model.ts';
@@ -14,9 +15,10 @@ import { relationshipLinkKeys } from '../modelling/items/relationshipLinks.ts';
 import { getEmptyDefinitions, getEmptyModel } from '../modelling/items/newEntities.ts';
 import type { WindowServices } from '../ui/store/services.ts';
 import { createWindowStore } from '../ui/store/store.ts';
-import { createChance, createPicker, NothingToPick } from './edits/chance.ts';
+import { createChance, createPicker, NothingToPick, type Chance } from './edits/chance.ts';
 import { randomEdits } from './edits/randomEdits.ts';
 import { exampleTarget } from './examplePlugin.ts';
+import { findFaults } from './invariants.ts';
 import { classesTarget, resourcesTarget } from './nestingPlugins.ts';
 import { graphTarget, shardedTarget } from './unusualTargets.ts';
 import { readBook, writeBook } from './workbookInMemory.ts';
@@ -77,6 +79,38 @@ test.each(cases)('a workbook makes a new $link model like its own (seed $seed)',
   const { differences } = atOnce(compareModelObjects({ target, left, right }));
   expect(differences.flatMap((row) => describe(target, row))).toEqual([]);
 });
+
+test.each(cases)('whatever is done to a workbook, a $link model stays sound (seed $seed)', ({ target, seed }) => {
+  const model = createRandomModel(target, seed, Object.keys(randomEdits));
+  for (let round = 0; round < 10; round += 1) {
+    const book = writeBook(target, model);
+    const pick = createPicker(seed * 100 + round);
+    for (let edit = 0; edit < 5; edit += 1)
+      pick(carelessEdits)(pick([...book.values()].filter((rows) => rows.length > 1)), pick);
+    const read = readBook(target, model, book);
+    if (read.faults.length > 0) continue;
+    const repaired = repairDocument({ model: read.model, layout: emptyLayout }, target);
+    // Boxes come afterwards.
+    const faults = findFaults(repaired.model, repaired.layout, target).filter((text) => !text.includes('has no box'));
+    expect(faults).toEqual([]);
+  }
+});
+
+type Rows = Cell[][];
+const carelessEdits: readonly ((rows: Rows, pick: Chance['pick']) => void)[] = [
+  // Cells filled down, emptied or overwritten.
+  (rows, pick) => {
+    const column = pick([...rows[0]!.keys()]);
+    pick(rows.slice(1))[column] = pick(rows.slice(1))[column] ?? null;
+  },
+  (rows, pick) => void (pick(rows.slice(1))[pick([...rows[0]!.keys()])] = null),
+  (rows, pick) => void (pick(rows.slice(1))[pick([...rows[0]!.keys()])] = pick(['x', 'a.b', '1', 2, true])),
+  // Rows copied with their GUID or without it, removed and sorted.
+  (rows, pick) => void rows.push([...pick(rows.slice(1))]),
+  (rows, pick) => void rows.push(pick(rows.slice(1)).with(0, null)),
+  (rows, pick) => void rows.splice(pick([...rows.keys()].slice(1)), 1),
+  (rows) => void rows.splice(1, rows.length, ...rows.slice(1).toReversed()),
+];
 
 /** A diagram view may show a container with nothing in it. Its rows are the objects that it shows. */
 const withoutDrawnContainers = (model: Model): Model => ({

@@ -15,6 +15,7 @@ import { getFieldPaths, type GraphConnection, type RelationshipRecord } from '..
 import type { View } from '../../model/view.ts';
 import { adaptToValue } from '../../modelling/adapters/propertyAdapters.ts';
 import { changeShownItem } from '../../modelling/edits/shownItems.ts';
+import { renewIds } from '../../modelling/items/duplicate.ts';
 import { getBucket, getCollection, getEmptyDefinitions, getView } from '../../modelling/items/newEntities.ts';
 import { getRelationship } from '../../modelling/items/newRelationships.ts';
 import { generateReferenceDiff } from '../../modelling/references/generateDiff.ts';
@@ -119,7 +120,10 @@ function* applyObjects<Item extends TreeItem>(
     if (existing) continue;
     if (!name) applying.faults.push({ place: reader.locate(row), message: noName(applying) });
     const item = create({ target: applying.target, id: newId ?? getNewGuid(), name, isNew: id === undefined });
-    results.push(applyCells(step, item, row));
+    const made = applyCells(step, item, row);
+    // The rows of its keys and indexes may have come from the object whose row was copied.
+    const isCopy = id === undefined && reader.sheet !== 'relationships';
+    results.push(isCopy ? renewIds(made, { id: made.id }).item : made);
     yield;
   }
   return changed.size === 0 && results.length === items.length ? items : results;

@@ -6,7 +6,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, recordOrEmpty, textOrEmpty } from '../../model/objects.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
-import { getShownContent } from '../importing/derivedEntities.ts';
+import { getShownContent, leadThroughDefinitions } from '../importing/derivedEntities.ts';
 import { readList } from './cellText.ts';
 import type { Column } from './columns.ts';
 import { indexPaths } from './fieldPaths.ts';
@@ -50,7 +50,8 @@ export const applyCells = <Item extends TreeItem>(
 ): Item => {
   let changed: TreeItem = item;
   // The fields at an end are looked up in the entity that the same row names.
-  const changes = row.changes.toSorted((one, other) => Number(isEnd(one)) - Number(isEnd(other)));
+  const meant = row.changes.filter(({ column, cell }) => !linkKeywords.has(column.keyword) || !isEmpty(cell));
+  const changes = meant.toSorted((one, other) => Number(isEnd(one)) - Number(isEnd(other)));
   for (const change of changes) {
     const { column, cell } = change;
     try {
@@ -68,6 +69,9 @@ export const applyCells = <Item extends TreeItem>(
 };
 
 const nameKeywords: ReadonlySet<string> = new Set(['name', 'collectionName']);
+
+/** Together they lead to a definition. To leave one out is no way to leave it. */
+const linkKeywords: ReadonlySet<string> = new Set(['$ref', 'refIdPath', 'refType']);
 
 const isEmpty = (cell: Cell): boolean => cell === null || String(cell).trim() === '';
 
@@ -160,5 +164,5 @@ const findFieldPath = (
   const path =
     content && (indexFields(content).get(id ?? '') ?? indexFields(content).get(field?.id ?? String(step)))?.path;
   if (!path) throw new WrongCell(`there is no "${String(step)}" in "${entity?.collectionName ?? ''}"`);
-  return path;
+  return leadThroughDefinitions(model, path);
 };

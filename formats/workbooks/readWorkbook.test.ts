@@ -200,6 +200,6 @@ test('a reference that leads nowhere is named', () => {
     });
   const { model, warnings } = refer('Place');
   expect(warnings).toEqual([]);
-  expect(model.collections?.[1]?.properties?.[1]?.ref).toBe(model.definitions?.properties[0]?.id);
+  expect(model.collections?.[1]?.properties?.[1]?.ref).toBe(model.definitions?.properties?.[0]?.id);
   expect(refer('Plaice').warnings).toEqual([expect.stringMatching(/row 7, .*"place".*#model\/definitions\/Plaice/)]);
 });

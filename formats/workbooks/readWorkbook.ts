@@ -103,10 +103,18 @@ export const createWorkbookReading = (source: WorkbookSource): WorkbookReading =
       const renewedIds = Object.fromEntries(
         [...applying.createdIds].flatMap(([row, id]) => (row.id && row.id !== id ? [[row.id, id]] : [])),
       );
-      const typedIds = (sheets.get('entities')?.rows ?? []).flatMap(({ id, newId }) => (newId && !id ? newId : []));
-      const onBroken = createReferenceWarner(applying, [...sheets.values()]);
+      const typedIds = (['containers', 'entities', 'views'] as const).flatMap((sheet) =>
+        (sheets.get(sheet)?.rows ?? []).flatMap(({ id, newId }) => (newId && !id ? newId : [])),
+      );
+      const references = findChangedReferences(applying, [...sheets.values()]);
+      const onBroken = ({ id, name = '', $ref = '' }: TreeItem): void => {
+        const message = getText(target, 'EXCEL_IMPORT___ERROR_OF_LOADING_REFERENCES', { name, definitionType: $ref });
+        const place = references.get(id)?.place;
+        if (place) warnings.push({ place, message });
+      };
+      const redirectedIds = new Set([...references].flatMap(([id, { isRedirected }]) => (isRedirected ? [id] : [])));
       return {
-        model: settleModel(model, { target, before, isRenamed, renewedIds, typedIds, onBroken }),
+        model: settleModel(model, { target, before, isRenamed, renewedIds, typedIds, redirectedIds, onBroken }),
         faults,
         warnings,
       };
@@ -116,28 +124,29 @@ export const createWorkbookReading = (source: WorkbookSource): WorkbookReading =
 
 const isName = ({ column: { keyword } }: ReadCell): boolean => ['name', 'collectionName', 'code'].includes(keyword);
 
-/** Only of those that rows have brought or changed: the model's own may have been broken before. */
-const createReferenceWarner = (
-  { target, createdIds, warnings }: Applying,
+interface ChangedReference {
+  readonly place: CellPlace;
+  /** Its path of ids is still the old one. */
+  readonly isRedirected: boolean;
+}
+
+/** Those of the model that rows don't mention may have been broken before. */
+const findChangedReferences = (
+  { createdIds }: Applying,
   sheets: readonly ReadSheet[],
-): ((reference: TreeItem) => void) => {
-  let places: ReadonlyMap<Id, CellPlace> | undefined;
-  const findPlaces = () =>
-    new Map(
-      sheets.flatMap(({ reader, rows }) =>
-        rows.flatMap((row): readonly (readonly [Id, CellPlace])[] => {
-          const isChanged = row.changes.some(({ column }) => column.keyword === '$ref');
-          const id = row.existing?.item.id ?? createdIds.get(row);
-          return isChanged && id ? [[id, reader.locate(row, reader.findColumn('$ref'))]] : [];
-        }),
-      ),
-    );
-  return ({ id, name = '', $ref = '' }) => {
-    places ??= findPlaces();
-    const place = places.get(id);
-    const message = getText(target, 'EXCEL_IMPORT___ERROR_OF_LOADING_REFERENCES', { name, definitionType: $ref });
-    if (place) warnings.push({ place, message });
-  };
+): ReadonlyMap<Id, ChangedReference> => {
+  const found = new Map<Id, ChangedReference>();
+  for (const { reader, rows } of sheets) {
+    for (const row of rows) {
+      const isChanged = (keyword: string): boolean =>
+        row.changes.some(({ column, cell }) => column.keyword === keyword && cell !== null);
+      const id = row.existing?.item.id ?? createdIds.get(row);
+      const isRedirected = row.existing !== undefined && !isChanged('refIdPath');
+      if (id && isChanged('$ref'))
+        found.set(id, { place: reader.locate(row, reader.findColumn('$ref')), isRedirected });
+    }
+  }
+  return found;
 };
 
 const objectLists: Readonly<Partial<Record<ModelSheet, ReferredList>>> = {

@@ -5,11 +5,13 @@ import type { Id, IdMap, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { textOrEmpty, withChanges } from '../../model/objects.ts';
+import { pick, textOrEmpty, withChanges } from '../../model/objects.ts';
+import { getTopItems } from '../../model/modelParts.ts';
 import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { getContainerLevelKeyConfig } from '../../modelling/convert/containerKeys.ts';
-import { withContainerKeys } from '../../modelling/edits/containerKeyFields.ts';
-import { indexFields } from '../../modelling/fieldIndex.ts';
+import { settleInContainer } from '../../modelling/edits/settleInContainer.ts';
+import { settleLinks } from '../../modelling/edits/settleLinks.ts';
+import { getItemById, indexFields } from '../../modelling/fieldIndex.ts';
 import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
 import { findItemByNames } from '../../modelling/names/namePaths.ts';
 import { isReference, isThere } from '../../modelling/navigation.ts';
@@ -21,8 +23,10 @@ export interface Settling {
   readonly isRenamed: boolean;
   /** Of fields whose GUID another item has: the ids that they got in its place. */
   readonly renewedIds: IdMap;
-  /** Entities that a person has typed in: they get what their containers demand. */
+  /** Containers, entities and views that a person has typed in. */
   readonly typedIds: readonly Id[];
+  /** References whose `$ref` somebody has changed: it says by names where they lead now. */
+  readonly redirectedIds: ReadonlySet<Id>;
   /** Hears of references that lead nowhere. */
   readonly onBroken: (reference: TreeItem) => void;
 }
@@ -31,7 +35,8 @@ export interface Settling {
 export const settleModel = (model: Model, settling: Settling): Model => {
   const { target, before, isRenamed, typedIds } = settling;
   const led = leadReferences(model, settling);
-  const contained = typedIds.length > 0 ? withContainerKeys({ target, model: led }, typedIds) : led;
+  const rehoused = new Set([...typedIds, ...findRehoused(model, before)]);
+  const contained = rehoused.size > 0 ? settleInContainer({ target, model: led }, rehoused) : led;
   const keyed = withChanges<Model>(contained, {
     collections:
       contained.collections &&
@@ -39,8 +44,20 @@ export const settleModel = (model: Model, settling: Settling): Model => {
     graphConnections:
       contained.graphConnections && mapList(contained.graphConnections, (edge) => nameEdge(contained, edge)),
   });
-  return isRenamed ? updateReferenceNames(keyed, []) : keyed;
+  const linked = getTopItems(before).length > 0 ? settleLinks({ target, model: keyed }, before) : keyed;
+  return isRenamed ? updateReferenceNames(linked, []) : linked;
 };
+
+/** Entities and views that are in another container now. */
+const findRehoused = (model: Model, before: Model): readonly Id[] =>
+  (['collections', 'views'] as const).flatMap((list) => {
+    const old = indexById<TreeItem>(before[list]);
+    const isRehoused = (item: TreeItem): boolean => {
+      const was = old.get(item.id);
+      return was !== undefined && was !== item && was['bucketId'] !== item['bucketId'];
+    };
+    return (model[list] ?? []).filter(isRehoused).map(({ id }) => id);
+  });
 
 /** The fields of an entity repeat what its keys say. A new one's don't know it yet. */
 const markNewKeys = ({ target, model, before }: Changed, entity: Entity): Entity => {
@@ -78,20 +95,23 @@ const nameEdge = <Edge extends TreeItem>({ relationships }: Model, edge: Edge): 
  * Rows bring references by the ids that their definitions had in another model, or, as a person types them, by names
  * alone.
  */
-const leadReferences = (model: Model, { before, renewedIds, onBroken }: Settling): Model => {
+const leadReferences = (model: Model, { before, renewedIds, redirectedIds, onBroken }: Settling): Model => {
   let paths: ReadonlyMap<Id, IdPath> | undefined;
+  const findById = ({ refIdPath, ref = '' }: TreeItem): IdPath | undefined => {
+    paths ??= listDefinitionPaths(model);
+    const id = refIdPath?.at(-1) ?? ref;
+    return paths.get(renewedIds[id] ?? id);
+  };
   const lead =
     (owner: TreeItem) =>
     <Item extends TreeItem>(item: Item): Item => {
-      if (!isReference(item) || isThere(model, item.refIdPath ?? [])) return item;
-      paths ??= listDefinitionPaths(model);
-      const given = item.refIdPath?.at(-1) ?? item.ref ?? '';
-      const ref = renewedIds[given] ?? given;
-      const refIdPath = paths.get(ref) ?? findByNames(model, owner, textOrEmpty(item.$ref));
-      if (!refIdPath) onBroken(item);
-      return refIdPath
-        ? { ...item, refIdPath, ref: refIdPath.at(-1), refType: item.refType ?? getReferenceType(item) }
-        : item;
+      const isRedirected = redirectedIds.has(item.id);
+      if (!isReference(item) || (!isRedirected && isThere(model, item.refIdPath ?? []))) return item;
+      const refIdPath = (!isRedirected && findById(item)) || findByNames(model, owner, textOrEmpty(item.$ref));
+      if (refIdPath) return { ...item, refIdPath, ref: refIdPath.at(-1), refType: getReferenceType(item) };
+      onBroken(item);
+      const old = getItemById(before, item.id);
+      return isReference(old) ? { ...item, ...pick(old ?? {}, ['$ref', 'ref', 'refIdPath', 'refType']) } : item;
     };
   const leadAll = <Item extends TreeItem>(items: readonly Item[] | undefined, old: readonly Item[] | undefined) =>
     items &&
@@ -122,7 +142,8 @@ const listDefinitionPaths = (model: Model): ReadonlyMap<Id, IdPath> => {
   return paths;
 };
 
-const getReferenceType = ({ $ref }: TreeItem): Field['refType'] => ($ref?.startsWith('#model') ? 'model' : 'internal');
+const getReferenceType = ({ $ref, refType }: TreeItem): Field['refType'] =>
+  refType ?? ($ref?.startsWith('#model') ? 'model' : 'internal');
 
 const findByNames = (model: Model, owner: TreeItem, text: string): IdPath | undefined => {
   const [scope, names] = text.split(/\/definitions\/(.*)/s);
