@@ -12,7 +12,10 @@ import { getParentEntityData } from '../owners.ts';
 import { getEditableState, isActiveForVodaravo } from '../references/overridable.ts';
 import { drawnAsEntities, type Selection } from './itemOptions.ts';
 
-/** Disables what a field can't be given where it stands: in a definition, in a view, or as an item of an array. */
+/**
+ * Disables what a field can't be given where it stands: in a definition, in a view, or as an item of an array. What has
+ * changed between two models can only be looked at.
+ */
 export const disableByPlace = (
   selection: Selection,
   descriptor: PropertyDescriptor,
@@ -20,6 +23,7 @@ export const disableByPlace = (
 ): PropertyDescriptor => {
   const { disableForDefinitions, disabledOnTab, arrayItem, arrayItemDisabled } = descriptor;
   const isDisabled =
+    selection.model.compMode ||
     (disableForDefinitions && isInDefinition(selection)) ||
     (disabledOnTab === 'view' && isInView(selection)) ||
     ((arrayItemDisabled || arrayItem === false) && Reflect.get(item, 'arrayItem') === true) ||

@@ -116,9 +116,11 @@ describe('the pane', () => {
     expect(optionsAt(['r'])).toEqual(['orders', 'lines', 'customers']);
   });
 
-  test('shows the other side of a compared item without letting it be edited', () => {
+  test('shows what has changed between two models without letting it be edited', () => {
     const { config } = getRoleData(jsonTarget, { role: { roleType: 'entity', bucketId: 'elsewhere' } });
-    expect(config.flatMap(({ structure }) => structure).every(({ disabled }) => disabled)).toBe(true);
+    const delta = { ...model, compMode: true };
+    const tabs = getSettings({ target: jsonTarget, model: delta, category: 'model', path: ['model'] }, delta);
+    expect([...config, ...tabs].flatMap(({ structure }) => structure).every(({ disabled }) => disabled)).toBe(true);
     expect(findProperty(config, 'bucketId')?.options).toEqual(['elsewhere']);
   });
 });
