@@ -43,7 +43,12 @@ export const findChanges = (comparison: Comparison, { ignoreOrder }: DeltaOption
       differences.has(item.id) || !indexById(others).has(item.id);
     return [group, { old: old.filter(isChanged(present)), new: present.filter(isChanged(old)) }];
   });
-  return { target, delta: { ...models, ...(Object.fromEntries(groups) as DeltaGroups) }, differences };
+  return {
+    target,
+    delta: { ...models, ...(Object.fromEntries(groups) as DeltaGroups) },
+    differences,
+    isMatchedByName: (options.matching ?? 'id') !== 'id',
+  };
 };
 
 const categories = {

@@ -47,7 +47,7 @@ export const compareModels = async ({ options, output, openWindow }: CommandRun<
     }),
   );
   if (deltaModel) {
-    const delta = writeDelta({ ...findChanges(comparison, { ignoreOrder }), isMatchedByName: matching !== 'id' });
+    const delta = writeDelta(findChanges(comparison, { ignoreOrder }));
     await save(window, { document: delta, path: deltaModel, failure: 'Error writing diff model to file' });
     output.report('Diff model has been successfully generated.');
   }

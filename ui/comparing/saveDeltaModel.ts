@@ -6,9 +6,8 @@ import { saveModelToFile } from './saveMergedModel.ts';
 
 /** What has changed from the left model to the right one, as a model that gives the alter script. */
 export const saveDeltaModel: Thunk<Promise<boolean>> = async function saveDeltaModelAction(dispatch, getState) {
-  const { comparison, controls } = getShownFile(getState()) ?? {};
+  const { comparison } = getShownFile(getState()) ?? {};
   if (!comparison) return false;
 
-  const changes = findChanges(comparison, { ignoreOrder: true });
-  return dispatch(saveModelToFile(writeDelta({ ...changes, isMatchedByName: controls?.matching !== 'id' }), 'delta'));
+  return dispatch(saveModelToFile(writeDelta(findChanges(comparison, { ignoreOrder: true })), 'delta'));
 };
