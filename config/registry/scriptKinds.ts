@@ -55,8 +55,29 @@ const commonScriptKinds = {
     ddlType: '',
     feLevelSelector: { model: false, container: true, entity: true },
   },
-  ArchiMate: { name: 'ArchiMate', extension: 'archimate', filterName: 'ArchiMate model' },
-  'Open Exchange': { name: 'Open Exchange', extension: 'xml', filterName: 'Open Exchange file' },
+  ArchiMate: {
+    name: 'ArchiMate',
+    feLevelSelector: { model: true },
+    views: false,
+    options: [
+      {
+        keyword: 'ArchiMate',
+        fileExtensions: [{ value: 'archimate', label: 'ArchiMate model' }],
+        isNativeTarget: true,
+      },
+      {
+        keyword: 'Open Exchange',
+        fileExtensions: [{ value: 'xml', label: 'Open Exchange file' }],
+        isNativeTarget: true,
+      },
+    ],
+    additionalOptions: [
+      { id: 'includeRelationships', name: 'Include relationships', value: true },
+      { id: 'includeModelDiagram', name: 'Include the ER diagram', value: true },
+      { id: 'includeModelGraphDiagram', name: 'Include the graph diagram', value: true },
+      { id: 'includeDiagramViews', name: 'Include diagram views', value: true },
+    ],
+  },
 } as const satisfies Readonly<Record<string, ScriptKind>>;
 
 /** What the built-in targets add. */

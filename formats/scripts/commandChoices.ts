@@ -17,8 +17,15 @@ const outputTypeTable = {
   yamldata: { kindKey: 'YAML Data', lack: 'forward to YAML Data' },
   dbt: { kindKey: 'dbt', lack: 'forward to dbt' },
   archimatemodel: { kindKey: 'ArchiMate', lack: 'forward to ArchiMate' },
-  openexchange: { kindKey: 'Open Exchange', lack: 'forward to Open Exchange' },
+  openexchange: { kindKey: 'ArchiMate', ownFormat: 'Open Exchange', lack: 'forward to Open Exchange' },
 } as const;
+
+interface OutputKind {
+  readonly kindKey: string;
+  readonly lack: string;
+  /** The one of the kind's formats that the word itself means. */
+  readonly ownFormat?: string;
+}
 
 export type OutputType = keyof typeof outputTypeTable;
 
@@ -45,13 +52,15 @@ export const getForwardScriptType = (
   outputType: OutputType,
   format = '',
 ): { readonly kindKey: string; readonly format?: string } => {
-  const { kindKey: usual, lack } = outputTypeTable[outputType];
+  const { kindKey: usual, lack, ownFormat }: OutputKind = outputTypeTable[outputType];
   const own = outputType === 'script' ? new Map(kindsByFormat[target.target.link]) : undefined;
   const named = own?.get(format.toLowerCase());
   const first = own && listTargetKinds(target).find((key) => key !== 'DdlScript');
   const kindKey = named ?? own?.get('') ?? first ?? usual;
   if (!listKinds(target).includes(kindKey)) throw new Error(`${target.target.name} does not support ${lack}`);
   if (outputType === 'ddl' && listDdlFormats(target).includes(format)) return { kindKey: 'TargetScript', format };
+
+  if (ownFormat) return { kindKey, format: ownFormat };
 
   return named || !format ? { kindKey } : { kindKey, format };
 };

@@ -37,7 +37,6 @@ const featureOfKind: Readonly<Record<string, string>> = {
   DdlScript: 'ddl',
   dbt: 'dbt',
   ArchiMate: 'archimate',
-  'Open Exchange': 'archimate',
 };
 
 const isKindEnabled = (target: TargetConfigs, key: string): boolean => {

@@ -3,6 +3,7 @@ import type { JsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
+import type { ErdLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import type { View } from '../../model/view.ts';
 import type { Delta } from '../delta/delta.ts';
@@ -40,6 +41,8 @@ export interface ScriptJob {
    * `isActivated: false` on all that is off, also on what lies in a deactivated container. Others find none of that.
    */
   readonly model: Model;
+  /** For files that hold pictures of the diagrams. */
+  readonly layout?: ErdLayout | undefined;
   readonly kind: ScriptKind;
   /** One of the kind's `options`, where it has any. */
   readonly format: ScriptFormat | undefined;

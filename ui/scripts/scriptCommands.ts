@@ -22,9 +22,11 @@ const texts: Readonly<Record<string, TextKey>> = {
   'JSON Schema': 'MAIN_MENU___FORWARD_JSON_SCHEMA',
   'YAML Data': 'MAIN_MENU___FORWARD_YAML_FILE',
   'YAML Schema': 'MAIN_MENU___FORWARD_YAML_SCHEMA',
+  dbt: 'MAIN_MENU___EXPORT_TO_DBT_MODEL_PROPERTIES',
+  ArchiMate: 'MAIN_MENU___EXPORT_TO_ARCHIMATE',
 };
 
-const documentKinds = ['JSON Document', 'JSON Schema', 'YAML Data', 'YAML Schema'];
+const documentKinds = ['JSON Document', 'JSON Schema', 'YAML Data', 'YAML Schema', 'dbt', 'ArchiMate'];
 const scriptKinds = [
   ...new Set(['TargetScript', ...builtInTargets.flatMap((target) => Object.keys(getScriptKinds(target)))]),
 ].filter((key) => !documentKinds.includes(key));

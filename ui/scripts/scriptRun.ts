@@ -81,7 +81,7 @@ export const getScriptRequest = (state: WindowState, choice: ScriptChoice): Scri
   const given = Object.entries(choice.options ?? {}).filter(([, value]) => value !== undefined);
   const options = { ...getUsualOptions(state), ...Object.fromEntries(given) };
 
-  return { ...choice, target: getTarget(state), model: state.mainModel, options };
+  return { ...choice, target: getTarget(state), model: state.mainModel, layout: state.layout, options };
 };
 
 export const getUsualOptions = (state: WindowState): ScriptOptions => {

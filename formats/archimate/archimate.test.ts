@@ -1,0 +1,75 @@
+import { expect, test } from 'vitest';
+import { vodaravoTarget } from '../../config/builtInTargets.ts';
+import type { ErdLayout } from '../../model/layout.ts';
+import type { Model } from '../../model/model.ts';
+import { writeScriptFiles } from '../scripts/scriptFiles.ts';
+
+const model: Model = {
+  id: 'm1',
+  appTarget: 'Vodaravo',
+  modelName: 'People & pets',
+  buckets: [{ id: '1', name: 'home', description: 'Where <they> live' }],
+  collections: [
+    { id: '2', collectionName: 'person', bucketId: '1', childCollection: ['3'], relationName: 'by job' },
+    { id: '3', collectionName: 'teacher', bucketId: '1' },
+    { id: '4', collectionName: 'pet', description: 'Line one\nline\u0000 two' },
+    { id: '5', collectionName: 'unrelated' },
+  ],
+  relationships: [
+    { id: '6', name: 'owns', parentCollection: '2', childCollection: '4' },
+    { id: '7', name: '', parentCollection: '4', childCollection: '5' },
+  ],
+};
+const box = (id: string, x: number, y: number) => ({ id, x, y, width: 300, height: 200 });
+const layout: ErdLayout = {
+  erd: [box('3', 140, 70), box('4', 280, 140), box('5', 0, 0)],
+  buckets: [],
+  decorativeSymbols: [],
+};
+
+const write = async (format: string) => {
+  const request = { target: vodaravoTarget, model, layout, kindKey: 'ArchiMate', format, ids: new Set(['3', '4']) };
+  const [file] = await writeScriptFiles(request, { level: 'model' });
+  return { path: file?.path, lines: String(file?.text).trimEnd().split('\n') };
+};
+
+test('a model becomes a file of the ArchiMate tool, with the supertypes of what was chosen', async () => {
+  const { path, lines } = await write('archimate');
+
+  expect(path).toBe('People & pets.archimate');
+  expect(lines.slice(4, 14).map((line) => line.trim())).toEqual([
+    '<folder name="Application" id="folder-application" type="application">',
+    '<folder name="home" id="folder-id-1">',
+    '<element xsi:type="archimate:DataObject" name="person" id="id-2"/>',
+    '<element xsi:type="archimate:DataObject" name="teacher" id="id-3"/>',
+    '</folder>',
+    '<element xsi:type="archimate:DataObject" name="pet" id="id-4">',
+    '<documentation>Line one',
+    'line two</documentation>',
+    '</element>',
+    '</folder>',
+  ]);
+  expect(lines.filter((line) => /Relationship"|bounds/.test(line)).map((line) => line.trim())).toEqual([
+    '<element xsi:type="archimate:AssociationRelationship" name="owns" id="id-6" source="id-2" target="id-4" directed="false"/>',
+    '<element xsi:type="archimate:SpecializationRelationship" name="by job" id="id-3-2" source="id-3" target="id-2" directed="false"/>',
+    '<bounds x="50" y="50" width="120" height="55"/>',
+    '<bounds x="150" y="100" width="120" height="55"/>',
+  ]);
+});
+
+test('the exchange format has no direction of a specialization, and no empty lists', async () => {
+  const { path, lines } = await write('Open Exchange');
+
+  expect(path).toBe('People & pets.xml');
+  expect(
+    lines.filter((line) => /<(relationship|node|connection|item|documentation) /.test(line)).map((line) => line.trim()),
+  ).toEqual([
+    '<documentation xml:lang="en">Line one',
+    '<relationship identifier="id-6" source="id-2" target="id-4" xsi:type="Association" isDirected="false">',
+    '<relationship identifier="id-3-2" source="id-3" target="id-2" xsi:type="Specialization">',
+    '<item identifierRef="id-2"/>',
+    '<item identifierRef="id-3"/>',
+    '<node identifier="id-main-erd-view-id-3" elementRef="id-3" xsi:type="Element" x="50" y="50" w="120" h="55"/>',
+    '<node identifier="id-main-erd-view-id-4" elementRef="id-4" xsi:type="Element" x="150" y="100" w="120" h="55"/>',
+  ]);
+});
