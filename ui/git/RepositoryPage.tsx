@@ -45,14 +45,16 @@ const OpenRepository = () => {
 };
 
 const MenuRow = ({
-  entry: { id, text, count },
+  entry: { id, text, count, isOffered },
   isShown,
 }: {
   readonly entry: GitMenuEntry;
   readonly isShown: boolean;
 }) => {
   const dispatch = useWindowDispatch();
-  const number = useWindowState(({ gitContext }) => count?.(gitContext) ?? 0);
+  const number = useWindowState((state) => count?.(state) ?? 0);
+  const isThere = useWindowState((state) => isOffered?.(state) ?? true);
+  if (!isThere) return undefined;
   return (
     <button
       type="button"

@@ -8,6 +8,8 @@ import { refreshLocalRepositoryData } from './repository.ts';
 
 interface ScreenFrameProps {
   readonly title: string;
+  /** Stands before the title: the way back. */
+  readonly start?: ReactNode;
   /** Stand beside the title: filters, or the buttons of a table. */
   readonly tools?: ReactNode;
   /** For work of the screen's own. It rests by itself while something is done to the whole repository. */
@@ -20,6 +22,7 @@ interface ScreenFrameProps {
 /** What all screens of the repository have around them. */
 export const ScreenFrame = ({
   title,
+  start,
   tools,
   isLoading = false,
   refresh = refreshLocalRepositoryData,
@@ -30,6 +33,7 @@ export const ScreenFrame = ({
   return (
     <>
       <div className="band git-screen-band">
+        {start}
         <h1>{title}</h1>
         {tools}
         <ToolButton

@@ -1,4 +1,13 @@
-import { useEffect, useId, useLayoutEffect, useRef, useState, type KeyboardEvent, type ReactNode } from 'react';
+import {
+  useEffect,
+  useEffectEvent,
+  useId,
+  useLayoutEffect,
+  useRef,
+  useState,
+  type KeyboardEvent,
+  type ReactNode,
+} from 'react';
 import { getText } from '../../config/texts/getText.ts';
 import { showBelow } from '../frame/menus/showBelow.tsx';
 import { Icon, type IconName } from '../look/Icon.tsx';
@@ -19,6 +28,8 @@ interface SearchMenuProps<Option extends SearchOption> {
   readonly value?: string | undefined;
   readonly getOptions: (search: string) => readonly Option[];
   readonly onChoose: (option: Option) => void;
+  /** Of a list that somebody else searches. Also called when it opens. */
+  readonly onSearch?: (search: string) => void;
   readonly getIcon?: (option: Option) => IconName;
   /** Stands below the list. */
   readonly footer?: ReactNode;
@@ -64,6 +75,9 @@ export const SearchMenu = <Option extends SearchOption>(props: SearchMenuProps<O
   );
 };
 
+/** As long as somebody types, nothing is searched. */
+const typingPause = 275;
+
 interface OpenListProps<Option extends SearchOption> extends SearchMenuProps<Option> {
   readonly anchor: { readonly current: HTMLButtonElement | null };
   readonly onClose: (hasFocus: boolean) => void;
@@ -71,7 +85,7 @@ interface OpenListProps<Option extends SearchOption> extends SearchMenuProps<Opt
 
 const OpenList = <Option extends SearchOption>(props: OpenListProps<Option>) => {
   const { label, placeholder, isSearchable = true, value, getOptions, getIcon, onChoose } = props;
-  const { footer, removal, anchor, onClose } = props;
+  const { footer, removal, anchor, onClose, onSearch } = props;
   const element = useRef<HTMLDivElement>(null);
   const listId = useId();
   const [search, setSearch] = useState('');
@@ -91,6 +105,12 @@ const OpenList = <Option extends SearchOption>(props: OpenListProps<Option>) => 
     () => void document.getElementById(`${listId}-${index}`)?.scrollIntoView({ block: 'nearest' }),
     [listId, index],
   );
+
+  const ask = useEffectEvent(() => onSearch?.(search));
+  useEffect(() => {
+    const timer = setTimeout(ask, search === '' ? 0 : typingPause);
+    return () => clearTimeout(timer);
+  }, [search]);
 
   const choose = (option: Option | undefined) => {
     if (!option) return;

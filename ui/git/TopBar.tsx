@@ -9,6 +9,7 @@ import { checkBeforeCheckoutBranch, createBranch, removeBranch } from './branche
 import { isRepositoryLoading } from './gitContext.ts';
 import { showGitScreen } from './gitMenu.ts';
 import { refreshLocalRepositoryStatus } from './repository.ts';
+import { RepositoryConnectionButton } from './pullRequests/RepositoryConnectionButton.tsx';
 import { SearchMenu } from './SearchMenu.tsx';
 
 /** Where the person works, and what waits between here and the remote. */
@@ -46,6 +47,7 @@ export const TopBar = () => {
           <span className="name">{getText(undefined, 'GIT_ERROR_AUTH_MESSAGE')}</span>
         </button>
       )}
+      <RepositoryConnectionButton />
     </div>
   );
 };

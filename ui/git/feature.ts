@@ -58,6 +58,10 @@ export const gitFeature: Feature = {
     commitChanges: toScreen('MAIN_MENU___COMMIT_CHANGES', 'commit'),
     pullCommits: toScreen('MAIN_MENU___PULL_COMMITS', 'pull'),
     pushCommits: toScreen('MAIN_MENU___PUSH_COMMITS', 'push'),
+    submitForReview: toScreen('MAIN_MENU___SUBMIT_FOR_REVIEW', 'submitForReview'),
+    checkMyPullRequests: toScreen('MAIN_MENU___CHECK_MY_PULL_REQUESTS', 'openByMe'),
+    checkMyReviews: toScreen('MAIN_MENU___CHECK_MY_REVIEWS', 'myReviews'),
+    checkPullRequests: toScreen('MAIN_MENU___REVIEW_PULL_REQUESTS', 'allReviews'),
     refreshRepository: {
       text: 'MAIN_MENU___REFRESH_STATUS',
       isEnabled: isRepositoryOpen,
@@ -71,6 +75,7 @@ export const gitFeature: Feature = {
     },
     closeRepository: { text: 'MAIN_MENU___CLOSE_REPOSITORY', isEnabled: isRepositoryOpen, run: closeRepository },
   },
+  menus: { '+reviews': ['submitForReview', 'checkMyPullRequests', 'checkMyReviews', 'checkPullRequests'] },
   hooks: [hangOn(titleAdditions, describeBranchOfModel)],
   start: ({ host, store }) => {
     store.dispatch(answerCredentialQuestions);

@@ -1,9 +1,13 @@
+import type { PullRequestList } from '../../common/git/providers.ts';
 import { memoize } from '../../common/memoize.ts';
 import type { TextKey } from '../../config/texts/getText.ts';
 import { showActivity } from '../frame/activity.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { gitContextChanged, type GitContextState, type GitScreen } from './gitContext.ts';
+import './pullRequests/pullRequests.ts';
+import { reviewTraits } from './pullRequests/traits.ts';
+import { findRepositoryProvider } from './repositoryAccount.ts';
 import { getChangedFiles } from './repositoryFiles.ts';
 
 export interface GitMenuGroup {
@@ -15,7 +19,9 @@ export interface GitMenuEntry {
   readonly id: GitScreen;
   readonly text: TextKey;
   /** What waits there. Nothing is shown for 0. */
-  readonly count?: (repository: GitContextState) => number;
+  readonly count?: (state: WindowState) => number;
+  /** Left out where the provider of the repository has no such thing. */
+  readonly isOffered?: (state: WindowState) => boolean;
 }
 
 export interface Waiting {
@@ -35,6 +41,11 @@ export const countWaiting = memoize(
   }),
 );
 
+const countOpen =
+  (list: PullRequestList) =>
+  ({ pullRequests }: WindowState): number =>
+    pullRequests.counts?.[list] ?? 0;
+
 /** The list at the side of the repository's page. */
 export const gitMenu: readonly GitMenuGroup[] = [
   {
@@ -44,7 +55,7 @@ export const gitMenu: readonly GitMenuGroup[] = [
       { id: 'files', text: 'GIT_CONTEXT_MENU___FILES' },
       { id: 'history', text: 'GIT_CONTEXT_MENU___HISTORY' },
       { id: 'tags', text: 'GIT_CONTEXT_MENU___TAGS' },
-      { id: 'stashes', text: 'GIT_CONTEXT_MENU___STASHES', count: ({ stashes }) => stashes.length },
+      { id: 'stashes', text: 'GIT_CONTEXT_MENU___STASHES', count: ({ gitContext }) => gitContext.stashes.length },
     ],
   },
   {
@@ -52,22 +63,22 @@ export const gitMenu: readonly GitMenuGroup[] = [
       {
         id: 'commit',
         text: 'GIT_CONTEXT_MENU___COMMIT_LOCAL_CHANGES',
-        count: (repository) => countWaiting(repository).filesToCommitNumber,
+        count: ({ gitContext }) => countWaiting(gitContext).filesToCommitNumber,
       },
       {
         id: 'pull',
         text: 'GIT_CONTEXT_MENU___PULL_REMOTE_COMMITS',
-        count: (repository) => countWaiting(repository).commitsToPullNumber,
+        count: ({ gitContext }) => countWaiting(gitContext).commitsToPullNumber,
       },
       {
         id: 'push',
         text: 'GIT_CONTEXT_MENU___PUSH_LOCAL_COMMITS',
-        count: (repository) => countWaiting(repository).commitsToPushNumber,
+        count: ({ gitContext }) => countWaiting(gitContext).commitsToPushNumber,
       },
       {
         id: 'solveConflicts',
         text: 'GIT_CONTEXT_MENU___SOLVE_CONFLICTS',
-        count: (repository) => countWaiting(repository).conflictToSolveNumber,
+        count: ({ gitContext }) => countWaiting(gitContext).conflictToSolveNumber,
       },
       { id: 'submitForReview', text: 'GIT_CONTEXT_MENU___SUBMIT_FOR_REVIEW' },
     ],
@@ -75,10 +86,18 @@ export const gitMenu: readonly GitMenuGroup[] = [
   {
     heading: 'GIT_CONTEXT_MENU___CHECK_REVIEWS',
     screens: [
-      { id: 'openByMe', text: 'GIT_CONTEXT_MENU___OPEN_BY_ME' },
-      { id: 'assignedToMe', text: 'GIT_CONTEXT_MENU___ASSIGNED_TO_ME' },
-      { id: 'myReviews', text: 'GIT_CONTEXT_MENU___MY_REVIEWS' },
-      { id: 'allReviews', text: 'GIT_CONTEXT_MENU___ALL_REVIEWS' },
+      { id: 'openByMe', text: 'GIT_CONTEXT_MENU___OPEN_BY_ME', count: countOpen('openByMe') },
+      {
+        id: 'assignedToMe',
+        text: 'GIT_CONTEXT_MENU___ASSIGNED_TO_ME',
+        count: countOpen('assignedToMe'),
+        isOffered: (state) => {
+          const provider = findRepositoryProvider(state);
+          return !provider || reviewTraits[provider].hasAssignees;
+        },
+      },
+      { id: 'myReviews', text: 'GIT_CONTEXT_MENU___MY_REVIEWS', count: countOpen('myReviews') },
+      { id: 'allReviews', text: 'GIT_CONTEXT_MENU___ALL_REVIEWS', count: countOpen('allReviews') },
     ],
   },
   { screens: [{ id: 'otherActions', text: 'GIT_CONTEXT_MENU___OTHER_ACTIONS' }] },

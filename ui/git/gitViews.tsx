@@ -1,4 +1,5 @@
 import { lazy, type ComponentType } from 'react';
+import type { PullRequestList } from '../../common/git/providers.ts';
 import type { GitScreen } from './gitContext.ts';
 import type { ActionScreenId } from './panels/actionScreens.ts';
 
@@ -14,6 +15,12 @@ const actionScreen = (screen: ActionScreenId) =>
     return { default: () => <ActionScreen screen={screen} /> };
   });
 
+const pullRequestsScreen = (list: PullRequestList) =>
+  lazy(async () => {
+    const { PullRequestsScreen } = await import('./pullRequests/PullRequestsScreen.tsx');
+    return { default: () => <PullRequestsScreen list={list} /> };
+  });
+
 /** What the page of the repository shows. An entry of its menu appears with its view. */
 export const gitViews: Readonly<Partial<Record<GitScreen, ComponentType>>> = {
   models: filesScreen(true),
@@ -25,5 +32,9 @@ export const gitViews: Readonly<Partial<Record<GitScreen, ComponentType>>> = {
   pull: actionScreen('pull'),
   push: actionScreen('push'),
   solveConflicts: lazy(() => import('./panels/ConflictsScreen.tsx')),
+  openByMe: pullRequestsScreen('openByMe'),
+  assignedToMe: pullRequestsScreen('assignedToMe'),
+  myReviews: pullRequestsScreen('myReviews'),
+  allReviews: pullRequestsScreen('allReviews'),
   otherActions: actionScreen('otherActions'),
 };

@@ -5,6 +5,8 @@ import type { Screens } from '../frame/registerScreens.tsx';
 import { removeBranchModal } from './branches.ts';
 import { AuthModal } from './credentials/AuthModal.tsx';
 import { authModal } from './credentials/credentials.ts';
+import { detailsDialog } from './pullRequests/detailsDialog.ts';
+import { DetailsModal } from './pullRequests/DetailsModal.tsx';
 import { RepositoryBadge } from './RepositoryBadge.tsx';
 import { RemoveBranchModal } from './RemoveBranchModal.tsx';
 
@@ -18,5 +20,9 @@ export const screens: Screens = {
       View: lazy(() => import('./RepositoryPage.tsx')),
     },
   ],
-  dialogs: [dialogView(authModal, AuthModal), dialogView(removeBranchModal, RemoveBranchModal)],
+  dialogs: [
+    dialogView(authModal, AuthModal),
+    dialogView(removeBranchModal, RemoveBranchModal),
+    dialogView(detailsDialog, DetailsModal),
+  ],
 };

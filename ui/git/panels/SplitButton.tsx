@@ -16,13 +16,15 @@ interface SplitButtonProps<Value extends string> {
   readonly options: readonly SplitButtonOption<Value>[];
   readonly chosen: Value | undefined;
   readonly isPrimary?: boolean;
+  /** Otherwise only the list can be opened. */
+  readonly isReady?: boolean;
   readonly onChoose: (value: Value) => void;
   readonly onPress: (value: Value) => void;
 }
 
 /** A button that does one of several things, and a list that says what each of them means. */
 export const SplitButton = <Value extends string>(props: SplitButtonProps<Value>) => {
-  const { label, options, chosen, isPrimary = false, onChoose, onPress } = props;
+  const { label, options, chosen, isPrimary = false, isReady = true, onChoose, onPress } = props;
   const group = useRef<HTMLDivElement>(null);
   const [isOpen, setOpen] = useState(false);
   const enabled = options.filter(({ isDisabled }) => !isDisabled);
@@ -30,20 +32,27 @@ export const SplitButton = <Value extends string>(props: SplitButtonProps<Value>
   const className = isPrimary ? 'button primary' : 'button';
   return (
     <div ref={group} className="git-split-button" role="group" aria-label={label}>
-      <button type="button" className={className} disabled={!current} onClick={() => current && onPress(current.value)}>
-        {(current ?? options[0])?.label}
-      </button>
       <button
         type="button"
         className={className}
-        aria-label={label}
-        title={label}
-        aria-haspopup="menu"
-        aria-expanded={isOpen}
-        onClick={() => setOpen(!isOpen)}
+        disabled={!current || !isReady}
+        onClick={() => current && onPress(current.value)}
       >
-        <Icon name="chevronDown" />
+        {(current ?? options[0])?.label}
       </button>
+      {options.length > 1 && (
+        <button
+          type="button"
+          className={className}
+          aria-label={label}
+          title={label}
+          aria-haspopup="menu"
+          aria-expanded={isOpen}
+          onClick={() => setOpen(!isOpen)}
+        >
+          <Icon name="chevronDown" />
+        </button>
+      )}
       {isOpen && (
         <ExplainedMenu
           anchor={group}

@@ -1,4 +1,6 @@
 import type { PRComment, ReviewEvent } from '../../../common/git/providers.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
 import { changeDraft, getDraft } from './drafts.ts';
 import { decrementOpenPullRequestCounts } from './lists.ts';
@@ -43,7 +45,7 @@ export const createPRReview: Thunk<Promise<boolean>> = changeAtProvider(
   async function createPRReviewAction(dispatch, getState) {
     const { pullRequest, verdict } = getReview(getState().pullRequests.review);
     const { number } = pullRequest;
-    if (verdict === 'comment') throw new Error('A comment is no verdict');
+    if (verdict === 'comment' || verdict === 'close') throw new Error(`"${verdict}" is no verdict`);
     await dispatch(
       sendDraft(newComment(number), (body) =>
         askRepositoryProvider('createPRReview', { pullRequest, event: verdict, body }),
@@ -93,6 +95,21 @@ export const updateComment = (comment: PRComment, isReview = false): Thunk<Promi
       ),
     );
   });
+
+/** It is gone for everybody, so a press beside another button must not be enough. */
+export const askToDeleteComment = (comment: PRComment): Thunk<Promise<boolean>> =>
+  async function askToDeleteCommentAction(dispatch) {
+    const title = getText(undefined, 'GIT_CONTEXT_REVIEW_TIMELINE___DELETE_MESSAGE');
+    const choice = await dispatch(
+      showMessageBox({
+        type: 'warning',
+        title,
+        buttons: { remove: title, cancel: getText(undefined, 'MODAL_WINDOW___CANCEL') },
+        isDestructive: true,
+      }),
+    );
+    return choice === 'remove' && dispatch(deletePRComment(comment));
+  };
 
 export const deletePRComment = (comment: PRComment): Thunk<Promise<boolean>> =>
   changeAtProvider(async function deletePRCommentAction(dispatch, getState) {

@@ -133,3 +133,32 @@ export const updateSourceBranch: Thunk<Promise<boolean>> = runGitAction(
     return answer;
   },
 );
+
+/** Warns before a branch is merged that lacks what is new in its target. */
+export const askAndMerge = (merge: Merge): Thunk<Promise<boolean>> =>
+  async function askAndMergeAction(dispatch, getState) {
+    const { isSourceBranchOutOfDate, pullRequest } = getState().pullRequests.review ?? {};
+    if (!pullRequest || !isSourceBranchOutOfDate) return dispatch(mergePullRequest(merge));
+    const { sourceBranch, targetBranch } = pullRequest;
+    const mergeMethod = getText(undefined, mergeMethodTexts[merge.mergeMethod ?? 'merge']);
+    const choice = await dispatch(
+      showMessageBox({
+        type: 'warning',
+        title: getText(undefined, 'GIT_WARNING_MODAL___SOURCE_BRANCH_IS_OUT_OF_DATE'),
+        message: [
+          getText(undefined, 'GIT_ERROR_MODAL_THE_BRANCH_IS_OUT_OF_DATE_1'),
+          sourceBranch,
+          getText(undefined, 'GIT_ERROR_MODAL_THE_BRANCH_IS_OUT_OF_DATE_2'),
+          `${targetBranch}.`,
+        ].join(''),
+        advice: getText(undefined, 'GIT_ERROR_MODAL_THE_BRANCH_IS_OUT_OF_DATE_3'),
+        buttons: {
+          update: getText(undefined, 'GIT_WARNING_MODAL___SOURCE_BRANCH_IS_OUT_OF_DATE_UPDATE_BUTTON', { mergeMethod }),
+          merge: mergeMethod,
+          cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+        },
+      }),
+    );
+    if (choice === 'merge') return dispatch(mergePullRequest(merge));
+    return choice === 'update' && (await dispatch(updateSourceBranch)) && dispatch(mergePullRequest(merge));
+  };

@@ -28,6 +28,7 @@ export interface PullRequestsState {
   /** What it was forked from. */
   readonly metadata?: RepoMetadata;
   readonly forks?: RepoForks;
+  readonly users?: FoundUsers;
   /** What is known about the branches that a new one would be between. */
   readonly creation?: CreationCheck;
   /** What is being asked, by topic: only the answer to the last question counts. */
@@ -36,6 +37,13 @@ export interface PullRequestsState {
   readonly failures: Readonly<Record<string, Failure>>;
   /** What people have typed and not sent yet. It outlives its page, and the repository. */
   readonly drafts: Readonly<Record<string, string>>;
+}
+
+export interface FoundUsers {
+  readonly searchQuery: string;
+  readonly found: readonly AssignableUser[];
+  /** There are more. */
+  readonly nextPage?: string | undefined;
 }
 
 export interface CreationCheck {
@@ -71,7 +79,7 @@ export interface ReviewState {
   readonly reviewEventsPage: number;
   readonly hasMoreReviewEvents: boolean;
   readonly isSourceBranchOutOfDate: boolean;
-  readonly verdict: ReviewType | 'comment';
+  readonly verdict: ReviewType | 'comment' | 'close';
   /** What the provider says of each verdict, where it does. */
   readonly verdictOptions?: readonly { readonly type: ReviewType; readonly isDisabled: boolean }[];
   readonly merging?: {

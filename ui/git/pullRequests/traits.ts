@@ -6,6 +6,8 @@ export interface ReviewTraits {
   readonly verdicts: readonly ReviewType[];
   /** Whether people may judge what they propose themselves. */
   readonly canJudgeOwn: boolean;
+  /** Those that aren't taken without a reason. */
+  readonly verdictsWithReason?: readonly ReviewType[];
   readonly timeline: {
     readonly elementsPerPage: number;
     /** "asc" begins with the oldest event. */
@@ -26,6 +28,7 @@ export interface ReviewTraits {
 
 const github: ReviewTraits = {
   verdicts: ['approve', 'requestChanges'],
+  verdictsWithReason: ['requestChanges'],
   canJudgeOwn: false,
   timeline: { elementsPerPage: 30, direction: 'asc' },
   hasAssignees: true,

@@ -1,0 +1,22 @@
+import { cloudDomains } from '../../common/git/providerAddress.ts';
+import type { Thunk } from '../store/store.ts';
+import { showGitProviderConnectionsModal } from '../providers/connectionsDialog.ts';
+import { findRepositoryAccount, findRepositoryAddress, findRepositoryProvider } from './repositoryAccount.ts';
+
+/** Shows the connection that serves the open repository, or lets the person make one. */
+export const connectRepository: Thunk<Promise<void>> = async function connectRepositoryAction(dispatch, getState) {
+  const state = getState();
+  const [address, provider] = [findRepositoryAddress(state), findRepositoryProvider(state)];
+  const account = findRepositoryAccount(state);
+  // The port of a shell says nothing about that of the web server.
+  const server =
+    address?.protocol === 'https' || address?.protocol === 'http' ? address.host : address?.host.replace(/:\d+$/, '');
+  await dispatch(
+    showGitProviderConnectionsModal({
+      selectedConnectionId: account?.id,
+      providerToSelect: provider,
+      domain: (provider && cloudDomains[provider]) ?? (address?.protocol === 'http' ? `http://${server}` : server),
+      isForOne: account === undefined,
+    }),
+  );
+};

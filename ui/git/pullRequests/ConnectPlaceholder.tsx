@@ -1,0 +1,40 @@
+import hardDriveIcon from 'lucide-static/icons/hard-drive.svg?raw';
+import { getText } from '../../../config/texts/getText.ts';
+import { titleOfProvider } from '../../../config/texts/providerWording.ts';
+import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
+import { Icon } from '../../look/Icon.tsx';
+import { ProviderLogo } from '../../providers/ProviderLogo.tsx';
+import { connectRepository } from '../connectRepository.ts';
+import { findRepositoryAddress, findRepositoryProvider } from '../repositoryAccount.ts';
+
+/** Stands where a provider would have to be asked, and nobody is known there. */
+export const ConnectPlaceholder = ({ isToOpen = false }: { readonly isToOpen?: boolean }) => {
+  const dispatch = useWindowDispatch();
+  const isHosted = useWindowState((state) => findRepositoryAddress(state) !== undefined);
+  const known = useWindowState(findRepositoryProvider);
+  if (!isHosted) {
+    return (
+      <div className="placeholder">
+        <Icon name={{ drawing: hardDriveIcon }} />
+        {getText(undefined, 'GIT_CONTEXT_CONNECT_TO_PROVIDER_SCREEN___NOT_AVAILABLE_FOR_LOCAL_REPO')}
+      </div>
+    );
+  }
+  const provider = known
+    ? titleOfProvider(known)
+    : getText(undefined, 'GIT_CONTEXT_CONNECT_TO_PROVIDER_SCREEN___PROVIDER');
+  const text = isToOpen
+    ? known
+      ? getText(undefined, 'GIT_CONTEXT_CONNECT_TO_PROVIDER_SCREEN___PLACEHOLDER_TEXT_OPEN', { provider })
+      : getText(undefined, 'GIT_CONTEXT_CONNECT_TO_PROVIDER_SCREEN___PLACEHOLDER_TEXT_OPEN_UNKNOWN_PROVIDER')
+    : getText(undefined, 'GIT_CONTEXT_CONNECT_TO_PROVIDER_SCREEN___PLACEHOLDER_TEXT_CHECK', { provider });
+  return (
+    <div className="placeholder git-connect">
+      <ProviderLogo provider={known} />
+      {text}
+      <button type="button" className="button primary" onClick={() => void dispatch(connectRepository)}>
+        {getText(undefined, 'GIT_CONTEXT_CONNECT_TO_PROVIDER_SCREEN___PLACEHOLDER_BUTTON_TEXT', { provider })}
+      </button>
+    </div>
+  );
+};

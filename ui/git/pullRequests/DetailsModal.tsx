@@ -1,0 +1,53 @@
+import { useId, useState } from 'react';
+import type { PullRequest } from '../../../common/git/providers.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import type { DialogProps } from '../../frame/dialogs/dialogViews.tsx';
+import { Modal } from '../../frame/dialogs/Modal.tsx';
+import { ModalButtons } from '../../frame/dialogs/ModalButtons.tsx';
+import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
+import { updatePullRequest } from './detailsDialog.ts';
+import { MarkdownEditor } from './MarkdownEditor.tsx';
+import { isPending } from './pullRequests.ts';
+import { changeTopic } from './questions.ts';
+
+/** Title and description of a pull request. */
+export const DetailsModal = ({ request: pullRequest, onAnswer }: DialogProps<PullRequest, void>) => {
+  const dispatch = useWindowDispatch();
+  const id = useId();
+  const [title, setTitle] = useState(pullRequest.title);
+  const [description, setDescription] = useState(pullRequest.description);
+  const isBusy = useWindowState((state) => isPending(state, changeTopic));
+  const isReady = title.trim() !== '' && !isBusy;
+  const save = async () => {
+    if (!isReady) return;
+    if (await dispatch(updatePullRequest({ ...pullRequest, title: title.trim(), description }))) onAnswer();
+  };
+  return (
+    <Modal
+      title={getText(undefined, 'GIT_PR_MODAL_PR_CREATE_TITLE')}
+      width={720}
+      onCancel={onAnswer}
+      onSubmit={() => void save()}
+      footer={<ModalButtons action={getText(undefined, 'MODAL_WINDOW___SAVE')} isReady={isReady} onCancel={onAnswer} />}
+    >
+      <div className="modal-body git-pr-details" inert={isBusy}>
+        <label htmlFor={id}>{getText(undefined, 'GIT_PR_MODAL_PR_TITLE')}</label>
+        <input
+          id={id}
+          className="input"
+          data-autofocus
+          placeholder={getText(undefined, 'GIT_PR_TITLE_INPUT_PLACEHOLDER')}
+          value={title}
+          onChange={({ target }) => setTitle(target.value)}
+        />
+        <MarkdownEditor
+          label={getText(undefined, 'GIT_PR_MODAL_PR_CREATE_TITLE')}
+          placeholder={getText(undefined, 'GIT_PR_MODAL_PR_DESCRIPTION_PLACEHOLDER')}
+          value={description}
+          onChange={setDescription}
+          onSubmit={() => void save()}
+        />
+      </div>
+    </Modal>
+  );
+};

@@ -1,0 +1,70 @@
+import { useId, useState } from 'react';
+import { markdownHelp } from '../../../config/texts/addresses.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import { MarkdownText } from './MarkdownText.tsx';
+import './pullRequests.css';
+
+interface MarkdownEditorProps {
+  readonly label: string;
+  readonly placeholder?: string;
+  readonly value: string;
+  readonly isFirst?: boolean;
+  readonly onChange: (value: string) => void;
+  /** On Ctrl+Enter. */
+  readonly onSubmit?: () => void;
+}
+
+/** A text in Markdown, and what it will look like. */
+export const MarkdownEditor = (props: MarkdownEditorProps) => {
+  const { label, placeholder, value, isFirst = false, onChange, onSubmit } = props;
+  const id = useId();
+  const [isPreview, setPreview] = useState(false);
+  const tab = (text: string, isOfPreview: boolean) => (
+    <button
+      type="button"
+      className="tab"
+      role="tab"
+      aria-selected={isPreview === isOfPreview}
+      aria-controls={id}
+      onClick={() => setPreview(isOfPreview)}
+    >
+      {text}
+    </button>
+  );
+  return (
+    <div className="git-editor">
+      <div className="git-editor-tabs">
+        <div className="tabs" role="tablist" aria-label={label}>
+          {tab(getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_REVIEW_MARKDOWN_BUTTON'), false)}
+          {tab(getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_REVIEW_PREVIEW_BUTTON'), true)}
+        </div>
+        <a className="push secondary" href={markdownHelp} target="_blank" rel="noreferrer">
+          {getText(undefined, 'GIT_CONTEXT_ACTIONS__MARKDOWN_HELP')}
+        </a>
+      </div>
+      <div id={id} role="tabpanel">
+        {isPreview ? (
+          <div className="git-editor-preview">
+            {value.trim() ? (
+              <MarkdownText text={value} />
+            ) : (
+              <p className="secondary">{getText(undefined, 'GIT_PR_MODAL_PR_DESCRIPTION_EMPTY_PREVIEW')}</p>
+            )}
+          </div>
+        ) : (
+          <textarea
+            className="input"
+            aria-label={label}
+            placeholder={placeholder}
+            autoFocus={isFirst}
+            value={value}
+            onChange={({ target }) => onChange(target.value)}
+            onKeyDown={(event) => {
+              if (event.key === 'Enter' && (event.ctrlKey || event.metaKey)) onSubmit?.();
+            }}
+          />
+        )}
+      </div>
+    </div>
+  );
+};

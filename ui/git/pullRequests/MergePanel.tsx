@@ -1,0 +1,91 @@
+import { useState } from 'react';
+import type { MergeMethod, PullRequest } from '../../../common/git/providers.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import { wordingOfProvider } from '../../../config/texts/providerWording.ts';
+import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
+import { Check } from '../../look/Check.tsx';
+import { Icon } from '../../look/Icon.tsx';
+import { getAction } from '../gitContext.ts';
+import { SplitButton } from '../panels/SplitButton.tsx';
+import { StepList } from '../panels/StepList.tsx';
+import { findRepositoryProvider } from '../repositoryAccount.ts';
+import { askAndMerge, mergeMethodTexts, updateSourceBranch } from './merging.ts';
+import type { ReviewState } from './pullRequests.ts';
+
+interface MergePanelProps {
+  readonly review: ReviewState;
+  readonly pullRequest: PullRequest;
+}
+
+/** Brings an open pull request to its end. */
+export const MergePanel = ({ review, pullRequest }: MergePanelProps) => {
+  const dispatch = useWindowDispatch();
+  const provider = useWindowState(findRepositoryProvider);
+  const isCollaborator = useWindowState(({ pullRequests }) => pullRequests.isCollaborator);
+  const { defaultMergeMethod, enabledMergeMethods = [] } = review.merging ?? {};
+  const [chosen, setChosen] = useState<MergeMethod>();
+  const [deleteSourceBranch, setDeletion] = useState(pullRequest.deleteSourceBranch ?? false);
+  const isAllowed = isCollaborator !== false;
+  const wording = provider && wordingOfProvider(provider);
+  const title = getText(undefined, 'GIT_CONTEXT_ACTIONS_MERGE_PR___MERGE');
+  return (
+    <section className="git-merge" aria-label={title}>
+      {review.isSourceBranchOutOfDate && <OutOfDate pullRequest={pullRequest} />}
+      <div className="git-panel-buttons">
+        <span
+          title={
+            isAllowed
+              ? undefined
+              : getText(undefined, 'GIT_CONTEXT_ACTIONS_MERGE_PR___MERGE_MISSED_ACCESS_RIGHT_TOOLTIP')
+          }
+        >
+          <SplitButton
+            label={title}
+            options={enabledMergeMethods.map((value) => ({
+              value,
+              label: getText(wording, mergeMethodTexts[value]),
+              isDisabled: !isAllowed,
+            }))}
+            chosen={chosen ?? defaultMergeMethod}
+            onChoose={setChosen}
+            onPress={(mergeMethod) => void dispatch(askAndMerge({ mergeMethod, deleteSourceBranch }))}
+          />
+        </span>
+        {!pullRequest.sourceBranchOwner && (
+          <Check
+            label={getText(undefined, 'GIT_CONTEXT_ACTIONS_MERGE_PR___DELETE_SOURCE_BRANCH')}
+            value={deleteSourceBranch}
+            isDisabled={!isAllowed}
+            onChange={setDeletion}
+          />
+        )}
+      </div>
+    </section>
+  );
+};
+
+const OutOfDate = ({ pullRequest: { sourceBranch, targetBranch } }: Pick<MergePanelProps, 'pullRequest'>) => {
+  const dispatch = useWindowDispatch();
+  const { isLoading, actionStatuses } = useWindowState((state) => getAction(state, 'updateSourceBranch'));
+  const label = getText(undefined, 'GIT_WARNING_MODAL___SOURCE_BRANCH_IS_OUT_OF_DATE');
+  return (
+    <div className="notice" inert={isLoading} aria-busy={isLoading}>
+      <Icon name="triangleAlert" className="icon warning" />
+      <div>
+        <p>
+          {getText(undefined, 'GIT_CONTEXT_ACTIONS__UPDATE_BRANCH_ACTION_TIP_1')}
+          <b>{sourceBranch}</b>
+          {getText(undefined, 'GIT_CONTEXT_ACTIONS__UPDATE_BRANCH_ACTION_TIP_2')}
+          <b>{targetBranch}</b>
+          {'. '}
+          {getText(undefined, 'GIT_ERROR_MODAL_THE_BRANCH_IS_OUT_OF_DATE_3')}
+        </p>
+        <StepList label={label} statuses={actionStatuses} />
+        {isLoading && <progress aria-label={label} />}
+      </div>
+      <button type="button" className="button push" onClick={() => void dispatch(updateSourceBranch)}>
+        {getText(undefined, 'GIT_CONTEXT_ACTIONS__UPDATE_BRANCH_UPDATE_OPTION')}
+      </button>
+    </div>
+  );
+};

@@ -1,0 +1,66 @@
+import type { AssignableUser } from '../../../common/git/providers.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import { wordingOfProvider } from '../../../config/texts/providerWording.ts';
+import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
+import { Icon } from '../../look/Icon.tsx';
+import { findRepositoryProvider } from '../repositoryAccount.ts';
+import { SearchMenu } from '../SearchMenu.tsx';
+import type { SearchOption } from '../searchOption.ts';
+import { getAssignableUsers, usersTopic } from './assignableUsers.ts';
+
+interface PersonOption extends SearchOption {
+  readonly person: AssignableUser;
+}
+
+interface PeoplePickerProps {
+  readonly label: string;
+  /** Those who are there already. */
+  readonly chosen: readonly AssignableUser[];
+  readonly isDisabled?: boolean;
+  readonly onChoose: (person: AssignableUser) => void;
+}
+
+/** Finds people at the provider while one types. */
+export const PeoplePicker = ({ label, chosen, isDisabled = false, onChoose }: PeoplePickerProps) => {
+  const dispatch = useWindowDispatch();
+  const provider = useWindowState(findRepositoryProvider);
+  const users = useWindowState(({ pullRequests }) => pullRequests.users);
+  const failure = useWindowState(({ pullRequests }) => pullRequests.failures[usersTopic]);
+  const options = (users?.found ?? [])
+    .filter(({ userId }) => !chosen.some((person) => person.userId === userId))
+    .map((person): PersonOption => {
+      const { userId: value, displayName, login } = person;
+      return { value, label: displayName, subLabel: login === displayName ? '' : login, person };
+    });
+  return (
+    <SearchMenu
+      label={label}
+      className="tool"
+      isDisabled={isDisabled}
+      placeholder={getText(provider && wordingOfProvider(provider), 'GIT_CONTEXT_USER_LIST___SEARCH_PLACEHOLDER')}
+      getOptions={() => options}
+      onSearch={(searchQuery) => void dispatch(getAssignableUsers({ searchQuery }))}
+      onChoose={({ person }) => onChoose(person)}
+      footer={
+        failure ? (
+          <p className="message" role="alert">
+            <Icon name="circleX" />
+            {failure.message}
+          </p>
+        ) : (
+          users?.nextPage !== undefined && (
+            <button
+              type="button"
+              className="menu-item"
+              onClick={() => void dispatch(getAssignableUsers({ searchQuery: users.searchQuery, isMore: true }))}
+            >
+              {getText(undefined, 'GIT_CONTEXT_REVIEW_TIMELINE___LOAD_MORE')}
+            </button>
+          )
+        )
+      }
+    >
+      <Icon name="plus" />
+    </SearchMenu>
+  );
+};

@@ -1,0 +1,40 @@
+import { useEffect } from 'react';
+import { getText } from '../../../config/texts/getText.ts';
+import { getDefaultRemote } from '../../../common/git/remoteAddress.ts';
+import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
+import { getWebAddress } from '../remotes.ts';
+import { getRepoMetadataFromProvider } from './newPullRequest.ts';
+
+/** In which repository the pull requests are, and what that was forked from. */
+export const RepositoryLink = () => {
+  const dispatch = useWindowDispatch();
+  const remote = useWindowState(({ gitContext }) => getDefaultRemote(gitContext.remotes));
+  const metadata = useWindowState(({ pullRequests }) => pullRequests.metadata);
+  const isUnknown = metadata === undefined;
+  useEffect(() => {
+    if (isUnknown) void dispatch(getRepoMetadataFromProvider);
+  }, [dispatch, isUnknown]);
+  if (!remote?.refData) return undefined;
+  const { owner, name } = remote.refData;
+  const { isFork = false, parentRepoFullName, parentRepoHtmlUrl } = metadata ?? {};
+  return (
+    <span className="name secondary">
+      {getText(undefined, 'GIT_CONTEXT_REVIEW_REVIEWS_IN')}{' '}
+      <a href={getWebAddress(remote)} target="_blank" rel="noreferrer">
+        {`${owner}/${name}`}
+      </a>
+      {isFork && parentRepoFullName && (
+        <>
+          {getText(undefined, 'GIT_CONTEXT_REVIEW_REVIEWS_FORKED_FROM')}{' '}
+          <a href={toWebAddress(parentRepoHtmlUrl)} target="_blank" rel="noreferrer">
+            {parentRepoFullName}
+          </a>
+        </>
+      )}
+    </span>
+  );
+};
+
+/** What a server calls an address may be anything. */
+export const toWebAddress = (address: string | undefined): string | undefined =>
+  address && /^https?:\/\//i.test(address) ? address : undefined;
