@@ -186,6 +186,8 @@ export interface RepositoryChannels {
     readonly isRepository: boolean;
     readonly originRemoteUrl?: RemoteRecord;
     readonly repositoryRootFolderPath?: string;
+    /** "crm/eu/", and nothing at the root. */
+    readonly pathInRepository?: string;
   };
   'git:checkRepositoryFileForUncommittedChanges': (request: { readonly filePath: string }) => boolean;
   'git:getRepositoryFileSyncStatus': (request: { readonly filePath: string }) => EntrySyncStatus;

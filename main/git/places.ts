@@ -35,8 +35,15 @@ export const getRepositoryRootFolder = async (folder: string): Promise<string | 
 export const getRepositoryRemoteUrl = async (folder: string): Promise<AnswerOf<'git:getRepositoryRemoteUrl'>> => {
   const repositoryRootFolderPath = await getRepositoryRootFolder(folder);
   if (!repositoryRootFolderPath) return { isRepository: false };
-  const originRemoteUrl = getDefaultRemote(await getRemotes(openRepository(folder)));
-  return { isRepository: true, repositoryRootFolderPath, ...(originRemoteUrl && { originRemoteUrl }) };
+  const repository = openRepository(folder);
+  const originRemoteUrl = getDefaultRemote(await getRemotes(repository));
+  const pathInRepository = (await repository.git(['rev-parse', '--show-prefix'])).replace(/\n$/, '');
+  return {
+    isRepository: true,
+    repositoryRootFolderPath,
+    pathInRepository,
+    ...(originRemoteUrl && { originRemoteUrl }),
+  };
 };
 
 /** Also one that git doesn't know yet counts. */

@@ -1,4 +1,3 @@
-import { createBreather, inSlices } from '../../common/breathe.ts';
 import type {
   CommitDetails,
   CompareType,
@@ -6,10 +5,6 @@ import type {
   FileVersions,
   RepositoryFile,
 } from '../../common/git/records.ts';
-import { compareModelObjects } from '../../compare/visual/compareModels.ts';
-import { followBase } from '../../compare/visual/followBase.ts';
-import { followLayout } from '../../compare/visual/followLayout.ts';
-import { mergeModels } from '../../compare/visual/mergeModels.ts';
 import { getConfigsByTarget, type TargetRegistry } from '../../config/registry/targetRegistry.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
@@ -22,6 +17,7 @@ import type { Thunk } from '../store/store.ts';
 import type { ComparedFile, ComparedSides } from './comparedFile.ts';
 import type { ComparisonRequest } from './comparing.ts';
 import { describeVersion } from './versionTitles.ts';
+import { mergeUndisputed } from './mergeUndisputed.ts';
 import { openComparison } from './runComparison.ts';
 
 /** What git knows comes in as functions: nothing here asks a repository. */
@@ -152,26 +148,12 @@ export const gitAutoModelComparison = ({
     return { resolvableConflicts, unresolvableConflicts };
   };
 
-/** Nothing where only a person can decide. Of a box that both have moved, the person's options say whose place counts. */
+/** Nothing where only a person can decide. */
 const mergeUnasked = async (
   versions: FileVersions,
-  { targets, options }: Pick<WindowState, 'targets' | 'options'>,
+  state: Pick<WindowState, 'targets' | 'options'>,
 ): Promise<Document | undefined> => {
   // A file that one side has deleted is a question, even if nothing is in it.
-  const documents = versions.current && versions.incoming ? readVersions(versions, targets) : undefined;
-  const { current: left, incoming: right, base } = documents ?? {};
-  const target = getConfigsByTarget(targets, left?.model.appTarget ?? '');
-  if (!left || !right || !target || left.model.appTarget !== right.model.appTarget) return undefined;
-
-  const isIncoming = options.general.corruptedModelResolutionStrategy === 'keepIncomingChanges';
-  const layout = isIncoming ? followLayout((base ?? left).layout, right.layout, left.layout) : left.layout;
-  const request = { target, left: { ...left, layout }, right };
-  const breathe = createBreather();
-  const { comparison, decisions } = base
-    ? await inSlices(followBase(request, base), breathe)
-    : { comparison: await inSlices(compareModelObjects(request), breathe), decisions: new Map() };
-  const isQuestion = base
-    ? comparison.differences.some(({ isConflict }) => isConflict)
-    : comparison.differences.length > 0;
-  return isQuestion ? undefined : inSlices(mergeModels(comparison, decisions), breathe);
+  const documents = versions.current && versions.incoming ? readVersions(versions, state.targets) : undefined;
+  return documents && mergeUndisputed({ ...documents, left: documents.current, right: documents.incoming }, state);
 };

@@ -1,13 +1,17 @@
 import { getText } from '../../config/texts/getText.ts';
+import { isModelOpen } from '../frame/activity.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
 import type { Feature } from '../frame/feature.ts';
 import { hangOn } from '../frame/hook.ts';
+import { readOnlyModes } from '../frame/readOnlyMode.ts';
 import { modelSources, titleAdditions } from '../lifecycle/hooks.ts';
 import { openProject } from '../lifecycle/opening/openModel.ts';
-import { saveProjectAs } from '../lifecycle/saving/saveModel.ts';
 import { fetchModel } from './fetchModel.ts';
 import { openFromDialog } from './manager/dataSources.ts';
 import { openLink } from './openLink.ts';
+import { checkForRemoteChanges, followRemoteModel, getRepositorySource } from './saving/checkForRemoteChanges.ts';
+import { saveModelTo, saveRemoteModel } from './saving/saveModelTo.ts';
+import { shareModelLink } from './sharing/shareDialog.ts';
 
 const openFrom = openProject({
   choose: openDialog(openFromDialog, {
@@ -19,11 +23,19 @@ const openFrom = openProject({
 export const remoteFeature: Feature = {
   commands: {
     openFrom: { text: 'MAIN_MENU___OPEN_FROM', run: openFrom },
+    saveTo: { text: 'MAIN_MENU___SAVE_TO', readOnly: readOnlyModes, isVisible: isModelOpen, run: saveModelTo },
+    checkForRemoteChanges: {
+      text: 'MAIN_MENU___CHECK_FOR_REMOTE_CHANGES',
+      isVisible: (state) => getRepositorySource(state) !== undefined,
+      run: checkForRemoteChanges,
+    },
+    shareModelLink: { text: 'MAIN_MENU___SHARE_MODEL_LINK', isVisible: isModelOpen, run: shareModelLink },
   },
   hooks: [
-    hangOn(modelSources, { fetchModel, saveModel: saveProjectAs(), openLink }),
+    hangOn(modelSources, { fetchModel, saveModel: saveRemoteModel, openLink }),
     hangOn(titleAdditions, ({ openFile }) =>
       openFile.source ? ` (${getText(undefined, 'DOCUMENT__TITLE_REMOTE')})` : '',
     ),
   ],
+  start: followRemoteModel,
 };

@@ -1,7 +1,7 @@
 import { createGitError } from '../../common/git/errorCodes.ts';
 import type { LinkSource, ModelSourceMeta, RepositorySource } from '../../common/git/modelSource.ts';
 import { findRemoteConnection, parseDomain } from '../../common/git/providerAddress.ts';
-import type { FilePlace } from '../../common/git/providerOperations.ts';
+import type { FilePlace, ProviderOperations } from '../../common/git/providerOperations.ts';
 import type { GitProviderId } from '../../common/git/providers.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { agreeToRead, readLinkedText } from '../lifecycle/linked/linkedFiles.ts';
@@ -21,7 +21,7 @@ export const readRemoteFile = (source: ModelSourceMeta): Thunk<Promise<RemoteTex
 const readFromRepository = (source: RepositorySource): Thunk<Promise<RemoteText>> =>
   async function readFromRepositoryAction(dispatch, _getState, { host: { main } }) {
     const account = await dispatch(findAccount(source));
-    if (!account && source.gitProvider !== 'github') throw createMissingAccountError();
+    if (!account && source.gitProvider !== 'github') throw missingAccount();
 
     const place = getFilePlace(source);
     const providerDetails = { provider: source.gitProvider, domain: source.gitProviderDomain };
@@ -41,6 +41,22 @@ export const getFilePlace = (source: RepositorySource): FilePlace => {
   return { repoOwner, repoName, organizationName, filePath, branchName, commitHash };
 };
 
+/** Asks the provider of a repository, with the person's login there. */
+export const askRepository = <Name extends keyof ProviderOperations>(
+  operation: Name,
+  source: RepositorySource,
+  request: Parameters<ProviderOperations[Name]>[0],
+): Thunk<Promise<ReturnType<ProviderOperations[Name]>>> =>
+  async function askRepositoryAction(dispatch) {
+    const account = await dispatch(findAccount(source));
+    if (!account) {
+      const values = { domain: source.gitProviderDomain };
+      const message = getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__NO_CONNECTION', values);
+      throw createGitError('providerBadCredentials', message);
+    }
+    return dispatch(askProvider(operation, { accountId: account.id }, request));
+  };
+
 /**
  * The person's login at the server of that name. Whoever asks with it asks that very server: what a link says of its
  * address counts for nothing.
@@ -58,7 +74,7 @@ export const findAccount = ({
     );
   };
 
-export const createMissingAccountError = (): Error =>
+const missingAccount = (): Error =>
   createGitError(
     'providerBadCredentials',
     getText(undefined, 'MODEL_SHARE_MANAGER__MODAL_ERROR_AUTHORIZATION_REQUIRED'),

@@ -12,11 +12,11 @@ import { getDocument } from '../../store/document.ts';
 import { inLastStep, type Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { removeBackup } from '../backups/backupFiles.ts';
-import { printModelInChunks } from '../../../formats/modelFile/writeModelFile.ts';
-import { documentSaved } from '../../store/openFile.ts';
+import { printModelInChunks, type ModelToWrite } from '../../../formats/modelFile/writeModelFile.ts';
+import { documentSaved, type OpenFileState } from '../../store/openFile.ts';
 import { modelSources } from '../hooks.ts';
 import { findOutsideChange } from '../outsideChanges.ts';
-import { addFilePathToRecentFiles } from '../recent/recentFiles.ts';
+import { addModelToRecentFiles } from '../recent/recentFiles.ts';
 import { keepUiSettings } from '../uiSettings/uiSettingsFile.ts';
 import { choosePathToSave } from './choosePathToSave.ts';
 import { createLinkMover, type Move } from '../../../modelling/external/moveLinks.ts';
@@ -64,7 +64,7 @@ const moveLinks = (move: Move): Thunk<boolean> =>
   };
 
 /** A new model is called like its file, unless the person has named it. */
-const nameAfterFile = (path: string): Thunk =>
+export const nameAfterFile = (path: string): Thunk =>
   function nameAfterFileAction(dispatch, getState) {
     if (getState().mainModel.modelName !== getText(getTarget(getState()), 'NEW___MODEL_NAME')) return;
     dispatch(renameModel({ fieldKeyword: 'modelName', value: getModelNameOfFile(path) }));
@@ -111,20 +111,41 @@ const askToOverwrite = showMessageBox({
  * Writes the open model. Only what was written counts as saved: an edit made in the meantime is unsaved, and after a
  * failure all is as it was.
  */
-export const writeModel = ({ path, fileId, document: given }: Destination): Thunk<Promise<void>> =>
+export const writeModel = ({ path, fileId, document }: Destination): Thunk<Promise<void>> =>
   async function writeModelAction(dispatch, getState, { host }) {
-    const { session, path: before } = getState().openFile;
-    const document = given ?? getDocument(getState());
+    const saved = document ?? getDocument(getState());
+    const text = dispatch(printToSave({ document: saved, fileId }));
+    const write = async () => {
+      await host.main.request('files:writeText', { path, text });
+      return { path, fileId, saved };
+    };
+    await dispatch(keepModel(write));
+  };
+
+/** The text of the open model's file, in chunks. */
+export const printToSave = ({
+  document,
+  fileId,
+}: Pick<ModelToWrite, 'document' | 'fileId'>): Thunk<readonly string[]> =>
+  function printToSaveAction(_dispatch, getState, { host }) {
     const target = getTarget(getState());
     const written = { ...document, model: updateViews({ target, model: document.model }) };
-    const request = { document: written, target, applicationVersion: host.start.version, fileId };
-    await host.main.request('files:writeText', { path, text: printModelInChunks(request) });
+    return printModelInChunks({ document: written, target, applicationVersion: host.start.version, fileId });
+  };
 
-    dispatch(addFilePathToRecentFiles(path));
+/** `write` puts the open model somewhere, and says where. From then on the window works on the model there. */
+export const keepModel = (
+  write: () => Promise<Pick<OpenFileState, 'path' | 'source' | 'fileId' | 'saved'>>,
+): Thunk<Promise<void>> =>
+  async function keepModelAction(dispatch, getState) {
+    const before = getState().openFile;
+    const kept = await write();
+    dispatch(addModelToRecentFiles(kept));
     const { openFile } = getState();
     // The write took so long that another model is open by now, or this one has been saved elsewhere.
-    if (openFile.session !== session || openFile.path !== before) return;
-    dispatch(documentSaved({ path, fileId, saved: document }));
+    const isSameModel = openFile.session === before.session && openFile.path === before.path;
+    if (!isSameModel || openFile.source !== before.source) return;
+    dispatch(documentSaved(kept));
     await Promise.all([dispatch(removeBackup()), dispatch(keepUiSettings())]);
   };
 

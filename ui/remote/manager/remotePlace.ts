@@ -120,3 +120,13 @@ export const getRepositoryPlace = (
 /** Some lists are searched by the provider. The others are small, or known whole. */
 export const isSearchedByProvider = (provider: GitProviderId, level: PlaceLevel): boolean =>
   provider !== 'azureDevOps' && (level !== 'folder' || provider === 'bitbucketCloud');
+
+/** "crm/eu" are two of them, each in the one before. */
+export const addFolders = (place: RemotePlace, typed: string): RemotePlace => {
+  const names = typed.split('/').map((name) => name.trim());
+  const added = names.filter(Boolean).map((name): FolderStep => ({ name, isNew: true }));
+  return { ...place, folders: [...place.folders, ...added] };
+};
+
+/** Whether every system can have a file of that name. */
+export const isFileName = (name: string): boolean => name.trim() !== '' && !/[<>:"/\\|?*\p{Cc}]/u.test(name);

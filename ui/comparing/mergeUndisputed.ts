@@ -1,0 +1,39 @@
+import { createBreather, inSlices } from '../../common/breathe.ts';
+import { compareModelObjects } from '../../compare/visual/compareModels.ts';
+import { followBase } from '../../compare/visual/followBase.ts';
+import { followLayout } from '../../compare/visual/followLayout.ts';
+import { mergeModels } from '../../compare/visual/mergeModels.ts';
+import { getConfigsByTarget } from '../../config/registry/targetRegistry.ts';
+import type { Document } from '../../model/document.ts';
+import type { WindowState } from '../store/state.ts';
+
+interface Versions {
+  readonly left: Document;
+  readonly right: Document;
+  /** That from which both come. */
+  readonly base?: Document | undefined;
+}
+
+/**
+ * Both versions as one, without asking. Nothing where a change of one side meets one of the other, so that only a person
+ * can decide. Of a box that both have moved, the person's options say whose place counts.
+ */
+export const mergeUndisputed = async (
+  { left, right, base }: Versions,
+  { targets, options }: Pick<WindowState, 'targets' | 'options'>,
+): Promise<Document | undefined> => {
+  const target = getConfigsByTarget(targets, left.model.appTarget);
+  if (!target || left.model.appTarget !== right.model.appTarget) return undefined;
+
+  const isIncoming = options.general.corruptedModelResolutionStrategy === 'keepIncomingChanges';
+  const layout = isIncoming ? followLayout((base ?? left).layout, right.layout, left.layout) : left.layout;
+  const request = { target, left: { ...left, layout }, right };
+  const breathe = createBreather();
+  const { comparison, decisions } = base
+    ? await inSlices(followBase(request, base), breathe)
+    : { comparison: await inSlices(compareModelObjects(request), breathe), decisions: new Map() };
+  const isQuestion = base
+    ? comparison.differences.some(({ isConflict }) => isConflict)
+    : comparison.differences.length > 0;
+  return isQuestion ? undefined : inSlices(mergeModels(comparison, decisions), breathe);
+};

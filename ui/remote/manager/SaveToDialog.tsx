@@ -1,0 +1,123 @@
+import { useRef, useState } from 'react';
+import type { RepositorySource } from '../../../common/git/modelSource.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import type { DialogProps } from '../../frame/dialogs/dialogViews.tsx';
+import { Modal } from '../../frame/dialogs/Modal.tsx';
+import { ModalButtons } from '../../frame/dialogs/ModalButtons.tsx';
+import { askForText } from '../../frame/dialogs/textPrompt.ts';
+import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
+import { getModelExtension, getModelNameOfFile } from '../../lifecycle/saving/modelExtension.ts';
+import { Choice } from '../../look/Choice.tsx';
+import { ConnectPane } from './ConnectPane.tsx';
+import { rememberSource, toSource, type SaveRequest } from './dataSources.ts';
+import './manager.css';
+import { PlaceBrowser } from './PlaceBrowser.tsx';
+import { addFolders, isFileName, type PlaceEntry } from './remotePlace.ts';
+import { SourceList } from './SourceList.tsx';
+import { useSource } from './useSource.tsx';
+
+const extensions = ['qzv.json', 'json'] as const;
+
+/** Where the open model goes: a folder of a repository, and the name of a file there. */
+export const SaveToDialog = ({ request, onAnswer }: DialogProps<SaveRequest, RepositorySource | 'thisComputer'>) => {
+  const dispatch = useWindowDispatch();
+  const usual = useWindowState(({ options }) => getModelExtension(options));
+  const { source, account, provider, place, chosen, choose, go, change } = useSource();
+  const [fileName, setFileName] = useState(request.fileName);
+  const [extension, setExtension] = useState(usual);
+  const [isTried, setTried] = useState(false);
+  const line = useRef<HTMLInputElement>(null);
+  const isHere = source === 'thisComputer';
+  const isInRepository = account !== undefined && !account.error && place.repository !== undefined;
+
+  const open = (entry: PlaceEntry) => {
+    if (entry.place) return go(entry.place);
+    // Its ending stays as it is.
+    setExtension(/\.qzv\.json$/i.test(entry.name) ? 'qzv.json' : 'json');
+    setFileName(getModelNameOfFile(entry.name));
+  };
+  const submit = () => {
+    if (isHere) return onAnswer('thisComputer');
+    if (chosen?.place) return go(chosen.place);
+    if (!isInRepository) return;
+    setTried(true);
+    if (!isFileName(fileName)) return line.current?.focus();
+    dispatch(rememberSource({ source, place }));
+    const key = [...place.folders.map(({ name }) => name), `${fileName.trim()}.${extension}`].join('/');
+    onAnswer(toSource(account, place, { key }));
+  };
+  const addFolder = async () => {
+    const typed = await dispatch(
+      askForText({
+        title: getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__CREATE_FOLDER'),
+        label: getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__FOLDER_NAME'),
+        action: getText(undefined, 'MODAL_WINDOW___CREATE'),
+      }),
+    );
+    if (typed) go(addFolders(place, typed));
+  };
+
+  return (
+    <Modal
+      title={getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_HEADER_TITLE_SAVE')}
+      width={900}
+      onCancel={onAnswer}
+      onSubmit={submit}
+      footer={
+        <ModalButtons
+          action={getText(undefined, chosen?.place ? 'MODAL_WINDOW___OPEN' : 'MODAL_WINDOW___SAVE')}
+          isReady={isHere || isInRepository || chosen !== undefined}
+          onCancel={onAnswer}
+        >
+          {isInRepository && (
+            <span className="save-line">
+              <input
+                ref={line}
+                className="input"
+                aria-label={getText(undefined, 'FILE_DIALOG___FILE_NAME')}
+                maxLength={200}
+                value={fileName}
+                aria-invalid={isTried && !isFileName(fileName)}
+                onFocus={() => choose(undefined)}
+                onChange={({ target }) => setFileName(target.value)}
+              />
+              <Choice
+                label={getText(undefined, 'FILE_DIALOG___FILE_TYPE')}
+                value={extension}
+                choices={extensions.map((each) => [each, `.${each}`])}
+                onChange={setExtension}
+              />
+            </span>
+          )}
+        </ModalButtons>
+      }
+    >
+      <div className="modal-body file-dialog">
+        <SourceList source={source} onChoose={change} />
+        <section className="modal-main">
+          {isHere && (
+            <p className="placeholder">{getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_SAVE_TO_THIS_COMPUTER')}</p>
+          )}
+          {provider && (!account || account.error) && (
+            <ConnectPane provider={provider} account={account} onConnect={({ id }) => change(id)} />
+          )}
+          {account && !account.error && (
+            <PlaceBrowser
+              account={account}
+              place={place}
+              chosen={chosen}
+              isSelectable={(name) => name.toLowerCase().endsWith('.json')}
+              onGo={go}
+              onChoose={(entry) => {
+                choose(entry);
+                if (entry && !entry.place) open(entry);
+              }}
+              onOpen={open}
+              {...(place.repository && { onAddFolder: () => void addFolder() })}
+            />
+          )}
+        </section>
+      </div>
+    </Modal>
+  );
+};

@@ -1,0 +1,221 @@
+import { createServer } from 'node:http';
+import { join } from 'node:path';
+import { createEmulator, type Emulator } from 'emulate';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import type {} from '../../common/channels/proxy.ts';
+import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
+import { createTestRepository } from '../../testing/gitRepository.ts';
+import { listen } from '../../testing/servers/listen.ts';
+import { answer, countBackups, host, shop, startWindow, store } from '../../testing/windowRun.ts';
+import { pressSideBox } from '../comparing/decide.ts';
+import { getComparedRows, getShownFile } from '../comparing/comparing.ts';
+import { saveDecisions } from '../comparing/saveDecisions.ts';
+import { handleBackupModelOnStartup } from '../lifecycle/backups/restoreBackup.ts';
+import { showDocument } from '../lifecycle/opening/showDocument.ts';
+import { autoSaveModel } from '../lifecycle/saving/autoSave.ts';
+import { saveProject } from '../lifecycle/saving/saveModel.ts';
+import { getWindowTitle } from '../lifecycle/windowTitle.ts';
+import { modelPropertiesChanged } from '../store/mainModel.ts';
+import { isModelChanged } from '../store/openFile.ts';
+import { openLink } from './openLink.ts';
+import type { Reconciliation } from './saving/conflictDialog.ts';
+import { getShareModelLink } from './sharing/getShareModelLink.ts';
+
+const link =
+  'quorvelan://open?gitProvider=github&repoOwner=ann&repoName=models&filePath=crm%2Fshop.json&branchName=main';
+
+let emulator: Emulator;
+
+beforeEach(async () => {
+  process.env['TEST_ENV'] = '1';
+  emulator = await createEmulator({
+    service: 'github',
+    port: 0,
+    seed: {
+      tokens: { secret: { login: 'ann' } },
+      github: { users: [{ login: 'ann' }], repos: [{ owner: 'ann', name: 'models', auto_init: true }] },
+    },
+  });
+  await commit(name('customers'));
+  await sitDown();
+});
+afterEach(() => emulator.close());
+
+/** A person with an account at the provider. */
+const sitDown = async () => {
+  await startWindow();
+  const { main } = host;
+  await main.request('proxy:setHttpRedirects', { routesMap: { 'https://api.github.com/*': emulator.url } });
+  const account = { id: 'own', provider: 'github', domain: 'github.com', connectWith: 'token' } as const;
+  await main.request('providers:saveConnection', { connection: { ...account, accessToken: 'secret' } });
+};
+
+const { collections = [] } = shop.model;
+
+/** The shop, with another name of its first collection, or a description of the second. */
+const name = (collectionName: string, description?: string) =>
+  collections.map((each, index) => ({
+    ...each,
+    ...(index === 0 ? { collectionName } : description && { description }),
+  }));
+
+const ask = async (path: string, body?: object) => {
+  const answered = await fetch(`${emulator.url}/repos/ann/models/contents/crm/shop.json${path}`, {
+    headers: { authorization: 'Bearer secret', 'content-type': 'application/json' },
+    ...(body && { method: 'PUT', body: JSON.stringify(body) }),
+  });
+  return (await answered.json()) as { readonly sha?: string; readonly content: string };
+};
+
+/** As somebody else does it. */
+const commit = async (changed: typeof collections): Promise<void> => {
+  const document = { ...shop, model: { ...shop.model, collections: changed } };
+  const text = prepareModelContentForSave({ document, target: mongoDbTarget, applicationVersion: '1.0.0' });
+  const { sha } = await ask('?ref=main');
+  await ask('', { message: 'Theirs', branch: 'main', sha, content: Buffer.from(text).toString('base64') });
+};
+
+const describeCollections = (list: readonly object[] = []) =>
+  (list as typeof collections).map(({ collectionName, description }) =>
+    [collectionName, description].filter(Boolean).join(': '),
+  );
+
+const readRepository = async (branch = 'main') => {
+  const { content } = await ask(`?ref=${branch}`);
+  return describeCollections(JSON.parse(Buffer.from(content, 'base64').toString()).collections);
+};
+
+const shown = () => describeCollections(store.getState().mainModel.collections);
+
+const open = async () => {
+  const opened = store.dispatch(openLink(link));
+  expect(await answer('open')).toContain('shop.json from ann/models on github.com. It refers to the branch main.');
+  expect(await opened).toBe(true);
+};
+
+/** Fills in the form in front. */
+const order = async (changes: object) => {
+  await expect.poll(() => store.getState().dialogs).toHaveLength(1);
+  const { request } = store.getState().dialogs[0]!;
+  await answer({ ...(request as object), commitMessage: 'Mine', ...changes });
+};
+
+test('a model is opened by a link, changed by two people, saved, shared and opened by the next', async () => {
+  await open();
+  expect(getWindowTitle(store.getState())).toBe('Shop (remote)');
+  store.dispatch(modelPropertiesChanged({ collections: name('buyers') }));
+  await commit(name('customers', 'What was bought'));
+
+  const saved = store.dispatch(saveProject());
+  await order({});
+  await answer('merge');
+  expect(await saved).toBe(true);
+  expect(await readRepository()).toEqual(['buyers', 'orders: What was bought']);
+  expect(shown()).toEqual(['buyers', 'orders: What was bought']);
+  expect(isModelChanged(store.getState())).toBe(false);
+
+  expect((await store.dispatch(getShareModelLink)).shareModelLink).toBe(link);
+  await sitDown();
+  await open();
+  expect(shown()).toEqual(['buyers', 'orders: What was bought']);
+  expect(store.getState().recent.recentFiles).toMatchObject([
+    { filePath: null, modelSourceMeta: { repoName: 'models' } },
+  ]);
+});
+
+describe('somebody else has changed the same thing', () => {
+  beforeEach(async () => {
+    await open();
+    store.dispatch(modelPropertiesChanged({ collections: name('buyers') }));
+    await commit(name('clients'));
+  });
+
+  test.each<[Reconciliation, object]>([
+    ['keepLocal', { main: 'buyers', shown: 'buyers' }],
+    ['keepIncoming', { main: 'clients', shown: 'clients' }],
+    ['newBranch', { main: 'clients', mine: 'buyers', shown: 'buyers' }],
+    ['solve', { main: 'buyers', shown: 'buyers' }],
+  ])('%s: nothing is lost that nobody has given up', async (way, expected) => {
+    const saved = store.dispatch(saveProject());
+    await order({});
+    await answer(way);
+    if (way === 'newBranch') await order({ newBranchName: 'mine' });
+    if (way === 'solve') {
+      await expect.poll(() => getShownFile(store.getState())).toBeDefined();
+      const row = getComparedRows(store.getState()).find(({ row: { isConflict } }) => isConflict)!.row;
+      store.dispatch(pressSideBox(row, 'left'));
+      expect(await store.dispatch(saveDecisions)).toBe(true);
+      await answer();
+    }
+    expect(await saved).toBe(true);
+    const mine = way === 'newBranch' && { mine: (await readRepository('mine'))[0] };
+    expect({ main: (await readRepository())[0], shown: shown()[0], ...mine }).toEqual(expected);
+    expect(isModelChanged(store.getState())).toBe(false);
+  });
+
+  test('who saves nothing keeps their work, also after a crash, and it still belongs into the repository', async () => {
+    const saved = store.dispatch(saveProject());
+    await order({});
+    await answer();
+    await answer();
+    expect(await saved).toBe(false);
+    expect(shown()[0]).toBe('buyers');
+
+    await store.dispatch(autoSaveModel());
+    await sitDown();
+    const restored = store.dispatch(handleBackupModelOnStartup());
+    await answer('yes');
+    await restored;
+    expect(shown()[0]).toBe('buyers');
+    const savedLater = store.dispatch(saveProject());
+    await order({});
+    await answer('keepLocal');
+    expect([await savedLater, await readRepository(), countBackups()]).toEqual([true, ['buyers', 'orders'], 0]);
+  });
+});
+
+test('a link calls nobody before the person agrees, and gives no login away', async () => {
+  const asked: (string | undefined)[] = [];
+  await using server = await listen(
+    createServer(({ headers }, response) => {
+      asked.push(headers.authorization);
+      response.end('{}');
+    }),
+  );
+  const address = `http://${server.host}:${server.port}`;
+  const place = '&repoOwner=ann&repoName=models&filePath=shop.json';
+  const onServer = `quorvelan://open?gitProvider=githubServer&gitProviderDomain=${encodeURIComponent(address)}${place}`;
+  const download = `quorvelan://open?host=github&modelUrl=${encodeURIComponent(`${address}/shop.json`)}`;
+
+  for (const [sent, answers] of [
+    [onServer, [undefined]],
+    [onServer, ['open', undefined]],
+    [download, [undefined]],
+  ] as const) {
+    const opened = store.dispatch(openLink(sent));
+    for (const each of answers) await answer(each);
+    expect([await opened, asked]).toEqual([false, []]);
+  }
+  const opened = store.dispatch(openLink(download));
+  expect(await answer('open')).toContain(`${address}/shop.json`);
+  await answer();
+  expect([await opened, asked]).toEqual([false, [undefined]]);
+});
+
+test('a file of a clone is shared as its remote has it', async () => {
+  using clone = createTestRepository({ files: { 'crm/shop.json': '{}' } });
+  const share = async () => {
+    const path = join(clone.folder, 'crm/shop.json');
+    store.dispatch(showDocument({ document: shop, file: { path } }));
+    return store.dispatch(getShareModelLink).then(
+      ({ shareModelLink }) => shareModelLink,
+      ({ message }: Error) => message,
+    );
+  };
+  expect(await share()).toMatch('has no origin');
+  clone.git('remote', 'add', 'origin', 'git@unknown.example:ann/models.git');
+  expect(await share()).toMatch('host is unknown');
+  clone.git('remote', 'set-url', 'origin', 'git@github.com:ann/models.git');
+  expect(await share()).toBe(link);
+});

@@ -1,0 +1,89 @@
+import { useId, useState } from 'react';
+import { getText } from '../../../config/texts/getText.ts';
+import type { DialogProps } from '../../frame/dialogs/dialogViews.tsx';
+import { Modal } from '../../frame/dialogs/Modal.tsx';
+import { ModalButtons } from '../../frame/dialogs/ModalButtons.tsx';
+import { Icon } from '../../look/Icon.tsx';
+import { describeTarget } from '../describeSharedModel.ts';
+import type { SaveForm } from './saveDialog.ts';
+import './saving.css';
+
+export const SaveDialog = ({ request, onAnswer }: DialogProps<SaveForm, SaveForm | 'elsewhere'>) => {
+  const [form, setForm] = useState(request);
+  const { target, commitMessage, newBranchName, problem } = form;
+  const { branchName } = target;
+  const isNewBranch = newBranchName !== undefined;
+  const isReady = commitMessage.trim() !== '' && newBranchName?.trim() !== '';
+  const id = useId();
+  const change = (changes: Partial<SaveForm>) => setForm({ ...form, problem: undefined, ...changes });
+  return (
+    <Modal
+      title={getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__SAVE_TO_REMOTE_REPOSITORY_HEADER')}
+      width={540}
+      onCancel={onAnswer}
+      onSubmit={() => isReady && onAnswer(form)}
+      footer={
+        <ModalButtons
+          action={getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__COMMIT')}
+          isReady={isReady}
+          onCancel={onAnswer}
+        >
+          <button type="button" className="button" onClick={() => onAnswer('elsewhere')}>
+            {getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__SAVE_TO_ANOTHER_LOCATION')}
+          </button>
+        </ModalButtons>
+      }
+    >
+      <div className="modal-body remote-form">
+        <p>{describeTarget(target)}</p>
+        <label htmlFor={id}>{getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__COMMIT_MESSAGE')}</label>
+        <input
+          id={id}
+          className="input"
+          data-autofocus
+          placeholder={getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__COMMIT_MESSAGE_PLACEHOLDER')}
+          value={commitMessage}
+          onChange={({ target: input }) => change({ commitMessage: input.value })}
+        />
+        <fieldset>
+          <label className="option" aria-disabled={branchName === undefined}>
+            <input
+              type="radio"
+              className="check"
+              checked={!isNewBranch}
+              disabled={branchName === undefined}
+              onChange={() => change({ newBranchName: undefined })}
+            />
+            {getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__COMMIT_TO_CURRENT_BRANCH')}
+            <span className="name secondary">{branchName}</span>
+          </label>
+          <label className="option">
+            <input
+              type="radio"
+              className="check"
+              checked={isNewBranch}
+              onChange={() => change({ newBranchName: newBranchName ?? '' })}
+            />
+            {getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__CREATE_NEW_BRANCH')}
+          </label>
+          {isNewBranch && (
+            <input
+              className="input"
+              autoFocus
+              aria-label={getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__NEW_BRANCH_NAME_PLACEHOLDER')}
+              placeholder={getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__NEW_BRANCH_NAME_PLACEHOLDER')}
+              value={newBranchName}
+              onChange={({ target: input }) => change({ newBranchName: input.value })}
+            />
+          )}
+        </fieldset>
+        {problem && (
+          <p className="message" role="alert">
+            <Icon name="circleX" />
+            {problem}
+          </p>
+        )}
+      </div>
+    </Modal>
+  );
+};

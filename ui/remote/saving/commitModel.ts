@@ -1,0 +1,112 @@
+import { escapeHtml } from '../../../common/escape.ts';
+import { getFileName } from '../../../common/fileName.ts';
+import type { RepositorySource } from '../../../common/git/modelSource.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import { getNewGuid } from '../../../model/ids.ts';
+import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
+import { runLong } from '../../frame/longRun/longRun.ts';
+import { keepModel, nameAfterFile, printToSave } from '../../lifecycle/saving/saveModel.ts';
+import { getDocument } from '../../store/document.ts';
+import { inLastStep, type Thunk } from '../../store/store.ts';
+import { askRepository, getFilePlace } from '../remoteFiles.ts';
+
+export interface CommitOrder {
+  /** Where the open model goes. It comes from there if this has a `latestCommitSHA`: the version that it was made of. */
+  readonly target: RepositorySource;
+  readonly commitMessage: string;
+}
+
+const title = getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__SAVE_TO_REMOTE_REPOSITORY_HEADER');
+
+/**
+ * Commits the open model to a branch that is there. Tells whether it is in the repository: the person may want to leave a
+ * file alone. Fails with `requestConflictError` where somebody else has changed the model meanwhile.
+ */
+export const commitModel = ({ target, commitMessage }: CommitOrder): Thunk<Promise<boolean>> =>
+  async function commitModelAction(dispatch, getState) {
+    const changeType = await dispatch(agreeOnChange(target));
+    if (!changeType) return false;
+
+    const { source, path, fileId: ownId } = getState().openFile;
+    const isFirst = path === undefined && source === undefined;
+    if (isFirst) dispatch(inLastStep(nameAfterFile(target.filePath)));
+    // Two files with the same id would count as one model.
+    const fileId = isFirst || isOwn(target) ? ownId : getNewGuid();
+    const saved = getDocument(getState());
+    const request = {
+      ...getFilePlace(target),
+      branchName: target.branchName ?? '',
+      fileTextContent: dispatch(printToSave({ document: saved, fileId })).join(''),
+      commitMessage,
+      changeType,
+      ...(changeType === 'edit' && { parentCommitSHA: target.latestCommitSHA, parentFileSHA: target.latestFileSHA }),
+    };
+    const write = async () => {
+      const file = await dispatch(askRepository('createCommitInRemoteRepository', target, request));
+      return { source: { ...target, latestCommitSHA: file.commitSHA, latestFileSHA: file.fileSHA }, fileId, saved };
+    };
+    const message = getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__IS_SAVING', { name: getFileName(target.filePath) });
+    const isSaved = runLong({ title, message }, () => dispatch(keepModel(write)).then(() => true));
+    return (await dispatch(isSaved)) ?? false;
+  };
+
+const isOwn = ({ latestCommitSHA }: RepositorySource): boolean => latestCommitSHA !== undefined;
+
+/** Nothing where the person would rather not. */
+const agreeOnChange = (target: RepositorySource): Thunk<Promise<'add' | 'edit' | undefined>> =>
+  async function agreeOnChangeAction(dispatch) {
+    const { exists } = await dispatch(askRepository('checkRepositoryFileExists', target, getFilePlace(target)));
+    const cancel = getText(undefined, 'MODAL_WINDOW___CANCEL');
+    if (exists === isOwn(target)) return exists ? 'edit' : 'add';
+
+    if (exists) {
+      const fileName = escapeHtml(getFileName(target.filePath));
+      const answer = await dispatch(
+        showMessageBox({
+          type: 'warning',
+          title: getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__FILE_ALREADY_EXISTS'),
+          html: getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__FILE_EXISTS_WARNING', { fileName }),
+          consent: getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__FILE_EXISTS_WARNING_CONFIRMATION'),
+          buttons: { replace: getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__REPLACE'), cancel },
+          isDestructive: true,
+        }),
+      );
+      return answer === 'replace' ? 'edit' : undefined;
+    }
+    const answer = await dispatch(
+      showMessageBox({
+        type: 'warning',
+        title: getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY_FILE_WAS_DELETED_TITLE_WARN'),
+        message: getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY_FILE_WAS_DELETED_WARN'),
+        buttons: { restore: getText(undefined, 'MODAL_WINDOW___SAVE'), cancel },
+      }),
+    );
+    return answer === 'restore' ? 'add' : undefined;
+  };
+
+/**
+ * A branch of that name, for the model to be committed to. It begins with the version that the model was made of, where
+ * others have changed the file since.
+ */
+export const createBranch = (target: RepositorySource, branchName: string): Thunk<Promise<RepositorySource>> =>
+  async function createBranchAction(dispatch) {
+    const { commitHash, ...moved } = target;
+    const { filePath, ...place } = getFilePlace(moved);
+    const findHead = async (pathToLocation?: string) => {
+      const request = { ...place, pathToLocation };
+      return (await dispatch(askRepository('getRepositoryLocationHeadReference', target, request))).commitSHA;
+    };
+    const findStart = async () => {
+      const { latestCommitSHA: seen, branchName: before } = target;
+      if (commitHash) return commitHash;
+      // The first commit of a repository makes its branch, too.
+      if (!before && !seen) return undefined;
+      return seen && (await findHead(filePath)) !== seen ? seen : findHead();
+    };
+    const parentCommitSHA = await findStart();
+    if (parentCommitSHA) {
+      const request = { ...place, branchName, parentCommitSHA };
+      await dispatch(askRepository('createBranchInRemoteRepository', target, request));
+    }
+    return { ...moved, branchName };
+  };

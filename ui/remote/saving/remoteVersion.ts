@@ -1,0 +1,98 @@
+import type { RepositorySource } from '../../../common/git/modelSource.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import { readModelFile } from '../../../formats/modelFile/readModelFile.ts';
+import type { Document } from '../../../model/document.ts';
+import { mergeUndisputed } from '../../comparing/mergeUndisputed.ts';
+import { openComparison } from '../../comparing/runComparison.ts';
+import { runLong } from '../../frame/longRun/longRun.ts';
+import { getDocument } from '../../store/document.ts';
+import { layoutChanged } from '../../store/layout.ts';
+import { modelReplaced } from '../../store/mainModel.ts';
+import { documentSaved, isModelChanged } from '../../store/openFile.ts';
+import { selectionReset } from '../../store/selection.ts';
+import type { Thunk } from '../../store/store.ts';
+import { nameRepository } from '../describeSharedModel.ts';
+import { readRemoteFile } from '../remoteFiles.ts';
+
+/** The open model as its repository has it by now. */
+export interface RemoteVersion {
+  readonly source: RepositorySource;
+  readonly document: Document;
+  /** That from which this one and the open one come. */
+  readonly base?: Document | undefined;
+  /** Both as one; nothing where only a person can decide. */
+  readonly merged?: Document | undefined;
+}
+
+/** Nothing when the person cancels. */
+export const readRemoteVersion = (source: RepositorySource): Thunk<Promise<RemoteVersion | undefined>> =>
+  async function readRemoteVersionAction(dispatch, getState) {
+    const title = getText(undefined, 'MAIN_MENU___CHECK_FOR_REMOTE_CHANGES');
+    const message = getText(undefined, 'MODEL_SHARE_MANAGER__LOADING_MESSAGE');
+    const read = async (version: RepositorySource) => {
+      const { text, source: found } = await dispatch(readRemoteFile(version));
+      const { openFile, mainModel, targets } = getState();
+      // A copy has an id of its own there.
+      const { fileId = mainModel.id } = openFile;
+      const reading = readModelFile(fileId === mainModel.id ? text : text.replaceAll(fileId, mainModel.id), targets);
+      return {
+        source: found as RepositorySource,
+        document: reading.kind === 'document' ? reading.document : undefined,
+      };
+    };
+    return dispatch(
+      runLong({ title, message }, async () => {
+        // A version that nobody has any more leaves a comparison of two.
+        const known = source.latestCommitSHA && read({ ...source, commitHash: source.latestCommitSHA });
+        const base = known ? (await known.catch(() => undefined))?.document : undefined;
+        const { document, source: found } = await read(source);
+        if (!document) throw new Error(getText(undefined, 'MODEL_SOURCE_COMPARE__ERROR_REMOTE_FILE_INVALID'));
+
+        const left = getDocument(getState());
+        const isUntouched = !isModelChanged(getState()) && left.model.appTarget === document.model.appTarget;
+        const merged = isUntouched ? document : await mergeUndisputed({ left, right: document, base }, getState());
+        return { source: found, document, base, merged };
+      }),
+    );
+  };
+
+/** Puts what was made of both versions into the window, as a step that can be undone. Nothing is committed yet. */
+export const showMerged = (merged: Document, { source, document }: RemoteVersion): Thunk =>
+  function mergeRemoteChangesAction(dispatch) {
+    dispatch(modelReplaced({ model: merged.model }));
+    dispatch(layoutChanged({ layout: merged.layout }));
+    dispatch(selectionReset());
+    dispatch(documentSaved({ source, saved: document }));
+  };
+
+/** Shows both versions side by side, and takes what the person makes of them. Tells whether that is done. */
+export const reviewRemoteChanges = (remote: RemoteVersion, action: string): Thunk<Promise<boolean>> =>
+  async function reviewRemoteChangesAction(dispatch, getState) {
+    let isMerged = false;
+    const repoName = nameRepository(remote.source);
+    const sides = {
+      left: {
+        title: getText(undefined, 'MODEL_SOURCE_COMPARE__COMPARISON_VIEW_UPDATED_MODEL'),
+        document: getDocument(getState()),
+      },
+      right: {
+        title: getText(undefined, 'MODEL_SOURCE_COMPARE__COMPARISON_VIEW_TARGET_MODEL', { repoName }),
+        document: remote.document,
+      },
+      base: remote.base,
+    };
+    await dispatch(
+      openComparison({
+        files: [{ name: remote.source.filePath, read: () => Promise.resolve(sides) }],
+        merge: {
+          action,
+          save: ([file]) =>
+            async function takeMergedAction(run) {
+              if (file?.merged) run(showMerged(file.merged, remote));
+              return (isMerged = file?.merged !== undefined);
+            },
+        },
+      }),
+    );
+    return isMerged;
+  };

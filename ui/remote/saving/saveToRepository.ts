@@ -1,0 +1,96 @@
+import { assertNever } from '../../../common/assertNever.ts';
+import { hasGitErrorCode } from '../../../common/git/errorCodes.ts';
+import type { RepositorySource } from '../../../common/git/modelSource.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import { openDialog } from '../../frame/dialogs/dialogs.ts';
+import { showToast } from '../../frame/toast/toast.ts';
+import { validateGitReferenceName } from '../../git/referenceNames.ts';
+import { isModelChanged } from '../../store/openFile.ts';
+import type { Thunk } from '../../store/store.ts';
+import { commitModel, createBranch } from './commitModel.ts';
+import { conflictDialog } from './conflictDialog.ts';
+import { readRemoteVersion, reviewRemoteChanges, showMerged } from './remoteVersion.ts';
+import { saveToRepositoryDialog, type SaveForm } from './saveDialog.ts';
+
+/**
+ * Commits the open model to a repository, with a message, and to a new branch where the person wants that. Tells whether
+ * the model is there; `elsewhere` when they would rather choose another place. What fails is said in the dialog, which
+ * comes back as it was left.
+ */
+export const saveToRepository = (target: RepositorySource): Thunk<Promise<boolean | 'elsewhere'>> =>
+  async function saveToRepositoryAction(dispatch) {
+    // A version that is fixed can't go on. A new branch can begin with it.
+    const { branchName, ...fixed } = target;
+    let form: SaveForm = target.commitHash
+      ? { target: fixed, commitMessage: '', newBranchName: '' }
+      : { target, commitMessage: '', ...(branchName === undefined && { newBranchName: '' }) };
+    for (;;) {
+      const answer = await dispatch(openDialog(saveToRepositoryDialog, form));
+      if (!answer || answer === 'elsewhere') return answer ?? false;
+      const next = await dispatch(carryOut(answer));
+      if (next === 'done') return true;
+      form = next;
+    }
+  };
+
+type Outcome = 'done' | SaveForm;
+
+const carryOut = (form: SaveForm): Thunk<Promise<Outcome>> =>
+  async function carryOutAction(dispatch) {
+    const newBranchName = form.newBranchName?.trim();
+    const branch = getText(undefined, 'GIT_VALIDATE_NAME_ERROR_MODAL___MESSAGE_BRANCH');
+    if (newBranchName !== undefined && !(await dispatch(validateGitReferenceName(newBranchName, branch)))) return form;
+
+    let { target } = form;
+    try {
+      if (newBranchName !== undefined) target = await dispatch(createBranch(target, newBranchName));
+      return await dispatch(commit({ target, commitMessage: form.commitMessage }));
+    } catch (error) {
+      // The branch may be there by now, though the commit isn't.
+      const isMade = target !== form.target;
+      return { ...form, ...(isMade && { target, newBranchName: undefined }), problem: (error as Error).message };
+    }
+  };
+
+const commit = (form: SaveForm): Thunk<Promise<Outcome>> =>
+  async function commitAction(dispatch) {
+    try {
+      if (!(await dispatch(commitModel(form)))) return form;
+      dispatch(
+        showToast(getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__IS_SAVED', { branch: form.target.branchName ?? '' })),
+      );
+      return 'done';
+    } catch (error) {
+      const isOvertaken = hasGitErrorCode(error, 'requestConflictError') && form.target.latestCommitSHA !== undefined;
+      if (!isOvertaken) throw error;
+      return dispatch(reconcile(form));
+    }
+  };
+
+/** Somebody else has committed another version since. Nobody's work is lost unless the person says so. */
+const reconcile = (form: SaveForm): Thunk<Promise<Outcome>> =>
+  async function reconcileAction(dispatch, getState) {
+    const remote = await dispatch(readRemoteVersion(form.target));
+    const way = remote && (await dispatch(openDialog(conflictDialog, { hasConflicts: !remote.merged })));
+    if (!way) return form;
+    const follow = { ...form, target: remote.source };
+    switch (way) {
+      case 'merge':
+        if (remote.merged) dispatch(showMerged(remote.merged, remote));
+        return isModelChanged(getState()) ? dispatch(commit(follow)) : 'done';
+      case 'review':
+      case 'solve': {
+        const action = getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__COMMIT');
+        return (await dispatch(reviewRemoteChanges(remote, action))) ? dispatch(commit(follow)) : form;
+      }
+      case 'newBranch':
+        return { ...form, newBranchName: '' };
+      case 'keepLocal':
+        return dispatch(commit(follow));
+      case 'keepIncoming':
+        dispatch(showMerged(remote.document, remote));
+        return 'done';
+      default:
+        return assertNever(way);
+    }
+  };

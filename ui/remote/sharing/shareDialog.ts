@@ -1,0 +1,46 @@
+import { getText, type TextKey } from '../../../config/texts/getText.ts';
+import { defineDialog, openDialog } from '../../frame/dialogs/dialogs.ts';
+import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
+import { isModelChanged } from '../../store/openFile.ts';
+import type { Thunk } from '../../store/store.ts';
+import { getShareModelLink, type SharedModel } from './getShareModelLink.ts';
+
+export const shareDialog = defineDialog<SharedModel>('shareModel');
+
+export const shareModelLink: Thunk<Promise<void>> = async function shareModelLinkAction(dispatch) {
+  try {
+    await dispatch(openDialog(shareDialog, await dispatch(getShareModelLink)));
+  } catch (error) {
+    await dispatch(
+      showMessageBox({
+        type: 'warning',
+        title: getText(undefined, 'MODEL_SHARE_MANAGER__ERROR_SHARING_NOT_AVAILABLE_TITLE'),
+        message: (error as Error).message,
+        buttons: { close: getText(undefined, 'MODAL_WINDOW___CLOSE') },
+      }),
+    );
+  }
+};
+
+/** What others don't see yet of the open model, or the person of theirs. The remote is asked. */
+export const findMissingChanges: Thunk<Promise<readonly TextKey[]>> = async function findMissingChangesAction(
+  _dispatch,
+  getState,
+  { host: { main } },
+) {
+  const { path: filePath } = getState().openFile;
+  const isUnsaved = isModelChanged(getState());
+  if (filePath === undefined) return isUnsaved ? ['MODEL_SHARE_MANAGER__MODAL_WARNING_PUSH_CHANGES'] : [];
+  try {
+    const isUncommitted =
+      isUnsaved || (await main.request('git:checkRepositoryFileForUncommittedChanges', { filePath }));
+    const status = await main.request('git:getRepositoryFileSyncStatus', { filePath });
+    const isUnpushed = status.aheadCommitsCount > 0 || !status.isCommitExistsInRemote;
+    return [
+      ...(isUncommitted || isUnpushed ? (['MODEL_SHARE_MANAGER__MODAL_WARNING_PUSH_CHANGES'] as const) : []),
+      ...(status.behindCommitsCount > 0 ? (['MODEL_SHARE_MANAGER__MODAL_WARNING_PULL_CHANGES'] as const) : []),
+    ];
+  } catch {
+    return ['MODEL_SHARE_MANAGER__SYNC_UNKNOWN_MESSAGE'];
+  }
+};
