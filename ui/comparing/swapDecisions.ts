@@ -1,4 +1,4 @@
-import type { ChosenSide, Comparison, Decision, Decisions } from '../../compare/visual/comparison.ts';
+import type { ChosenSide, ComparedRow, Comparison, Decision, Decisions } from '../../compare/visual/comparison.ts';
 import { getDifferenceResolution, getMoveResolution, getPropertyResolution } from '../../compare/visual/decisions.ts';
 import type { Document } from '../../model/document.ts';
 import type { Id } from '../../model/ids.ts';
@@ -16,12 +16,13 @@ interface Swap {
  * come from the other side now.
  */
 export const swapDecisions = ({ before, after, decisions }: Swap): Decisions => {
-  const rows = new Map(before.differences.map((row) => [row.path.join('/'), row]));
+  const rows = new Map(before.differences.map((row) => [identify(row, row.left, row.right), row]));
   // Both comparisons go by the ids of their left side.
   const ids = pairIds(after.left, before.right);
   const swapped = new Map<string, Decision>();
-  for (const { key, path, left, right, types, properties } of after.differences) {
-    const row = rows.get(path.map((id) => ids.get(id) ?? id).join('/'));
+  for (const each of after.differences) {
+    const { key, left, right, types, properties } = each;
+    const row = rows.get(identify(each, right, left, ids));
     if (!row) continue;
     swapped.set(key, {
       ...(!(left && right) && { resolution: getDifferenceResolution(decisions, row) }),
@@ -37,6 +38,17 @@ export const swapDecisions = ({ before, after, decisions }: Swap): Decisions => 
   }
   return swapped;
 };
+
+/**
+ * The way to an object may lead through the definition that one of the sides has for it. So it goes by its owner, and by
+ * the sides that have it there: a field may have another parent on each.
+ */
+const identify = (
+  { path: [owner = ''], item }: ComparedRow,
+  left: unknown,
+  right: unknown,
+  ids: ReadonlyMap<Id, Id> = new Map(),
+): string => [ids.get(owner) ?? owner, ids.get(item.id) ?? item.id, Boolean(left), Boolean(right)].join();
 
 const otherSides: Readonly<Record<ChosenSide, ChosenSide>> = { left: 'right', right: 'left', both: 'both' };
 
