@@ -54,6 +54,8 @@ const commonScriptKinds = {
     filterName: 'YML',
     ddlType: '',
     feLevelSelector: { model: false, container: true, entity: true },
+    resolvedDefinitions: true,
+    skipJSONDataGeneration: true,
   },
   ArchiMate: {
     name: 'ArchiMate',

@@ -18,6 +18,7 @@ export const writers: Readonly<Record<string, (kind: ScriptKind) => Promise<Scri
   confluentSchemaRegistry: async () => (await import('../schemaRegistries/registryWriters.ts')).confluentWriter,
   pulsarSchemaRegistry: async () => (await import('../schemaRegistries/registryWriters.ts')).pulsarWriter,
   DdlScript: async () => (await import('../sql/writing/ddlWriter.ts')).ddlWriter,
+  dbt: async () => (await import('./dbt/dbtWriter.ts')).dbtWriter,
   ArchiMate: async () => (await import('../archimate/archimateWriters.ts')).archimateWriter,
   'Open Exchange': async () => (await import('../archimate/archimateWriters.ts')).openExchangeWriter,
   TargetScript: async (kind) => (await import('./plugins/pluginWriter.ts')).createPluginWriter(kind),

@@ -69,7 +69,7 @@ export const loadMethod = async (folder: string, method: string): Promise<Plugin
 };
 
 /** Without these words, nobody would know whose "Unexpected token" it is. */
-const failToLoad = (thrown: unknown): never => {
+export const failToLoad = (thrown: unknown): never => {
   const { message, stack } = toPlainError(thrown);
   throw errorFromPlain({ message: `The plugin's code could not be loaded: ${message}`, stack });
 };

@@ -1,0 +1,23 @@
+import { getText } from '../../../config/texts/getText.ts';
+import type { Entity } from '../../../model/entity.ts';
+import type { View } from '../../../model/view.ts';
+import { toYaml } from '../../jsonSchema/texts.ts';
+import { collectBucketData } from '../plugins/payloads.ts';
+import { getItemName } from '../../writing/itemName.ts';
+import type { ScriptJob, ScriptWriter } from '../../writing/writer.ts';
+
+/** Properties of the models of a dbt project. The target's plugin knows which types and constraints there are. */
+export const dbtWriter: ScriptWriter = {
+  entity: (job, entity) => writeModels(job, [entity], []),
+  view: (job, view) => writeModels(job, [], [view]),
+  container: (job, { entities, views }) => writeModels(job, entities, views),
+};
+
+const writeModels = async (job: ScriptJob, entities: readonly Entity[], views: readonly View[]): Promise<string> => {
+  const names = [...entities, ...views].map(getItemName);
+  for (const entityName of names.filter((name) => !/^[a-z_]\w*$/i.test(name))) {
+    job.warn?.(getText(job.target, 'MODAL_WINDOW___EXPORT_TO_DBT_WARNING_MESSAGE', { entityName }));
+  }
+  const { jsonSchema } = await collectBucketData(job, { entities, views });
+  return toYaml(await job.callPlugin('describeDbtModels', { schemas: Object.values(jsonSchema) }));
+};

@@ -1,0 +1,67 @@
+import { createColumnDefinition, mapProperties, type SchemaNode } from '../plugins/ddlFeUtils.ts';
+import type { ColumnDefinition, DbtProvider } from './dbtProvider.ts';
+
+/** Model properties as dbt reads them. */
+export interface DbtProperties {
+  readonly version: 2;
+  readonly models: readonly DbtModel[];
+}
+
+interface DbtModel {
+  readonly name: string;
+  readonly description?: string;
+  readonly constraints?: readonly unknown[];
+  readonly columns?: readonly DbtColumn[];
+}
+
+interface DbtColumn {
+  readonly name: string;
+  readonly description?: string;
+  readonly data_type?: string;
+  readonly constraints?: readonly unknown[];
+}
+
+/** Of tables and views as plugins get them, each a schema as text. */
+export const describeModels = (provider: DbtProvider, schemas: readonly string[]): DbtProperties => ({
+  version: 2,
+  models: schemas.map((text) => {
+    const jsonSchema = JSON.parse(text) as SchemaNode;
+    const { code, collectionName, name } = jsonSchema;
+    const columns = mapProperties(jsonSchema, (key, column) => describeColumn(provider, jsonSchema, key, column));
+    return {
+      name: String(code || collectionName || name || ''),
+      ...getDescription(jsonSchema),
+      ...withConstraints(provider.getCompositeKeyConstraints({ jsonSchema })),
+      ...(columns.length > 0 && { columns }),
+    };
+  }),
+});
+
+const describeColumn = (provider: DbtProvider, table: SchemaNode, name: string, jsonSchema: SchemaNode): DbtColumn => {
+  const columnDefinition = createColumnDefinition<ColumnDefinition>({
+    name,
+    jsonSchema,
+    parentJsonSchema: table,
+    getType: ({ mode, childType, type }) => String(mode || childType || (Array.isArray(type) ? type[0] : type) || ''),
+    ddlProvider: {
+      hydrateJsonSchemaColumn: (column, definition) => ({ ...definition, ...column }),
+      hydrateColumn: (column) => column.columnDefinition as ColumnDefinition,
+    },
+  });
+  const known = provider.hasType(columnDefinition.type)
+    ? columnDefinition.type
+    : provider.getDefaultType(columnDefinition.type);
+  const type = known && provider.decorateType({ type: known, columnDefinition });
+
+  return {
+    name,
+    ...getDescription(jsonSchema),
+    ...(type && { data_type: type }),
+    ...withConstraints(provider.getColumnConstraints({ columnDefinition, jsonSchema })),
+  };
+};
+
+const getDescription = ({ description }: SchemaNode) =>
+  typeof description === 'string' && description ? { description } : {};
+
+const withConstraints = (constraints: readonly unknown[]) => (constraints.length > 0 ? { constraints } : {});
