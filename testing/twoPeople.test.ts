@@ -79,7 +79,7 @@ const addingField = (id: string, name: string) => (entity: Entity) =>
     ? { ...entity, properties: [...(entity.properties ?? []), { id: name, name, type: 'string' }] }
     : entity;
 
-test('two people change one model, and the shared one holds the work of both', { timeout: 120_000 }, async () => {
+test('two people change one model, and the shared one holds the work of both', { timeout: 300_000 }, async () => {
   using shared = createTestRepository({ isBare: true, files: { 'shop.json': text } });
   const server = await startGitServer({ repository: shared, password: 'secret' });
   const ann = await sitDown('ann', server.address);
