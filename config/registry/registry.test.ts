@@ -45,7 +45,7 @@ test('a configuration that went through JSON checks the same names', () => {
 test('a script kind of the target replaces the common one', () => {
   const kinds = getScriptKinds({ forwardEngineeringJSON: { 'JSON Schema': { name: 'Own schema' } } });
   expect(kinds['JSON Schema']).toEqual({ name: 'Own schema' });
-  expect(Object.keys(kinds)).toHaveLength(8);
+  expect(Object.keys(kinds)).toEqual(Object.keys(getScriptKinds({})));
 });
 
 test('a snippet gives an entity the fields that fit it', () => {

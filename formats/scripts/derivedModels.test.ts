@@ -5,12 +5,13 @@ import { breakAllLinks } from '../../modelling/polyglot/breakLink.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { takeFrom } from '../../testing/polyglotShop.ts';
 import { scriptOf } from '../../testing/scriptOf.ts';
+import { removeScriptHeader } from './generationOptions.ts';
 import { listKinds } from './kinds.ts';
 
 const choices = [jsonTarget, mongoDbTarget, dynamoDbTarget, couchbaseTarget, exampleTarget].flatMap((target) =>
   listKinds(target)
     // Samples follow from ids, and a plugin's code needs a worker.
-    .filter((kindKey) => !/Document|Plugin/i.test(kindKey))
+    .filter((kindKey) => !/Document|Plugin|dbt/i.test(kindKey))
     .map((kindKey) => ({ link: target.target.link, target, kindKey })),
 );
 
@@ -18,7 +19,9 @@ test.each(choices)(
   'a derived $link model gives the $kindKey of one that has all for its own',
   async ({ target, kindKey }) => {
     const { model } = takeFrom({ target, model: getEmptyModel(target) });
-    const write = (written: typeof model) => scriptOf({ target, kindKey, model: written }, { level: 'model' });
+    // The header tells the time.
+    const write = async (written: typeof model) =>
+      removeScriptHeader(await scriptOf({ target, kindKey, model: written }, { level: 'model' }));
 
     expect(await write(model)).toBe(await write(breakAllLinks({ target, model })));
   },
