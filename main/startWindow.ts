@@ -37,6 +37,9 @@ export const openMainWindow = async (startOptions: StartOptions = {}): Promise<v
   const noteOpened = measureTime('Opening the window');
   const application = await openApplication({ ...startOptions, onStarted });
   noteOpened();
+  if (application.browser) {
+    void import('./desktop/linkHandler.ts').then(({ registerLinkHandler }) => registerLinkHandler());
+  }
   process.on('uncaughtException', (error) => {
     // Whatever else hangs on an error may not be JSON, and a failure in here would end the process.
     const { message, stack = message } = toPlainError(error);

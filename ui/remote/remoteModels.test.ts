@@ -15,6 +15,7 @@ import { handleBackupModelOnStartup } from '../lifecycle/backups/restoreBackup.t
 import { showDocument } from '../lifecycle/opening/showDocument.ts';
 import { autoSaveModel } from '../lifecycle/saving/autoSave.ts';
 import { saveProject } from '../lifecycle/saving/saveModel.ts';
+import { startLifecycle } from '../lifecycle/startLifecycle.ts';
 import { getWindowTitle } from '../lifecycle/windowTitle.ts';
 import { modelPropertiesChanged } from '../store/mainModel.ts';
 import { isModelChanged } from '../store/openFile.ts';
@@ -116,9 +117,12 @@ test('a model is opened by a link, changed by two people, saved, shared and open
   expect(isModelChanged(store.getState())).toBe(false);
 
   expect((await store.dispatch(getShareModelLink)).shareModelLink).toBe(link);
+  // The next person's desktop starts the application with it.
   await sitDown();
-  await open();
-  expect(shown()).toEqual(['buyers', 'orders: What was bought']);
+  Object.assign(host, { start: { ...host.start, linkToOpen: link } });
+  startLifecycle({ host, store });
+  await answer('open');
+  await expect.poll(shown).toEqual(['buyers', 'orders: What was bought']);
   expect(store.getState().recent.recentFiles).toMatchObject([
     { filePath: null, modelSourceMeta: { repoName: 'models' } },
   ]);

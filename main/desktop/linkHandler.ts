@@ -1,0 +1,65 @@
+import { execFile } from 'node:child_process';
+import { mkdir, readFile } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+import { modelLinkProtocol } from '../../common/git/modelLinks.ts';
+import { toPlainError } from '../../common/messages/plainError.ts';
+import { writeWholeFile } from '../files/writeWholeFile.ts';
+import { writeLog } from '../log/writeLog.ts';
+
+const run = promisify(execFile);
+const startFile = join(import.meta.dirname, '../start.js');
+const words = ['open', '--customProtocolModelUrl'];
+
+/**
+ * From now on, the person's desktop opens links to shared models with this application. Nothing is asked and nothing
+ * changes where it does so already. A Mac takes this from the package of an application, and there is none.
+ */
+export const registerLinkHandler = async (platform: NodeJS.Platform = process.platform): Promise<void> => {
+  try {
+    if (platform === 'linux') await registerOnLinux();
+    if (platform === 'win32') await registerOnWindows();
+  } catch (error) {
+    writeLog({ kind: 'warn', title: 'Registering links to shared models', data: toPlainError(error) });
+  }
+};
+
+const desktopFile = 'quorvelan-studio.desktop';
+
+const registerOnLinux = async (): Promise<void> => {
+  const folder = join(process.env['XDG_DATA_HOME'] || join(homedir(), '.local/share'), 'applications');
+  const path = join(folder, desktopFile);
+  const text = describeForDesktop([process.execPath, startFile]);
+  if ((await readFile(path, 'utf8').catch(() => '')) === text) return;
+  await mkdir(folder, { recursive: true });
+  await writeWholeFile(path, text);
+  await run('xdg-mime', ['default', desktopFile, `x-scheme-handler/${modelLinkProtocol}`]);
+};
+
+/** It stands in no menu: it only says who opens such links. */
+export const describeForDesktop = (program: readonly string[]): string =>
+  [
+    '[Desktop Entry]',
+    'Type=Application',
+    'Name=Quorvelan Studio',
+    `Exec=${[...program.map(quoteForDesktop), ...words, '%u'].join(' ')}`,
+    'NoDisplay=true',
+    `MimeType=x-scheme-handler/${modelLinkProtocol};`,
+    '',
+  ].join('\n');
+
+/** A word in quotes, where some signs need a backslash and a percent sign stands twice; then the same again as a value. */
+const quoteForDesktop = (word: string): string =>
+  `"${word.replace(/["`$\\]/g, '\\$&').replaceAll('%', '%%')}"`.replaceAll('\\', '\\\\');
+
+const registerOnWindows = async (): Promise<void> => {
+  const key = `HKCU\\Software\\Classes\\${modelLinkProtocol}`;
+  const command = `"${process.execPath}" "${startFile}" ${words.join(' ')} "%1"`;
+  const known = await run('reg', ['query', `${key}\\shell\\open\\command`, '/ve']).catch(() => ({ stdout: '' }));
+  if (known.stdout.includes(command)) return;
+  const set = (path: string, ...value: readonly string[]) => run('reg', ['add', path, ...value, '/f']);
+  await set(key, '/ve', '/d', 'URL:Quorvelan Studio');
+  await set(key, '/v', 'URL Protocol', '/d', '');
+  await set(`${key}\\shell\\open\\command`, '/ve', '/d', command);
+};
