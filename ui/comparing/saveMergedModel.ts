@@ -24,7 +24,9 @@ const texts = {
 export const saveModelToFile = (document: Document | undefined, kind: keyof typeof texts): Thunk<Promise<boolean>> =>
   async function saveModelToFileAction(dispatch, getState) {
     const title = getText(undefined, texts[kind].name);
-    const fileName = `${toFileName(`${document?.model.modelName ?? ''} ${kind}`)}.${getModelExtension(getState().options)}`;
+    // A delta model is named the same whatever was compared.
+    const named = kind === 'delta' ? getShownFile(getState())?.comparison?.left : document;
+    const fileName = `${toFileName(`${named?.model.modelName ?? ''} ${kind}`)}.${getModelExtension(getState().options)}`;
     const path = document && (await dispatch(choosePathToSave({ title, fileName })));
     if (!path) return false;
 
