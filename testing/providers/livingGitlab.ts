@@ -39,6 +39,7 @@ export const startLivingGitlab = async (files: Readonly<Record<string, string>>)
   const server = createServer(async (request, response) => {
     const url = new URL(request.url ?? '', 'http://any');
     const person = findPerson(request.headers.authorization);
+    if (!/^\/(shop|api\/v4)\//.test(url.pathname)) return void response.writeHead(404).end('{}');
     if (!url.pathname.startsWith('/api/v4/')) {
       if (!person) return void response.writeHead(401, { 'www-authenticate': 'Basic realm="git"' }).end();
       request.url = request.url?.replace(/^\/shop/, '');

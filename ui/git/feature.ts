@@ -6,11 +6,13 @@ import type { Feature } from '../frame/feature.ts';
 import { hangOn } from '../frame/hook.ts';
 import { openOptions } from '../frame/optionsDialog.ts';
 import { titleAdditions } from '../lifecycle/hooks.ts';
+import { accountConnected } from '../providers/connectionsDialog.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { startBackgroundFetch } from './backgroundFetch.ts';
 import { answerCredentialQuestions } from './credentials/credentials.ts';
 import { followModelFile } from './followModelFile.ts';
+import { handLoginToGit } from './credentials/sharedLogins.ts';
 import { followRepository } from './followRepository.ts';
 import { followGitOptions, initializeRepositoryContext } from './gitClient.ts';
 import { isRepositoryOpen, type GitScreen } from './gitContext.ts';
@@ -76,7 +78,7 @@ export const gitFeature: Feature = {
     closeRepository: { text: 'MAIN_MENU___CLOSE_REPOSITORY', isEnabled: isRepositoryOpen, run: closeRepository },
   },
   menus: { '+reviews': ['submitForReview', 'checkMyPullRequests', 'checkMyReviews', 'checkPullRequests'] },
-  hooks: [hangOn(titleAdditions, describeBranchOfModel)],
+  hooks: [hangOn(titleAdditions, describeBranchOfModel), hangOn(accountConnected, handLoginToGit)],
   start: ({ host, store }) => {
     store.dispatch(answerCredentialQuestions);
     store.dispatch(followRepository);

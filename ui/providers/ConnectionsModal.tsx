@@ -56,7 +56,7 @@ export const ConnectionsModal = ({ request, onAnswer }: DialogProps<ConnectionsR
             canSignIn={signInProviders.includes(open.connection.provider)}
             status={describeConnection(open)}
             onChange={list.change}
-            onProvider={(provider) => add(provider)}
+            onProvider={list.changeProvider}
           />
         )}
       </div>

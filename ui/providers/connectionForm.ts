@@ -19,9 +19,11 @@ export const createConnection = (
   connectWith: providerForms[provider][0].connectWith,
 });
 
-/** Whose server it most likely is. The person can say otherwise. */
-export const guessProvider = (host: string): GitProviderId | undefined =>
-  findCloudProvider({ protocol: 'https', host }) ?? usualNames.find(([name]) => name.test(host))?.[1];
+/** Whose server it most likely is, by its host or its address. The person can say otherwise. */
+export const guessProvider = (server: string): GitProviderId | undefined => {
+  const host = findHost(server) ?? server;
+  return findCloudProvider({ protocol: 'https', host }) ?? usualNames.find(([name]) => name.test(host))?.[1];
+};
 
 const usualNames: readonly (readonly [RegExp, GitProviderId])[] = [
   [/github/i, 'githubServer'],

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { hasGitErrorCode } from '../../common/git/errorCodes.ts';
+import { cloudDomains } from '../../common/git/providerAddress.ts';
 import { gitProviderIds, type GitProviderConnection, type GitProviderId } from '../../common/git/providers.ts';
 import { useWindowDispatch } from '../frame/hooks.tsx';
 import { readAccounts, removeAccount } from './accounts.ts';
@@ -36,20 +37,27 @@ export const useConnections = (
   const select = (stored: GitProviderConnection) =>
     // What the provider has refused can only be mended.
     show({ connection: stored, stored, isEditing: stored.error === true });
-  const add = (provider: GitProviderId = availableProviders[0] ?? 'github', host?: string) =>
+  const add = (provider = availableProviders[0] ?? 'github', host?: string) =>
     show({ connection: createConnection(provider, host), isEditing: true });
+  /** A server that was named already stays, whosever it is. */
+  const changeProvider = (provider: GitProviderId) => {
+    const { domain: typed = '' } = open?.connection ?? {};
+    const isServer = cloudDomains[provider] === undefined && !Object.values(cloudDomains).includes(typed);
+    add(provider, isServer ? typed : undefined);
+  };
 
   const read = async (toSelected: (all: readonly GitProviderConnection[]) => GitProviderConnection | undefined) => {
     const all = (await dispatch(readAccounts)).filter(({ provider }) => availableProviders.includes(provider));
     setConnections(all);
     const selected = toSelected(all);
     if (selected) select(selected);
-    else add(providerToSelect, domain);
+    else add(providerToSelect ?? (domain ? availableProviders.find((id) => !cloudDomains[id]) : undefined), domain);
   };
   const begin = useEffectEvent(() =>
     read(
       (all) =>
-        all.find(({ id }) => id === selectedConnectionId) ?? (providerToSelect === undefined ? all[0] : undefined),
+        all.find(({ id }) => id === selectedConnectionId) ??
+        ((providerToSelect ?? domain) === undefined ? all[0] : undefined),
     ),
   );
   const leave = useEffectEvent(() => {
@@ -66,6 +74,7 @@ export const useConnections = (
     open,
     select,
     add,
+    changeProvider,
     edit: () => open && setOpen({ ...open, isEditing: true }),
     /** Nothing of a new connection is left; one that is kept is as it was. */
     giveUp: () => open?.stored && show({ connection: open.stored, stored: open.stored, isEditing: false }),

@@ -7,6 +7,7 @@ import { Modal } from '../../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../../frame/dialogs/ModalButtons.tsx';
 import { Check } from '../../look/Check.tsx';
 import { Icon } from '../../look/Icon.tsx';
+import { createConnection, findTokenLink, guessProvider } from '../../providers/connectionForm.ts';
 import './authModal.css';
 
 export const AuthModal = ({ request, onAnswer }: DialogProps<CredentialQuestion, CredentialAnswer>) => {
@@ -36,6 +37,7 @@ const Login = ({ request, onAnswer }: QuestionProps<'login'>) => {
   const [password, setPassword] = useState('');
   const [isNameKnown] = useState(username !== '');
   const isReady = username !== '' && password !== '';
+  const provider = guessProvider(url);
   const logIn = () => {
     if (!isReady) return;
     lastUsername = username;
@@ -67,9 +69,28 @@ const Login = ({ request, onAnswer }: QuestionProps<'login'>) => {
           isFirst={isNameKnown}
           onChange={setPassword}
         />
-        <Refusal message={errorMessage} />
+        {(password === '' || errorMessage) && <TokenLink url={url} />}
+        <Refusal
+          message={provider?.startsWith('github') ? errorMessage?.replace(passwordRefusal, tokenRefusal) : errorMessage}
+        />
       </div>
     </Modal>
+  );
+};
+
+/** Some providers take no passwords, but still speak of them. */
+const [passwordRefusal, tokenRefusal] = ['Invalid username or password.', 'Invalid username or token.'];
+
+/** Where the provider behind the address makes tokens, if it is known. */
+const TokenLink = ({ url }: { readonly url: string }) => {
+  const provider = guessProvider(url);
+  const link = provider && findTokenLink(createConnection(provider, url), undefined);
+  return (
+    link?.address && (
+      <a href={link.address} target="_blank" rel="noreferrer">
+        {getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_TOKEN_GENERATE')}
+      </a>
+    )
   );
 };
 

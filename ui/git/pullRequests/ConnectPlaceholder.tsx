@@ -1,9 +1,12 @@
 import hardDriveIcon from 'lucide-static/icons/hard-drive.svg?raw';
+import { useEffect } from 'react';
+import { getDefaultRemote } from '../../../common/git/remoteAddress.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { titleOfProvider } from '../../../config/texts/providerWording.ts';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
 import { Icon } from '../../look/Icon.tsx';
 import { ProviderLogo } from '../../providers/ProviderLogo.tsx';
+import { adoptGitLogin } from '../credentials/sharedLogins.ts';
 import { connectRepository } from '../connectRepository.ts';
 import { findRepositoryAddress, findRepositoryProvider } from '../repositoryAccount.ts';
 
@@ -12,6 +15,11 @@ export const ConnectPlaceholder = ({ isToOpen = false }: { readonly isToOpen?: b
   const dispatch = useWindowDispatch();
   const isHosted = useWindowState((state) => findRepositoryAddress(state) !== undefined);
   const known = useWindowState(findRepositoryProvider);
+  const url = useWindowState(({ gitContext }) => getDefaultRemote(gitContext.remotes)?.ref);
+  useEffect(() => {
+    // Git may know how to log in there.
+    if (url) dispatch(adoptGitLogin({ url })).catch(() => {});
+  }, [dispatch, url]);
   if (!isHosted) {
     return (
       <div className="placeholder">

@@ -3,6 +3,7 @@ import type { TextKey } from '../../../config/texts/getText.ts';
 import { useWindowDispatch } from '../../frame/hooks.tsx';
 import { findGitClient } from '../../git/gitClient.ts';
 import type { GitClientState } from '../../git/gitContext.ts';
+import { showGitProviderConnectionsModal } from '../../providers/connectionsDialog.ts';
 import type { GitOptions } from '../../store/gitOptions.ts';
 import { Check } from '../../look/Check.tsx';
 import { Icon } from '../../look/Icon.tsx';
@@ -24,6 +25,7 @@ const sides = {
 };
 
 export const GitPage = ({ draft }: PageProps) => {
+  const dispatch = useWindowDispatch();
   const git = partsOf(partsOf(draft)('git'));
   const general = partsOf(partsOf(draft)('general'));
   const isSystemClient = git('useSystemGitClient');
@@ -37,6 +39,12 @@ export const GitPage = ({ draft }: PageProps) => {
         />
         {!isSystemClient.value && <Path label={clients.custom} extensions={[]} {...git('gitBinaryPath')} />}
         <Diagnostic {...draft.value.git} />
+      </Section>
+      <Section heading="MODAL_WINDOW___OPTIONS_GIT_CONNECTIONS">
+        <Button
+          text="MODAL_WINDOW___OPTIONS_GIT_MANAGE_REPOSITORY_CONNECTIONS"
+          onPress={() => dispatch(showGitProviderConnectionsModal())}
+        />
       </Section>
       <Section>
         <Check

@@ -1,0 +1,40 @@
+import { beforeEach, expect, test } from 'vitest';
+import { createTestRepository } from '../../../testing/gitRepository.ts';
+import { startLivingGitlab } from '../../../testing/providers/livingGitlab.ts';
+import { answer, store } from '../../../testing/windowRun.ts';
+import { removeAccount } from '../../providers/accounts.ts';
+import { createConnection } from '../../providers/connectionForm.ts';
+import { keepConnection, tryConnection } from '../../providers/connectionsDialog.ts';
+import { fetchRemotes } from '../fetchRemotes.ts';
+import { followRepository } from '../followRepository.ts';
+import { openLocalRepository } from '../repository.ts';
+import { findRepositoryAccount } from '../repositoryAccount.ts';
+import { answerCredentialQuestions } from './credentials.ts';
+
+beforeEach(() => {
+  store.dispatch(followRepository);
+  store.dispatch(answerCredentialQuestions);
+});
+
+test('who logs in for git is known to the provider, and the other way round', { timeout: 30_000 }, async () => {
+  await using gitlab = await startLivingGitlab({ 'shop.json': '{}' });
+  using clone = createTestRepository({ cloneOf: gitlab.repository.folder });
+  clone.git('remote', 'set-url', 'origin', `${gitlab.origin}/shop/shop.git`);
+
+  const opened = store.dispatch(openLocalRepository(clone.folder));
+  await answer({ username: 'ann', password: 'glpat-ann' });
+  await opened;
+  await expect.poll(() => findRepositoryAccount(store.getState())).toMatchObject({ username: 'ann', userId: '11' });
+  expect(store.getState().gitContext.isRepoCredentialsValid).toBe(true);
+
+  // Another server, which only the account knows.
+  await using other = await startLivingGitlab({ 'shop.json': '{}' });
+  const connection = { ...createConnection('gitlabServer', other.origin), accessToken: 'glpat-bob' };
+  await store.dispatch(keepConnection({ connection: await store.dispatch(tryConnection(connection)) }));
+  clone.git('remote', 'set-url', 'origin', `${other.origin}/shop/shop.git`);
+  await store.dispatch(fetchRemotes());
+  expect(store.getState()).toMatchObject({ dialogs: [], gitContext: { isRepoCredentialsValid: true } });
+
+  await store.dispatch(removeAccount(connection));
+  expect(store.getState().providerAccounts).toMatchObject([{ username: 'ann' }]);
+});

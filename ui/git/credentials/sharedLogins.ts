@@ -1,0 +1,98 @@
+import type { CredentialAnswer, Credentials, CredentialQuestion } from '../../../common/git/channels.ts';
+import { parseDomain, toProviderRepository } from '../../../common/git/providerAddress.ts';
+import { gitProviderIds, type GitProviderConnection, type GitProviderId } from '../../../common/git/providers.ts';
+import { parseRemoteAddress } from '../../../common/git/remoteAddress.ts';
+import { readAccounts, saveAccount } from '../../providers/accounts.ts';
+import { createConnection, findConnectObstacle, guessProvider } from '../../providers/connectionForm.ts';
+import type { ConnectedAccount } from '../../providers/connectionsDialog.ts';
+import { providerForms } from '../../providers/providerForms.ts';
+import type { Thunk } from '../../store/store.ts';
+import { gitContextChanged } from '../gitContext.ts';
+import { findRepositoryAccount } from '../repositoryAccount.ts';
+import { getRepositoryRequest } from '../runOnRepository.ts';
+
+// Git and the hosting providers take the same logins: whoever has logged in to one of them needn't do it for the other.
+
+const findSecret = ({ connectWith, accessToken, password }: GitProviderConnection): string | undefined =>
+  connectWith === 'token' ? accessToken : connectWith === 'usernamePassword' ? password : undefined;
+
+/** Leaves a login that the person has given git otherwise. */
+export const handLoginToGit = ({ connection, stored }: ConnectedAccount): Thunk<Promise<void>> =>
+  async function handLoginToGitAction(dispatch, getState, { host: { main } }) {
+    const { domain, organizationName, username = '' } = connection;
+    const password = findSecret(connection);
+    if (!password) return;
+    const { origin, basePath } = parseDomain(domain);
+    const url = [`${origin}${basePath}`, organizationName].filter(Boolean).join('/');
+    const known = await main.request('git:extractGitCredentialsFromCredentialsStore', { repoRemoteUrl: url });
+    if (known && known.token !== (stored && findSecret(stored))) return;
+    await main.request('git:setGitCredentialsToCredentialsStore', { url, username, password });
+
+    if (findRepositoryAccount(getState())?.id !== connection.id) return;
+    const gitCredentialsToSetUp = { username, password };
+    await main.request('git:fetch', { ...getRepositoryRequest(getState()), gitCredentialsToSetUp });
+    dispatch(gitContextChanged({ isRepoCredentialsValid: true }));
+  };
+
+/** What the person's account says to a question of git, once: after a refusal, only the person knows. */
+export const findLogin = (question: CredentialQuestion): Thunk<Promise<CredentialAnswer | undefined>> =>
+  async function findLoginAction(dispatch) {
+    if (question.kind !== 'login' || question.errorMessage) return undefined;
+    const server = findOrigin(question.url);
+    const connection = (await dispatch(readAccounts)).find(
+      ({ domain, error }) => !error && server !== undefined && parseDomain(domain).origin === server,
+    );
+    const password = connection && findSecret(connection);
+    const username = question.username ?? connection?.username;
+    return password && username ? { username, password } : undefined;
+  };
+
+const findOrigin = (url: string): string | undefined => {
+  try {
+    return new URL(url).origin;
+  } catch {
+    return undefined;
+  }
+};
+
+interface GitLogin {
+  /** Of the remote. */
+  readonly url: string;
+  /** What git's own store has when left out. */
+  readonly login?: Credentials;
+}
+
+/** Tries what git logs in with at the provider of the remote, and keeps it as the person's account if it works there. */
+export const adoptGitLogin = ({ url, login }: GitLogin): Thunk<Promise<void>> =>
+  async function adoptGitLoginAction(dispatch, _getState, { host: { main } }) {
+    const address = parseRemoteAddress(`${url}/`);
+    const origin = findOrigin(url);
+    if (!address || !origin || (address.protocol !== 'https' && address.protocol !== 'http')) return;
+    const accounts = await dispatch(readAccounts);
+    const stored = accounts.find(({ domain }) => parseDomain(domain).host === address.host);
+    if (stored && !stored.error) return;
+
+    const { username, token } = login
+      ? { username: login.username, token: login.password }
+      : ((await main.request('git:extractGitCredentialsFromCredentialsStore', { repoRemoteUrl: url })) ?? {});
+    if (!token) return;
+    const providers: readonly GitProviderId[] = stored
+      ? [stored.provider]
+      : [guessProvider(address.host) ?? serverProviders].flat();
+    const candidates = providers.flatMap((provider) =>
+      providerForms[provider].map(({ connectWith }): GitProviderConnection => {
+        const begun = stored ?? createConnection(provider, provider.endsWith('Server') ? origin : undefined);
+        const { organizationName } = toProviderRepository(address, begun);
+        const secret = connectWith === 'token' ? { accessToken: token } : { username, password: token };
+        return { ...begun, connectWith, ...(organizationName && { organizationName }), ...secret };
+      }),
+    );
+    for (const connection of candidates) {
+      if (connection.connectWith === 'oAuth' || findConnectObstacle(connection, [])) continue;
+      const { isSuccessful, ...user } = await main.request('providers:checkProviderConnection', { connection });
+      if (isSuccessful) return dispatch(saveAccount({ ...connection, ...user, error: false }));
+    }
+  };
+
+/** Whose hosts may have any name. */
+const serverProviders = gitProviderIds.filter((provider) => provider.endsWith('Server'));
