@@ -96,6 +96,13 @@ const whenEmail = {
   address: 'https://bitbucket.org/account/settings/',
 } as const;
 
+const azureOrganization: LoginInput = {
+  name: 'organizationName',
+  label: 'GIT_PROVIDER_CONNECTIONS_MODAL_ORG_NAME_INPUT_TITTLE_AZURE_DEVOPS',
+  whenEmpty: 'GIT_PROVIDER_CONNECTIONS_MODAL_ORG_NAME_EMPTY_INPUT_TOOLTIP',
+  description: 'GIT_PROVIDER_CONNECTIONS_MODAL_ORG_NAME_INPUT_DESCRIPTION_AZURE_DEVOPS',
+};
+
 /** The first way of each is what most people will want. */
 export const providerForms: Readonly<Record<GitProviderId, readonly [LoginForm, ...LoginForm[]]>> = {
   github: [createGithubToken('https://github.com/'), browser],
@@ -152,15 +159,7 @@ export const providerForms: Readonly<Record<GitProviderId, readonly [LoginForm, 
     {
       connectWith: 'token',
       label: 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_WITH_TOKEN',
-      inputs: [
-        {
-          name: 'organizationName',
-          label: 'GIT_PROVIDER_CONNECTIONS_MODAL_ORG_NAME_INPUT_TITTLE_AZURE_DEVOPS',
-          whenEmpty: 'GIT_PROVIDER_CONNECTIONS_MODAL_ORG_NAME_EMPTY_INPUT_TOOLTIP',
-          description: 'GIT_PROVIDER_CONNECTIONS_MODAL_ORG_NAME_INPUT_DESCRIPTION_AZURE_DEVOPS',
-        },
-        token('GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_WITH_TOKEN'),
-      ],
+      inputs: [azureOrganization, token('GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_WITH_TOKEN')],
       permissions: ['GIT_PROVIDER_AZURE_DEVOPS_SCOPE_INFO_MESSAGE_2', 'GIT_PROVIDER_AZURE_DEVOPS_SCOPE_INFO_MESSAGE_4'],
       links: {
         generate: azureTokens,
@@ -168,5 +167,6 @@ export const providerForms: Readonly<Record<GitProviderId, readonly [LoginForm, 
         whenIncomplete: 'GIT_PROVIDER_AZURE_DEVOPS_DISABLED_GENERATE_TOKEN_LINK_TOOLTIP',
       },
     },
+    { ...browser, inputs: [azureOrganization] },
   ],
 };
