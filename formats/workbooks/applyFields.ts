@@ -14,6 +14,7 @@ import {
   typeOf,
 } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { holdsFields } from '../../modelling/fieldTypes/nesting.ts';
+import { renewIds } from '../../modelling/items/duplicate.ts';
 import {
   getArrayItem,
   getChoice,
@@ -23,6 +24,7 @@ import {
   getPatternField,
   getSubschema,
 } from '../../modelling/items/newFields.ts';
+import { relationshipLinkKeys } from '../../modelling/items/relationshipLinks.ts';
 import { hasCompositeKey } from '../../modelling/keys/fieldKeys.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
@@ -61,14 +63,15 @@ export const applyFieldRows = <Owner extends TreeItem>(given: FieldRows, owner: 
   }
   const added = Map.groupBy(
     rows.filter(({ existing }) => !existing),
-    (row) => parents.get(row),
+    (row) => parents.get(row) ?? owner,
   );
-  const build = (parent: TreeItem, row: ReadRow | undefined): readonly Field[] => {
+  /** @param source the row of the parent, or the owner itself. Fields that have none get nothing new. */
+  const build = (parent: TreeItem, source: ReadRow | Owner | undefined): readonly Field[] => {
     const kept = mapList(parent.properties ?? [], (field) => {
       const ownRow = known.get(field.id);
       return fill(ownRow && ownRow.changes.length > 0 ? changeField(given, field, ownRow) : field, ownRow);
     });
-    const brought = (added.get(row) ?? []).map((each) => fill(createField(given, parent, each), each));
+    const brought = ((source && added.get(source)) ?? []).map((each) => fill(createField(given, parent, each), each));
     return brought.length > 0 ? [...kept, ...brought] : kept;
   };
   const fill = (field: Field, row: ReadRow | undefined): Field => {
@@ -80,7 +83,7 @@ export const applyFieldRows = <Owner extends TreeItem>(given: FieldRows, owner: 
     }
     return field.properties || hasNew ? withChanges<Field>(field, { properties: build(field, row) }) : field;
   };
-  const changed = withChanges<TreeItem>(owner, { properties: build(owner, undefined) }) as Owner;
+  const changed = withChanges<TreeItem>(owner, { properties: build(owner, owner) }) as Owner;
   return keepKeys(given, changed, owner);
 };
 
@@ -108,13 +111,15 @@ const findParents = (given: FieldRows): ReadonlyMap<ReadRow, ReadRow> => {
     if (!anywhere.has(key)) anywhere.set(key, row);
     if (former && !formerly.has(former)) formerly.set(former, row);
   }
+  const isBelow = (row: ReadRow | undefined, other: ReadRow): boolean =>
+    row !== undefined && (row === other || isBelow(parents.get(row), other));
   const above = new Map<string, ReadRow>();
   for (const row of rows) {
     const names = steps.get(row) ?? [];
     const around = names.slice(0, -1);
     const parent = above.get(keyOf(around)) ?? anywhere.get(keyOf(around)) ?? formerly.get(keyOf(around));
     above.set(keyOf(names), row);
-    if (parent) parents.set(row, parent);
+    if (parent && !isBelow(parent, row)) parents.set(row, parent);
     else if (around.length > 0) {
       const message = `Parent object: "${around.join('.')}" is missing for child object: "${names.join('.')}"`;
       applying.faults.push({ place: reader.locate(row, reader.findColumn('name')), message });
@@ -170,8 +175,11 @@ const readType = ({ applying, reader }: FieldRows, row: ReadRow): string | undef
   if (!change) return undefined;
   const type = textOrEmpty(change.cell).trim();
   const found = findType(applying, type);
-  if (type && !found) {
-    const message = getText(applying.target, 'WORKBOOKS___UNKNOWN_TYPE', { type });
+  const isLost = found === 'reference' && !row.changes.some(({ column }) => /^(\$ref|refIdPath)$/.test(column.keyword));
+  if ((type && !found) || isLost) {
+    const message = getText(applying.target, isLost ? 'WORKBOOKS___NO_DEFINITION' : 'WORKBOOKS___UNKNOWN_TYPE', {
+      type,
+    });
     applying.faults.push({ place: reader.locate(row, change), message });
   }
   return found;
@@ -214,9 +222,16 @@ const createField = (given: FieldRows, parent: TreeItem, row: ReadRow): Field =>
       ? getPatternField({ target, type, id })
       : getField({ target, type, id });
   };
-  const field = settleUnique(applyValues(given, create(), row));
+  const made = settleUnique(applyValues(given, create(), row));
+  const field = row.id === undefined ? withOwnRows(made) : made;
   return isReference(field) && field.refIdPath ? { ...field, ref: field.refIdPath.at(-1) } : field;
 };
+
+/** Whoever copies a row copies the ids in its lists, too. */
+const withOwnRows = (field: Field): Field => ({
+  ...renewIds(field, { id: field.id }).item,
+  ...pick(field, relationshipLinkKeys),
+});
 
 /** Only its place tells it from the others. */
 const isIndexed = ({ name }: ReadRow): boolean => /^\[\d+\]/.test(splitPath(name).at(-1) ?? '');

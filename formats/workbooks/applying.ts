@@ -12,7 +12,7 @@ import type { Column } from './columns.ts';
 import { indexPaths } from './fieldPaths.ts';
 import { getObjectNames, type ReferredList } from './objectNames.ts';
 import type { FieldMove } from './moveRows.ts';
-import { mergeReadValue, readPropertyCell, WrongCell } from './readCell.ts';
+import { mergeReadValue, readPropertyCell, withOwnIds, WrongCell } from './readCell.ts';
 import type { CellPlace, ReadCell, ReadRow, SheetReader } from './readRows.ts';
 import { getReferredList, getValue, relationshipEnds } from './rows.ts';
 import type { Cell } from './sheet.ts';
@@ -59,7 +59,8 @@ export const applyCells = <Item extends TreeItem>(
       if (nameKeywords.has(column.keyword) && isEmpty(cell)) throw new WrongCell(noName(applying));
       const found = findReferred({ applying, model, column, cell, item: changed });
       const read = found ?? readPropertyCell({ target: applying.target, column, cell, item: changed, isField });
-      changed = setValue(changed, column, mergeReadValue(present, read));
+      const value = row.existing ? withOwnIds(present, read) : read;
+      changed = setValue(changed, column, mergeReadValue(present, value));
     } catch (error) {
       if (!(error instanceof WrongCell)) throw error;
       applying.faults.push({ place: reader.locate(row, change), message: error.message });

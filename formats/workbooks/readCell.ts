@@ -1,10 +1,10 @@
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { isEqual } from '../../common/records.ts';
+import { isEqual, mapValues } from '../../common/records.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { getNewGuid } from '../../model/ids.ts';
-import { deepPickBy, isBlank, isRecord, recordOrEmpty } from '../../model/objects.ts';
+import { deepPickBy, isBlank, isRecord, listOrEmpty, recordOrEmpty } from '../../model/objects.ts';
 import { getParentType, isExistingType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { readList, readRecord } from './cellText.ts';
 import type { Column } from './columns.ts';
@@ -186,4 +186,16 @@ export const mergeReadValue = (present: unknown, read: unknown): unknown => {
   for (const [key, value] of Object.entries(read))
     if (key !== 'id' || !('id' in present)) merged[key] = mergeReadValue(present[key], value);
   return merged;
+};
+
+/** The rows of a list have ids of their own. Those that came with a value from another cell are still that one's. */
+export const withOwnIds = (present: unknown, read: unknown): unknown => {
+  if (Array.isArray(read)) {
+    const known = new Map(listOrEmpty(present).map((row) => [recordOrEmpty(row)['id'], row]));
+    return read.map((row) => withOwnIds(known.get(recordOrEmpty(row)['id']), row));
+  }
+  if (!isRecord(read)) return read;
+  const old = recordOrEmpty(present);
+  const values = mapValues(read, (value, key) => (typeof value === 'object' ? withOwnIds(old[key], value) : value));
+  return 'id' in read && read['id'] !== old['id'] ? { ...values, id: getNewGuid() } : values;
 };

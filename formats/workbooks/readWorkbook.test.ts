@@ -173,6 +173,13 @@ test('rows may be sorted, but a field whose parent has no row is named', () => {
   ]);
 });
 
+test('a new row comes once, whatever rows are missing', () => {
+  const { model } = read({ [`${attributes}/Name/7`]: 'new', [`${attributes}/Entity name/7`]: 'customers' }, (book) =>
+    book.get(attributes)!.splice(2, 3),
+  );
+  expect(listFields(model.collections?.[0]?.properties)).toEqual(['key', ['address', 'street', 'city'], 'new']);
+});
+
 test('a copied row is ignored as long as it has the GUID of the first, and the log says so', () => {
   const { model, warnings } = read({}, (book) => book.get(attributes)!.push([...book.get(attributes)![5]!]));
   expect(model).toBe(shop);

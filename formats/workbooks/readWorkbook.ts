@@ -114,7 +114,7 @@ export const createWorkbookReading = (source: WorkbookSource): WorkbookReading =
       };
       const redirectedIds = new Set([...references].flatMap(([id, { isRedirected }]) => (isRedirected ? [id] : [])));
       return {
-        model: settleModel(model, { target, before, isRenamed, renewedIds, typedIds, redirectedIds, onBroken }),
+        model: yield* settleModel(model, { target, before, isRenamed, renewedIds, typedIds, redirectedIds, onBroken }),
         faults,
         warnings,
       };

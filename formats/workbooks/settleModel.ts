@@ -1,3 +1,5 @@
+import type { Sliced } from '../../common/breathe.ts';
+import { isEqual } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
@@ -5,12 +7,12 @@ import type { Id, IdMap, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { pick, textOrEmpty, withChanges } from '../../model/objects.ts';
+import { omit, pick, textOrEmpty, withChanges } from '../../model/objects.ts';
 import { getTopItems } from '../../model/modelParts.ts';
 import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { getContainerLevelKeyConfig } from '../../modelling/convert/containerKeys.ts';
 import { settleInContainer } from '../../modelling/edits/settleInContainer.ts';
-import { settleLinks } from '../../modelling/edits/settleLinks.ts';
+import { settleLinks, settleManyOwners } from '../../modelling/edits/settleLinks.ts';
 import { getItemById, indexFields } from '../../modelling/fieldIndex.ts';
 import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
 import { findItemByNames } from '../../modelling/names/namePaths.ts';
@@ -32,11 +34,13 @@ export interface Settling {
 }
 
 /** What items repeat of each other, after rows have changed some of them. */
-export const settleModel = (model: Model, settling: Settling): Model => {
+export function* settleModel(model: Model, settling: Settling): Sliced<Model> {
   const { target, before, isRenamed, typedIds } = settling;
+  const isNew = getTopItems(before).length === 0;
   const led = leadReferences(model, settling);
   const rehoused = new Set([...typedIds, ...findRehoused(model, before)]);
-  const contained = rehoused.size > 0 ? settleInContainer({ target, model: led }, rehoused) : led;
+  const isContained = rehoused.size === 0 && (isNew || led.buckets === before.buckets);
+  const contained = isContained ? led : settleInContainer({ target, model: led }, rehoused);
   const keyed = withChanges<Model>(contained, {
     collections:
       contained.collections &&
@@ -44,9 +48,25 @@ export const settleModel = (model: Model, settling: Settling): Model => {
     graphConnections:
       contained.graphConnections && mapList(contained.graphConnections, (edge) => nameEdge(contained, edge)),
   });
-  const linked = getTopItems(before).length > 0 ? settleLinks({ target, model: keyed }, before) : keyed;
-  return isRenamed ? updateReferenceNames(linked, []) : linked;
-};
+  yield;
+  const linked = isNew ? keyed : settleLinks({ target, model: keyed }, before);
+  yield;
+  const settled = yield* settleManyOwners({ target, model: linked }, findRekeyed(linked, before));
+  return isRenamed ? updateReferenceNames(settled, []) : settled;
+}
+
+/** Entities and views whose own cells have changed: their keys may name fields that aren't theirs. */
+const findRekeyed = (model: Model, before: Model): readonly Id[] =>
+  (['collections', 'views'] as const).flatMap((list) => {
+    const old = indexById<TreeItem>(before[list]);
+    const isRekeyed = (item: TreeItem): boolean => {
+      const was = old.get(item.id);
+      return was !== undefined && was !== item && !isEqual(omit(was, fieldKeys), omit(item, fieldKeys));
+    };
+    return (model[list] ?? []).filter(isRekeyed).map(({ id }) => id);
+  });
+
+const fieldKeys = ['properties', 'definitions', 'referenceDiff'];
 
 /** Entities and views that are in another container now. */
 const findRehoused = (model: Model, before: Model): readonly Id[] =>

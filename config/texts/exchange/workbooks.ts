@@ -7,6 +7,7 @@ export const workbooksTexts = {
   WORKBOOKS___COMMON_COLUMNS: 'Several types',
   WORKBOOKS___IN_DEFINITION: '"${name}" shows what a definition holds. Change it there.',
   WORKBOOKS___MORE_FAULTS: '${count} more cells are wrong.',
+  WORKBOOKS___NO_DEFINITION: 'a reference needs a definition in its column "$ref"',
   WORKBOOKS___NO_MODEL: 'This workbook holds no model. Only workbooks that this application has written can be read.',
   WORKBOOKS___NO_OPTIONS: 'This file holds no options of a workbook.',
   WORKBOOKS___NO_NAME: 'it has no name',
