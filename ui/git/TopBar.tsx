@@ -6,9 +6,9 @@ import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { Icon, type IconName } from '../look/Icon.tsx';
 import { getBranchOptions } from './branchOptions.ts';
 import { checkBeforeCheckoutBranch, createBranch, removeBranch } from './branches.ts';
+import { mendLogin } from './connectRepository.ts';
 import { isRepositoryLoading } from './gitContext.ts';
 import { showGitScreen } from './gitMenu.ts';
-import { refreshLocalRepositoryStatus } from './repository.ts';
 import { RepositoryConnectionButton } from './pullRequests/RepositoryConnectionButton.tsx';
 import { SearchMenu } from './SearchMenu.tsx';
 
@@ -41,7 +41,7 @@ export const TopBar = () => {
         <button
           type="button"
           className="toolbar-item with-text push git-login-refused"
-          onClick={() => void dispatch(refreshLocalRepositoryStatus)}
+          onClick={() => void dispatch(mendLogin)}
         >
           <Icon name="triangleAlert" className="icon warning" />
           <span className="name">{getText(undefined, 'GIT_ERROR_AUTH_MESSAGE')}</span>

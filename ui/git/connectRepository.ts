@@ -1,6 +1,8 @@
 import { cloudDomains } from '../../common/git/providerAddress.ts';
 import type { Thunk } from '../store/store.ts';
+import { readAccounts } from '../providers/accounts.ts';
 import { showGitProviderConnectionsModal } from '../providers/connectionsDialog.ts';
+import { refreshLocalRepositoryStatus } from './repository.ts';
 import { findRepositoryAccount, findRepositoryAddress, findRepositoryProvider } from './repositoryAccount.ts';
 
 /** Shows the connection that serves the open repository, or lets the person make one. */
@@ -19,4 +21,16 @@ export const connectRepository: Thunk<Promise<void>> = async function connectRep
       isForOne: account === undefined,
     }),
   );
+};
+
+/** After git was refused: mends the account first, where it is the account that the provider refuses. */
+export const mendLogin: Thunk<Promise<void>> = async function mendLoginAction(dispatch, getState, { host: { main } }) {
+  const account = findRepositoryAccount(getState());
+  const connection = (await dispatch(readAccounts)).find(({ id }) => id === account?.id);
+  if (connection && !connection.error) {
+    await main.request('providers:checkProviderConnection', { connection });
+    await dispatch(readAccounts);
+  }
+  if (findRepositoryAccount(getState())?.error) await dispatch(connectRepository);
+  await dispatch(refreshLocalRepositoryStatus);
 };

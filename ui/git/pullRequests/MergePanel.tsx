@@ -10,7 +10,8 @@ import { SplitButton } from '../panels/SplitButton.tsx';
 import { StepList } from '../panels/StepList.tsx';
 import { findRepositoryProvider } from '../repositoryAccount.ts';
 import { askAndMerge, mergeMethodTexts, updateSourceBranch } from './merging.ts';
-import type { ReviewState } from './pullRequests.ts';
+import { isPending, type ReviewState } from './pullRequests.ts';
+import { mergingTopic } from './review.ts';
 
 interface MergePanelProps {
   readonly review: ReviewState;
@@ -22,7 +23,10 @@ export const MergePanel = ({ review, pullRequest }: MergePanelProps) => {
   const dispatch = useWindowDispatch();
   const provider = useWindowState(findRepositoryProvider);
   const isCollaborator = useWindowState(({ pullRequests }) => pullRequests.isCollaborator);
+  const isAsking = useWindowState((state) => isPending(state, mergingTopic));
   const { defaultMergeMethod, enabledMergeMethods = [] } = review.merging ?? {};
+  // Whoever isn't told the ways to merge gets that of the repository.
+  const methods = enabledMergeMethods.length > 0 ? enabledMergeMethods : (['merge'] as const);
   const [chosen, setChosen] = useState<MergeMethod>();
   const [deleteSourceBranch, setDeletion] = useState(pullRequest.deleteSourceBranch ?? false);
   const isAllowed = isCollaborator !== false;
@@ -41,14 +45,22 @@ export const MergePanel = ({ review, pullRequest }: MergePanelProps) => {
         >
           <SplitButton
             label={title}
-            options={enabledMergeMethods.map((value) => ({
+            isReady={!isAsking}
+            options={methods.map((value) => ({
               value,
               label: getText(wording, mergeMethodTexts[value]),
               isDisabled: !isAllowed,
             }))}
             chosen={chosen ?? defaultMergeMethod}
             onChoose={setChosen}
-            onPress={(mergeMethod) => void dispatch(askAndMerge({ mergeMethod, deleteSourceBranch }))}
+            onPress={(method) =>
+              void dispatch(
+                askAndMerge({
+                  mergeMethod: enabledMergeMethods.find((enabled) => enabled === method),
+                  deleteSourceBranch,
+                }),
+              )
+            }
           />
         </span>
         {!pullRequest.sourceBranchOwner && (

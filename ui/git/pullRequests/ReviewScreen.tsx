@@ -13,7 +13,7 @@ import { changeDraft, getDraft } from './drafts.ts';
 import { MarkdownEditor } from './MarkdownEditor.tsx';
 import { MarkdownText } from './MarkdownText.tsx';
 import { MergePanel } from './MergePanel.tsx';
-import { isPending, isSamePerson, reviewChanged, type ReviewState } from './pullRequests.ts';
+import { isAuthor, isPending, reviewChanged, type ReviewState } from './pullRequests.ts';
 import { changeTopic } from './questions.ts';
 import { ReadFailure } from './ReadFailure.tsx';
 import { closeReviewScreen, getReviewData, reviewTopic } from './review.ts';
@@ -21,7 +21,7 @@ import { reviewPullRequest } from './reviewModels.ts';
 import { ReviewSide } from './ReviewSide.tsx';
 import { StatusBadge } from './StatusBadge.tsx';
 import { Timeline } from './Timeline.tsx';
-import { isReadyToSubmit, listSubmissions, submitReview } from './verdicts.ts';
+import { findSubmission, isReadyToSubmit, listSubmissions, submitReview } from './verdicts.ts';
 import '../panels/panels.css';
 import './pullRequests.css';
 
@@ -61,7 +61,7 @@ const Tools = ({ pullRequest }: { readonly pullRequest: PullRequest }) => {
   const dispatch = useWindowDispatch();
   const account = useWindowState(findRepositoryAccount);
   const isCollaborator = useWindowState(({ pullRequests }) => pullRequests.isCollaborator);
-  const canEdit = isCollaborator !== false || (account !== undefined && isSamePerson(account, pullRequest.user));
+  const canEdit = isCollaborator !== false || (account !== undefined && isAuthor(account, pullRequest));
   return (
     <>
       <StatusBadge state={pullRequest.state} />
@@ -113,7 +113,7 @@ const CommentBox = ({ number }: { readonly number: number }) => {
   const dispatch = useWindowDispatch();
   const place = newComment(number);
   const draft = useWindowState((state) => getDraft(state, place)) ?? '';
-  const verdict = useWindowState(({ pullRequests }) => pullRequests.review?.verdict);
+  const verdict = useWindowState(findSubmission);
   const submissions = listSubmissions(useWindowState((state) => state));
   const isReady = useWindowState(isReadyToSubmit);
   const label = getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_REVIEW_SUBMIT_BUTTON');

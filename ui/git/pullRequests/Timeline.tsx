@@ -278,5 +278,7 @@ const Line = ({ number, event, line: { created, words, commits = [], message } }
 const useIsOwn = (author: ReviewAuthor | undefined): boolean =>
   useWindowState((state) => {
     const account = findRepositoryAccount(state);
-    return account !== undefined && author !== undefined && isSamePerson(account, { login: author.username });
+    return (
+      account !== undefined && author !== undefined && isSamePerson(account, { ...author, login: author.username })
+    );
   });

@@ -3,7 +3,14 @@ import { mapValues } from '../../../common/records.ts';
 import type { Thunk } from '../../store/store.ts';
 import { findRepositoryAccount } from '../repositoryAccount.ts';
 import { untouchedTable } from '../table/tableSettings.ts';
-import { getList, isSamePerson, pullRequestListChanged, pullRequestsChanged, type ListState } from './pullRequests.ts';
+import {
+  getList,
+  isAuthor,
+  isSamePerson,
+  pullRequestListChanged,
+  pullRequestsChanged,
+  type ListState,
+} from './pullRequests.ts';
 import { readFromProvider } from './questions.ts';
 import { reviewTraits } from './traits.ts';
 
@@ -19,8 +26,10 @@ export const getPullRequests = (list: PullRequestList): Thunk<Promise<void>> =>
   async function getPullRequestsAction(dispatch, getState) {
     const account = findRepositoryAccount(getState());
     if (!account) return;
-    const { state, paging } = getList(getState(), list);
     const { order } = getState().gitTables[listTable] ?? untouchedTable;
+    // A place in one order says nothing in another.
+    if (getList(getState(), list).order !== order) dispatch(pullRequestListChanged({ list, order, paging: {} }));
+    const { state, paging } = getList(getState(), list);
     const sort = reviewTraits[account.provider].orders.find((each) => each === order?.column);
     const query = {
       list,
@@ -96,16 +105,16 @@ const changeCounts = (change: Readonly<Partial<Record<PullRequestList, number>>>
   };
 
 /** After it was merged or closed. */
-export const decrementOpenPullRequestCounts = ({ user, assignees, reviewers }: PullRequest): Thunk =>
+export const decrementOpenPullRequestCounts = (pullRequest: PullRequest): Thunk =>
   function decrementOpenPullRequestCountsAction(dispatch, getState) {
     const account = findRepositoryAccount(getState());
     if (!account) return;
     const isIn = (people: PullRequest['reviewers']) => people.some((person) => isSamePerson(account, person));
     dispatch(
       changeCounts({
-        openByMe: -Number(isSamePerson(account, user)),
-        assignedToMe: -Number(isIn(assignees)),
-        myReviews: -Number(isIn(reviewers)),
+        openByMe: -Number(isAuthor(account, pullRequest)),
+        assignedToMe: -Number(isIn(pullRequest.assignees)),
+        myReviews: -Number(isIn(pullRequest.reviewers)),
         allReviews: -1,
       }),
     );

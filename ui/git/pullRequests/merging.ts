@@ -13,7 +13,7 @@ import { fetchRemotes } from '../fetchRemotes.ts';
 import { findRepositoryAccount } from '../repositoryAccount.ts';
 import { getRepositoryRequest } from '../runOnRepository.ts';
 import { decrementOpenPullRequestCounts } from './lists.ts';
-import { reviewChanged } from './pullRequests.ts';
+import { pullRequestsChanged, reviewChanged } from './pullRequests.ts';
 import { askRepositoryProvider, changeAtProvider } from './questions.ts';
 import { recentMergeMethodKey, updateReviewEvents } from './review.ts';
 
@@ -54,7 +54,10 @@ export const mergePullRequest = ({ mergeMethod, deleteSourceBranch }: Merge): Th
         }
         dispatch(decrementOpenPullRequestCounts(pullRequest));
         dispatch(reviewChanged({ number, pullRequest: merged, isSourceBranchOutOfDate: false }));
-        if (mergeMethod) await dispatch(keepSetting(recentMergeMethodKey, mergeMethod));
+        if (mergeMethod) {
+          dispatch(pullRequestsChanged({ recentMergeMethod: mergeMethod }));
+          void dispatch(keepSetting(recentMergeMethodKey, mergeMethod));
+        }
         await dispatch(updateReviewEvents(number));
       }),
     );

@@ -13,7 +13,9 @@ import type {
   ReviewType,
   WithCursor,
 } from '../../../common/git/providers.ts';
+import type { TableOrder } from '../table/tableSettings.ts';
 import { omit } from '../../../model/objects.ts';
+import type { ProviderAccount } from '../../providers/accounts.ts';
 import { createSlice } from '../../store/slice.ts';
 import type { WindowState } from '../../store/state.ts';
 
@@ -37,6 +39,8 @@ export interface PullRequestsState {
   readonly failures: Readonly<Record<string, Failure>>;
   /** What people have typed and not sent yet. It outlives its page, and the repository. */
   readonly drafts: Readonly<Record<string, string>>;
+  /** The way to merge that the person chose last, wherever that was. */
+  readonly recentMergeMethod?: MergeMethod | undefined;
 }
 
 export interface FoundUsers {
@@ -62,6 +66,8 @@ export interface Failure {
 export interface ListState {
   readonly state: PullRequestState | 'all';
   readonly paging: CursorPaging;
+  /** In which its pages were read. */
+  readonly order?: TableOrder | undefined;
   /** Nothing until they are read. */
   readonly pullRequests?: readonly WithCursor<PullRequest>[];
   readonly pageInfo?: PageInfo;
@@ -99,7 +105,11 @@ const nothingKnown: PullRequestsState = { lists: {}, pending: {}, failures: {}, 
 const untouchedList: ListState = { state: 'open', paging: {} };
 
 const pullRequests = createSlice('pullRequests', nothingKnown, {
-  pullRequestsCleared: ({ drafts }): PullRequestsState => ({ ...nothingKnown, drafts }),
+  pullRequestsCleared: ({ drafts, recentMergeMethod }): PullRequestsState => ({
+    ...nothingKnown,
+    drafts,
+    recentMergeMethod,
+  }),
   pullRequestsChanged: (state, changes: Partial<PullRequestsState>): PullRequestsState => ({ ...state, ...changes }),
   pullRequestListChanged: (
     state,
@@ -158,10 +168,28 @@ export const getList = (state: State, list: PullRequestList): ListState =>
 
 export const isPending = (state: State, topic: string): boolean => topic in state.pullRequests.pending;
 
-/** Of a list of people: the person whom an account belongs to. */
+interface Named {
+  readonly userId?: string | undefined;
+  readonly login?: string | undefined;
+  readonly displayName?: string | undefined;
+}
+
+/**
+ * Whether it is the one whom an account belongs to. Authors come without an id, and at Bitbucket Cloud under another name
+ * than that of the login.
+ */
 export const isSamePerson = (
-  { userId, username }: { readonly userId?: string | undefined; readonly username?: string | undefined },
-  person: Partial<Pick<AssignableUser, 'userId' | 'login'>>,
+  {
+    provider,
+    userId,
+    username,
+    displayName,
+  }: Pick<ProviderAccount, 'provider' | 'userId' | 'username' | 'displayName'>,
+  person: Named,
 ): boolean =>
   (userId !== undefined && person.userId === userId) ||
-  (username !== undefined && person.login?.toLowerCase() === username.toLowerCase());
+  (username !== undefined && person.login?.toLowerCase() === username.toLowerCase()) ||
+  (provider === 'bitbucketCloud' && person.userId === undefined && person.displayName === displayName);
+
+export const isAuthor = (account: ProviderAccount, { user }: Pick<PullRequest, 'user'>): boolean =>
+  isSamePerson(account, { login: user.login, displayName: user.name });

@@ -1,5 +1,5 @@
 import { hasGitErrorCode } from '../../../common/git/errorCodes.ts';
-import type { PullRequestList } from '../../../common/git/providers.ts';
+import type { MergeMethod, PullRequestList } from '../../../common/git/providers.ts';
 import { getDefaultRemote } from '../../../common/git/remoteAddress.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -120,6 +120,8 @@ export const checkSourceBranch: Thunk<Promise<void>> = async function checkSourc
   dispatch(reviewChanged({ number: pullRequest.number, isSourceBranchOutOfDate }));
 };
 
+export const mergingTopic = 'merging';
+
 /** What this person can do with it, as far as the provider tells. */
 export const readRights: Thunk<Promise<void>> = async function readRightsAction(
   dispatch,
@@ -135,12 +137,13 @@ export const readRights: Thunk<Promise<void>> = async function readRightsAction(
     dispatch(checkRepositoryPermissions),
     dispatch(
       readFromProvider({
-        topic: 'merging',
+        topic: mergingTopic,
         operation: 'getDefaultMergeMethod',
         request: {
           targetBranchName,
           defaultEnabledMethods: traits.mergeMethods,
-          recentMergeMethod: start.settings[recentMergeMethodKey] as never,
+          recentMergeMethod:
+            getState().pullRequests.recentMergeMethod ?? (start.settings[recentMergeMethodKey] as MergeMethod),
         },
         use: (merging) => reviewChanged({ number, merging }),
       }),

@@ -6,7 +6,7 @@ import type { Thunk } from '../../store/store.ts';
 import { findRepositoryAccount } from '../repositoryAccount.ts';
 import { closePRWithComment, createPRComment, createPRReview, newComment } from './comments.ts';
 import { getDraft } from './drafts.ts';
-import { isSamePerson, type ReviewState } from './pullRequests.ts';
+import { isAuthor, type ReviewState } from './pullRequests.ts';
 import { reviewTraits } from './traits.ts';
 
 /** What can be done with what was typed. */
@@ -37,7 +37,7 @@ export const listSubmissions = (state: WindowState): readonly SubmissionOption[]
   const { pullRequest, verdictOptions } = review ?? {};
   if (!account || !pullRequest) return [];
   const traits = reviewTraits[account.provider];
-  const isOwn = isSamePerson(account, pullRequest.user);
+  const isOwn = isAuthor(account, pullRequest);
   const wording = wordingOfProvider(account.provider);
 
   const isPossible = (type: ReviewType) =>
@@ -72,19 +72,25 @@ const obstacles: Readonly<Partial<Record<ReviewType, string>>> = {
   requestChanges: getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_REVIEW_REQUEST_CHANGES_MISSED_ACCESS_RIGHT_TOOLTIP'),
 };
 
+/** What the button does: the chosen one, as long as it can be said. */
+export const findSubmission = (state: WindowState): Submission => {
+  const { verdict = 'comment' } = state.pullRequests.review ?? {};
+  return listSubmissions(state).some(({ value, isDisabled }) => value === verdict && !isDisabled) ? verdict : 'comment';
+};
+
 /** Whether there is enough typed for it. */
 export const isReadyToSubmit = (state: WindowState): boolean => {
   const account = findRepositoryAccount(state);
   const { review } = state.pullRequests;
   if (!account || !review) return false;
   const { verdictsWithReason = [] } = reviewTraits[account.provider];
-  const needsWords = ['comment', ...verdictsWithReason].includes(review.verdict);
+  const needsWords = ['comment', ...verdictsWithReason].includes(findSubmission(state));
   return !needsWords || Boolean(getDraft(state, newComment(review.number))?.trim());
 };
 
 export const submitReview: Thunk<Promise<boolean>> = async function submitReviewAction(dispatch, getState) {
-  const { verdict } = getState().pullRequests.review ?? {};
   if (!isReadyToSubmit(getState())) return false;
+  const verdict = findSubmission(getState());
   switch (verdict) {
     case 'comment':
       return dispatch(createPRComment());
