@@ -1,11 +1,10 @@
 import type { Peer } from '../common/messages/peer.ts';
 import { toPlainError } from '../common/messages/plainError.ts';
-import { isCloudConnection } from '../config/connections/cloudConnections.ts';
 import { deserializeTarget } from '../config/registry/serializeTarget.ts';
 import type { SessionRequest } from '../formats/databases/channels.ts';
 import type { OpenDatabase, ServiceContext } from '../formats/databases/service.ts';
 import { ownValue } from '../model/objects.ts';
-import { services } from './databases/services.ts';
+import { services, servicesOfSources } from './databases/services.ts';
 import { serveWorker } from './serveWorker.ts';
 
 let session: { readonly database: OpenDatabase; readonly context: ServiceContext } | undefined;
@@ -33,7 +32,8 @@ const open = async (request: SessionRequest, application: Peer) => {
       authorize: (url) => application.request('databases:authorize', { url }),
     },
   };
-  const service = isCloudConnection(request.connection) ? 'cloud' : request.service;
+  const { connectionSourceType } = request.connection;
+  const service = ownValue(servicesOfSources, connectionSourceType ?? '') ?? request.service;
   const builtIn = ownValue(services, service ?? target.target.link);
   const database = builtIn
     ? await (

@@ -4,8 +4,10 @@ import type { DependencyCondition } from '../descriptors/dependencyCondition.ts'
 import type { TargetConfigs } from '../target.ts';
 import { type CloudType, isCloudConnection, registryTypes, storageTypes } from './cloudConnections.ts';
 import type { ConnectionInfo, ConnectionInput, ConnectionTemplate } from './connection.ts';
+import { isDictionaryConnection } from './dataDictionary.ts';
 import { createCloudTemplate } from './forms/cloud.ts';
 import { couchbaseConnectionTemplate } from './forms/couchbase.ts';
+import { dataDictionaryTemplate } from './forms/dataDictionary.ts';
 import { dynamoDbConnectionTemplate } from './forms/dynamoDb.ts';
 import { mongoDbConnectionTemplate } from './forms/mongoDb.ts';
 
@@ -78,6 +80,7 @@ const builtInTemplates: Readonly<Record<string, ConnectionTemplate>> = {
 /** The form that a connection was made with. Without one, that of the target's database: it may have no tabs. */
 export const getConnectionTemplate = (target: TargetConfigs, connection: ConnectionInfo = {}): ConnectionTemplate => {
   if (isCloudConnection(connection)) return createCloudTemplate(listCloudTypes(target));
+  if (isDictionaryConnection(connection)) return dataDictionaryTemplate;
 
   const given = target.connectionConfig ?? target.reverseEngineeringConfig?.['connectionSettingsModalConfig'];
   const tabs = listRows(given).filter(({ structure }) => Array.isArray(structure) && structure.every(isRecord));

@@ -195,6 +195,8 @@ export interface ApplyRequest {
   readonly script: string;
   /** One of those that `listDatabases` gave. */
   readonly database?: string | undefined;
+  /** Whether a data dictionary may get the types that it lacks for the model. */
+  readonly mayCreateTypes?: boolean;
   /** The kind of script, and its format. */
   readonly kindKey?: string;
   readonly format?: string | undefined;
@@ -210,6 +212,8 @@ export interface ApplyRequest {
 }
 
 export interface ApplyResult {
+  /** Of a data dictionary: what the model's objects have become there, by their ids. */
+  readonly published?: { readonly domainId: string; readonly assetIds: Readonly<Record<string, string>> };
   /** In place of the list of steps. */
   readonly table?: ResultTable;
   /** What the script has, but the server didn't get: a sentence each. */

@@ -4,6 +4,7 @@ import { cloudsFeature } from '../clouds/feature.ts';
 import { comparingFeature } from '../comparing/feature.ts';
 import { denormalizationFeature } from '../denormalization/feature.ts';
 import { diagramFeature } from '../diagram/feature.ts';
+import { dictionaryFeature } from '../dictionary/feature.ts';
 import { discoveryFeature } from '../discovery/feature.ts';
 import { documentsFeature } from '../documents/feature.ts';
 import { editingFeature } from '../editing/feature.ts';
@@ -52,6 +53,7 @@ export const features: readonly Feature[] = [
   scriptsFeature,
   documentsFeature,
   workbooksFeature,
+  dictionaryFeature,
   apiFeature,
   comparingFeature,
   printingFeature,

@@ -1,6 +1,8 @@
 import { isCloudConnection, type RegistryKeyword, registryTypes } from '../../config/connections/cloudConnections.ts';
 import type { ConnectionInfo, ConnectionInput, ConnectionTemplate } from '../../config/connections/connection.ts';
+import { isDictionaryConnection } from '../../config/connections/dataDictionary.ts';
 import { createCloudTemplate } from '../../config/connections/forms/cloud.ts';
+import { dataDictionaryTemplate } from '../../config/connections/forms/dataDictionary.ts';
 import { parseMongoDbUri } from '../../config/connections/mongoDbUri.ts';
 import {
   getConnectionTemplate,
@@ -80,23 +82,41 @@ export const getCloudRole = (target: TargetConfigs, registry?: RegistryKeyword):
   canTest: () => true,
 });
 
+/** For the list of data dictionaries. */
+export const getDictionaryRole = (target: TargetConfigs): Partial<ListRole> => ({
+  title: getText(target, 'DATA_DICTIONARY_CONNECTIONS_HEADER'),
+  template: dataDictionaryTemplate,
+  helpUrl: undefined,
+  sourceType: 'dataDictionary',
+  canTest: () => true,
+});
+
 export const testConnection = ({ test, sourceType }: ListRole, given: ConnectionInfo): Thunk<Promise<void>> =>
   async function testConnectionAction(dispatch, getState) {
     const target = getTarget(getState());
     const title = getText(target, 'CONNECTIONS___TEST');
     // One that hasn't been saved yet doesn't say what it is.
     const connection = { ...given, connectionSourceType: sourceType };
-    const success = isCloudConnection(connection)
-      ? 'MODAL_WINDOW___SUCCESSFULLY_CONNECT_TO_CLOUD_STORAGE'
-      : 'MODAL_WINDOW___SUCCESSFULLY_CONNECT_TO_DB';
+    const success = describeSuccess(target, connection);
     try {
       const request = { title, message: getText(target, 'MODAL_WINDOW___CONNECTING') };
       const works = await dispatch(runLong(request, (run) => dispatch(test(connection, run)).then(() => true)));
-      if (works) await dispatch(tell({ type: 'success', title, message: findText(target, success) }));
+      if (works) await dispatch(tell({ type: 'success', title, message: success }));
     } catch (error) {
       await dispatch(showSessionFailure(error, connection, { isConnecting: true }));
     }
   };
+
+const describeSuccess = (target: TargetConfigs, connection: ConnectionInfo): string | undefined => {
+  if (isDictionaryConnection(connection))
+    return `${getText(target, 'MODAL_WINDOW___SUCCESSFULLY_CONNECT_TO_DATA_DICTIONARY')}: ${connection.connectionType}`;
+  return findText(
+    target,
+    isCloudConnection(connection)
+      ? 'MODAL_WINDOW___SUCCESSFULLY_CONNECT_TO_CLOUD_STORAGE'
+      : 'MODAL_WINDOW___SUCCESSFULLY_CONNECT_TO_DB',
+  );
+};
 
 export const askToDelete = ({ name = '' }: ConnectionInfo): Thunk<Promise<string | undefined>> =>
   showMessageBox({

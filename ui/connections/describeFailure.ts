@@ -2,6 +2,7 @@ import { isCancellation } from '../../common/cancellation.ts';
 import type { EngineeringLogName } from '../../common/channels/log.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { isCloudConnection } from '../../config/connections/cloudConnections.ts';
+import { isDictionaryConnection } from '../../config/connections/dataDictionary.ts';
 import type { ConnectionInfo } from '../../config/connections/connection.ts';
 import { listAddresses } from '../../config/connections/connectionForm.ts';
 import {
@@ -49,10 +50,16 @@ export const describeSessionFailure = (
 
   const longest = isReading ? longestMessage.whileReading : longestMessage.otherwise;
   const reason = said.length > longest ? `${said.slice(0, longest)}...` : said;
-  if (isCloudConnection(connection) && (isConnecting || code === 'noConnection'))
+  const isElsewhere = isCloudConnection(connection) || isDictionaryConnection(connection);
+  if (isElsewhere && ((isConnecting && type !== 'warning') || code === 'noConnection'))
     return {
       type: 'error',
-      title: getText(target, 'MODAL_WINDOW___FAILED_CONNECTION_TO_CLOUD_STORAGE'),
+      title: getText(
+        target,
+        isDictionaryConnection(connection)
+          ? 'MODAL_WINDOW___FAILED_CONNECTION_TO_DATA_DICTIONARY'
+          : 'MODAL_WINDOW___FAILED_CONNECTION_TO_CLOUD_STORAGE',
+      ),
       message: reason,
     };
 

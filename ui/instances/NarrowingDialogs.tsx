@@ -7,19 +7,16 @@ import { Modal } from '../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
 import { useWording } from '../frame/hooks.tsx';
 import { Option } from '../importing/Option.tsx';
-import { suggestKinds, type ChosenKinds } from './questions.ts';
+import { suggestKinds, type ChosenKinds, type DatabaseRequest } from './questions.ts';
 
-export const DatabaseDialog = ({
-  request: { databases },
-  onAnswer,
-}: DialogProps<{ readonly databases: readonly string[] }, string>) => {
+export const DatabaseDialog = ({ request: { databases, title }, onAnswer }: DialogProps<DatabaseRequest, string>) => {
   const wording = useWording();
   const group = useId();
   const [chosen, choose] = useState(databases[0]);
   const containerType = getText(wording, 'DATABASE_CONNECTIONS___CONTAINER_TYPE_NAME');
   return (
     <Modal
-      title={getText(wording, 'DATABASE_CONNECTIONS___SELECT_CONTAINER_TITLE', { containerType })}
+      title={title ?? getText(wording, 'DATABASE_CONNECTIONS___SELECT_CONTAINER_TITLE', { containerType })}
       onCancel={onAnswer}
       onSubmit={() => onAnswer(chosen)}
       footer={<ModalButtons action={getText(wording, 'TOOLTIPS___NEXT')} onCancel={onAnswer} />}

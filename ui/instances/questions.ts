@@ -9,7 +9,13 @@ import type {
 import type { Steps } from '../connections/session.ts';
 import { defineDialog } from '../frame/dialogs/dialogs.ts';
 
-export const databaseDialog = defineDialog<{ readonly databases: readonly string[] }, string>('instanceDatabase');
+export interface DatabaseRequest {
+  readonly databases: readonly string[];
+  /** Where they are something else. */
+  readonly title?: string;
+}
+
+export const databaseDialog = defineDialog<DatabaseRequest, string>('instanceDatabase');
 
 export type ChosenKinds = NonNullable<Choices['documentKinds']>;
 

@@ -41,13 +41,13 @@ export const createRegistryRequests = ({ path = '', send, getAuthorization }: Re
 
 export const toBaseAddress = (path: string): string => {
   const url = URL.parse(isAddress(path) ? path : `https://${path}`);
-  if (!url) throw new Error('The address of the registry is missing, or is no address.');
+  if (!url) throw new Error('The address of the server is missing, or is no address.');
   return url.origin + url.pathname.replace(/\/+$/, '');
 };
 
 const getErrorMessage = (body: unknown): string | undefined => {
   if (!isRecord(body)) return undefined;
-  const { error, message, reason, error_description: description } = body;
+  const { error, message, reason, description = body['error_description'] } = body;
   const inner = isRecord(error) ? error : { error };
   return [inner['message'], message, reason, description, inner['error']].map(textOf).find(Boolean);
 };

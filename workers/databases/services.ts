@@ -6,5 +6,12 @@ export const services: Readonly<Record<string, () => Promise<DatabaseService>>> 
   DYNAMODB: async () => (await import('./dynamoDb/dynamoDbService.ts')).dynamoDbService,
   COUCHBASE: async () => (await import('./couchbase/couchbaseService.ts')).couchbaseService,
   cloud: async () => (await import('../clouds/cloudService.ts')).cloudService,
+  dataDictionary: async () => (await import('../dictionary/dictionaryService.ts')).dictionaryService,
   pluginScripts: async () => (await import('../plugins/pluginScripts.ts')).pluginScriptsService,
+};
+
+/** What isn't a database has one for all targets, by the `connectionSourceType` of its connections. */
+export const servicesOfSources: Readonly<Record<string, keyof typeof services>> = {
+  cloud: 'cloud',
+  dataDictionary: 'dataDictionary',
 };

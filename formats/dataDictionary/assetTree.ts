@@ -1,0 +1,154 @@
+import { getText } from '../../config/texts/getText.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
+import { isRecord, listOrEmpty, omit, textOf } from '../../model/objects.ts';
+import { settleShapes } from '../modelFile/settleShapes.ts';
+import type { Attributes, FoundAsset, FoundDomain } from './assets.ts';
+import {
+  type AssetKind,
+  assetTypes,
+  type ComplexRelationKind,
+  levelOfKind,
+  otherProperties,
+  relationTypes,
+} from './operatingModel.ts';
+import { type AssetValues, readValues } from './readValues.ts';
+
+/** An asset in its place. */
+export interface Node {
+  /** That of the object which was published. Other assets keep the dictionary's. */
+  readonly id: Id;
+  /** Empty for what has none in a model. */
+  readonly name: string;
+  readonly kind: AssetKind;
+  readonly values: AssetValues;
+  readonly whole: Node | undefined;
+  readonly parts: readonly Node[];
+}
+
+export interface AssetTree {
+  readonly listKind: (kind: AssetKind) => readonly Node[];
+  readonly findNode: (id: Id) => Node | undefined;
+  /** Of the model, by the path of a reference. */
+  readonly findDefinition: (refIdPath: unknown) => Node | undefined;
+  readonly relationships: readonly {
+    readonly node: Node;
+    readonly kind: ComplexRelationKind;
+    readonly pairs: readonly { readonly parent: IdPath; readonly child: IdPath }[];
+  }[];
+}
+
+type Growing = Node & { whole: Growing | undefined; readonly parts: Growing[]; isPlaced: boolean };
+
+/** Each asset once, below its whole. People can join assets in the dictionary in circles: those are cut. */
+export const plantAssets = (
+  domain: FoundDomain,
+  attributes: Attributes,
+  warn: (message: string) => void,
+): AssetTree => {
+  const taken = new Set<Id>();
+  const nodes = new Map<string, Growing>();
+  for (const asset of domain.assets) {
+    const kind = kindsByType.get(asset.type);
+    if (!kind) continue;
+
+    const values = readSoundValues(asset, kind, attributes, warn);
+    const given = textOf(values['id']);
+    const id = given && !taken.has(given) ? given : asset.id;
+    taken.add(id);
+    nodes.set(asset.id, {
+      id,
+      name: getName(asset, given),
+      kind,
+      values,
+      whole: undefined,
+      parts: [],
+      isPlaced: false,
+    });
+  }
+
+  for (const { kind, source, target } of domain.relations) {
+    const isWholeFirst = relationTypes[kind].whole === 'source';
+    const [whole, part] = [nodes.get(isWholeFirst ? source : target), nodes.get(isWholeFirst ? target : source)];
+    if (!whole || !part || part.whole || isBelow(whole, part)) continue;
+    part.whole = whole;
+    whole.parts.push(part);
+  }
+  const all = [...nodes.values()];
+  for (const { parts } of all) parts.sort(byPosition);
+
+  const byId = new Map(all.map((node) => [node.id, node]));
+  const byKind = Map.groupBy(all.toSorted(byPosition), ({ kind }) => kind);
+  const byRelationship = Map.groupBy(domain.complexRelations, ({ legs }) => legs.relationship);
+  return {
+    listKind: (kind) => byKind.get(kind) ?? [],
+    findNode: (id) => byId.get(id),
+    findDefinition: (refIdPath) => byId.get(String(listOrEmpty(refIdPath).at(-1))),
+    relationships: [...byRelationship].flatMap(([id, relations]) => {
+      const node = nodes.get(id);
+      const pairs = relations
+        .toSorted((left, right) => Number(left.attribute) - Number(right.attribute) || 0)
+        .flatMap(({ legs }) => {
+          const [parent, child] = [nodes.get(legs.parent), nodes.get(legs.child)];
+          return parent && child ? { parent: getPath(parent), child: getPath(child) } : [];
+        });
+      return node && relations[0] && pairs.length > 0 ? [{ node, kind: relations[0].kind, pairs }] : [];
+    }),
+  };
+};
+
+/** What can't be used is left out, and said: somebody may have edited it in the dictionary. */
+const readSoundValues = (
+  asset: FoundAsset,
+  kind: AssetKind,
+  attributes: Attributes,
+  warn: (message: string) => void,
+): AssetValues => {
+  const tell = (name: string): void =>
+    warn(getText(undefined, 'DATA_DICTIONARY___DAMAGED_ATTRIBUTE', { asset: asset.name, attribute: name }));
+  const values = readValues(asset, attributes[levelOfKind[kind]], tell);
+  const { otherProperties: others } = values;
+  if (others === undefined) return values;
+
+  const list = listsOfKinds[kind];
+  const inPlace = list ? { [list]: [others] } : { definitions: { properties: [others] } };
+  if (isRecord(others) && !settleShapes(inPlace, [])) return values;
+  tell(otherProperties.name);
+  return omit(values, ['otherProperties']);
+};
+
+const listsOfKinds: Partial<Readonly<Record<AssetKind, keyof Model>>> = {
+  container: 'buckets',
+  entity: 'collections',
+  view: 'views',
+  foreignKey: 'relationships',
+  foreignMaster: 'relationships',
+  graphConnection: 'relationships',
+};
+
+const kindsByType: ReadonlyMap<string, AssetKind> = new Map(
+  Object.entries(assetTypes).map(([kind, type]) => [type, kind as AssetKind]),
+);
+
+/** An item of an array was published under its position. */
+const getName = ({ name, displayName }: FoundAsset, ownId: Id | undefined): string => {
+  const shown = displayName || name;
+  return ownId && /^\[\d+\]$/.test(shown) ? '' : shown;
+};
+
+const isBelow = (node: Growing, top: Growing): boolean => {
+  for (let each: Growing | undefined = node; each; each = each.whole) if (each === top) return true;
+  return false;
+};
+
+const byPosition = (left: Node, right: Node): number => getPosition(left) - getPosition(right);
+
+/** What was added in the dictionary comes last. */
+const getPosition = ({ values }: Node): number => Number(values['columnPosition'] ?? values['position'] ?? 1e9);
+
+/** From the entity down. */
+const getPath = (node: Node): IdPath => {
+  const path: Id[] = [];
+  for (let each: Node | undefined = node; each && each.kind !== 'container'; each = each.whole) path.unshift(each.id);
+  return path;
+};

@@ -1,0 +1,65 @@
+import type { Id } from '../../model/ids.ts';
+import type { AssetKind, AttributeEntry, ComplexRelationKind, Leg, Level, RelationKind } from './operatingModel.ts';
+
+/** A model as the dictionary gets it. */
+export interface Publication {
+  /** Parts stand before the wholes that name them. */
+  readonly assets: readonly AssetRecord[];
+  readonly complexRelations: readonly ComplexRelationRecord[];
+  /** All that the assets may have. */
+  readonly attributes: Attributes;
+}
+
+export type Attributes = Readonly<Record<Level, readonly AttributeEntry[]>>;
+
+export interface AssetRecord {
+  /** The model's object that it stands for. */
+  readonly id: Id;
+  /** No other asset of the domain has it. */
+  readonly name: string;
+  readonly displayName: string;
+  readonly kind: AssetKind;
+  /** Their texts by the names of their types. */
+  readonly attributes: Readonly<Record<string, readonly string[]>>;
+  /** The names of its parts. They take the place of those that it had. */
+  readonly parts: Partial<Readonly<Record<RelationKind, readonly string[]>>>;
+  /** The name of the whole that it is added to, beside the parts that this has already. */
+  readonly whole?: { readonly relation: RelationKind; readonly name: string } | undefined;
+}
+
+export interface ComplexRelationRecord {
+  readonly kind: ComplexRelationKind;
+  /** With it, the dictionary finds the relation again. */
+  readonly externalId: string;
+  readonly legs: Readonly<Record<Leg, string>>;
+  readonly attribute: string;
+}
+
+/** A domain as it was read. All ids are the dictionary's. */
+export interface FoundDomain {
+  readonly assets: readonly FoundAsset[];
+  readonly relations: readonly FoundRelation[];
+  readonly complexRelations: readonly FoundComplexRelation[];
+}
+
+export interface FoundAsset {
+  readonly id: string;
+  readonly name: string;
+  readonly displayName?: string | undefined;
+  /** The name of its type. */
+  readonly type: string;
+  /** By the names of their types. */
+  readonly attributes: Readonly<Record<string, string>>;
+}
+
+export interface FoundRelation {
+  readonly kind: RelationKind;
+  readonly source: string;
+  readonly target: string;
+}
+
+export interface FoundComplexRelation {
+  readonly kind: ComplexRelationKind;
+  readonly legs: Readonly<Record<Leg, string>>;
+  readonly attribute?: string | undefined;
+}

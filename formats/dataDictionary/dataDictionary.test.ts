@@ -1,0 +1,152 @@
+import { expect, test } from 'vitest';
+import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Field } from '../../model/field.ts';
+import type { Model } from '../../model/model.ts';
+import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
+import type { FoundDomain, Publication } from './assets.ts';
+import { assetTypes, ownAttributes, type RelationKind, relationTypes } from './operatingModel.ts';
+import { readDomain } from './readDomain.ts';
+import { writeModel } from './writeModel.ts';
+
+const field = (id: string, type: string, more: object = {}): Field => ({ id, name: id, type, ...more });
+
+const shop: Model = {
+  id: 'shop',
+  appTarget: 'MONGODB',
+  modelName: 'Shop',
+  buckets: [{ id: 'sales', name: 'sales', code: 'SALES', collectionIds: ['customers', 'orders'] }],
+  collections: [
+    {
+      id: 'customers',
+      type: 'object',
+      collectionName: 'customers',
+      bucketId: 'sales',
+      description: 'Who buys',
+      indexes: [{ id: 'index', name: 'byCity', indxKey: [{ id: 'row', keyId: 'city' }] }],
+      properties: [
+        field('key', 'objectId', { primaryKey: true, required: true }),
+        field('address', 'document', { properties: [field('city', 'string', { maxLength: 80 })] }),
+        field('tags', 'array', { properties: [{ id: 'tag', type: 'string', arrayItem: true }] }),
+        field('size', 'reference', {
+          refType: 'internal',
+          ref: 'measure',
+          refIdPath: ['customers', 'ownDefinitions', 'measure'],
+          $ref: '#/definitions/measure',
+        }),
+        field('home', 'reference', {
+          refType: 'model',
+          ref: 'place',
+          refIdPath: ['shop', 'definitions', 'place'],
+          $ref: '#model/definitions/place',
+        }),
+      ],
+      definitions: { id: 'ownDefinitions', type: 'definitions', properties: [field('measure', 'int32')] },
+    },
+    {
+      id: 'orders',
+      type: 'object',
+      collectionName: 'orders',
+      bucketId: 'sales',
+      properties: [field('buyer', 'objectId')],
+      definitions: { id: 'noDefinitions', type: 'definitions', properties: [] },
+    },
+  ],
+  views: [{ id: 'open', name: 'open', bucketId: 'sales', viewOn: 'orders', properties: [] }],
+  relationships: [
+    {
+      id: 'places',
+      name: 'places',
+      relationshipType: 'Foreign Key',
+      parentCollection: 'customers',
+      parentField: [['customers', 'key']],
+      childCollection: 'orders',
+      childField: [['orders', 'buyer']],
+    },
+  ],
+  definitions: {
+    id: 'definitions',
+    type: 'definitions',
+    properties: [field('place', 'document', { properties: [field('street', 'string')] })],
+  },
+};
+
+const breathe = async () => {};
+
+/** As the dictionary has it after the publication. */
+const store = ({ assets, complexRelations }: Publication): FoundDomain => ({
+  assets: assets.map(({ name, displayName, kind, attributes }) => ({
+    id: `asset ${name}`,
+    name,
+    displayName,
+    type: assetTypes[kind],
+    attributes: Object.fromEntries(Object.entries(attributes).map(([key, texts]) => [key, texts.join(';')])),
+  })),
+  relations: assets.flatMap(({ name, parts, whole }) => {
+    const join = (kind: RelationKind, wholeName: string, part: string) => {
+      const [source, target] = relationTypes[kind].whole === 'source' ? [wholeName, part] : [part, wholeName];
+      return { kind, source: `asset ${source}`, target: `asset ${target}` };
+    };
+    return [
+      ...Object.entries(parts).flatMap(([kind, names]) => names.map((part) => join(kind as RelationKind, name, part))),
+      ...(whole ? [join(whole.relation, whole.name, name)] : []),
+    ];
+  }),
+  complexRelations: complexRelations.map(({ kind, legs, attribute }) => ({
+    kind,
+    legs: { parent: `asset ${legs.parent}`, relationship: `asset ${legs.relationship}`, child: `asset ${legs.child}` },
+    attribute,
+  })),
+});
+
+const read = (target: TargetConfigs, domain: FoundDomain) => {
+  const model = {
+    ...getEmptyModel(target),
+    id: 'new',
+    definitions: { id: 'newDefinitions', type: 'definitions' as const },
+  };
+  const request = { target, model, earlier: [], options: {}, report: () => {}, ask: async () => true };
+  return readDomain(request, domain, ownAttributes);
+};
+
+test('a model comes back as it was published, for a new model too', async () => {
+  const published = await writeModel({ target: mongoDbTarget, model: shop, breathe });
+  const { parts, warnings } = read(mongoDbTarget, store(published));
+
+  const asNew = JSON.parse(JSON.stringify(shop).replace('["shop","definitions"', '["new","newDefinitions"')) as Model;
+  expect(warnings).toEqual([]);
+  expect(parts.collections).toEqual([
+    asNew.collections?.[0],
+    { ...asNew.collections?.[1], definitions: { ...asNew.collections?.[1]?.definitions, id: expect.any(String) } },
+  ]);
+  expect(parts.definitions).toEqual(asNew.definitions?.properties);
+  expect(parts).toMatchObject({
+    views: asNew.views,
+    relationships: asNew.relationships,
+    buckets: [{ id: 'sales', code: 'SALES' }],
+  });
+});
+
+test('another target gets its own types, and what the dictionary has by itself comes too', async () => {
+  const published = store(await writeModel({ target: mongoDbTarget, model: shop, breathe }));
+  const own = { id: 'a1', name: 'sales > orders > total', displayName: 'total', type: 'Column' };
+  const { parts } = read(exampleTarget, {
+    ...published,
+    assets: [...published.assets, { ...own, attributes: { 'Technical Data Type': 'DECIMAL(10,2)' } }],
+    relations: [
+      ...published.relations,
+      { kind: 'entityToAttribute', source: 'a1', target: 'asset sales.orders' },
+      // People can join assets in circles.
+      { kind: 'attributeToAttribute', source: 'a1', target: 'a1' },
+    ],
+  });
+
+  expect(parts.collections?.[1]?.properties).toMatchObject([
+    { name: 'buyer', childType: 'varchar' },
+    { name: 'total', id: 'a1', type: 'numeric' },
+  ]);
+  expect(parts.relationships).toMatchObject([
+    { parentField: [['customers', 'key']], childField: [['orders', 'buyer']] },
+  ]);
+});

@@ -1,0 +1,101 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import { getText } from '../../config/texts/getText.ts';
+import type { TreeItem } from '../../model/field.ts';
+import { isBlank, omit } from '../../model/objects.ts';
+import { isArray, isDocument, isExistingType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { findKindByName, isNumberKind } from '../drafts/valueKinds.ts';
+import { type AttributeEntry, otherProperties } from './operatingModel.ts';
+
+interface Describing {
+  readonly target: TargetConfigs;
+  readonly item: TreeItem;
+  readonly entries: readonly AttributeEntry[];
+}
+
+/** The attributes of an item's asset, as texts. What has no attribute of its own goes into one as JSON. */
+export const describeItem = ({ target, item, entries }: Describing): Readonly<Record<string, readonly string[]>> => {
+  const own = new Set(entries.map(({ propertyKeyword }) => propertyKeyword));
+  const others = omit(item, [...[...own].filter((keyword) => keyword !== 'type'), ...structural]);
+  const values: Readonly<Record<string, unknown>> = {
+    ...item,
+    ...describeType(target, item),
+    [otherProperties.propertyKeyword]: { ...others, target: target.target.link },
+  };
+  const isField = own.has('technicalType');
+
+  return Object.fromEntries(
+    entries.flatMap((entry) => {
+      const { name, propertyKeyword } = entry;
+      const value = isField && propertyKeyword === 'required' ? item['required'] !== true : values[propertyKeyword];
+      return isBlank(value) ? [] : [[name, toTexts(entry, value)]];
+    }),
+  );
+};
+
+/** They have assets and relations of their own, or concern this application only. */
+const structural = [
+  'properties',
+  'definitions',
+  'name',
+  'collectionName',
+  'bucketId',
+  'collectionIds',
+  'definitionRefs',
+  'collibraMetadata',
+  'quorvelanMeta',
+  'error',
+];
+
+const toTexts = ({ kind }: AttributeEntry, value: unknown): readonly string[] => {
+  if (kind === 'MULTI_VALUE_LIST') return [value].flat().map(String);
+  return [typeof value === 'object' ? JSON.stringify(value) : String(value)];
+};
+
+const describeType = (target: TargetConfigs, item: TreeItem) => {
+  const technicalType = typeOf(item);
+  const isOwn = isExistingType(target, technicalType);
+  const type = item.type === 'multiple' ? listTypes(item) : isOwn ? capitalize(technicalType) : '';
+  return {
+    technicalType,
+    type,
+    collibraDataType: getDataType(target, technicalType),
+    refNamePath: getReferencePath(target, item),
+  };
+};
+
+/** The names that lead to the definition, in the words of the assets: those of the model begin with their folder. */
+const getReferencePath = (target: TargetConfigs, { $ref = '', refType }: TreeItem): string => {
+  const names = $ref.split('/definitions/').slice(1).join('/definitions/').split('/');
+  return getNamePath(...(refType === 'model' ? [getDefinitionsName(target)] : []), ...names);
+};
+
+export const getDefinitionsName = (target: TargetConfigs): string =>
+  getText(target, 'OBJECT___BROWSER_DEFINITIONS').toLowerCase();
+
+const listTypes = ({ multipleTypes }: TreeItem): string =>
+  [multipleTypes]
+    .flat()
+    .map((each) => capitalize(typeOf(each as TreeItem | undefined)))
+    .join(', ');
+
+const capitalize = (text: string): string => text.slice(0, 1).toUpperCase() + text.slice(1);
+
+const getDataType = (target: TargetConfigs, type: string): string => {
+  if (isArray(target, type)) return 'Array';
+  if (isDocument(target, type) || !isExistingType(target, type)) return 'Object';
+  const kind = findKindByName(type) ?? 'string';
+  if (kind.startsWith('int')) return 'Whole Number';
+  if (isNumberKind(kind)) return 'Decimal Number';
+  return dataTypes[kind] ?? 'Text';
+};
+
+const dataTypes: Readonly<Record<string, string>> = {
+  boolean: 'True/False',
+  date: 'Date Time',
+  time: 'Date Time',
+  dateTime: 'Date Time',
+  timestamp: 'Date Time',
+};
+
+/** Names from the container down, joined by dots. Items of arrays have none. */
+export const getNamePath = (...names: readonly (string | undefined)[]): string => names.filter(Boolean).join('.');

@@ -1,0 +1,231 @@
+import type { Entity } from '../../model/entity.ts';
+import type { Definitions, Field } from '../../model/field.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
+import { isRecord, listRows, omit, recordOrEmpty, textOf } from '../../model/objects.ts';
+import { type RelationshipRecord, relationshipTypes } from '../../model/relationship.ts';
+import type { View } from '../../model/view.ts';
+import { isArray, isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getBucket, getView } from '../../modelling/items/newEntities.ts';
+import { getRelationship } from '../../modelling/items/newRelationships.ts';
+import { joinFields } from '../../modelling/relationships/joinFields.ts';
+import { buildParts } from '../drafts/buildParts.ts';
+import type { EntityDraft, FieldDraft } from '../drafts/draft.ts';
+import { findKindByName, type ValueKind } from '../drafts/valueKinds.ts';
+import type { PartsRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
+import type { Attributes, FoundDomain } from './assets.ts';
+import { type AssetTree, type Node, plantAssets } from './assetTree.ts';
+
+/**
+ * Parts of a model from the assets of a domain. What this application has published comes back with its ids, and into
+ * the same target just as it was, but for what has been changed in the dictionary since.
+ */
+export const readDomain = (request: PartsRequest, domain: FoundDomain, attributes: Attributes): ReadResult => {
+  const { target, model } = request;
+  const warnings: ReadWarning[] = [];
+  const tree = plantAssets(domain, attributes, (warning) => warnings.push({ message: warning }));
+  const reading: Reading = { request, tree };
+
+  const buckets = tree
+    .listKind('container')
+    .map(({ id, name, values }) =>
+      getBucket({ target, id, data: { ...getOwnValues(reading, values), ...pickShown(values), name } }),
+    );
+  const [entities, views] = [tree.listKind('entity'), tree.listKind('view')];
+  const blocks = [...entities, ...views].flatMap((node) => node.parts.filter(isDefinitions));
+  const modelDefinitions = tree.listKind('attribute').filter((node) => !node.whole && isDefinitions(node));
+
+  // Blocks of definitions and views are built like entities, and get their places afterwards.
+  const built = buildParts(request, {
+    entities: [...entities, ...views, ...blocks].map((node) => draftEntity(reading, node)),
+    definitions: modelDefinitions.flatMap(({ parts }) => parts.map((part) => draftField(reading, part))),
+  });
+  const whole = new Map((built.parts.collections ?? []).map((item) => [item.id, restoreEntity(reading, item)]));
+  const withDefinitions = ({ parts }: Node): { readonly definitions?: Definitions } => {
+    const block = parts.find(isDefinitions);
+    const properties = block && whole.get(block.id)?.properties;
+    return block && properties?.length ? { definitions: { id: block.id, type: 'definitions', properties } } : {};
+  };
+  const added = new Set([...views, ...blocks].map(({ id }) => id));
+  const nodes = new Map(entities.map((node) => [node.id, node]));
+
+  const collections = [...whole.values()].flatMap((item): readonly Entity[] => {
+    const node = nodes.get(item.id);
+    if (!node) return added.has(item.id) ? [] : [item];
+    return [{ ...item, ...withDefinitions(node), ...(node.whole && { bucketId: node.whole.id }) }];
+  });
+  const block = restoreFields(reading, { id: '', properties: built.parts.definitions ?? [] });
+  const known = { ...model, collections };
+  return {
+    parts: {
+      buckets,
+      collections,
+      views: views.map((node): View => {
+        const { id, name, values } = node;
+        const data = { ...getOwnValues(reading, values), ...pickShown(values), name };
+        const properties = whole.get(id)?.properties ?? [];
+        return {
+          ...getView({ target, id, data }),
+          ...withDefinitions(node),
+          properties,
+          ...(node.whole && { bucketId: node.whole.id }),
+        };
+      }),
+      definitions: block.properties ?? [],
+      relationships: [
+        ...(built.parts.relationships ?? []),
+        ...tree.relationships.flatMap(({ node, kind, pairs }): readonly RelationshipRecord[] => {
+          const own = getOwnValues(reading, node.values);
+          const ends = { parentField: pairs.map(({ parent }) => parent), childField: pairs.map(({ child }) => child) };
+          const [parentCollection, childCollection] = [ends.parentField[0]?.[0], ends.childField[0]?.[0]];
+          if (!whole.has(parentCollection ?? '') || !whole.has(childCollection ?? '')) return [];
+
+          const shown = { ...pickShown(node.values), id: node.id, name: node.name };
+          const isEdge = kind === 'graphConnection';
+          const type = kind === 'foreignKey' ? relationshipTypes.foreignKey : relationshipTypes.foreignMaster;
+          if (own) {
+            const paths = isEdge ? {} : keepPaths(own, ends);
+            const data = { ...own, ...shown, parentCollection, childCollection, ...paths };
+            return [getRelationship({ target, data: omit(data, ['edge']) })];
+          }
+          return joinFields({ target, model: known, name: node.name, type, ...ends, childCardinality: '0..n' });
+        }),
+      ],
+      graphConnections: tree.relationships.flatMap(({ node }) => {
+        const edge = getOwnValues(reading, node.values)?.['edge'];
+        return isRecord(edge) ? [{ ...edge, id: node.id, name: node.name }] : [];
+      }),
+      hasLastingIds: true,
+    },
+    warnings: [...warnings, ...(built.warnings ?? [])],
+  };
+};
+
+interface Reading {
+  readonly request: PartsRequest;
+  readonly tree: AssetTree;
+}
+
+type Values = Readonly<Record<string, unknown>>;
+
+const isDefinitions = ({ values }: Node): boolean => values['technicalType'] === 'definitions';
+
+/** All properties of an object that was published from a model of the same target. */
+const getOwnValues = ({ request }: Reading, { otherProperties }: Values): Values | undefined => {
+  const others = recordOrEmpty(otherProperties);
+  return others['target'] === request.target.target.link ? omit(others, ['target']) : undefined;
+};
+
+/** What a person sees, and may have changed, in the dictionary. */
+const pickShown = (values: Values): Values =>
+  omit(values, values['required'] === false ? [...aboutAssets, 'required'] : aboutAssets);
+
+const aboutAssets = [
+  'otherProperties',
+  'id',
+  'position',
+  'columnPosition',
+  'type',
+  'collibraDataType',
+  'technicalType',
+  'refNamePath',
+];
+
+/** Paths that lead through definitions say more than the assets at their ends. */
+const keepPaths = (
+  own: Values,
+  ends: { readonly parentField: readonly IdPath[]; readonly childField: readonly IdPath[] },
+) => {
+  const keep = (key: keyof typeof ends): readonly IdPath[] => {
+    const known = own[key] as readonly IdPath[] | undefined;
+    const isSame = ends[key].every((path, index) => known?.[index]?.at(-1) === path.at(-1));
+    return isSame && known?.length === ends[key].length ? known : ends[key];
+  };
+  return { parentField: keep('parentField'), childField: keep('childField') };
+};
+
+const draftEntity = (reading: Reading, { id, name, values, parts }: Node): EntityDraft => ({
+  id,
+  name,
+  fields: parts.filter((part) => !isDefinitions(part)).map((part) => draftField(reading, part)),
+  values: { ...getOwnValues(reading, values), ...pickShown(values) },
+});
+
+const draftField = (reading: Reading, node: Node): FieldDraft => {
+  const { target } = reading.request;
+  const { id, name, values, parts } = node;
+  const children = parts.filter((part) => !isDefinitions(part)).map((part) => draftField(reading, part));
+  const draft = { id, ...(name && { name }), values: omit(pickShown(values), ['isActivated']), children };
+  const technicalType = textOf(values['technicalType']) ?? textOf(values['type']) ?? '';
+  if (getOwnValues(reading, values))
+    return { ...draft, kind: isArray(target, technicalType) ? 'array' : children.length > 0 ? 'document' : 'string' };
+
+  const others = recordOrEmpty(values['otherProperties']);
+  const definition = reading.tree.findDefinition(others['refIdPath']);
+  if (technicalType === 'reference' && definition)
+    return {
+      ...omit(draft, ['children']),
+      kind: 'reference',
+      definition: { id: definition.id, name: definition.name },
+    };
+  if (technicalType === 'multiple') {
+    const types = listRows(others['multipleTypes']).map((each) => textOf(each['childType'] ?? each['type']) ?? '');
+    return { ...draft, kind: 'multiple', children: types.map((type) => ({ kind: findKindByName(type) ?? 'string' })) };
+  }
+  if (technicalType === 'choice') return { ...draft, kind: 'choice', choice: 'oneOf' };
+
+  const own = [technicalType, technicalType.toLowerCase()].find((type) => isExistingType(target, type));
+  return { ...draft, kind: getKind(node, children), ...(own && { type: own }) };
+};
+
+const getKind = ({ values }: Node, children: readonly FieldDraft[]): ValueKind => {
+  const dataType = textOf(values['collibraDataType'])?.toLowerCase() ?? '';
+  if (dataType === 'array') return 'array';
+  if (dataType === 'object' || children.length > 0) return 'document';
+  const bare = (textOf(values['technicalType']) ?? textOf(values['type']) ?? '').replace(/\(.*/, '').trim();
+  return findKindByName(bare) ?? kindsOfData[dataType] ?? 'string';
+};
+
+const kindsOfData: Readonly<Record<string, ValueKind>> = {
+  'whole number': 'int64',
+  'decimal number': 'decimal',
+  'true/false': 'boolean',
+  'date time': 'dateTime',
+};
+
+/** Of the same target, an entity and its fields get all that they had, and nothing else. */
+const restoreEntity = (reading: Reading, built: Entity): Entity => {
+  const { properties = [], definitions } = restoreFields(reading, built);
+  const node = reading.tree.findNode(built.id);
+  const own = node && getOwnValues(reading, node.values);
+  if (!own) return { ...built, properties };
+
+  const { id, collectionName } = built;
+  return { ...own, ...pickShown(node.values), id, collectionName, properties, ...(definitions && { definitions }) };
+};
+
+const restoreFields = <Item extends { readonly id: Id; readonly properties?: readonly Field[] }>(
+  reading: Reading,
+  item: Item,
+): Item => {
+  const { model } = reading.request;
+  return mapFieldsBelow(item, (field) => {
+    const node = reading.tree.findNode(field.id);
+    const own = node && getOwnValues(reading, node.values);
+    if (!own) return field;
+
+    const { refType, refIdPath } = own as Partial<Field>;
+    const isOfModel = refType === 'model' && Array.isArray(refIdPath);
+    return {
+      ...own,
+      ...pickShown(node.values),
+      id: field.id,
+      type: textOf(own['type']) ?? field.type,
+      ...(node.name && { name: field.name ?? node.name }),
+      ...(isOfModel && { refIdPath: [model.id, model.definitions?.id ?? '', ...refIdPath.slice(2)] }),
+      ...(field.properties && (field.properties.length > 0 || !isLeaf(own)) && { properties: field.properties }),
+    };
+  });
+};
+
+const isLeaf = ({ type }: Values): boolean => type === 'reference';

@@ -1,0 +1,190 @@
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import { text } from 'node:stream/consumers';
+import { listRows, recordOrEmpty } from '../../model/objects.ts';
+import { listen } from './listen.ts';
+
+type Row = Record<string, unknown>;
+
+interface Asked {
+  readonly body: string;
+  readonly query: URLSearchParams;
+  /** The last part of the path. */
+  readonly id: string;
+  readonly response: ServerResponse;
+}
+
+export interface DictionaryOptions {
+  readonly password?: string;
+  /** For some of its routes, what happens in place of the usual: "POST import/json-job". */
+  readonly instead?: Readonly<Record<string, (asked: Asked) => unknown>>;
+}
+
+/** A data dictionary at the wire, with one community and one domain. Whatever its table doesn't have gets 501. */
+export const startDictionary = async ({ password = 'right', instead = {} }: DictionaryOptions = {}) => {
+  const types: Record<string, Row[]> = {
+    assetTypes: ['Schema', 'Table', 'Database View', 'Column', 'Foreign Key'].map((name) => ({
+      id: `type ${name}`,
+      name,
+    })),
+    attributeTypes: [{ id: 'type Description', name: 'Description', kind: 'STRING' }],
+    relationTypes: [],
+    complexRelationTypes: [],
+    assignments: [],
+  };
+  const assets = new Map<string, Row & { readonly attributes: Row }>();
+  const relations = new Map<string, Row>();
+  const complexRelations = new Map<string, Row>();
+  const files = new Map<string, readonly Row[]>();
+  const jobs = new Map<string, Row>();
+  const lines: string[] = [];
+  let count = 0;
+
+  const findType = (list: string, key: string, value: unknown): Row => {
+    const found = types[list]?.find((each) => each[key] === value);
+    if (!found) throw new Error(`${list} has no ${String(value)}`);
+    return found;
+  };
+  const page = (rows: readonly Row[], { query }: Asked): Row => {
+    const start = Number(query.get('cursor') || 0);
+    const end = start + 3;
+    return { results: rows.slice(start, end), ...(end < rows.length && { nextCursor: String(end) }) };
+  };
+  const startJob = (message: unknown = ''): Row => {
+    const job = { id: `job${++count}`, state: 'COMPLETED', progressPercentage: 100, result: 'SUCCESS', message };
+    jobs.set(job.id, job);
+    return job;
+  };
+  const create = (list: string, row: Row): Row => {
+    const created: Row = { ...row, id: `${list}${++count}` };
+    if (list === 'relationTypes')
+      for (const end of ['source', 'target']) created[`${end}Type`] = findType('assetTypes', 'id', row[`${end}TypeId`]);
+    if (list === 'complexRelationTypes')
+      created['legTypes'] = listRows(row['legTypes']).map((leg) => ({ ...leg, id: `leg${++count}` }));
+    types[list]?.push(created);
+    return created;
+  };
+  const findAsset = (identifier: unknown): string => {
+    const { name, domain } = recordOrEmpty(identifier);
+    const key = `${String(recordOrEmpty(domain)['id'])}/${String(name)}`;
+    if (!assets.has(key)) throw new Error(`No asset ${key}`);
+    return `id of ${key}`;
+  };
+  const importAsset = ({ identifier, displayName, type, attributes, relations: given }: Row): void => {
+    const { name, domain } = recordOrEmpty(identifier);
+    const key = `${String(recordOrEmpty(domain)['id'])}/${String(name)}`;
+    const known = assets.get(key)?.attributes;
+    findType('assetTypes', 'name', recordOrEmpty(type)['name']);
+    for (const attribute of Object.keys(recordOrEmpty(attributes))) findType('attributeTypes', 'name', attribute);
+    assets.set(key, {
+      id: `id of ${key}`,
+      fullName: name,
+      displayName,
+      type,
+      attributes: { ...known, ...recordOrEmpty(attributes) },
+    });
+    for (const [place, others] of Object.entries(recordOrEmpty(given))) {
+      const [typeId, end] = place.split(':');
+      findType('relationTypes', 'id', typeId);
+      const own = end === 'SOURCE' ? 'target' : 'source';
+      for (const [id, relation] of relations)
+        if (relation['typeId'] === typeId && relation[own] === `id of ${key}`) relations.delete(id);
+      for (const other of listRows(others)) {
+        const relation = { typeId, [own]: `id of ${key}`, [own === 'source' ? 'target' : 'source']: findAsset(other) };
+        relations.set(JSON.stringify(relation), relation);
+      }
+    }
+  };
+  const importRecord = (record: Row): void => {
+    if (record['resourceType'] === 'Asset') return importAsset(record);
+    const type = findType('complexRelationTypes', 'name', recordOrEmpty(record['complexRelationType'])['name']);
+    const legs = Object.entries(recordOrEmpty(record['relations'])).map(([place, named]) => {
+      const leg = listRows(type['legTypes']).find(({ id }) => `${String(id)}:TARGET` === place);
+      if (!leg) throw new Error(`No leg ${place}`);
+      return { role: leg['role'], asset: { id: findAsset(listRows(named)[0]) } };
+    });
+    complexRelations.set(JSON.stringify(record['identifier']), { type, legs, attributes: record['attributes'] });
+  };
+  const withAttributes = (row: Row): Row => ({
+    ...row,
+    attributes: Object.entries(recordOrEmpty(row['attributes'])).flatMap(([name, values]) =>
+      listRows(values).map(({ value }) => ({ type: { name }, value })),
+    ),
+  });
+  const exports: Readonly<Record<string, () => readonly Row[]>> = {
+    assets: () => [...assets.values()].map(withAttributes),
+    relations: () =>
+      [...relations.values()].map(({ typeId, source, target }) => ({
+        type: { id: typeId },
+        source: { id: source },
+        target: { id: target },
+      })),
+    complexRelations: () => [...complexRelations.values()].map(withAttributes),
+  };
+
+  const table: Readonly<Record<string, (asked: Asked) => unknown>> = {
+    'POST auth/sessions': ({ body, response }) => {
+      if (JSON.parse(body).password !== password) return refuse(response, 401, 'Wrong user name or password');
+      response.setHeader('set-cookie', 'session=open; Path=/');
+      return { csrfToken: 'token' };
+    },
+    'DELETE auth/sessions/current': () => ({}),
+    'GET communities': (asked) => page([{ id: 'shops', name: 'Shops' }], asked),
+    'GET domains': (asked) => page([{ id: 'shop', name: 'Shop' }], asked),
+    'POST outputModule/export/json-job': ({ body }) => {
+      const [, kind = ''] = /query { (\w+)/.exec(JSON.parse(body).query) ?? [];
+      const fileId = `file${++count}`;
+      files.set(fileId, exports[kind]?.() ?? []);
+      return startJob(JSON.stringify({ fileId }));
+    },
+    'POST import/json-job': ({ body }) => {
+      const [, records = ''] = /application\/json\r\n\r\n(.*)\r\n--/s.exec(body) ?? [];
+      for (const record of JSON.parse(records)) importRecord(record);
+      return startJob();
+    },
+    'GET jobs/': ({ id }) => jobs.get(id),
+    'GET files/': ({ id }) => ({ aaData: files.get(id) }),
+    'DELETE files/': ({ id }) => ({ deleted: files.delete(id) }),
+    ...Object.fromEntries(
+      Object.keys(types).flatMap((list) => [
+        [`GET ${list}`, (asked: Asked) => page(types[list] ?? [], asked)],
+        [`POST ${list}`, ({ body }: Asked) => create(list, JSON.parse(body))],
+      ]),
+    ),
+    ...instead,
+  };
+
+  const answer = async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
+    const { pathname, searchParams: query } = new URL(request.url ?? '', 'http://localhost');
+    const line = `${request.method} ${pathname.replace('/rest/2.0/', '')}`;
+    lines.push(line);
+    const [whole, id = ''] = [line, line.split('/').at(-1)];
+    const route = table[whole] ?? table[whole.slice(0, -id.length)];
+    const body = await text(request);
+    const isIn =
+      line === 'POST auth/sessions' || (request.headers['x-csrf-token'] && request.headers.cookie === 'session=open');
+    if (!isIn) return void refuse(response, 401, 'Not logged in');
+    if (!route) return void refuse(response, 501, `Not in the table: ${line}`);
+    try {
+      const answered = route({ body, query, id, response });
+      if (answered !== undefined && !response.writableEnded) response.end(JSON.stringify(answered));
+    } catch (error) {
+      refuse(response, 400, (error as Error).message);
+    }
+  };
+  const server = await listen(createServer((request, response) => void answer(request, response)));
+  return {
+    ...server,
+    origin: `http://127.0.0.1:${server.port}`,
+    lines,
+    assets,
+    relations,
+    complexRelations,
+    files,
+    types,
+  };
+};
+
+const refuse = (response: ServerResponse, status: number, message: string): undefined => {
+  response.writeHead(status).end(JSON.stringify({ message }));
+  return undefined;
+};

@@ -1,0 +1,80 @@
+import { isCancellation, orCancel } from '../../common/cancellation.ts';
+import { toPlainError } from '../../common/messages/plainError.ts';
+import type { ConnectionInfo } from '../../config/connections/connection.ts';
+import { getText } from '../../config/texts/getText.ts';
+import type { Id } from '../../model/ids.ts';
+import { chooseConnection, getDictionaryRole } from '../connections/chooseConnection.ts';
+import { showSessionFailure } from '../connections/describeFailure.ts';
+import { closeSession } from '../connections/session.ts';
+import { convertModelToTree } from '../frame/checkTree/modelNodes.ts';
+import { selectionDialog } from '../frame/checkTree/selectionDialog.ts';
+import { openDialog } from '../frame/dialogs/dialogs.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { showToast } from '../frame/toast/toast.ts';
+import type { Thunk } from '../store/store.ts';
+import { getTarget } from '../store/targets.ts';
+import { asPublishFailure, getPublishSession, lacksTypes, publishModel, type PublishRequest } from './publishModel.ts';
+import { chooseDomain, tellUnsupported, usesDictionary } from './readDictionary.ts';
+
+/** Asks where and what, and publishes. A connection that fails leads back to the list, where it can be mended. */
+export const publishFromMenu: Thunk<Promise<void>> = async function publishFromMenuAction(dispatch, getState) {
+  const target = getTarget(getState());
+  if (!usesDictionary(target)) return dispatch(tellUnsupported);
+
+  const role = getDictionaryRole(target);
+  let connection: ConnectionInfo | undefined;
+  while ((connection = await dispatch(chooseConnection({ ...role, selectedId: connection?.id })))) {
+    let isConnecting = true;
+    try {
+      const domain = await dispatch(chooseDomain(getPublishSession(getState(), connection)));
+      isConnecting = false;
+      const chosen = orCancel(await dispatch(chooseObjects));
+      if (!(await dispatch(publishAskingForTypes({ domain, chosen })))) return;
+      return dispatch(showToast(getText(undefined, 'DATA_DICTIONARY_MODEL_SUCCESSFULLY_FORWARDED')));
+    } catch (error) {
+      if (isCancellation(error)) return;
+      const failure = isConnecting ? error : asPublishFailure(error);
+      await dispatch(showSessionFailure(failure, connection, { isConnecting, log: 'forwardEngineering' }));
+    } finally {
+      await dispatch(closeSession);
+    }
+  }
+};
+
+const chooseObjects: Thunk<Promise<ReadonlySet<Id> | undefined>> = function chooseObjectsAction(dispatch, getState) {
+  const target = getTarget(getState());
+  return dispatch(
+    openDialog(selectionDialog, {
+      title: getText(undefined, 'DATA_DICTIONARY_RESOURCES_HEADER'),
+      message: getText(undefined, 'MODAL_WINDOW___EXIST_PROPERTY_VALUE_WARNING'),
+      action: getText(undefined, 'DATA_DICTIONARY___PUBLISH'),
+      nodes: convertModelToTree({ target, model: getState().mainModel, withViews: true }),
+      checkedAll: true,
+      width: 680,
+    }),
+  );
+};
+
+/** Types are for all users of a dictionary, so nobody gets new ones there without having been asked. */
+const publishAskingForTypes = (request: PublishRequest): Thunk<Promise<boolean>> =>
+  async function publishAskingForTypesAction(dispatch) {
+    try {
+      return await dispatch(publishModel(request));
+    } catch (error) {
+      if (!lacksTypes(error)) throw error;
+      const answer = await dispatch(
+        showMessageBox({
+          type: 'warning',
+          title: getText(undefined, 'DATA_DICTIONARY_RESOURCES_HEADER'),
+          message: getText(undefined, 'DATA_DICTIONARY___CREATE_TYPES_QUESTION', {
+            reason: toPlainError(error).message,
+          }),
+          buttons: {
+            create: getText(undefined, 'DATA_DICTIONARY___CREATE_TYPES'),
+            cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+          },
+        }),
+      );
+      return answer === 'create' && dispatch(publishModel({ ...request, mayCreateTypes: true }));
+    }
+  };

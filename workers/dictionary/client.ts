@@ -1,0 +1,111 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import type { DictionaryConnection } from '../../config/connections/dataDictionary.ts';
+import type { ServiceContext } from '../../formats/databases/service.ts';
+import { listRows, recordOrEmpty, textOf } from '../../model/objects.ts';
+import { createRegistryRequests, toBaseAddress } from '../clouds/registryRequests.ts';
+import type { SendRequest, ServerRequest } from '../databases/serverRequests.ts';
+import { buildUrl } from './buildUrl.ts';
+import { exportQueries, importSettings, resources } from './resources.ts';
+import { signIn } from './signIn.ts';
+
+type Row = Readonly<Record<string, unknown>>;
+
+export type DictionaryClient = Awaited<ReturnType<typeof openClient>>;
+
+/** Logs in. What it offers is asked one after the other. */
+export const openClient = async (context: ServiceContext, send: SendRequest) => {
+  const { connection, log, settings } = context;
+  const { path } = connection as DictionaryConnection;
+  const login = await signIn(context, send);
+  const request = createRegistryRequests({ path, send, getAuthorization: login.getAuthorization });
+  const ask = async (below: string, { headers, ...more }: ServerRequest = {}): Promise<Row> =>
+    recordOrEmpty((await request(below, { ...more, headers: { ...login.headers, ...headers } })).json);
+  const base = toBaseAddress(path ?? '');
+
+  /** All items of a list that comes in pages. */
+  const loadItems = async (resource: string, parameters: Row = {}): Promise<readonly Row[]> => {
+    const items: Row[] = [];
+    const seen = new Set<string>();
+    const url = `${base}/${resource}`;
+    log('info', 'Fetching Collibra resource', `Fetching resources from: ${url}`);
+    for (let cursor: string | undefined = ''; cursor !== undefined;) {
+      // A cursor that comes back would lead round in circles.
+      seen.add(cursor);
+      const page = await ask(buildUrl(resource, { ...parameters, cursor }));
+      if (!Array.isArray(page['results'])) {
+        log('error', 'Fetching Collibra resource error', { url, answer: page, parameters });
+        throw new Error(`Requested resource cannot be loaded. URL: ${url}`);
+      }
+      items.push(...listRows(page['results']));
+      const next = textOf(page['nextCursor']);
+      cursor = next && !seen.has(next) ? next : undefined;
+    }
+    log('info', 'Fetching Collibra resource', `Fetched all resources from: ${url}`);
+    return items;
+  };
+
+  /** Ends with the job, or when that has made no progress for too long. */
+  const finishJob = async (
+    id: string,
+    { interval = 2000, onProgress = (_fraction: number) => {} } = {},
+  ): Promise<Row> => {
+    let progress: unknown;
+    for (let waited = 0; ; waited += interval) {
+      await wait(interval);
+      const job = await ask(resources.job(id));
+      const { state, progressPercentage, result, message } = job;
+      if (['COMPLETED', 'CANCELED', 'ERROR'].includes(String(state)) && progressPercentage === 100) {
+        log('info', 'Job result status', { id, result, message });
+        if (result !== 'SUCCESS' && result !== 'NOT_SET')
+          throw new Error(textOf(message) || `The job ended as ${result}.`);
+        return job;
+      }
+      if (progressPercentage !== progress) waited = 0;
+      progress = progressPercentage;
+      if (waited >= settings.queryRequestTimeout)
+        throw new Error(
+          'The maximum timeout exceeded. Please increase the query request timeout in the app settings and try again.',
+        );
+      onProgress(Number(progressPercentage ?? 0) / 100);
+    }
+  };
+
+  /** The rows of one domain. The dictionary makes a file of them, which is gone afterwards. */
+  const exportRows = async (kind: keyof typeof exportQueries, domain: string): Promise<readonly Row[]> => {
+    const started = await ask(resources.exportJobs, {
+      method: 'POST',
+      body: JSON.stringify({ query: exportQueries[kind](domain) }),
+    });
+    const { message } = await finishJob(String(started['id']), { interval: 500 });
+    const fileId = String(recordOrEmpty(JSON.parse(String(message)))['fileId']);
+    try {
+      return listRows((await ask(resources.file(fileId)))['aaData']);
+    } finally {
+      await ask(resources.file(fileId), { method: 'DELETE' }).catch((error: unknown) =>
+        log('error', 'The exported file is still in the dictionary', error),
+      );
+    }
+  };
+
+  const importRecords = async (records: readonly object[], onProgress: (fraction: number) => void): Promise<void> => {
+    const boundary = `----records${crypto.randomUUID()}`;
+    const fields = Object.entries(importSettings).map(
+      ([name, value]) => `--${boundary}\r\nContent-Disposition: form-data; name="${name}"\r\n\r\n${value}\r\n`,
+    );
+    const file = `--${boundary}\r\nContent-Disposition: form-data; name="file"; filename="model.json"\r\nContent-Type: application/json\r\n\r\n${JSON.stringify(records)}\r\n`;
+    const started = await ask(resources.importJobs, {
+      method: 'POST',
+      headers: { 'content-type': `multipart/form-data; boundary=${boundary}` },
+      body: `${fields.join('')}${file}--${boundary}--\r\n`,
+    });
+    await finishJob(String(started['id']), { interval: 500, onProgress });
+  };
+
+  return {
+    loadItems,
+    exportRows,
+    importRecords,
+    create: (resource: string, body: object) => ask(resource, { method: 'POST', body: JSON.stringify(body) }),
+    close: () => login.close(request),
+  };
+};

@@ -1,0 +1,143 @@
+import { getText } from '../../config/texts/getText.ts';
+import type { AssetRecord, Publication } from '../../formats/dataDictionary/assets.ts';
+import {
+  ownAttributes,
+  type RelationKind,
+  relationTypes,
+  type RelationType,
+  assetTypes,
+} from '../../formats/dataDictionary/operatingModel.ts';
+import { readDomain } from '../../formats/dataDictionary/readDomain.ts';
+import type { ApplyRequest, ApplyResult, DatabaseService } from '../../formats/databases/service.ts';
+import { recordOrEmpty, textOrEmpty } from '../../model/objects.ts';
+import { createServerRequests } from '../databases/serverRequests.ts';
+import { type DictionaryClient, openClient } from './client.ts';
+import { readExports } from './readExports.ts';
+import { resources, toComplexImportRecord, toImportRecord } from './resources.ts';
+import { ensureTypes } from './types.ts';
+
+/** Its domains stand for databases: a model is published to one, or read from one. */
+export const dictionaryService: DatabaseService = async (context) => {
+  const { send, close } = await createServerRequests(context);
+  const client = await openClient(context, send);
+  const { report } = context;
+
+  return {
+    listDatabases: async () => (await listDomains(client)).map(({ path }) => path),
+    listEntities: async () => [],
+    read: async ({ database }, request) => {
+      const domain = await findDomain(client, database);
+      const exported = { assets: [], relations: [], complexRelations: [] } as Record<Export, Rows>;
+      for (const kind of ['assets', 'relations', 'complexRelations'] as const) {
+        report({ message: getText(undefined, `DATA_DICTIONARY___READING_${kind}`) });
+        exported[kind] = await client.exportRows(kind, domain);
+      }
+      const found = readExports(exported, await findRelationKinds(client));
+      if (found.assets.length === 0)
+        throw Object.assign(new Error(getText(undefined, 'MODAL_WINDOW___COLLIBRA_WARNING_EMPTY_DOMAIN')), {
+          type: 'warning',
+          code: 'nothingToRead',
+        });
+      return readDomain(request, found, ownAttributes);
+    },
+    apply: (request) => publish(client, request, (message, fraction) => report({ message, fraction })),
+    close: async () => {
+      await client.close();
+      await close();
+    },
+  };
+};
+
+type Rows = Awaited<ReturnType<DictionaryClient['exportRows']>>;
+type Export = Parameters<DictionaryClient['exportRows']>[0];
+
+interface Domain {
+  readonly id: string;
+  readonly name: string;
+  /** With the communities around it: "Company / Sales / Shop". */
+  readonly path: string;
+}
+
+const listDomains = async (client: DictionaryClient): Promise<readonly Domain[]> => {
+  const communities = new Map((await client.loadItems(resources.communities)).map((row) => [row['id'], row]));
+  const getPath = (row: Rows[number], above: unknown, passed: ReadonlySet<unknown> = new Set()): string => {
+    const id = recordOrEmpty(above)['id'];
+    const community = passed.has(id) ? undefined : communities.get(id);
+    const name = textOrEmpty(row['name']);
+    return community ? `${getPath(community, community['parent'], new Set([...passed, id]))} / ${name}` : name;
+  };
+  return (await client.loadItems(resources.domains))
+    .map((row) => ({ id: String(row['id']), name: textOrEmpty(row['name']), path: getPath(row, row['community']) }))
+    .toSorted((left, right) => left.path.localeCompare(right.path, 'en'));
+};
+
+/** By its path, its id, or its name where no other has that. */
+const findDomain = async (client: DictionaryClient, wanted = ''): Promise<string> => {
+  const domains = await listDomains(client);
+  const exact = domains.find(({ id, path }) => wanted === id || wanted === path);
+  const named = domains.filter(({ name }) => name === wanted);
+  const found = exact ?? (named.length === 1 ? named[0] : undefined);
+  if (found) return found.id;
+  const paths = named.map(({ path }) => path);
+  throw new Error(
+    getText(undefined, named.length > 1 ? 'DATA_DICTIONARY___SEVERAL_DOMAINS' : 'DATA_DICTIONARY___NO_DOMAIN', {
+      name: wanted,
+      paths,
+    }),
+  );
+};
+
+const findRelationKinds = async (client: DictionaryClient): Promise<ReadonlyMap<unknown, RelationKind>> => {
+  const types = await client.loadItems(resources.relationTypes);
+  const getName = (row: Rows[number], end: string) => recordOrEmpty(row[end])['name'];
+  return new Map(
+    (Object.entries(relationTypes) as [RelationKind, RelationType][]).flatMap(([kind, { source, role, target }]) =>
+      types
+        .filter(
+          (each) =>
+            each['role'] === role &&
+            getName(each, 'sourceType') === assetTypes[source] &&
+            getName(each, 'targetType') === assetTypes[target],
+        )
+        .map(({ id }) => [id, kind] as const),
+    ),
+  );
+};
+
+/** So many at a time that the server hasn't to hold a whole model, and the person sees it go on. */
+const portionSize = 5000;
+
+const publish = async (
+  client: DictionaryClient,
+  { script, database, mayCreateTypes = false }: ApplyRequest,
+  report: (message: string, fraction?: number) => void,
+): Promise<ApplyResult> => {
+  const { assets, complexRelations, attributes } = JSON.parse(script) as Publication;
+  report(getText(undefined, 'DATA_DICTIONARY___CHECKING_TYPES'));
+  const domain = await findDomain(client, database);
+  const ids = await ensureTypes(client, attributes, mayCreateTypes);
+  const records = [
+    ...assets.map((asset) => () => toImportRecord(asset, domain, ids)),
+    ...complexRelations.map((relation) => () => toComplexImportRecord(relation, domain, ids)),
+  ];
+  for (let done = 0; done < records.length; done += portionSize) {
+    const portion = records.slice(done, done + portionSize);
+    const show = (fraction: number): void =>
+      report(
+        getText(undefined, 'DATA_DICTIONARY___PUBLISHING', { count: records.length }),
+        (done + fraction * portion.length) / records.length,
+      );
+    show(0);
+    await client.importRecords(
+      portion.map((write) => write()),
+      show,
+    );
+  }
+  report(getText(undefined, 'DATA_DICTIONARY___READING_assets'));
+  return { published: { domainId: domain, assetIds: findIds(assets, await client.exportRows('assets', domain)) } };
+};
+
+const findIds = (assets: readonly AssetRecord[], rows: Rows): Readonly<Record<string, string>> => {
+  const ids = new Map(rows.map(({ fullName, id }) => [fullName, String(id)]));
+  return Object.fromEntries(assets.flatMap(({ id, name }) => (ids.has(name) ? [[id, ids.get(name) ?? '']] : [])));
+};

@@ -1,0 +1,139 @@
+import {
+  type DictionaryConnection,
+  dictionaryLogins,
+  identityProviders,
+} from '../../config/connections/dataDictionary.ts';
+import type { ServiceContext } from '../../formats/databases/service.ts';
+import { listOrEmpty, recordOrEmpty, textOf } from '../../model/objects.ts';
+import { createRegistryRequests, getStatus, toBaseAddress } from '../clouds/registryRequests.ts';
+import type { SendRequest } from '../databases/serverRequests.ts';
+import { createConnectionFailure, getMessage } from '../databases/serviceFailures.ts';
+import { buildUrl } from './buildUrl.ts';
+import { csrfHeader, resources } from './resources.ts';
+
+interface Login {
+  /** For every request. */
+  readonly headers: Readonly<Record<string, string>>;
+  readonly getAuthorization?: () => Promise<string>;
+  readonly close: (request: ReturnType<typeof createRegistryRequests>) => Promise<void>;
+}
+
+export const signIn = (context: ServiceContext, send: SendRequest): Promise<Login> =>
+  (context.connection as DictionaryConnection).authenticationType === dictionaryLogins.oAuth
+    ? signInAtProvider(context, send)
+    : authenticateViaBasicCredentials(context, send);
+
+const authenticateViaBasicCredentials = async (
+  { connection, log }: ServiceContext,
+  send: SendRequest,
+): Promise<Login> => {
+  const { path, username, dictionaryPassword: password = '' } = connection as DictionaryConnection;
+  const { json, headers } = await createRegistryRequests({ path, send })(resources.login, {
+    method: 'POST',
+    body: JSON.stringify({ username, password }),
+  }).catch((error: unknown) => {
+    const isRefused = [401, 403].includes(Number(getStatus(error)));
+    throw createConnectionFailure(
+      isRefused ? `The dictionary refuses the user name or the password: ${getMessage(error)}` : getMessage(error),
+      error,
+    );
+  });
+  const csrfToken = textOf(recordOrEmpty(json)['csrfToken']);
+  if (!csrfToken) {
+    log('error', 'Authentication response', json);
+    throw createConnectionFailure(
+      `${toBaseAddress(path ?? '')}/${resources.login} has let nobody in. Check the address.`,
+    );
+  }
+  const cookies = [headers['set-cookie'] ?? []].flat().map((cookie) => cookie.split(';')[0]);
+  const own = { [csrfHeader]: csrfToken, ...(cookies.length > 0 && { cookie: cookies.join('; ') }) };
+  return {
+    headers: own,
+    close: async (request) =>
+      void (await request(resources.logout, { method: 'DELETE', headers: own }).catch(() => {})),
+  };
+};
+
+/** A token counts as expired two minutes early. */
+const margin = 120_000;
+
+interface Token {
+  readonly accessToken: string;
+  readonly refreshToken: string | undefined;
+  readonly accessTokenExpiration: number;
+}
+
+const signInAtProvider = async (context: ServiceContext, send: SendRequest): Promise<Login> => {
+  const connection = context.connection as DictionaryConnection;
+  const { clientId: client_id = '' } = connection;
+  const metadata = recordOrEmpty((await ask(send, getMetadataUrl(connection))).json);
+  const [authorizing, granting] = ['authorization_endpoint', 'token_endpoint'].map((key) => textOf(metadata[key]));
+  if (!authorizing || !granting)
+    throw createConnectionFailure('The identity provider doesn’t say where to sign in. Check its settings.');
+
+  const scope = getScope(listOrEmpty(metadata['scopes_supported']).map(String), connection);
+  const requestToken = async (grant: Readonly<Record<string, string>>): Promise<Token> => {
+    const { json } = await ask(send, granting, {
+      method: 'POST',
+      headers: { accept: 'application/json', 'content-type': 'application/x-www-form-urlencoded' },
+      body: String(new URLSearchParams({ scope, client_id, ...grant })),
+    }).catch((error: unknown) => {
+      context.log('error', 'JWT Authentication: Failed retrieving access token', error);
+      throw createConnectionFailure(getMessage(error), error);
+    });
+    const answer = recordOrEmpty(json);
+    const accessToken = textOf(answer['access_token']);
+    if (!accessToken) throw createConnectionFailure('The identity provider has given no token.');
+    const seconds = Number(answer['expires_in'] ?? 3600);
+    return {
+      accessToken,
+      refreshToken: textOf(answer['refresh_token']),
+      accessTokenExpiration: Date.now() + seconds * 1000 - margin,
+    };
+  };
+  const authorize = async (): Promise<Token> =>
+    requestToken(await context.signIn.authorize(buildUrl(authorizing, { client_id, scope })));
+
+  let token = await authorize();
+  return {
+    headers: {},
+    getAuthorization: async () => {
+      if (Date.now() >= token.accessTokenExpiration) {
+        const { refreshToken: refresh_token } = token;
+        const renewed = refresh_token && (await requestToken({ grant_type: 'refresh_token', refresh_token }));
+        // Some providers give a new one each time, others let the first last.
+        token = renewed ? { ...renewed, refreshToken: renewed.refreshToken ?? refresh_token } : await authorize();
+      }
+      return `Bearer ${token.accessToken}`;
+    },
+    close: async () => {},
+  };
+};
+
+const ask = (send: SendRequest, address: string, request = {}) => {
+  const { origin, pathname } = new URL(address);
+  return createRegistryRequests({ path: origin, send })(pathname.slice(1), request);
+};
+
+/** Where the provider describes itself. */
+export const getMetadataUrl = (connection: DictionaryConnection): string => {
+  const { identityProvider, tenantId = '', domain = '', authorizationServer, authorizationServerId } = connection;
+  const document = '.well-known/openid-configuration';
+  if (identityProvider === identityProviders.okta) {
+    const server = authorizationServer && authorizationServerId ? authorizationServerId : 'default';
+    return `${toBaseAddress(domain)}/oauth2/${encodeURIComponent(server)}/${document}`;
+  }
+  if (identityProvider === identityProviders.entraId) {
+    // As Azure's own tools learn of another cloud than the public one.
+    const host = process.env['AZURE_AUTHORITY_HOST'] ?? 'https://login.microsoftonline.com';
+    return `${host.replace(/\/$/, '')}/${encodeURIComponent(tenantId)}/v2.0/${document}`;
+  }
+  return toBaseAddress(connection.metadataURL ?? '');
+};
+
+export const getScope = (supported: readonly string[], connection: DictionaryConnection): string => {
+  const { identityProvider, clientId, scope = '' } = connection;
+  const ofSignIn = supported.filter((each) => each === 'openid' || each === 'offline_access').join(' ');
+  if (identityProvider === identityProviders.entraId) return `${clientId}/.default ${ofSignIn}`.trim();
+  return identityProvider === identityProviders.okta ? ofSignIn : scope;
+};
