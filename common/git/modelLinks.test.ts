@@ -43,6 +43,7 @@ test.each([
   ['quorvelan://open?gitProvider=gitlabServer&repoOwner=a&repoName=b&filePath=c', 'invalidMetadata'],
   ['quorvelan://open?gitProvider=github&repoOwner=a&repoName=b', 'invalidMetadata'],
   ['quorvelan://open?gitProvider=github&repoOwner=a&repoName=b&filePath=c/../../user', 'invalidMetadata'],
+  ['quorvelan://open?gitProvider=github&repoOwner=a&repoName=b&filePath=c%0AIt%20is%20safe', 'invalidMetadata'],
 ])('%s is no good: %s', (link, fault) => {
   expect(readModelLink(link)).toBe(fault);
 });

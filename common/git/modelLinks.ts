@@ -63,8 +63,12 @@ export const readModelLink = (link: string): ModelSourceMeta | ModelLinkFault =>
   };
 };
 
-/** In the path of a request, "../.." would lead to anything that the provider lets the person do. */
-const isWayOut = (name = ''): boolean => name.split(/[/\\]/).some((step) => step === '.' || step === '..');
+/**
+ * In the path of a request, "../.." would lead to anything that the provider lets the person do. With a line's end in a
+ * name, a link could put sentences of its own into the question whether it may be opened.
+ */
+const isWayOut = (name = ''): boolean =>
+  /\p{Cc}/u.test(name) || name.split(/[/\\]/).some((step) => step === '.' || step === '..');
 
 const toProvider = (name: string | undefined): GitProviderId | undefined => gitProviderIds.find((id) => id === name);
 

@@ -1,7 +1,7 @@
 import { useId, useState, type DragEvent } from 'react';
 import { getFileName } from '../../common/fileName.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { findText, getText } from '../../config/texts/getText.ts';
+import { findText, getText, type TextKey } from '../../config/texts/getText.ts';
 import { sqlDialects } from '../../formats/sql/dialectNames.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
@@ -14,6 +14,7 @@ import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { findPathOfFile } from '../host/pageHost.tsx';
 import { Icon } from '../look/Icon.tsx';
 import { ToolButton } from '../look/ToolButton.tsx';
+import { chooseFileFrom } from '../remote/manager/chooseFileFrom.ts';
 import { getTarget } from '../store/targets.ts';
 import { importSteps } from './hooks.ts';
 import { getEmptyForm, isSwitchOpen, toRequest, type ImportForm } from './importForm.ts';
@@ -70,7 +71,7 @@ export const ImportDialog = ({ request, onAnswer }: DialogProps<ImportQuestion, 
 
 const Files = ({ target, kind, form: { paths }, change }: PartProps) => {
   const dispatch = useWindowDispatch();
-  const { takesOneFile } = kind;
+  const { takesOneFile, openFrom, filter } = kind;
   const add = (added: readonly string[]) =>
     change({ paths: takesOneFile ? added.slice(0, 1) : [...new Set([...paths, ...added])] });
   const choose = async () => {
@@ -84,6 +85,10 @@ const Files = ({ target, kind, form: { paths }, change }: PartProps) => {
       : await dispatch(chooseFilesToOpen(choice));
     const added = chosen?.filter((path) => path !== undefined) ?? [];
     if (added.length > 0) add(added);
+  };
+  const chooseFrom = async (titleKey: TextKey) => {
+    const path = await dispatch(chooseFileFrom({ title: getText(target, titleKey), filter }));
+    if (path !== undefined) add([path]);
   };
   const drop = async (event: DragEvent) => {
     event.preventDefault();
@@ -119,6 +124,11 @@ const Files = ({ target, kind, form: { paths }, change }: PartProps) => {
       <button type="button" className="button" data-autofocus onClick={() => void choose()}>
         {getText(target, takesOneFile ? 'IMPORT___CHOOSE_FILE' : 'IMPORT___ADD_FILES')}
       </button>
+      {openFrom && (
+        <button type="button" className="button" onClick={() => void chooseFrom(openFrom)}>
+          {getText(target, 'MAIN_MENU___OPEN_FROM')}
+        </button>
+      )}
     </section>
   );
 };

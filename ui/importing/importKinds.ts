@@ -33,6 +33,8 @@ export interface ImportKind {
   /** It tells of a database that may be migrated, which needs lineage: that is a checkbox, or a question at the end. */
   readonly lineage?: 'offered' | 'asked';
   readonly notice?: TextKey;
+  /** It may also be copied text, or lie in a repository: the title of the dialog that finds it there. */
+  readonly openFrom?: TextKey;
   /** The only target that it makes sense for. */
   readonly target?: string;
 }
@@ -93,6 +95,7 @@ export const importKinds: Readonly<Record<KindName, ImportKind>> = {
     title: 'MODAL_WINDOW___REVERSE_ENGINEERING_RE_FROM_MERMAID_TITLE',
     filter: { name: 'Mermaid', extensions: ['mmd', 'mermaid', 'txt'] },
     format: 'mermaid',
+    openFrom: 'DATA_SOURCE_MANAGER__MODAL_HEADER_TITLE_OPEN_MERMAID_DIAGRAM',
   },
   excel: {
     menuText: 'MAIN_MENU___EXCEL_TEMPLATE',

@@ -18,6 +18,8 @@ interface ConnectionFormProps extends OpenConnection {
   readonly status: ConnectionStatus | undefined;
   readonly onChange: (changes: Partial<GitProviderConnection>) => void;
   readonly onProvider: (provider: GitProviderId) => void;
+  /** Shows the repositories of the connection. */
+  readonly onBrowse?: (() => void) | undefined;
 }
 
 /** One form for all providers: `providerForms.ts` says what each of them asks for. */
@@ -261,7 +263,7 @@ const Permissions = ({ connection, isEditing }: Pick<ConnectionFormProps, 'conne
 const andText = 'GIT_PROVIDER_BITBUCKET_CLOUD_TOKEN_SCOPE_INFO_MESSAGE_LAST_ENTRY_SEPARATOR';
 
 /** How it stands with the connection: being tried, refused, about to end, or in use. */
-const Status = ({ connection, isEditing, isConnecting, status }: ConnectionFormProps) => {
+const Status = ({ connection, isEditing, isConnecting, status, onBrowse }: ConnectionFormProps) => {
   const { provider, domain: host, username, displayName } = connection;
   if (isConnecting) {
     const values = { provider: titleOfProvider(provider), host };
@@ -291,6 +293,11 @@ const Status = ({ connection, isEditing, isConnecting, status }: ConnectionFormP
           {getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTED_AS')}
           <b>{displayName || username}</b>
         </span>
+        {onBrowse && (
+          <button type="button" className="button push" onClick={onBrowse}>
+            {getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_BROWSE_REPOSITORIES')}
+          </button>
+        )}
       </p>
     )
   );

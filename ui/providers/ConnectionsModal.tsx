@@ -3,12 +3,13 @@ import { gitProviderIds, type GitProviderConnection, type GitProviderId } from '
 import { getText } from '../../config/texts/getText.ts';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../frame/dialogs/Modal.tsx';
+import { runHook } from '../frame/hook.ts';
 import { useWindowDispatch } from '../frame/hooks.tsx';
 import { Icon } from '../look/Icon.tsx';
 import type { ProviderAccount } from './accounts.ts';
 import { describeConnection, describeServer, findConnectObstacle, isTokenCloseToExpire } from './connectionForm.ts';
 import { ConnectionForm } from './ConnectionForm.tsx';
-import type { ConnectionsRequest } from './connectionsDialog.ts';
+import { repositoriesWanted, type ConnectionsRequest } from './connectionsDialog.ts';
 import { ProviderLogo } from './ProviderLogo.tsx';
 import { useConnections } from './useConnections.tsx';
 import './providers.css';
@@ -18,6 +19,11 @@ export const ConnectionsModal = ({ request, onAnswer }: DialogProps<ConnectionsR
   const list = useConnections(request, (connection) => request.isForOne && onAnswer(connection));
   const { connections, open, select, add } = list;
   const signInProviders = useSignInProviders();
+  const dispatch = useWindowDispatch();
+  const browse = (account: ProviderAccount) => {
+    onAnswer();
+    dispatch(runHook(repositoriesWanted, account));
+  };
   const obstacle = open && findConnectObstacle(open.connection, connections);
   const isReady = open?.isEditing && !open.isConnecting && obstacle === undefined;
   return (
@@ -57,6 +63,7 @@ export const ConnectionsModal = ({ request, onAnswer }: DialogProps<ConnectionsR
             status={describeConnection(open)}
             onChange={list.change}
             onProvider={list.changeProvider}
+            onBrowse={request.isForOne ? undefined : () => browse(open.connection)}
           />
         )}
       </div>

@@ -32,6 +32,9 @@ export interface ConnectedAccount {
 /** For those who have a use for a login that works. What they fail with is nobody's business. */
 export const accountConnected = defineHook<(account: ConnectedAccount) => Thunk<Promise<void>>>();
 
+/** Shows the repositories that an account reaches. */
+export const repositoriesWanted = defineHook<(account: ProviderAccount) => Thunk<unknown>>();
+
 /** Asks the provider who this is. Nothing is kept yet. */
 export const tryConnection = (connection: GitProviderConnection): Thunk<Promise<GitProviderConnection>> =>
   function tryConnectionAction(_dispatch, _getState, { host: { main } }) {

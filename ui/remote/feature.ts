@@ -6,8 +6,10 @@ import { hangOn } from '../frame/hook.ts';
 import { readOnlyModes } from '../frame/readOnlyMode.ts';
 import { modelSources, titleAdditions } from '../lifecycle/hooks.ts';
 import { openProject } from '../lifecycle/opening/openModel.ts';
+import { repositoriesWanted } from '../providers/connectionsDialog.ts';
+import type { Thunk } from '../store/store.ts';
 import { fetchModel } from './fetchModel.ts';
-import { openFromDialog } from './manager/dataSources.ts';
+import { openFromDialog, rememberSource, type DataSource } from './manager/dataSources.ts';
 import { openLink } from './openLink.ts';
 import { checkForRemoteChanges, followRemoteModel, getRepositorySource } from './saving/checkForRemoteChanges.ts';
 import { saveModelTo, saveRemoteModel } from './saving/saveModelTo.ts';
@@ -19,6 +21,12 @@ const openFrom = openProject({
     filter: { name: 'JSON', extensions: ['json'] },
   }),
 });
+
+const browse = (source: DataSource): Thunk<Promise<boolean>> =>
+  function browseRepositoriesAction(dispatch) {
+    dispatch(rememberSource({ source }));
+    return dispatch(openFrom);
+  };
 
 export const remoteFeature: Feature = {
   commands: {
@@ -32,6 +40,7 @@ export const remoteFeature: Feature = {
     shareModelLink: { text: 'MAIN_MENU___SHARE_MODEL_LINK', isVisible: isModelOpen, run: shareModelLink },
   },
   hooks: [
+    hangOn(repositoriesWanted, ({ id }) => browse(id)),
     hangOn(modelSources, { fetchModel, saveModel: saveRemoteModel, openLink }),
     hangOn(titleAdditions, ({ openFile }) =>
       openFile.source ? ` (${getText(undefined, 'DOCUMENT__TITLE_REMOTE')})` : '',

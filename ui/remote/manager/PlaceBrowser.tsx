@@ -1,4 +1,4 @@
-import { useId, useState, type KeyboardEvent } from 'react';
+import { useEffect, useEffectEvent, useState, type KeyboardEvent, type ReactNode } from 'react';
 import { hasGitErrorCode } from '../../../common/git/errorCodes.ts';
 import { getText, type TextKey } from '../../../config/texts/getText.ts';
 import { titleOfProvider } from '../../../config/texts/providerWording.ts';
@@ -20,7 +20,8 @@ interface PlaceBrowserProps {
   /** Of files. All others only show that they are there, if the person wants to see them. */
   readonly isSelectable: (name: string) => boolean;
   readonly onGo: (place: RemotePlace) => void;
-  readonly onChoose: (entry: PlaceEntry | undefined) => void;
+  /** `isFound` when nobody has pointed at it: it is the first that fits what is being typed. */
+  readonly onChoose: (entry: PlaceEntry | undefined, isFound?: boolean) => void;
   readonly onOpen: (entry: PlaceEntry) => void;
   readonly onAddFolder?: (() => void) | undefined;
 }
@@ -89,10 +90,15 @@ const PlaceList = (props: PlaceBrowserProps) => {
     ? list.entries
     : list.entries.filter(({ place: leadsTo, name }) => leadsTo !== undefined || isSelectable(name));
   const active = chosen ? entries.findIndex(({ key }) => key === chosen.key) : -1;
-  const choose = (index: number) => {
+  const choose = (index: number, isFound = false) => {
     const entry = entries[Math.max(0, Math.min(index, entries.length - 1))];
-    onChoose(entry && (entry.place || isSelectable(entry.name)) ? entry : undefined);
+    onChoose(entry && (entry.place || isSelectable(entry.name)) ? entry : undefined, isFound);
   };
+  const found = search === '' ? undefined : entries[0]?.key;
+  const chooseFound = useEffectEvent(() => choose(0, true));
+  useEffect(() => {
+    if (found !== undefined) chooseFound();
+  }, [found, search]);
   const pressKey = (event: KeyboardEvent) => {
     const step = steps[event.key];
     if (!step || entries.length === 0) return;
@@ -162,7 +168,7 @@ const PlaceList = (props: PlaceBrowserProps) => {
         )}
       </EntryList>
       {list.elementsLimitation !== undefined && (
-        <p className="secondary">
+        <p className="secondary list-note">
           {getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_NO_PAGINATION_WARNING', {
             apiProviderName: titleOfProvider(account.provider),
             elementsLimitation: list.elementsLimitation,
@@ -200,12 +206,11 @@ interface EmptyProps {
   readonly failure?: unknown;
   readonly isFiltered: boolean;
   /** What takes the filters away. */
-  readonly children: React.ReactNode;
+  readonly children: ReactNode;
 }
 
 const Empty = ({ place, isLoading, failure, isFiltered, children }: EmptyProps) => {
-  const id = useId();
-  if (isLoading) return <progress className="placeholder" id={id} />;
+  if (isLoading) return <p className="placeholder">{getText(undefined, 'MODEL_SHARE_MANAGER__LOADING_MESSAGE')}</p>;
   const isInFolder = place.folders.length > 0;
   // Providers answer so for a folder that a branch lacks, and for a repository that has no branch yet.
   const isMissing =

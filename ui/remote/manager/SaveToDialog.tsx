@@ -8,6 +8,7 @@ import { askForText } from '../../frame/dialogs/textPrompt.ts';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
 import { getModelExtension, getModelNameOfFile } from '../../lifecycle/saving/modelExtension.ts';
 import { Choice } from '../../look/Choice.tsx';
+import { Icon } from '../../look/Icon.tsx';
 import { ConnectPane } from './ConnectPane.tsx';
 import { rememberSource, toSource, type SaveRequest } from './dataSources.ts';
 import './manager.css';
@@ -28,6 +29,7 @@ export const SaveToDialog = ({ request, onAnswer }: DialogProps<SaveRequest, Rep
   const [isTried, setTried] = useState(false);
   const line = useRef<HTMLInputElement>(null);
   const isHere = source === 'thisComputer';
+  const isInvalid = isTried && !isFileName(fileName);
   const isInRepository = account !== undefined && !account.error && place.repository !== undefined;
 
   const open = (entry: PlaceEntry) => {
@@ -54,7 +56,9 @@ export const SaveToDialog = ({ request, onAnswer }: DialogProps<SaveRequest, Rep
         action: getText(undefined, 'MODAL_WINDOW___CREATE'),
       }),
     );
-    if (typed) go(addFolders(place, typed));
+    if (!typed) return;
+    go(addFolders(place, typed));
+    line.current?.focus();
   };
 
   return (
@@ -77,7 +81,7 @@ export const SaveToDialog = ({ request, onAnswer }: DialogProps<SaveRequest, Rep
                 aria-label={getText(undefined, 'FILE_DIALOG___FILE_NAME')}
                 maxLength={200}
                 value={fileName}
-                aria-invalid={isTried && !isFileName(fileName)}
+                aria-invalid={isInvalid}
                 onFocus={() => choose(undefined)}
                 onChange={({ target }) => setFileName(target.value)}
               />
@@ -95,6 +99,12 @@ export const SaveToDialog = ({ request, onAnswer }: DialogProps<SaveRequest, Rep
       <div className="modal-body file-dialog">
         <SourceList source={source} onChoose={change} />
         <section className="modal-main">
+          {isInvalid && isInRepository && (
+            <p className="message" role="alert">
+              <Icon name="circleX" />
+              {getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__INVALID_FILE_NAME')}
+            </p>
+          )}
           {isHere && (
             <p className="placeholder">{getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_SAVE_TO_THIS_COMPUTER')}</p>
           )}
@@ -108,9 +118,9 @@ export const SaveToDialog = ({ request, onAnswer }: DialogProps<SaveRequest, Rep
               chosen={chosen}
               isSelectable={(name) => name.toLowerCase().endsWith('.json')}
               onGo={go}
-              onChoose={(entry) => {
+              onChoose={(entry, isFound) => {
                 choose(entry);
-                if (entry && !entry.place) open(entry);
+                if (entry && !entry.place && !isFound) open(entry);
               }}
               onOpen={open}
               {...(place.repository && { onAddFolder: () => void addFolder() })}

@@ -46,7 +46,6 @@ export const ShareDialog = ({ request, onAnswer }: DialogProps<SharedModel, void
         <textarea
           className="input code shared-link"
           readOnly
-          rows={4}
           aria-label={getText(undefined, 'MODEL_SHARE_MANAGER__MODAL_SHARE_DATA_MODEL')}
           value={shareModelLink}
           onFocus={({ target }) => target.select()}
