@@ -48,14 +48,12 @@ export const gitActions = {
     }),
   ],
 
-  discardChanges: ({ addedFilePaths = [], modifedFilePaths = [], discardAllChanges }: Words<'git:discardChanges'>) =>
-    discardAllChanges
-      ? [step('RESET_HARD', { args: ['reset', '--hard'] }), step('CLEAN', { args: [...removeUntracked] })]
-      : [
-          step('RESET', withPaths(['reset', '--quiet'], [...addedFilePaths, ...modifedFilePaths])),
-          ...(modifedFilePaths.length > 0 ? [step('CHECKOUT_PATH', withPaths(['checkout'], modifedFilePaths))] : []),
-          ...(addedFilePaths.length > 0 ? [step('CLEAN', withPaths(removeUntracked, addedFilePaths))] : []),
-        ],
+  /** Never all that there is: since the person was asked, somebody may have written another file. */
+  discardChanges: ({ addedFilePaths = [], modifedFilePaths = [] }: Words<'git:discardChanges'>) => [
+    step('RESET', withPaths(['reset', '--quiet'], [...addedFilePaths, ...modifedFilePaths])),
+    ...(modifedFilePaths.length > 0 ? [step('CHECKOUT_PATH', withPaths(['checkout'], modifedFilePaths))] : []),
+    ...(addedFilePaths.length > 0 ? [step('CLEAN', withPaths(removeUntracked, addedFilePaths))] : []),
+  ],
   stashFiles: ({ filePaths, stashMessage }: Words<'git:stashFiles'>) => {
     const args = ['stash', 'push', '--include-untracked', ...(stashMessage ? [`--message=${stashMessage}`] : [])];
     if (!filePaths) return [step('STASH', { args })];

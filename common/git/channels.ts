@@ -275,7 +275,6 @@ export interface ActionChannels {
     request: InRepository & {
       readonly addedFilePaths?: readonly string[] | undefined;
       readonly modifedFilePaths?: readonly string[] | undefined;
-      readonly discardAllChanges?: boolean | undefined;
     },
   ) => ChainAnswer;
   'git:stashFiles': (

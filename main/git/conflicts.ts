@@ -1,7 +1,8 @@
+import { gitActions } from '../../common/git/actions.ts';
 import { createGitError, type GitErrorCode } from '../../common/git/errorCodes.ts';
 import type { ChainAnswer, ConflictedModel, ConflictSide, MergeType } from '../../common/git/records.ts';
 import { assertNever } from '../../common/assertNever.ts';
-import { performActionChain, type ChainStep } from './actionChain.ts';
+import { performActionChain, runStep, type ChainStep } from './actionChain.ts';
 import { getCommitInfo } from './commits.ts';
 import { getDifferentFiles } from './comparisons.ts';
 import { countConflicts } from './conflictMarks.ts';
@@ -103,11 +104,40 @@ const concludeMerge = async ({ git }: Repository, code: GitErrorCode): Promise<v
   });
 };
 
-/** Both keep what was changed beside the merge. */
+/** What git has stopped in, by the reference that it leaves there. */
+const stoppedCommands = {
+  MERGE_HEAD: 'merge',
+  REBASE_HEAD: 'rebase',
+  CHERRY_PICK_HEAD: 'cherry-pick',
+  REVERT_HEAD: 'revert',
+} as const;
+
+/** What was changed beside the conflicts stays. */
 const undo = async (repository: Repository, stash: string | undefined): Promise<void> => {
-  if (await mergeHeadExists(repository)) return void (await repository.git(['merge', '--abort']));
-  await repository.git(['reset', '--merge']);
+  for (const [head, command] of Object.entries(stoppedCommands)) {
+    const isStopped = (await orNothing(repository.git(['rev-parse', '--quiet', '--verify', head]))) !== undefined;
+    if (isStopped) return void (await repository.git([command, '--abort']));
+  }
+  await restoreCommitted(repository, stash);
   if (stash) await removeRestoredFiles(repository, stash);
+};
+
+/** Only what the stash has brought: "git reset --merge" would also take back what was staged before. */
+const restoreCommitted = async (repository: Repository, stash: string | undefined): Promise<void> => {
+  const list = async (...args: readonly string[]) => splitAtNul(await repository.git([...args, '-z']));
+  const listChanges = (...args: readonly string[]) => list('diff', '--name-only', '--no-renames', ...args);
+
+  const stashed = new Set(stash ? await listChanges(`${stash}^1`, stash) : []);
+  const edited = new Set(await listChanges());
+  const brought = (await listChanges('--cached')).filter((path) => stashed.has(path) && !edited.has(path));
+  const paths = [...new Set(await listChanges('--diff-filter=U')), ...brought];
+
+  const committed = new Set(await list('ls-tree', '-r', '--name-only', 'HEAD'));
+  const steps = gitActions.discardChanges({
+    addedFilePaths: paths.filter((path) => !committed.has(path)),
+    modifedFilePaths: paths.filter((path) => committed.has(path)),
+  });
+  for (const step of steps) await runStep(repository, step);
 };
 
 /** Files that were new when they were stashed would be in the way when the stash is applied again. */

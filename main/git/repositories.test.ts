@@ -185,6 +185,42 @@ test('a stash of some files holds only those, and after conflicts it can be undo
   expect(await request('git:getStashes', { repositoryFolderPath })).toEqual([]);
 });
 
+test('taking a stash back after conflicts keeps what was staged before', async () => {
+  const files = { 'shop.json': '1', 'clean.json': '1', 'gone.json': '1', 'staged.json': '1' };
+  using shop = createTestRepository({ files });
+  shop.write({ 'shop.json': 'stashed', 'clean.json': 'stashed', 'gone.json': 'stashed', 'new.json': 'stashed' });
+  const repositoryFolderPath = shop.folder;
+  await request('git:stashFiles', { repositoryFolderPath });
+  shop.git('rm', '--quiet', 'gone.json');
+  shop.commit('Meets the stash', { 'shop.json': '2' });
+  shop.write({ 'staged.json': 'mine' });
+  shop.git('add', 'staged.json');
+
+  const [{ hash = '' } = {}] = await request('git:getStashes', { repositoryFolderPath });
+  const apply = () => request('git:applyStash', { repositoryFolderPath, stash: hash });
+  expect((await apply()).mergeConflicts).toHaveLength(2);
+  await request('git:resolveConflicts', { repositoryFolderPath, mergeType: 'undoOperation' });
+  expect(shop.git('status', '--short')).toBe('M  staged.json');
+  expect((await apply()).mergeConflicts).toHaveLength(2);
+});
+
+test('undoing the conflicts of a rebase gives the branch back as it was', async () => {
+  using shop = createTestRepository({ files: { 'shop.json': '1' } });
+  shop.git('checkout', '--quiet', '-b', 'feature');
+  const tip = shop.commit('Mine', { 'shop.json': 'mine' });
+  shop.git('checkout', '--quiet', 'main');
+  shop.commit('Theirs', { 'shop.json': 'theirs' });
+  expect(() => shop.git('rebase', 'main', 'feature')).toThrow();
+
+  const answer = await request('git:resolveConflicts', {
+    repositoryFolderPath: shop.folder,
+    mergeType: 'undoOperation',
+  });
+  expect(resultsOf(answer)).toEqual(['success']);
+  expect(shop.git('status', '--short', '--branch')).toBe('## feature');
+  expect(shop.git('rev-parse', 'HEAD')).toBe(tip);
+});
+
 test('another repository is pulled into a folder, whether that is new or not', async () => {
   using shop = createTestRepository({ files: { 'shop.json': '1' } });
   using library = createTestRepository({ files: { 'types.json': '1' } });

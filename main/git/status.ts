@@ -62,6 +62,8 @@ const readFiles = (lines: readonly string[]): readonly RepositoryFile[] => {
     const fields = fieldsBeforePath[kind];
     // A folder in the list is a repository of its own.
     if (fields === undefined || line.endsWith('/')) continue;
+    // Staged as new, and removed since: it is neither in the last commit nor in the folder.
+    if (line.startsWith('1 AD ')) continue;
     const path = line.split(' ').slice(fields).join(' ');
     if (kind === '?' && isDraft(path)) continue;
     const status = kind === 'u' ? 'conflict' : kind === '?' ? 'added' : readChange(line.slice(2, 4));

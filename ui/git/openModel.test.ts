@@ -6,8 +6,9 @@ import { createTestRepository } from '../../testing/gitRepository.ts';
 import { answer, rename, shop, store } from '../../testing/windowRun.ts';
 import { openProject } from '../lifecycle/opening/openModel.ts';
 import { isModelChanged } from '../store/openFile.ts';
+import { discardChanges } from './actions/localChanges.ts';
 import { checkBeforeCheckoutBranch, createBranch } from './branches.ts';
-import { openLocalRepository } from './repository.ts';
+import { openLocalRepository, refreshRepositoryFiles } from './repository.ts';
 
 const toText = (modelName: string): string =>
   prepareModelContentForSave({
@@ -60,4 +61,15 @@ test('a new branch asks nothing, and takes unsaved changes along', async () => {
   await store.dispatch(createBranch('new'));
   expect(describeWindow()).toBe('Unsaved * on new');
   expect(repository.git('branch', '--show-current')).toBe('new');
+});
+
+test('discarding what has changed asks nothing about a model that is not among it, and leaves new files alone', async () => {
+  using repository = await openShop();
+  repository.write({ 'notes.txt': 'draft' });
+  await store.dispatch(refreshRepositoryFiles);
+  const discarded = store.dispatch(discardChanges);
+  repository.write({ 'late.txt': 'written by another program' });
+  expect(await discarded).toBe(true);
+  expect(describeWindow()).toBe('Unsaved * on main');
+  expect(repository.git('status', '--short')).toBe('?? late.txt');
 });

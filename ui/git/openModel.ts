@@ -31,14 +31,14 @@ const discard = getText(undefined, 'MODAL_WINDOW___DISCARD_CHANGES');
  */
 export const changeWorkTree = <Result extends ChainAnswer | void>(
   work: () => Promise<Result>,
-  /** The files that lose their changes, whatever these are. */
-  discarded: readonly string[] = [],
+  /** The file of the open model loses its changes, whatever these are. */
+  { isDiscarded = false } = {},
 ): Thunk<Promise<Result | undefined>> =>
   async function changeWorkTreeAction(dispatch, getState) {
     const path = findPathInRepository(getState());
     if (path === undefined) return work();
 
-    const canBeSaved = !isOpenModelInConflict(getState()) && !discarded.includes(path);
+    const canBeSaved = !isDiscarded && !isOpenModelInConflict(getState());
     const isSavedUnasked = canBeSaved && getState().options.general.autoSave && isModelChanged(getState());
     if (isSavedUnasked && !(await dispatch(saveProject()))) return undefined;
     const released = await dispatch(canBeSaved ? offerToSave(discard) : giveUpChanges);

@@ -3,7 +3,7 @@ import type { ChainAnswer } from '../../../common/git/records.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { gitContextChanged } from '../gitContext.ts';
-import { changeWorkTree } from '../openModel.ts';
+import { changeWorkTree, findPathInRepository } from '../openModel.ts';
 import { applyFilesUpdate, getChangedFiles } from '../repositoryFiles.ts';
 import { getRepositoryRequest } from '../runOnRepository.ts';
 import { getFilesOfAction, runGitAction } from './runGitAction.ts';
@@ -57,11 +57,7 @@ export const getDiscardRequest = (state: WindowState) => {
   const chosen = getFilesOfAction(state, 'discard');
   const pathsOf = (isAdded: boolean) =>
     chosen.filter(({ fileStatus }) => (fileStatus === 'added') === isAdded).map(({ filePath }) => filePath);
-  return {
-    discardAllChanges: chosen.length === getChangedFiles(state.gitContext.files).length,
-    addedFilePaths: pathsOf(true),
-    modifedFilePaths: pathsOf(false),
-  };
+  return { addedFilePaths: pathsOf(true), modifedFilePaths: pathsOf(false) };
 };
 
 /** Nothing brings the changes back: ask first. */
@@ -69,8 +65,10 @@ export const discardChanges: Thunk<Promise<boolean>> = runGitAction(
   'discard',
   function discardChangesAction(dispatch, getState, { host }) {
     const request = { ...getRepositoryRequest(getState()), ...getDiscardRequest(getState()) };
-    const filePaths = [...request.addedFilePaths, ...request.modifedFilePaths];
-    return dispatch(changeWorkTree(() => host.main.request('git:discardChanges', request), filePaths));
+    const discard = () => host.main.request('git:discardChanges', request);
+    const openPath = findPathInRepository(getState());
+    const isDiscarded = [...request.addedFilePaths, ...request.modifedFilePaths].some((path) => path === openPath);
+    return isDiscarded ? dispatch(changeWorkTree(discard, { isDiscarded })) : discard();
   },
 );
 

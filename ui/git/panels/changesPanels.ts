@@ -171,10 +171,12 @@ export const discardPanel: Panel = {
   buttons: [
     {
       text: 'GIT_CONTEXT_ACTIONS_DISCARD__DISCARD_BUTTON',
+      // The merge would go on without what it has brought.
       findObstacle: (view) =>
-        countFiles(view, 'discard') === 0
+        findMergeObstacle(view.state) ??
+        (countFiles(view, 'discard') === 0
           ? getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_NOTHING_TO_DISCARD')
-          : undefined,
+          : undefined),
       run: (view) => askAndDiscard(countFiles(view, 'discard')),
     },
   ],
