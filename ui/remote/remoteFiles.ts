@@ -49,11 +49,7 @@ export const askRepository = <Name extends keyof ProviderOperations>(
 ): Thunk<Promise<ReturnType<ProviderOperations[Name]>>> =>
   async function askRepositoryAction(dispatch) {
     const account = await dispatch(findAccount(source));
-    if (!account) {
-      const values = { domain: source.gitProviderDomain };
-      const message = getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__NO_CONNECTION', values);
-      throw createGitError('providerBadCredentials', message);
-    }
+    if (!account) throw createGitError('providerBadCredentials', describeMissingAccount(source));
     return dispatch(askProvider(operation, { accountId: account.id }, request));
   };
 
@@ -73,6 +69,9 @@ export const findAccount = ({
       accounts.filter(({ provider }) => provider === gitProvider),
     );
   };
+
+export const describeMissingAccount = ({ gitProviderDomain: domain }: RepositorySource): string =>
+  getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__NO_CONNECTION', { domain });
 
 const missingAccount = (): Error =>
   createGitError(

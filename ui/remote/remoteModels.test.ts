@@ -17,10 +17,13 @@ import { autoSaveModel } from '../lifecycle/saving/autoSave.ts';
 import { saveProject } from '../lifecycle/saving/saveModel.ts';
 import { startLifecycle } from '../lifecycle/startLifecycle.ts';
 import { getWindowTitle } from '../lifecycle/windowTitle.ts';
+import { gitOptions } from '../store/gitOptions.ts';
+import { undo } from '../store/history.ts';
 import { modelPropertiesChanged } from '../store/mainModel.ts';
 import { isModelChanged } from '../store/openFile.ts';
 import { openLink } from './openLink.ts';
 import type { Reconciliation } from './saving/conflictDialog.ts';
+import { followRemoteModel } from './saving/checkForRemoteChanges.ts';
 import { getShareModelLink } from './sharing/getShareModelLink.ts';
 
 const link =
@@ -177,6 +180,23 @@ describe('somebody else has changed the same thing', () => {
     await answer('keepLocal');
     expect([await savedLater, await readRepository(), countBackups()]).toEqual([true, ['buyers', 'orders'], 0]);
   });
+});
+
+test('who comes back to the window hears of a newer version, once, and keeps their own changes', async () => {
+  await open();
+  store.dispatch(gitOptions.change({ autoDetectRemoteTimeout: 0 }));
+  let comeBack = (_isActive: boolean): void => {};
+  followRemoteModel({ host: { ...host, onActivation: (listener) => (comeBack = listener) }, store });
+  store.dispatch(modelPropertiesChanged({ collections: name('buyers') }));
+  await commit(name('customers', 'What was bought'));
+
+  comeBack(true);
+  expect(await answer('merge')).toContain('newer version of this model');
+  await expect.poll(shown).toEqual(['buyers', 'orders: What was bought']);
+  expect(isModelChanged(store.getState())).toBe(true);
+  // Saved after that, the model would lose what the other one has done.
+  store.dispatch(undo);
+  expect(shown()).toEqual(['buyers', 'orders: What was bought']);
 });
 
 test('a link calls nobody before the person agrees, and gives no login away', async () => {

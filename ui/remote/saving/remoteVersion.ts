@@ -6,6 +6,7 @@ import { mergeUndisputed } from '../../comparing/mergeUndisputed.ts';
 import { openComparison } from '../../comparing/runComparison.ts';
 import { runLong } from '../../frame/longRun/longRun.ts';
 import { getDocument } from '../../store/document.ts';
+import { historyDropped } from '../../store/history.ts';
 import { layoutChanged } from '../../store/layout.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import { documentSaved, isModelChanged } from '../../store/openFile.ts';
@@ -56,12 +57,14 @@ export const readRemoteVersion = (source: RepositorySource): Thunk<Promise<Remot
     );
   };
 
-/** Puts what was made of both versions into the window, as a step that can be undone. Nothing is committed yet. */
+/** Puts what was made of both versions into the window. Nothing is committed yet. */
 export const showMerged = (merged: Document, { source, document }: RemoteVersion): Thunk =>
   function mergeRemoteChangesAction(dispatch) {
     dispatch(modelReplaced({ model: merged.model }));
     dispatch(layoutChanged({ layout: merged.layout }));
     dispatch(selectionReset());
+    // Going back behind it and saving would take out of the repository what somebody else has done.
+    dispatch(historyDropped());
     dispatch(documentSaved({ source, saved: document }));
   };
 

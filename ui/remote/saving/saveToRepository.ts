@@ -5,8 +5,11 @@ import { getText } from '../../../config/texts/getText.ts';
 import { openDialog } from '../../frame/dialogs/dialogs.ts';
 import { showToast } from '../../frame/toast/toast.ts';
 import { validateGitReferenceName } from '../../git/referenceNames.ts';
+import { isConnectionFailure, showProviderError } from '../../providers/providerFailures.ts';
 import { isModelChanged } from '../../store/openFile.ts';
 import type { Thunk } from '../../store/store.ts';
+import { ensureAccount } from '../ensureAccount.ts';
+import { describeMissingAccount } from '../remoteFiles.ts';
 import { commitModel, createBranch } from './commitModel.ts';
 import { conflictDialog } from './conflictDialog.ts';
 import { readRemoteVersion, reviewRemoteChanges, showMerged } from './remoteVersion.ts';
@@ -19,6 +22,7 @@ import { saveToRepositoryDialog, type SaveForm } from './saveDialog.ts';
  */
 export const saveToRepository = (target: RepositorySource): Thunk<Promise<boolean | 'elsewhere'>> =>
   async function saveToRepositoryAction(dispatch) {
+    if (!(await dispatch(ensureAccount(target, title, describeMissingAccount(target))))) return false;
     // A version that is fixed can't go on. A new branch can begin with it.
     const { branchName, ...fixed } = target;
     let form: SaveForm = target.commitHash
@@ -33,6 +37,17 @@ export const saveToRepository = (target: RepositorySource): Thunk<Promise<boolea
     }
   };
 
+const title = getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__SAVE_TO_REMOTE_REPOSITORY_HEADER');
+
+/** Who may only read a repository is told that it isn't there when they write to it. */
+const explain = (error: unknown): Error => {
+  const isHidden = hasGitErrorCode(error, 'providerHostIssue') && 'status' in (error as object);
+  const message = getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__ERROR_ACCESS_DENIED');
+  return isHidden || hasGitErrorCode(error, 'providerPermissionsError')
+    ? Object.assign(new Error(message), { code: 'providerPermissionsError' })
+    : (error as Error);
+};
+
 type Outcome = 'done' | SaveForm;
 
 const carryOut = (form: SaveForm): Thunk<Promise<Outcome>> =>
@@ -46,9 +61,13 @@ const carryOut = (form: SaveForm): Thunk<Promise<Outcome>> =>
       if (newBranchName !== undefined) target = await dispatch(createBranch(target, newBranchName));
       return await dispatch(commit({ target, commitMessage: form.commitMessage }));
     } catch (error) {
+      const explained = explain(error);
+      const isMendable = isConnectionFailure(explained);
+      if (isMendable) await dispatch(showProviderError(explained));
       // The branch may be there by now, though the commit isn't.
       const isMade = target !== form.target;
-      return { ...form, ...(isMade && { target, newBranchName: undefined }), problem: (error as Error).message };
+      const problem = isMendable ? undefined : explained.message;
+      return { ...form, problem, ...(isMade && { target, newBranchName: undefined }) };
     }
   };
 
