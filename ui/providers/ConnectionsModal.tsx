@@ -1,8 +1,10 @@
 import { useEffect, useState } from 'react';
 import { gitProviderIds, type GitProviderConnection, type GitProviderId } from '../../common/git/providers.ts';
+import { helpPage } from '../../config/texts/addresses.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../frame/dialogs/Modal.tsx';
+import { HelpButton } from '../frame/help/HelpButton.tsx';
 import { runHook } from '../frame/hook.ts';
 import { useWindowDispatch } from '../frame/hooks.tsx';
 import { Icon } from '../look/Icon.tsx';
@@ -131,6 +133,7 @@ const Footer = ({ list, obstacle, onClose }: FooterProps) => {
           {getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_DISCONNECT')}
         </button>
       )}
+      <HelpButton url={helpPage('repository-connections')} />
       <button type="button" className="button push" onClick={() => (stored && isEditing ? list.giveUp() : onClose())}>
         {isEditing
           ? getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_CANCEL')

@@ -170,3 +170,22 @@ test(
     expect(clone.git('status', '--porcelain', '--branch')).toContain('[behind 2]');
   },
 );
+
+test('what comes from a fork is compared, too', { timeout: 60_000 }, async () => {
+  await using gitlab = await openOrders();
+  await using fork = await startLivingGitlab({ 'shop.json': toText('Shop of Bob') });
+  const opened = await propose();
+  const pullRequest = {
+    ...opened!,
+    sourceBranch: 'main',
+    sourceBranchOwner: 'people/bob',
+    sourceBranchRepoUrl: { ssh: 'git@gitlab.example:people/bob.git', https: fork.getAddress('bob') },
+  };
+  await store.dispatch(openReviewScreen(1));
+  store.dispatch(reviewChanged({ number: 1, pullRequest }));
+  const shown = store.dispatch(reviewPullRequest);
+  await expect.poll(() => getShownFile(store.getState())?.comparison?.differences).toHaveLength(1);
+  expect(gitlab.clone.git('remote')).toBe('origin\npeople-bob');
+  await answer();
+  await shown;
+});
