@@ -14,6 +14,12 @@ interface MarkdownEditorProps {
   readonly onSubmit?: () => void;
 }
 
+/** Whoever opens it goes on writing. */
+const goToEnd = (area: HTMLTextAreaElement | null) => {
+  area?.focus();
+  area?.setSelectionRange(area.value.length, area.value.length);
+};
+
 /** A text in Markdown, and what it will look like. */
 export const MarkdownEditor = (props: MarkdownEditorProps) => {
   const { label, placeholder, value, isFirst = false, onChange, onSubmit } = props;
@@ -56,7 +62,7 @@ export const MarkdownEditor = (props: MarkdownEditorProps) => {
             className="input"
             aria-label={label}
             placeholder={placeholder}
-            autoFocus={isFirst}
+            ref={isFirst ? goToEnd : undefined}
             value={value}
             onChange={({ target }) => onChange(target.value)}
             onKeyDown={(event) => {

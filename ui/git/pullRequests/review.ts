@@ -112,11 +112,14 @@ export const checkSourceBranch: Thunk<Promise<void>> = async function checkSourc
   const { pullRequest } = getState().pullRequests.review ?? {};
   const remote = getDefaultRemote(getState().gitContext.remotes)?.name;
   if (pullRequest?.state !== 'open' || pullRequest.sourceBranchOwner || remote === undefined) return;
-  const isSourceBranchOutOfDate = await main.request('git:checkIsSourceBranchOutOfDate', {
-    ...getRepositoryRequest(getState()),
-    sourceBranch: `${remote}/${pullRequest.sourceBranch}`,
-    targetBranch: `${remote}/${pullRequest.targetBranch}`,
-  });
+  // A branch that git doesn't find here can't be said to lack anything.
+  const isSourceBranchOutOfDate = await main
+    .request('git:checkIsSourceBranchOutOfDate', {
+      ...getRepositoryRequest(getState()),
+      sourceBranch: `${remote}/${pullRequest.sourceBranch}`,
+      targetBranch: `${remote}/${pullRequest.targetBranch}`,
+    })
+    .catch(() => false);
   dispatch(reviewChanged({ number: pullRequest.number, isSourceBranchOutOfDate }));
 };
 
