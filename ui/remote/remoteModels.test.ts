@@ -199,6 +199,17 @@ test('who comes back to the window hears of a newer version, once, and keeps the
   expect(shown()).toEqual(['buyers', 'orders: What was bought']);
 });
 
+test('where both have done the same, there is nothing to decide', async () => {
+  await open();
+  store.dispatch(modelPropertiesChanged({ collections: name('buyers') }));
+  await commit(name('buyers'));
+  const saved = store.dispatch(saveProject());
+  await order({});
+  await answer('review');
+  expect(await answer('ok')).toContain('identical in terms of modeling data');
+  expect([await saved, isModelChanged(store.getState())]).toEqual([true, false]);
+});
+
 test('a link calls nobody before the person agrees, and gives no login away', async () => {
   const asked: (string | undefined)[] = [];
   await using server = await listen(

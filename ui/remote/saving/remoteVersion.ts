@@ -4,6 +4,7 @@ import { readModelFile } from '../../../formats/modelFile/readModelFile.ts';
 import type { Document } from '../../../model/document.ts';
 import { mergeUndisputed } from '../../comparing/mergeUndisputed.ts';
 import { openComparison } from '../../comparing/runComparison.ts';
+import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { runLong } from '../../frame/longRun/longRun.ts';
 import { getDocument } from '../../store/document.ts';
 import { historyDropped } from '../../store/history.ts';
@@ -68,15 +69,29 @@ export const showMerged = (merged: Document, { source, document }: RemoteVersion
     dispatch(documentSaved({ source, saved: document }));
   };
 
+const tellOfNoDifference = showMessageBox({
+  type: 'info',
+  title: getText(undefined, 'MAIN_MENU___CHECK_FOR_REMOTE_CHANGES'),
+  message: getText(undefined, 'MODEL_SOURCE_COMPARE__NO_REMOTE_CHANGES'),
+  buttons: { ok: getText(undefined, 'MODAL_WINDOW___OK') },
+});
+
 /** Shows both versions side by side, and takes what the person makes of them. Tells whether that is done. */
 export const reviewRemoteChanges = (remote: RemoteVersion, action: string): Thunk<Promise<boolean>> =>
   async function reviewRemoteChangesAction(dispatch, getState) {
+    const left = getDocument(getState());
+    // Without a base, only what doesn't differ is undisputed.
+    if (await mergeUndisputed({ left, right: remote.document }, getState())) {
+      await dispatch(tellOfNoDifference);
+      dispatch(documentSaved({ source: remote.source, saved: left }));
+      return true;
+    }
     let isMerged = false;
     const repoName = nameRepository(remote.source);
     const sides = {
       left: {
         title: getText(undefined, 'MODEL_SOURCE_COMPARE__COMPARISON_VIEW_UPDATED_MODEL'),
-        document: getDocument(getState()),
+        document: left,
       },
       right: {
         title: getText(undefined, 'MODEL_SOURCE_COMPARE__COMPARISON_VIEW_TARGET_MODEL', { repoName }),

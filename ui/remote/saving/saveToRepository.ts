@@ -93,14 +93,15 @@ const reconcile = (form: SaveForm): Thunk<Promise<Outcome>> =>
     const way = remote && (await dispatch(openDialog(conflictDialog, { hasConflicts: !remote.merged })));
     if (!way) return form;
     const follow = { ...form, target: remote.source };
+    const commitMerged = () => (isModelChanged(getState()) ? dispatch(commit(follow)) : ('done' as const));
     switch (way) {
       case 'merge':
         if (remote.merged) dispatch(showMerged(remote.merged, remote));
-        return isModelChanged(getState()) ? dispatch(commit(follow)) : 'done';
+        return commitMerged();
       case 'review':
       case 'solve': {
         const action = getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__COMMIT');
-        return (await dispatch(reviewRemoteChanges(remote, action))) ? dispatch(commit(follow)) : form;
+        return (await dispatch(reviewRemoteChanges(remote, action))) ? commitMerged() : form;
       }
       case 'newBranch':
         return { ...form, newBranchName: '' };
