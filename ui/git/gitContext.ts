@@ -64,7 +64,8 @@ export type GitAction =
   | 'pushTag'
   | 'deleteTag'
   | 'checkoutTag'
-  | 'updateSourceBranch';
+  | 'updateSourceBranch'
+  | 'openPullRequest';
 
 export interface ActionState {
   readonly isLoading: boolean;

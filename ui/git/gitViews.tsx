@@ -36,5 +36,6 @@ export const gitViews: Readonly<Partial<Record<GitScreen, ComponentType>>> = {
   assignedToMe: pullRequestsScreen('assignedToMe'),
   myReviews: pullRequestsScreen('myReviews'),
   allReviews: pullRequestsScreen('allReviews'),
+  submitForReview: lazy(() => import('./panels/SubmitScreen.tsx')),
   otherActions: actionScreen('otherActions'),
 };

@@ -7,6 +7,8 @@ import { AuthModal } from './credentials/AuthModal.tsx';
 import { authModal } from './credentials/credentials.ts';
 import { detailsDialog } from './pullRequests/detailsDialog.ts';
 import { DetailsModal } from './pullRequests/DetailsModal.tsx';
+import { newRemoteDialog } from './newRemote/addRemote.ts';
+import { NewRemoteModal } from './newRemote/NewRemoteModal.tsx';
 import { RepositoryBadge } from './RepositoryBadge.tsx';
 import { RemoveBranchModal } from './RemoveBranchModal.tsx';
 
@@ -24,5 +26,6 @@ export const screens: Screens = {
     dialogView(authModal, AuthModal),
     dialogView(removeBranchModal, RemoveBranchModal),
     dialogView(detailsDialog, DetailsModal),
+    dialogView(newRemoteDialog, NewRemoteModal),
   ],
 };

@@ -2,6 +2,7 @@ import { getFileName } from '../../../common/fileName.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
 import { Icon } from '../../look/Icon.tsx';
+import { addNewRemote } from '../newRemote/addRemote.ts';
 import { findOptions } from '../searchOption.ts';
 import { ChoiceFilter } from '../table/ChoiceFilter.tsx';
 import { TextFilter } from '../table/TextFilter.tsx';
@@ -24,27 +25,31 @@ export const HistoryFilters = () => {
         value={commitMessage}
         onChange={(value) => dispatch(setHistoryViewFilter({ commitMessage: value }))}
       />
-      {repository.remotes.length > 0 && (
-        <ChoiceFilter
-          title={getText(undefined, 'GIT_HISTORY_FILTER_BY_REMOTE_TITLE')}
-          chosenTitle={
-            remote && getText(undefined, 'GIT_HISTORY_FILTER_BY_REMOTE_SELECTED_TITLE', { name: remote.value })
-          }
-          value={remote?.value}
-          getOptions={(search) =>
-            findOptions(
-              repository.remotes.map(({ name }) => toOption(name)),
-              search,
-            )
-          }
-          onChange={(option) => dispatch(setHistoryViewFilter({ remote: option }))}
-          removal={{
-            text: getText(undefined, 'GIT_DETAIL_PANE___TAB_DELETE'),
-            isOffered: () => true,
-            onRemove: ({ value }) => void dispatch(removeRemote(value)),
-          }}
-        />
-      )}
+      <ChoiceFilter
+        title={getText(undefined, 'GIT_HISTORY_FILTER_BY_REMOTE_TITLE')}
+        chosenTitle={
+          remote && getText(undefined, 'GIT_HISTORY_FILTER_BY_REMOTE_SELECTED_TITLE', { name: remote.value })
+        }
+        value={remote?.value}
+        getOptions={(search) =>
+          findOptions(
+            repository.remotes.map(({ name }) => toOption(name)),
+            search,
+          )
+        }
+        onChange={(option) => dispatch(setHistoryViewFilter({ remote: option }))}
+        removal={{
+          text: getText(undefined, 'GIT_DETAIL_PANE___TAB_DELETE'),
+          isOffered: () => true,
+          onRemove: ({ value }) => void dispatch(removeRemote(value)),
+        }}
+        footer={
+          <button type="button" className="menu-item" onClick={() => void dispatch(addNewRemote)}>
+            <Icon name="plus" />
+            {getText(undefined, 'GIT_HISTORY_FILTER_BY_REMOTE_ADD_NEW_REMOTE')}
+          </button>
+        }
+      />
       <FileFilter filePath={fileName?.filePath} />
       <ChoiceFilter
         title={getText(undefined, 'GIT_HISTORY_FILTER_BY_BRANCH_TAG_TITLE')}

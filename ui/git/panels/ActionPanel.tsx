@@ -1,4 +1,5 @@
 import { useEffect, useId, useState } from 'react';
+import type { GitStep } from '../../../common/git/actions.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
 import { Check } from '../../look/Check.tsx';
@@ -11,11 +12,10 @@ import { FilesSelector } from './FilesSelector.tsx';
 import { MergeSelect } from './MergeSelect.tsx';
 import { findMergeObstacle } from './obstacles.ts';
 import { PagedList } from './PagedList.tsx';
-import { getComparison, getPanelView, type Panel, type PanelView } from './panel.ts';
+import { getComparison, getPanelView, type Panel, type PanelNotice, type PanelView } from './panel.ts';
 import { PanelFields } from './PanelFields.tsx';
 import { changeInputs, getCommitDetails, reviewPanel, runPanel } from './runPanel.ts';
 import { StepList } from './StepList.tsx';
-import { UnsavedModel } from './UnsavedModel.tsx';
 import './panels.css';
 
 interface ActionPanelProps {
@@ -38,8 +38,11 @@ export const ActionPanel = ({ panel, subject, isMain = false }: ActionPanelProps
   const { isLoading, actionStatuses, commits = [] } = getAction(view.state, action);
   const title = `${getText(undefined, verb)} ${getText(undefined, object)}`;
   const { currentBranch } = view.state.gitContext;
-  const { branch, isAll } = view.inputs;
-  useEffect(() => void dispatch(getCommitDetails(panel)), [dispatch, panel, currentBranch, branch]);
+  const { branch, remote, isAll } = view.inputs;
+  useEffect(() => {
+    void dispatch(getCommitDetails(panel));
+    if (panel.load) dispatch(panel.load);
+  }, [dispatch, panel, currentBranch, branch, remote]);
   const press = (button: Panel['buttons'][number]) => void dispatch(runPanel({ panel, button, subject }));
 
   return (
@@ -75,10 +78,9 @@ export const ActionPanel = ({ panel, subject, isMain = false }: ActionPanelProps
             </li>
           )}
         </PagedList>
-        {action === 'commit' && <UnsavedModel />}
         <Buttons panel={panel} view={view} isMain={isMain} onPress={press} />
         <StepList label={title} statuses={actionStatuses} />
-        <Commands panel={panel} view={view} />
+        {panel.getSteps && <Commands getSteps={() => panel.getSteps?.(view) ?? []} />}
       </form>
     </section>
   );
@@ -114,15 +116,12 @@ const Buttons = ({ panel, view, isMain, onPress }: ButtonsProps) => {
   const stopped = panel.isMerging ? findMergeObstacle(view.state) : undefined;
   const { reviewTooltip } = panel;
   const description = panel.describe?.(view);
+  const notice = panel.getNotice?.(view);
   return (
     <>
       {description && <p className="git-panel-state">{description}</p>}
-      {stopped && (
-        <p className="notice">
-          <Icon name="triangleAlert" className="icon warning" />
-          {stopped}
-        </p>
-      )}
+      {stopped && <Notice text={stopped} />}
+      {notice && <Notice {...notice} />}
       <div className="git-panel-buttons">
         {stopped ? (
           <MergeSelect action={panel.action} />
@@ -160,7 +159,22 @@ const Buttons = ({ panel, view, isMain, onPress }: ButtonsProps) => {
   );
 };
 
-const Commands = ({ panel, view }: ViewProps) => {
+const Notice = ({ text, button }: PanelNotice) => {
+  const dispatch = useWindowDispatch();
+  return (
+    <p className="notice">
+      <Icon name="triangleAlert" className="icon warning" />
+      {text}
+      {button && (
+        <button type="button" className="button push" onClick={() => void dispatch(button.run)}>
+          {button.text}
+        </button>
+      )}
+    </p>
+  );
+};
+
+const Commands = ({ getSteps }: { readonly getSteps: () => readonly GitStep[] }) => {
   const id = useId();
   const [isOpen, setOpen] = useState(false);
   return (
@@ -178,7 +192,7 @@ const Commands = ({ panel, view }: ViewProps) => {
           : getText(undefined, 'GIT_CONTEXT_ACTIONS__SHOW_GIT_COMMANDS')}
       </button>
       <div id={id} hidden={!isOpen}>
-        {isOpen && <CommandList steps={panel.getSteps(view)} />}
+        {isOpen && <CommandList steps={getSteps()} />}
       </div>
     </>
   );

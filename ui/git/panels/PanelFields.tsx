@@ -3,6 +3,7 @@ import { assertNever } from '../../../common/assertNever.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { useWindowDispatch } from '../../frame/hooks.tsx';
 import { Check } from '../../look/Check.tsx';
+import { MarkdownEditor } from '../pullRequests/MarkdownEditor.tsx';
 import { SearchMenu } from '../SearchMenu.tsx';
 import { findOptions } from '../searchOption.ts';
 import type { Panel, PanelField, PanelView } from './panel.ts';
@@ -33,6 +34,7 @@ interface FieldProps {
 }
 
 const Field = ({ field, view, onChange }: FieldProps) => {
+  const dispatch = useWindowDispatch();
   const id = useId();
   const label = getText(undefined, field.label);
   switch (field.kind) {
@@ -49,8 +51,23 @@ const Field = ({ field, view, onChange }: FieldProps) => {
           />
         </div>
       );
+    case 'markdown':
+      return (
+        <div className="git-field git-long-field">
+          <span>{label}</span>
+          <MarkdownEditor
+            label={label}
+            placeholder={getText(undefined, field.placeholder)}
+            value={view.inputs[field.name]}
+            onChange={(text) => onChange({ [field.name]: text })}
+          />
+        </div>
+      );
     case 'choice': {
-      const value = view.inputs[field.name];
+      const value = field.getValue?.(view) ?? view.inputs[field.name];
+      const choose = async (chosen: string) => {
+        if (!field.prepare || (await dispatch(field.prepare(chosen)))) onChange({ [field.name]: chosen });
+      };
       return (
         <div className="git-field">
           <span>{label}</span>
@@ -60,10 +77,12 @@ const Field = ({ field, view, onChange }: FieldProps) => {
               className="input"
               value={value}
               getOptions={(search) => findOptions(field.getOptions(view, search), search)}
-              onChoose={({ value: chosen }) => onChange({ [field.name]: chosen })}
+              onChoose={({ value: chosen }) => void choose(chosen)}
             >
               {value ? (
-                <span className="name">{value}</span>
+                <span className="name">
+                  {field.getOptions(view, '').find((option) => option.value === value)?.label ?? value}
+                </span>
               ) : (
                 <span className="name secondary">{getText(undefined, field.placeholder)}</span>
               )}

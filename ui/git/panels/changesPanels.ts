@@ -1,13 +1,16 @@
 import { gitActions } from '../../../common/git/actions.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
+import { saveProject } from '../../lifecycle/saving/saveModel.ts';
+import { isModelChanged } from '../../store/openFile.ts';
 import type { Thunk } from '../../store/store.ts';
+import { findPathInRepository } from '../openModel.ts';
 import { commitFiles, discardChanges, getDiscardRequest, pushCommits, stashFiles } from '../actions/localChanges.ts';
 import { getFilesOfAction } from '../actions/runGitAction.ts';
 import { getAction, type GitAction } from '../gitContext.ts';
 import { getChangedFiles } from '../repositoryFiles.ts';
 import { findMergeObstacle, findRemoteObstacle, getPushSteps } from './obstacles.ts';
-import type { Panel, PanelView } from './panel.ts';
+import type { Panel, PanelNotice, PanelView } from './panel.ts';
 import { forgetInputs } from './runPanel.ts';
 
 const countFiles = ({ state }: PanelView, action: GitAction): number => getFilesOfAction(state, action).length;
@@ -39,7 +42,19 @@ const commitAndPush = (message: string): Thunk<Promise<boolean>> =>
     return dispatch(pushCommits);
   };
 
+/** Git sees only what is saved. Without a word, the newest work would be missing in a commit. */
+const noticeUnsavedModel = ({ state }: PanelView): PanelNotice | undefined => {
+  const path = isModelChanged(state) ? findPathInRepository(state) : undefined;
+  return path === undefined
+    ? undefined
+    : {
+        text: getText(undefined, 'GIT_CONTEXT_ACTIONS_COMMIT__UNSAVED_CHANGES', { path }),
+        button: { text: getText(undefined, 'TOOLBAR___SAVE'), run: saveProject() },
+      };
+};
+
 export const commitPanel: Panel = {
+  getNotice: noticeUnsavedModel,
   action: 'commit',
   heading: ['GIT_CONTEXT_ACTIONS__COMMIT', 'GIT_CONTEXT_ACTIONS_COMMIT__ACTION_TITLE'],
   tip: 'GIT_CONTEXT_ACTIONS_COMMIT__TIP',

@@ -19,13 +19,17 @@ export interface Panel {
   readonly files?: FileChoice;
   /** What there is to do. */
   readonly describe?: (view: PanelView) => string;
+  /** What stands in the way, or is worth knowing, with what can be done about it. */
+  readonly getNotice?: (view: PanelView) => PanelNotice | undefined;
+  /** Asks what the panel has to know, whenever its choices change. */
+  readonly load?: Thunk<unknown>;
   /** The commits that it would bring along. */
   readonly getRange?: (view: PanelView) => CommitRange | undefined;
   /** Of the button that shows what would change. */
   readonly reviewTooltip?: TextKey;
   readonly buttons: readonly PanelButton[];
-  /** What it runs, for "Show Git commands". */
-  readonly getSteps: (view: PanelView) => readonly GitStep[];
+  /** What it runs, for "Show Git commands". Left out where it isn't git that does it. */
+  readonly getSteps?: (view: PanelView) => readonly GitStep[];
   /** It may stop on conflicts, and offers there what can be done about them. */
   readonly isMerging?: boolean;
 }
@@ -46,11 +50,22 @@ export type PanelField =
       readonly placeholder: TextKey;
     }
   | {
+      /** Of several lines, with its meaning to look at. */
+      readonly kind: 'markdown';
+      readonly name: 'message';
+      readonly label: TextKey;
+      readonly placeholder: TextKey;
+    }
+  | {
       readonly kind: 'choice';
       readonly name: 'remote' | 'branch' | 'folder';
       readonly label: TextKey;
       readonly placeholder: TextKey;
       readonly getOptions: (view: PanelView, search: string) => readonly SearchOption[];
+      /** What stands there, where that is more than what the person has chosen. */
+      readonly getValue?: (view: PanelView) => string;
+      /** What a choice takes first. It stands when this answers with true. */
+      readonly prepare?: (value: string) => Thunk<Promise<boolean>>;
       /** Ends the sentence that the choice stands in. */
       readonly getEnd?: (view: PanelView) => string;
     }
@@ -76,6 +91,11 @@ export interface FileChoice {
 export interface CommitRange {
   readonly from: string;
   readonly to: string;
+}
+
+export interface PanelNotice {
+  readonly text: string;
+  readonly button?: { readonly text: string; readonly run: Thunk<unknown> };
 }
 
 export interface PanelButton {

@@ -5,13 +5,21 @@ import type { Thunk } from '../../store/store.ts';
 import { pushCommits } from '../actions/localChanges.ts';
 import { mergeBranch, pullCommits } from '../actions/merging.ts';
 import { getAction, type GitContextState } from '../gitContext.ts';
+import { addNewRemote } from '../newRemote/addRemote.ts';
 import type { SearchOption } from '../searchOption.ts';
 import { findMergeObstacle, findRemoteObstacle, getPushSteps } from './obstacles.ts';
-import type { Panel } from './panel.ts';
+import type { Panel, PanelNotice, PanelView } from './panel.ts';
 
 const toOption = (value: string): SearchOption => ({ value, label: value });
 
 const getRemoteNames = ({ gitContext }: WindowState): readonly string[] => gitContext.remotes.map(({ name }) => name);
+
+/** Without another place, there is nobody to work with. */
+const offerRemote = ({ state }: PanelView): PanelNotice | undefined => {
+  const text = findRemoteObstacle(state);
+  const button = { text: getText(undefined, 'GIT_HISTORY_FILTER_BY_REMOTE_ADD_NEW_REMOTE'), run: addNewRemote };
+  return text === undefined ? undefined : { text, button };
+};
 
 const findPullObstacle = (state: WindowState): string | undefined =>
   findMergeObstacle(state) ??
@@ -25,9 +33,10 @@ export const pullPanel: Panel = {
   action: 'pull',
   heading: ['GIT_CONTEXT_ACTIONS__PULL', 'GIT_CONTEXT_ACTIONS_PULL_ACTION_TITLE'],
   tip: 'GIT_CONTEXT_ACTIONS_PULL__TIP',
+  getNotice: offerRemote,
   describe: ({ state: { gitContext } }) => {
     const { commitsToPull, remotes, currentBranch } = gitContext;
-    if (remotes.length === 0) return getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_NO_REMOTE_REPOSITORY');
+    if (remotes.length === 0) return '';
     if (!currentBranch.upstream) return getText(undefined, 'GIT_CONTEXT_ACTIONS_PULL_NO_REMOTE_TRACKING_BRANCH');
     return commitsToPull > 0
       ? getText(undefined, 'GIT_CONTEXT_ACTIONS_PULL_COMMITS_NUMBER', { commitsToPull })
@@ -138,9 +147,10 @@ export const pushPanel: Panel = {
   action: 'push',
   heading: ['GIT_CONTEXT_ACTIONS__PUSH', 'GIT_CONTEXT_ACTIONS_PUSH__ACTION_TITLE'],
   tip: 'GIT_CONTEXT_ACTIONS_PUSH__TIP',
+  getNotice: offerRemote,
   describe: ({ state: { gitContext } }) => {
     const { commitsToPush, currentBranch, remotes } = gitContext;
-    if (remotes.length === 0) return getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_NO_REMOTE_REPOSITORY');
+    if (remotes.length === 0) return '';
     if (commitsToPush > 0) return getText(undefined, 'GIT_CONTEXT_ACTIONS_PUSH__COMMITS_NUMBER', { commitsToPush });
     return currentBranch.upstream
       ? getText(undefined, 'GIT_CONTEXT_ACTIONS_PUSH__ALL_COMMITS_ARE_PUSHED')

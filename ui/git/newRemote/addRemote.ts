@@ -1,0 +1,81 @@
+import { getDefaultRemote, parseRemoteAddress } from '../../../common/git/remoteAddress.ts';
+import type { RepoFork } from '../../../common/git/providers.ts';
+import type { RemoteRecord } from '../../../common/git/records.ts';
+import { memoize } from '../../../common/memoize.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import { defineDialog, openDialog } from '../../frame/dialogs/dialogs.ts';
+import type { Thunk } from '../../store/store.ts';
+import { gitContextChanged } from '../gitContext.ts';
+import { getRepoForksFromProvider } from '../pullRequests/newPullRequest.ts';
+import type { PullRequestsState } from '../pullRequests/pullRequests.ts';
+import { isReferenceName } from '../referenceNames.ts';
+import { getRepositoryRequest, runOnRepository } from '../runOnRepository.ts';
+
+export interface NewRemote {
+  readonly remoteName: string;
+  readonly remoteUrl: string;
+}
+
+export const newRemoteDialog = defineDialog<undefined, NewRemote>('gitNewRemote');
+
+/** Asks where else the repository is, and fetches what is there. */
+export const addNewRemote: Thunk<Promise<void>> = async function addNewRemoteAction(dispatch, getState, { host }) {
+  const remote = await dispatch(openDialog(newRemoteDialog, undefined));
+  if (!remote) return;
+  const request = { ...getRepositoryRequest(getState()), ...remote };
+  const known = await dispatch(runOnRepository(() => host.main.request('git:addNewRemote', request)));
+  if (known) dispatch(gitContextChanged(known));
+};
+
+/** What is wrong with a new remote, in words. Nothing is said of what isn't typed yet. */
+export const findRemoteFaults = (
+  { remoteName, remoteUrl }: NewRemote,
+  remotes: readonly RemoteRecord[],
+): { readonly name?: string | undefined; readonly url?: string | undefined } => {
+  const isTaken = remotes.some(({ name }) => name === remoteName);
+  const isBadName = remoteName !== '' && !isReferenceName(remoteName);
+  const isBadUrl = remoteUrl !== '' && !parseRemoteAddress(remoteUrl) && !isFolder(remoteUrl);
+  return {
+    name: isTaken
+      ? getText(undefined, 'GIT_HISTORY_VIEW_ADD_NEW_REMOTE_REMOTE_EXISTS_ERROR_MESSAGE', { newRemoteName: remoteName })
+      : isBadName
+        ? getText(undefined, 'GIT_VALIDATE_NAME_ERROR_MODAL___NO_FORBIDDEN_CHARACTERS')
+        : undefined,
+    url: isBadUrl ? getText(undefined, 'GIT_HISTORY_VIEW_ADD_NEW_REMOTE_URL_INVALID_ERROR_MESSAGE') : undefined,
+  };
+};
+
+/** A team may share a folder in place of a server. */
+const isFolder = (address: string): boolean => /^(\/|[a-z]:[/\\]|\\\\|file:\/\/)/i.test(address);
+
+/** What the repository was forked from, its forks, and theirs. */
+export const listRelatedRepositories = memoize(({ metadata, forks }: PullRequestsState): readonly RepoFork[] => {
+  const { parentRepoFullName, parentRepoGitUrl = '', parentRepoGitSSHUrl = '' } = metadata ?? {};
+  const parent = parentRepoFullName
+    ? [{ nameWithOwner: parentRepoFullName, url: parentRepoGitUrl, sshUrl: parentRepoGitSSHUrl }]
+    : [];
+  return [...parent, ...(forks?.childForks ?? []), ...(forks?.grandchildForks ?? [])];
+});
+
+/** The place of the first fork in the list of all is the cursor of its page. */
+export const turnForksPage = (where: 'first' | 'previous' | 'next'): Thunk<Promise<void>> =>
+  function turnForksPageAction(dispatch, getState) {
+    const { childForks = [], pageInfo } = getState().pullRequests.forks ?? {};
+    const start = Number(pageInfo?.startCursor ?? 0);
+    const pages = {
+      first: {},
+      previous: { before: String(start) },
+      next: { after: String(start + childForks.length - 1) },
+    };
+    return dispatch(getRepoForksFromProvider(pages[where]));
+  };
+
+/** The remote that leads there already. */
+export const findRemoteOf = ({ url, sshUrl }: RepoFork, remotes: readonly RemoteRecord[]): RemoteRecord | undefined =>
+  remotes.find(({ ref }) => ref === url || ref === sshUrl);
+
+/** Called after its owner, and reached in the way that the repository's own remote is. */
+export const toNewRemote = (repository: RepoFork, remotes: readonly RemoteRecord[]): NewRemote => ({
+  remoteName: repository.nameWithOwner.split('/')[0] ?? '',
+  remoteUrl: getDefaultRemote(remotes)?.refData?.protocol === 'ssh' ? repository.sshUrl : repository.url,
+});

@@ -1,0 +1,224 @@
+import { toProviderRepository } from '../../../common/git/providerAddress.ts';
+import { getDefaultRemote } from '../../../common/git/remoteAddress.ts';
+import type { PullRequest } from '../../../common/git/providers.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import { showToast } from '../../frame/toast/toast.ts';
+import type { Thunk } from '../../store/store.ts';
+import { showGitScreen } from '../gitMenu.ts';
+import {
+  checkIfPRCanBeCreated,
+  creationTopic,
+  openPullRequest,
+  type PullRequestBranches,
+} from '../pullRequests/newPullRequest.ts';
+import { reviewTraits } from '../pullRequests/traits.ts';
+import { findRepositoryAccount, findRepositoryProvider } from '../repositoryAccount.ts';
+import { getPanelView, type Panel, type PanelNotice, type PanelView } from './panel.ts';
+import { getTargetOptions, reachTargetRepository } from './targetRepository.ts';
+
+const getTargetRemote = ({ state, inputs }: PanelView): string =>
+  inputs.remote || (getDefaultRemote(state.gitContext.remotes)?.name ?? '');
+
+const getTargetBranches = (view: PanelView): readonly string[] => {
+  const { remoteBranches, currentBranch } = view.state.gitContext;
+  const beginning = `${getTargetRemote(view)}/`;
+  return remoteBranches.filter((name) => name.startsWith(beginning) && name !== currentBranch.upstream);
+};
+
+/** What most repositories call the branch that work goes to. */
+const usualTargets = /\/(main|master|develop|trunk)$/;
+
+const getTargetBranch = (view: PanelView): string => {
+  const branches = getTargetBranches(view);
+  const { parentDefaultBranch } = view.state.pullRequests.metadata ?? {};
+  const isChosen = branches.includes(view.inputs.branch);
+  if (isChosen) return view.inputs.branch;
+  return (
+    branches.find((name) => name === `upstream/${parentDefaultBranch}`) ??
+    branches.find((name) => usualTargets.test(name)) ??
+    branches[0] ??
+    ''
+  );
+};
+
+/** Nothing as long as no remote has the current branch, or there is none to go to. */
+const findBranches = (view: PanelView): PullRequestBranches | undefined => {
+  const { currentBranch, remoteBranches } = view.state.gitContext;
+  const [sourceBranch, targetBranch] = [currentBranch.upstream, getTargetBranch(view)];
+  if (!sourceBranch || !targetBranch || !remoteBranches.includes(sourceBranch)) return undefined;
+  const targetRepoData = findOtherRepository(view);
+  return { sourceBranch, targetBranch, ...(targetRepoData && { targetRepoData }) };
+};
+
+/** Of a fork, the pull request may go to another repository than its own. */
+const findOtherRepository = (view: PanelView): PullRequestBranches['targetRepoData'] => {
+  const { gitContext, pullRequests } = view.state;
+  const account = findRepositoryAccount(view.state);
+  const own = getDefaultRemote(gitContext.remotes);
+  const target = gitContext.remotes.find(({ name }) => name === getTargetRemote(view));
+  if (!account || !target?.refData || target === own) return undefined;
+  const { repoId, parentRepoId } = pullRequests.metadata ?? {};
+  return {
+    ...toProviderRepository(target.refData, account),
+    ...(repoId && { repoId }),
+    ...(parentRepoId && { parentRepoId }),
+  };
+};
+
+const getCheck = (view: PanelView) => {
+  const { sourceBranch, targetBranch } = findBranches(view) ?? {};
+  const { creation } = view.state.pullRequests;
+  return creation?.key === `${sourceBranch} ${targetBranch}` ? creation : undefined;
+};
+
+const describeExisting = ({ number, sourceBranch }: PullRequest): string =>
+  [
+    getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_PR_ALREADY_EXISTS1'),
+    `#${number}`,
+    getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_PR_ALREADY_EXISTS2'),
+    sourceBranch,
+  ].join(' ');
+
+const openInBrowser = (address: string): Thunk =>
+  function openInBrowserAction(_dispatch, _getState, { host }) {
+    void host.main.request('links:open', { address });
+  };
+
+const getNotice = (view: PanelView): PanelNotice | undefined => {
+  const { commitsToPush, currentBranch } = view.state.gitContext;
+  const push = {
+    text: getText(undefined, 'GIT_CONTEXT_ACTIONS__NO_REMOTE_PUSH_ACTION_BUTTON'),
+    run: showGitScreen('push'),
+  };
+  if (!currentBranch.upstream) {
+    return { text: getText(undefined, 'GIT_CONTEXT_ACTIONS__NO_REMOTE_BRANCH_WARNING'), button: push };
+  }
+  const existing = getCheck(view)?.existingPRData;
+  if (existing) {
+    const open = [
+      getText(undefined, 'GIT_CONTEXT_ACTIONS__EXISTING_PR_OPEN'),
+      getText(undefined, 'GIT_CONTEXT_ACTIONS__EXISTING_PR_OPEN_IN_BROWSER'),
+    ].join(' ');
+    const help = getText(undefined, 'GIT_CONTEXT_ACTIONS__EXISTING_PR_HELP_MESSAGE');
+    return {
+      text: `${describeExisting(existing)}. ${help}`,
+      button: { text: open, run: openInBrowser(existing.url) },
+    };
+  }
+  const failure = view.state.pullRequests.failures[creationTopic];
+  if (failure) return { text: failure.message };
+  if (commitsToPush === 0) return undefined;
+  const text =
+    commitsToPush === 1
+      ? getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_LOCAL_COMMITS_WARNING_SIN', { commitsToPush })
+      : getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_LOCAL_COMMITS_WARNING_PLU', { commitsToPush });
+  return { text, button: push };
+};
+
+const findObstacle = (view: PanelView): string | undefined => {
+  if (!findBranches(view)) return getText(undefined, 'GIT_CONTEXT_ACTIONS__NO_REMOTE_BRANCH_WARNING');
+  if (view.state.pullRequests.isCollaborator === false) {
+    return getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_SUBMIT_BUTTON_DISABLED_TOOLTIP');
+  }
+  const check = getCheck(view);
+  if (check?.existingPRData) return describeExisting(check.existingPRData);
+  if (!check?.isDiffForMerge) return describeCommits(view);
+  return view.inputs.name.trim() === '' ? getText(undefined, 'GIT_PR_TITLE_INPUT_PLACEHOLDER') : undefined;
+};
+
+const describeCommits = (view: PanelView): string => {
+  const { sourceBranch, targetBranch } = findBranches(view) ?? {};
+  const check = getCheck(view);
+  if (!check) return '';
+  if (!check.isDiffForMerge) {
+    return `${targetBranch}${getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_NO_DIFF_MESSAGE')}${sourceBranch}`;
+  }
+  const count = view.state.gitContext.actions.openPullRequest?.commits?.length ?? 0;
+  if (count === 0) return '';
+  return `${count}${
+    count === 1
+      ? getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_COMMITS_TO_BE_MERGED_SIN')
+      : getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_COMMITS_TO_BE_MERGED_PLU')
+  }`;
+};
+
+const submit = (view: PanelView): Thunk<Promise<boolean>> =>
+  async function submitForReviewAction(dispatch) {
+    const branches = findBranches(view);
+    if (!branches) return false;
+    const { name, message, isMore } = view.inputs;
+    const opened = await dispatch(
+      openPullRequest({ ...branches, title: name.trim(), description: message, deleteSourceBranch: isMore }),
+    );
+    if (!opened) return false;
+    const words = [
+      getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_PR_IS_OPEN_1'),
+      `#${opened.number}`,
+      getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_PR_IS_OPEN_2'),
+      branches.targetRepoData && getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_PR_IS_OPEN_3'),
+    ];
+    dispatch(showToast(words.filter(Boolean).join('')));
+    await dispatch(checkIfPRCanBeCreated(branches));
+    return true;
+  };
+
+export const checkBranches: Thunk = function checkBranchesAction(dispatch, getState) {
+  const branches = findBranches(getPanelView(getState(), 'openPullRequest'));
+  if (branches) void dispatch(checkIfPRCanBeCreated(branches));
+};
+
+export const pullRequestPanel: Panel = {
+  action: 'openPullRequest',
+  heading: ['GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW', 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_TITLE_GITHUB'],
+  tip: 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_TIP',
+  proTip: 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_PRO_TIP',
+  fields: [
+    {
+      kind: 'choice',
+      name: 'remote',
+      label: 'GIT_CONTEXT_ACTIONS__SUBMIT_REVIEW_SELECT_TARGET_REPOSITORY',
+      placeholder: 'GIT_CONTEXT_TOP_BAR_REPOSITORY_SELECTOR___PLACEHOLDER_TEXT',
+      getOptions: ({ state }) => getTargetOptions(state),
+      getValue: getTargetRemote,
+      prepare: reachTargetRepository,
+    },
+    {
+      kind: 'fact',
+      label: 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_REQUEST_MESSAGE_1',
+      getValue: ({ state }) => state.gitContext.currentBranch.name,
+    },
+    {
+      kind: 'choice',
+      name: 'branch',
+      label: 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_REQUEST_MESSAGE_2',
+      placeholder: 'GIT_CONTEXT_TOP_BAR_BRANCH_SELECTOR___PLACEHOLDER_TEXT',
+      getOptions: (view) => getTargetBranches(view).map((value) => ({ value, label: value })),
+      getValue: getTargetBranch,
+    },
+    { kind: 'text', name: 'name', label: 'GIT_PR_MODAL_PR_TITLE', placeholder: 'GIT_PR_TITLE_INPUT_PLACEHOLDER' },
+    {
+      kind: 'markdown',
+      name: 'message',
+      label: 'GIT_DETAIL_PANE___TAB_REVIEW_DESCRIPTION',
+      placeholder: 'GIT_PR_MODAL_PR_DESCRIPTION_PLACEHOLDER',
+    },
+    {
+      kind: 'tick',
+      label: 'GIT_CONTEXT_ASSIGNEES_BAR___TITLE_DELETE_SOURCE_BRANCH',
+      isOffered: ({ state }) => {
+        const provider = findRepositoryProvider(state);
+        const isMainBranch = usualTargets.test(state.gitContext.currentBranch.upstream ?? '');
+        return provider !== undefined && reviewTraits[provider].hasMergeChoices === true && !isMainBranch;
+      },
+    },
+  ],
+  getNotice,
+  load: checkBranches,
+  describe: describeCommits,
+  getRange: (view) => {
+    const branches = findBranches(view);
+    return branches && { from: branches.targetBranch, to: branches.sourceBranch };
+  },
+  reviewTooltip: 'GIT_CONTEXT_ACTIONS__TOOLTIP_REVIEW_MERGE_CHANGES',
+  buttons: [{ text: 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_SUBMIT_BUTTON', findObstacle, run: submit }],
+};

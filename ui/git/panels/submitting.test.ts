@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest';
+import { createTestRepository } from '../../../testing/gitRepository.ts';
+import { startLivingGitlab } from '../../../testing/providers/livingGitlab.ts';
+import { store } from '../../../testing/windowRun.ts';
+import { createConnection } from '../../providers/connectionForm.ts';
+import { keepConnection, tryConnection } from '../../providers/connectionsDialog.ts';
+import { followRepository } from '../followRepository.ts';
+import { openLocalRepository } from '../repository.ts';
+import { getPanelView, type Panel } from './panel.ts';
+import { checkBranches, pullRequestPanel } from './pullRequestPanel.ts';
+import { pushPanel } from './remotePanels.ts';
+import { changeInputs, getCommitDetails, runPanel } from './runPanel.ts';
+
+const look = () => {
+  const view = getPanelView(store.getState(), 'openPullRequest');
+  const { describe, getNotice, buttons } = pullRequestPanel;
+  return { state: describe?.(view), notice: getNotice?.(view)?.text, obstacle: buttons[0]!.findObstacle(view) };
+};
+
+const press = (panel: Panel) => store.dispatch(runPanel({ panel, button: panel.buttons[0]! }));
+
+test('a branch is submitted for review once, and the panel says what is missing', async () => {
+  store.dispatch(followRepository);
+  await using gitlab = await startLivingGitlab({ 'shop.json': '{}' });
+  using clone = createTestRepository({ cloneOf: gitlab.repository.folder });
+  clone.git('remote', 'set-url', 'origin', gitlab.getAddress('ann'));
+  clone.git('checkout', '--quiet', '-b', 'orders');
+  clone.commit('Orders', { 'orders.json': '{}' });
+  const connection = { ...createConnection('gitlabServer', gitlab.origin), accessToken: 'glpat-ann' };
+  await store.dispatch(keepConnection({ connection: await store.dispatch(tryConnection(connection)) }));
+  await store.dispatch(openLocalRepository(clone.folder));
+  expect(look().notice).toBe('You need to push your local commits before opening a pull request');
+
+  expect(await press(pushPanel)).toBe(true);
+  await expect.poll(() => look().notice).toBeUndefined();
+  store.dispatch(checkBranches);
+  await store.dispatch(getCommitDetails(pullRequestPanel));
+  await expect.poll(look).toEqual({
+    state: '1 commit to be merged',
+    notice: undefined,
+    obstacle: 'Enter a title for this pull request',
+  });
+
+  store.dispatch(changeInputs('openPullRequest', { name: 'Add orders', message: '**All** of them' }));
+  expect(await press(pullRequestPanel)).toBe(true);
+  expect(look().obstacle).toBe('Pull request #1 is already opened for orders');
+});

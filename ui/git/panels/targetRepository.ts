@@ -1,0 +1,68 @@
+import { escapeHtml } from '../../../common/escape.ts';
+import { getDefaultRemote, maskAddress } from '../../../common/git/remoteAddress.ts';
+import type { RemoteRecord } from '../../../common/git/records.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
+import type { WindowState } from '../../store/state.ts';
+import type { Thunk } from '../../store/store.ts';
+import { gitContextChanged } from '../gitContext.ts';
+import { getRepositoryRequest, runOnRepository } from '../runOnRepository.ts';
+import type { SearchOption } from '../searchOption.ts';
+
+/** As people call the repository that theirs was forked from. */
+const parentRemote = 'upstream';
+
+/** Their own repository, the one that it was forked from, and whatever else this one knows. */
+export const getTargetOptions = ({ gitContext, pullRequests }: WindowState): readonly SearchOption[] => {
+  const { isFork, parentRepoFullName } = pullRequests.metadata ?? {};
+  const own = getDefaultRemote(gitContext.remotes);
+  const toOption = (remote: RemoteRecord): SearchOption => {
+    const { owner, name } = remote.refData ?? {};
+    const isOwnFork = isFork && remote === own;
+    return {
+      value: remote.name,
+      label: isOwnFork ? getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_REVIEW_SELECT_THIS_FORK_LABEL') : remote.name,
+      subLabel: [owner, name].filter(Boolean).join('/'),
+    };
+  };
+  const others = gitContext.remotes.filter(({ name }) => name !== parentRemote || !isFork).map(toOption);
+  return isFork ? [...others, { value: parentRemote, label: parentRepoFullName ?? parentRemote }] : others;
+};
+
+/** Makes sure that a remote leads to the chosen repository. Tells whether it does. */
+export const reachTargetRepository = (remoteName: string): Thunk<Promise<boolean>> =>
+  async function reachTargetRepositoryAction(dispatch, getState, { host }) {
+    const { remotes } = getState().gitContext;
+    const known = remotes.find(({ name }) => name === remoteName);
+    if (known && remoteName !== parentRemote) return true;
+    if (known && known.ref === getParentAddress(getState(), known)) return true;
+
+    const remoteUrl = getParentAddress(getState(), getDefaultRemote(remotes));
+    if (!remoteUrl || (known && !(await dispatch(askToReplace(known.ref, remoteUrl))))) return false;
+    const request = { ...getRepositoryRequest(getState()), remoteName: parentRemote, remoteUrl };
+    const found = await dispatch(runOnRepository(() => host.main.request('git:addNewRemote', request)));
+    if (found) dispatch(gitContextChanged(found));
+    return found !== undefined;
+  };
+
+/** By the same way as the remote is reached. */
+const getParentAddress = ({ pullRequests }: WindowState, remote: RemoteRecord | undefined): string | undefined => {
+  const { parentRepoGitUrl, parentRepoGitSSHUrl } = pullRequests.metadata ?? {};
+  return remote?.refData?.protocol === 'ssh' ? parentRepoGitSSHUrl : parentRepoGitUrl;
+};
+
+const askToReplace = (from: string, to: string): Thunk<Promise<boolean>> =>
+  async function askToReplaceAction(dispatch) {
+    const choice = await dispatch(
+      showMessageBox({
+        type: 'warning',
+        title: getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_REVIEW_SELECT_TARGET_REPOSITORY'),
+        html: getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_REVIEW_UPSTREAM_REMOTE_REPLACE_WARNING', {
+          from: escapeHtml(maskAddress(from)),
+          to: escapeHtml(to),
+        }),
+        buttons: { yes: getText(undefined, 'MODAL_WINDOW___YES'), no: getText(undefined, 'MODAL_WINDOW___NO') },
+      }),
+    );
+    return choice === 'yes';
+  };
