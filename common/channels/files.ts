@@ -8,6 +8,8 @@ export interface FileChannels {
     readonly text: string | readonly string[];
     /** For this user's eyes only. */
     readonly isPrivate?: boolean;
+    /** It is not what the window shows: where the file is open, this is a change from outside. */
+    readonly isOutside?: boolean;
   }) => void;
   /** In base 64: see `common/base64.ts`. A large file is read stretch by stretch; behind its end there is nothing. */
   'files:readBytes': (request: { readonly path: string; readonly start?: number; readonly length?: number }) => string;

@@ -10,7 +10,7 @@ import { writeWholeFile, type Content } from '../files/writeWholeFile.ts';
 export const createHandlers = (): Handlers<keyof FileChannels> => ({
   // Decoded in one piece: asked for a text, Node.js makes many, which are copied again when they are first read.
   'files:readText': async ({ path }) => (await readFile(path)).toString(),
-  'files:writeText': ({ path, text, isPrivate }) => write(resolve(path), text, isPrivate),
+  'files:writeText': ({ path, text, ...options }) => write(resolve(path), text, options),
   'files:readBytes': async ({ path, start = 0, length = Infinity }) =>
     length === 0 ? '' : (await buffer(createReadStream(path, { start, end: start + length - 1 }))).toString('base64'),
   'files:writeBytes': ({ path, bytes }) => write(resolve(path), Buffer.from(bytes, 'base64')),
@@ -50,12 +50,13 @@ const disks = [...'CDEFGHIJKLMNOPQRSTUVWXYZ'].map((letter): Place => ({ name: `$
 /** When this process wrote a file last; nothing while it is at it. */
 const ownWrites = new Map<string, number | undefined>();
 
-const write = async (path: string, content: Content, isPrivate = false): Promise<void> => {
+const write = async (path: string, content: Content, { isPrivate = false, isOutside = false } = {}): Promise<void> => {
   const before = ownWrites.get(path);
   ownWrites.set(path, undefined);
   try {
     await writeWholeFile(path, content, { isPrivate });
-    ownWrites.set(path, (await stat(path)).mtimeMs);
+    if (isOutside) ownWrites.delete(path);
+    else ownWrites.set(path, (await stat(path)).mtimeMs);
   } catch (error) {
     ownWrites.set(path, before ?? 0);
     throw error;

@@ -22,5 +22,9 @@ export const writeModelIntoRepository = (
     const { pathSeparator: separator } = host.start;
     const folder = repositoryFolderPath ?? getState().gitContext.repositoryFolderPath;
     const path = joinPath(folder, filePath.replaceAll('/', separator), separator);
-    await host.main.request('files:writeText', { path, text: dispatch(printMergedModel(document)) });
+    await host.main.request('files:writeText', {
+      path,
+      text: dispatch(printMergedModel(document)),
+      isOutside: true,
+    });
   };

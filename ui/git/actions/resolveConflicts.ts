@@ -15,19 +15,24 @@ import { getRepositoryRequest, runOnRepository } from '../runOnRepository.ts';
 export const resolveConflicts = (mergeType: MergeType, action: GitAction = 'solveConflicts'): Thunk<Promise<boolean>> =>
   mergeType === 'solveConflicts' ? solveConflicts(action) : endMerge(mergeType, action);
 
-const endMerge = (mergeType: Exclude<MergeType, 'solveConflicts'>, action: GitAction): Thunk<Promise<boolean>> =>
-  runMerging(action, (_dispatch, getState, { host }) =>
-    host.main.request('git:resolveConflicts', { ...getRepositoryRequest(getState()), mergeType }),
-  );
+const endMerge = (
+  mergeType: Exclude<MergeType, 'solveConflicts'>,
+  action: GitAction,
+  writeSolved?: Thunk<Promise<void>>,
+): Thunk<Promise<boolean>> =>
+  runMerging(action, async function endMergeAction(dispatch, getState, { host }) {
+    if (writeSolved) await dispatch(writeSolved);
+    return host.main.request('git:resolveConflicts', { ...getRepositoryRequest(getState()), mergeType });
+  });
 
 const solveConflicts = (action: GitAction): Thunk<Promise<boolean>> =>
-  solveModels({ end: endMerge('markAsResolved', action) });
+  solveModels({ end: (writeSolved) => endMerge('markAsResolved', action, writeSolved) });
 
 interface ModelsToSolve {
   /** Where the conflicts are, when it isn't the open repository itself. */
   readonly repositoryFolderPath?: string | undefined;
-  /** Ends the merge. */
-  readonly end: Thunk<Promise<boolean>>;
+  /** Writes what was decided, if anything had to be, and ends the merge. */
+  readonly end: (writeSolved?: Thunk<Promise<void>>) => Thunk<Promise<boolean>>;
 }
 
 /** Shows both sides of each model in conflict, and makes one of them as the person decides. */
@@ -38,13 +43,12 @@ export const solveModels = ({ repositoryFolderPath, end }: ModelsToSolve): Thunk
       runOnRepository(() => host.main.request('git:retrieveConflictedModels', request)),
     );
     if (!filesForReview) return false;
-    if (filesForReview.length === 0) return dispatch(end);
+    if (filesForReview.length === 0) return dispatch(end());
 
     let isSolved = false;
     const save = (files: readonly DecidedFile[]): Thunk<Promise<boolean>> =>
       async function saveSolvedAction(run) {
-        await run(writeSolved(files, repositoryFolderPath));
-        isSolved = await run(end);
+        isSolved = await run(end(writeSolved(files, repositoryFolderPath)));
         return isSolved;
       };
     await dispatch(

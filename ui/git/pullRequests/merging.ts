@@ -124,7 +124,8 @@ export const updateSourceBranch: Thunk<Promise<boolean>> = runGitAction(
       update.mergeConflicts?.length
         ? solveModels({
             repositoryFolderPath: tempWorktreeFolderPath,
-            end: async function endUpdateAction() {
+            end: (writeSolved) => async () => {
+              if (writeSolved) await dispatch(writeSolved);
               const repository = getRepositoryRequest(getState(), tempWorktreeFolderPath);
               const merged = await main.request('git:resolveConflicts', { ...repository, mergeType: 'markAsResolved' });
               answer = merged;

@@ -1,0 +1,50 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { mongoDbTarget } from '../../../config/builtInTargets.ts';
+import { prepareModelContentForSave } from '../../../formats/modelFile/writeModelFile.ts';
+import { createTestRepository } from '../../../testing/gitRepository.ts';
+import { nameIn, rename, shop, store } from '../../../testing/windowRun.ts';
+import { getShownFile } from '../../comparing/comparing.ts';
+import { saveDecisions } from '../../comparing/saveDecisions.ts';
+import { openProject } from '../../lifecycle/opening/openModel.ts';
+import { openLocalRepository } from '../repository.ts';
+import { mergeBranch } from './merging.ts';
+import { resolveConflicts } from './resolveConflicts.ts';
+
+const toText = (modelName: string): string =>
+  prepareModelContentForSave({
+    document: { ...shop, model: { ...shop.model, modelName } },
+    target: mongoDbTarget,
+    applicationVersion: '1.0.0',
+  });
+
+test('what was decided is written only once the person has given up the unsaved changes it replaces', async () => {
+  using repository = createTestRepository({ files: { 'shop.json': toText('Shop') } });
+  repository.git('checkout', '--quiet', '-b', 'other');
+  repository.commit('Other', { 'shop.json': toText('Other shop') });
+  repository.git('checkout', '--quiet', 'main');
+  repository.commit('Mine', { 'shop.json': toText('My shop') });
+  const path = join(repository.folder, 'shop.json');
+  await store.dispatch(openLocalRepository(repository.folder));
+  await store.dispatch(openProject({ path }));
+  expect(await store.dispatch(mergeBranch('other'))).toBe(false);
+  rename('Unsaved');
+
+  const solved = store.dispatch(resolveConflicts('solveConflicts'));
+  await expect.poll(() => getShownFile(store.getState())).toBeDefined();
+  const decideAndAnswer = async (choice: string) => {
+    const saved = store.dispatch(saveDecisions);
+    await expect.poll(() => store.getState().dialogs).toHaveLength(2);
+    store.getState().dialogs[1]!.answer(choice);
+    return saved;
+  };
+  expect(await decideAndAnswer('cancel')).toBe(false);
+  expect(readFileSync(path, 'utf8')).toContain('<<<<<<<');
+  expect(store.getState().mainModel.modelName).toBe('Unsaved');
+
+  expect(await decideAndAnswer('discard')).toBe(true);
+  store.getState().dialogs[0]!.answer();
+  expect(await solved).toBe(true);
+  expect([nameIn(path), store.getState().mainModel.modelName]).toEqual(['Other shop', 'Other shop']);
+});
