@@ -76,6 +76,24 @@ test.each([
 ALTER TABLE s.orders RENAME COLUMN id TO note;
 ALTER TABLE crm.people RENAME COLUMN id TO note;`,
   ],
+  [
+    'names that columns and tables exchange',
+    rewrite(
+      ['"orders"', '"#"'],
+      ['"lines"', '"orders"'],
+      ['"#"', '"lines"'],
+      ['"note"', '"#"'],
+      [/"id"(?!:)/g, '"note"'],
+      ['"#"', '"id"'],
+    ),
+    `ALTER TABLE s.orders RENAME TO s.renamed_1;
+ALTER TABLE s.lines RENAME TO s.orders;
+ALTER TABLE s.renamed_1 RENAME TO s.lines;
+ALTER TABLE s.lines RENAME COLUMN id TO renamed_1;
+ALTER TABLE s.lines RENAME COLUMN note TO id;
+ALTER TABLE s.lines RENAME COLUMN renamed_1 TO note;
+ALTER TABLE crm.people RENAME COLUMN id TO note;`,
+  ],
   ['another name of a schema', withSales({ name: 'shop', code: '' }), 'ALTER SCHEMA s RENAME TO shop;'],
   [
     'another schema of tables',
@@ -101,4 +119,20 @@ ALTER TABLE s.lines RENAME TO crm.lines;`,
 ])('rows survive %s', async (_what, present, script) => {
   const written = await writeAlter(given, present, { format: 'snowflake', applyDropStatements: false, matching: 'id' });
   expect(written.replaceAll('\n\n', '\n').trim()).toBe(script);
+});
+
+test('a table moves to a new schema with its indexes', async () => {
+  const old = await modelOfDdl(`${orders}CREATE INDEX i ON s.orders (note);`);
+  const crm = { ...old.buckets?.[0], id: 'new', name: 'crm', code: 'crm' };
+  const collections = (old.collections ?? []).map((entity) => ({ ...entity, bucketId: crm.id }));
+  const script = await writeAlter(
+    old,
+    { ...old, buckets: [...(old.buckets ?? []), crm], collections },
+    { matching: 'id' },
+  );
+  expect(script).not.toMatch(/INDEX/);
+  const after = await modelOfDdl(`${await writeDdl(old)}\n${script}`);
+  expect(outline(after)).toEqual(
+    outline(await modelOfDdl(`${orders}CREATE INDEX i ON s.orders (note);`.replaceAll('s.', 'crm.'))),
+  );
 });

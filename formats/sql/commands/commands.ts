@@ -17,7 +17,12 @@ export type DdlCommand =
   | { readonly type: 'addSchema'; readonly data: ParsedSchema }
   | { readonly type: 'addTable'; readonly data: ParsedTable }
   | ({ readonly type: 'removeTableOrView' } & InTable)
-  | ({ readonly type: 'renameTable'; readonly newName: string } & InTable)
+  | ({
+      readonly type: 'renameTable';
+      readonly newName: string;
+      /** Without it, the table stays in its schema. */
+      readonly newSchemaName?: string | undefined;
+    } & InTable)
   | ({ readonly type: 'updateTable'; readonly data: DdlProperties } & InTable)
   | ({ readonly type: 'addTableConstraint'; readonly data: TableConstraint } & InTable)
   | ({

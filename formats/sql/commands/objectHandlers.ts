@@ -33,11 +33,11 @@ export const objectHandlers = {
     script.views.delete(view);
     script.viewsByName.remove(view.current, view);
   },
-  renameTable: (script, { newName, ...place }) => {
+  renameTable: (script, { newName, newSchemaName, ...place }) => {
     const table = findTableToChange(script, place);
     if (!table) return;
     script.tablesByName.remove(nameOf(table.current), table);
-    table.current = { ...table.current, tableName: newName };
+    table.current = { ...table.current, ...(newSchemaName && { schemaName: newSchemaName }), tableName: newName };
     script.tablesByName.add(nameOf(table.current), table);
   },
   // COMMENT ON TABLE means views as well.

@@ -5,7 +5,7 @@ import type { CommandOf } from '../commands/script.ts';
 import { type Clauses, columnDefault, readClause, readLeadingClauses, sets, text } from './clauses.ts';
 import type { Cursor } from './cursor.ts';
 import { type InTableReading, readColumn, readElement } from './elements.ts';
-import { readExistence, readTableName, type StatementReader } from './reading.ts';
+import { nameSchema, readExistence, readTableName, type StatementReader } from './reading.ts';
 import { readType } from './types.ts';
 
 type Action = (cursor: Cursor, within: InTableReading) => readonly DdlCommand[];
@@ -104,9 +104,16 @@ const renameColumn: Action = (cursor, { table }) => {
   return newName ? [{ type: 'renameColumn', ...table, columnName, newName }] : [];
 };
 
-const renameTable: Action = (cursor, { table }) => {
-  const newName = cursor.path().at(-1);
-  return newName && cursor.isDone ? [{ type: 'renameTable', ...table, newName }] : [];
+const renameTable: Action = (cursor, { table, reading }) => {
+  const path = cursor.path();
+  const newName = path.at(-1);
+  const newSchemaName = path.length > 1 ? nameSchema(path.slice(0, -1), reading) : undefined;
+  return newName && cursor.isDone ? [{ type: 'renameTable', ...table, newName, newSchemaName }] : [];
+};
+
+const moveTable: Action = (cursor, { table, reading }) => {
+  const newSchemaName = nameSchema(cursor.path(), reading);
+  return newSchemaName ? [{ type: 'renameTable', ...table, newName: table.tableName, newSchemaName }] : [];
 };
 
 const setOptions: Action = (cursor, { reading, table }) => {
@@ -138,6 +145,7 @@ const actions: Readonly<Record<string, Action>> = {
   'RENAME TO': renameTable,
   'RENAME AS': renameTable,
   RENAME: renameTable,
+  'SET SCHEMA': moveTable,
   SET: setOptions,
 };
 const phrases = Object.keys(actions);

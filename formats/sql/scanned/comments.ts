@@ -19,8 +19,27 @@ export const readComment: StatementReader = (cursor, reading) => {
 
 /** `sp_addextendedproperty 'MS_Description', '…', 'SCHEMA', s, 'TABLE', t, 'COLUMN', a`. */
 export const readExtendedProperty: StatementReader = (cursor, reading) => {
-  const [property, description, level, schemaName, entityKind, tableName, memberKind, name] =
-    cursor.arguments(parameters);
+  const [property, description, ...object] = cursor.arguments(['@NAME', '@VALUE', ...levels]);
+  return describeObject({ property, description, object }, reading);
+};
+
+export const dropExtendedProperty: StatementReader = (cursor, reading) => {
+  const [property, ...object] = cursor.arguments(['@NAME', ...levels]);
+  return describeObject({ property, description: '', object }, reading);
+};
+
+interface ExtendedProperty {
+  readonly property: string | undefined;
+  readonly description: string | undefined;
+  /** Its schema, itself and its member, each behind what it is. */
+  readonly object: readonly (string | undefined)[];
+}
+
+const describeObject = (
+  { property, description, object }: ExtendedProperty,
+  reading: Reading,
+): readonly DdlCommand[] => {
+  const [level, schemaName, entityKind, tableName, memberKind, name] = object;
   if (
     property !== 'MS_Description' ||
     description === undefined ||
@@ -38,7 +57,7 @@ export const readExtendedProperty: StatementReader = (cursor, reading) => {
   return kind === 'COLUMN' ? [describe({ kind, path: [schemaName, tableName, name], description }, reading)] : [];
 };
 
-const parameters = ['@NAME', '@VALUE', ...[0, 1, 2].flatMap((level) => [`@LEVEL${level}TYPE`, `@LEVEL${level}NAME`])];
+const levels = [0, 1, 2].flatMap((level) => [`@LEVEL${level}TYPE`, `@LEVEL${level}NAME`]);
 
 interface Described {
   readonly kind: string;

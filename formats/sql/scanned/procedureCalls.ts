@@ -1,5 +1,5 @@
 import { ownValue } from '../../../model/objects.ts';
-import { readExtendedProperty } from './comments.ts';
+import { dropExtendedProperty, readExtendedProperty } from './comments.ts';
 import { locate, type StatementReader } from './reading.ts';
 
 /** SQL Server defines some things by calling a procedure. */
@@ -32,6 +32,7 @@ const readRename: StatementReader = (cursor, reading) => {
 const procedures: Readonly<Record<string, StatementReader>> = {
   sp_addextendedproperty: readExtendedProperty,
   sp_updateextendedproperty: readExtendedProperty,
+  sp_dropextendedproperty: dropExtendedProperty,
   sp_executesql: readQuotedStatement,
   sp_rename: readRename,
 };

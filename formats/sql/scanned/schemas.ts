@@ -1,7 +1,14 @@
 import type { DdlCommand } from '../commands/commands.ts';
 import { readAllClauses } from './clauses.ts';
 import type { Cursor } from './cursor.ts';
-import { getCaseSensitivity, nameSchema, readExistence, type Reading, type StatementReader } from './reading.ts';
+import {
+  getCaseSensitivity,
+  nameSchema,
+  readExistence,
+  type Reading,
+  readTableName,
+  type StatementReader,
+} from './reading.ts';
 
 /** CREATE and ALTER. */
 export const readSchema: StatementReader = (cursor, reading, modifiers) => {
@@ -11,6 +18,22 @@ export const readSchema: StatementReader = (cursor, reading, modifiers) => {
     enters: Boolean(reading.dialect.entersSchemas),
     said: { ...modifiers, ...existence },
   });
+};
+
+/** `ALTER SCHEMA crm TRANSFER dbo.people`, or else what CREATE says as well. */
+export const readAlterSchema: StatementReader = (cursor, reading, modifiers) => {
+  const start = cursor.at;
+  const newSchemaName = nameSchema(cursor.path(), reading);
+  if (!cursor.takes('TRANSFER')) {
+    cursor.at = start;
+    return readSchema(cursor, reading, modifiers);
+  }
+  if (cursor.peek(1)?.word === ':') {
+    if (cursor.word !== 'OBJECT') return [];
+    cursor.at += 3;
+  }
+  const table = readTableName(cursor, reading);
+  return [{ type: 'renameTable', ...table, newName: table.tableName, newSchemaName }];
 };
 
 export const readDatabase: StatementReader = (cursor, reading, modifiers) => {

@@ -16,7 +16,7 @@ import {
   readCreateType,
   readCreateUser,
 } from './schemaObjects.ts';
-import { readDatabase, readSchema, readSearchPath, readUse } from './schemas.ts';
+import { readAlterSchema, readDatabase, readSchema, readSearchPath, readUse } from './schemas.ts';
 import { readCreateTable } from './tables.ts';
 import { readAlterView, readCreateView } from './views.ts';
 
@@ -58,7 +58,7 @@ const create = choose({
 const alter = choose({
   TABLE: readAlterTable,
   VIEW: readAlterView,
-  SCHEMA: readSchema,
+  SCHEMA: readAlterSchema,
   FUNCTION: (cursor, reading, modifiers) => (isWhole(cursor) ? readCreateFunction(cursor, reading, modifiers) : []),
   PROCEDURE: (cursor, reading, modifiers) => (isWhole(cursor) ? readCreateProcedure(cursor, reading, modifiers) : []),
 });

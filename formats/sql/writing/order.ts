@@ -45,14 +45,33 @@ export const sortByDependencies = <Item>(
   return sorted;
 };
 
-/** Things of one place that get other names. Each waits until the name is free that it is to have. */
+export interface Renaming<Item> {
+  readonly item: Item;
+  /** What it is called meanwhile, because another one gets its name first. */
+  readonly interimName: string | undefined;
+}
+
+/**
+ * Things of one place that get other names. Each waits until the name is free that it is to have. Where they hand their
+ * names round, one gives its own up beforehand.
+ */
 export const sortByNames = <Item extends object>(
   items: readonly Item[],
   getNames: (item: Item) => Partial<Versions<string>>,
-): readonly Item[] => {
+): readonly Renaming<Item>[] => {
   const holders = new Map(items.map((item) => [getNames(item).old, item]));
-  return sortByDependencies(items, (item) => {
+  const findHolder = (item: Item): Item | undefined => {
     const name = getNames(item).new;
-    return name === undefined ? [] : [holders.get(name)];
-  });
+    const holder = name === undefined ? undefined : holders.get(name);
+    return holder === item ? undefined : holder;
+  };
+  const sorted = sortByDependencies(items, (item) => [findHolder(item)]);
+  const places = new Map(sorted.map((item, place) => [item, place]));
+  const inTheWay = new Set(
+    sorted.flatMap((item, place) => {
+      const holder = findHolder(item);
+      return holder && (places.get(holder) ?? 0) > place ? [holder] : [];
+    }),
+  );
+  return sorted.map((item, place) => ({ item, interimName: inTheWay.has(item) ? `renamed_${place}` : undefined }));
 };

@@ -59,7 +59,10 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
   const types = changeTypes(jobs.standing, jobs.present, delta);
   const nameFully = ({ schema, name }: Table): string => JSON.stringify([schema.name, name]).toLowerCase();
   const inOrder = sortByNames(pairs, (pair) => ({ old: nameFully(pair.standing), new: nameFully(pair.table) }));
-  const changed = inOrder.map((pair) => ({ ...pair, ...changeTable(jobs.present, pair, types.remade) }));
+  const changed = inOrder.map(({ item, interimName }) => ({
+    ...item,
+    ...changeTable(jobs.present, { ...item, interimName }, types.remade),
+  }));
   const remade = new Map(changed.map(({ table, remadeColumns }) => [table.id, remadeColumns]));
   const foreignKeys = changeForeignKeys(jobs, delta, {
     isRemade: ({ id }, parts) => parts.some(({ name }) => remade.get(id)?.has(name.toLowerCase())),
@@ -94,6 +97,7 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
     ...changed.flatMap(({ standing, release }) => at(standing.schema, release)),
     ...types.change,
     ...dropped.flatMap((entity) => (emptied.has(entity.bucketId ?? '') ? [] : drop(jobs.standing, entity))),
+    ...changed.flatMap(({ standing, makeWay }) => at(standing.schema, makeWay)),
     ...changed.flatMap(({ table, alter }) => at(table.schema, alter)),
     ...created.flatMap(({ id }) => {
       const table = describeTable(job, findEntity(job, id));
@@ -126,7 +130,7 @@ const createJobs = (job: DdlJob, delta: Delta): Jobs => {
 interface SortedTables {
   readonly created: readonly Entity[];
   readonly dropped: readonly Entity[];
-  readonly changed: readonly ChangedTable[];
+  readonly changed: readonly Omit<ChangedTable, 'interimName'>[];
 }
 
 /** The database has only what is activated. */

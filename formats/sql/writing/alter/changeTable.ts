@@ -12,6 +12,8 @@ import { listHeld } from './held.ts';
 export interface ChangedTable {
   /** As it stands, in a schema that has its new name already. */
   readonly standing: Table;
+  /** What it is called until it gets its new name, where another table needs its old one first. */
+  readonly interimName: string | undefined;
   /** The same under the new names of the table and its columns. */
   readonly renamed: Table;
   readonly table: Table;
@@ -21,6 +23,8 @@ export interface ChangedTable {
 export interface TableChanges {
   /** Keys, checks and indexes go that aren't to stay, or that hold a column which is about to change. */
   readonly release: readonly Change[];
+  /** It lets another table have its name. */
+  readonly makeWay: readonly Change[];
   readonly alter: readonly Change[];
   readonly constrain: readonly Change[];
   /** The names of columns whose foreign keys have to be away meanwhile, in small letters. */
@@ -43,6 +47,12 @@ export const changeTable = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
   );
   const constrained = (wanted ?? []).filter((each) => isRemade(each.columns) || !present?.has(describe(each)));
   for (const { columns: names } of released) for (const name of names) remade.add(name);
+  const waiting = changed.interimName === undefined ? standing : { ...standing, name: changed.interimName };
+  const renamings = sortByNames(columns, nameColumns).map(({ item, interimName }) =>
+    item.old && interimName !== undefined
+      ? { pair: { ...item, old: { ...item.old, name: interimName } }, from: item.old }
+      : { pair: item },
+  );
 
   return {
     release: [
@@ -53,10 +63,14 @@ export const changeTable = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
           : [],
       ),
     ],
+    makeWay: provider.alterTable({ old: standing, new: waiting }),
     alter: [
-      ...columns.flatMap((pair) => (pair.old && !pair.new ? provider.dropColumn(pair.old, standing) : [])),
-      ...provider.alterTable({ old: standing, new: table }),
-      ...sortByNames(columns, nameColumns).flatMap((pair) => changeColumn(job, pair, table)),
+      ...columns.flatMap((pair) => (pair.old && !pair.new ? provider.dropColumn(pair.old, waiting) : [])),
+      ...provider.alterTable({ old: waiting, new: table }),
+      ...renamings.flatMap(({ pair, from }) =>
+        from ? provider.alterColumn(provider.hydrateAlterColumn({ old: from, new: pair.old }, table), table) : [],
+      ),
+      ...renamings.flatMap(({ pair }) => changeColumn(job, pair, table)),
       ...noteOptions(job, changed),
     ],
     constrain: constrained.map(({ add }) => add),

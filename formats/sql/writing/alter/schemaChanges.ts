@@ -4,6 +4,7 @@ import { describeSchema } from '../describeTable.ts';
 import { isActive } from '../lists.ts';
 import type { Change, DdlProvider, ObjectStatement, Schema } from '../provider.ts';
 import { createSchemaDdl } from '../statements.ts';
+import { sortByNames } from '../order.ts';
 import type { Jobs } from './alterScript.ts';
 import { at, type Step } from './steps.ts';
 
@@ -58,11 +59,28 @@ export const changeSchemas = (
       at(schema, [{ statement: createSchemaDdl(present, schema), isActivated: true }]),
     ),
     modified: [
-      ...changed.flatMap((pair) => at(pair.new, provider.alterDatabase(provider.hydrateAlterDatabase(pair)))),
+      ...renameInOrder(changed).flatMap((pair) =>
+        at(pair.new, provider.alterDatabase(provider.hydrateAlterDatabase(pair))),
+      ),
       ...objects.filter(({ needsTables }) => !needsTables),
     ],
     routines: objects.filter(({ needsTables }) => needsTables),
   };
+};
+
+/** Each change of a schema, behind those that free the name it is to have. */
+const renameInOrder = (pairs: readonly Versions<Schema>[]): readonly Versions<Schema>[] => {
+  const nameFully = ({ databaseName, name }: Schema): string => JSON.stringify([databaseName, name]).toLowerCase();
+  const renamings = sortByNames(pairs, (pair) => ({ old: nameFully(pair.old), new: nameFully(pair.new) })).map(
+    ({ item, interimName }) => ({
+      ...item,
+      interim: interimName === undefined ? undefined : { ...item.old, name: interimName },
+    }),
+  );
+  return [
+    ...renamings.flatMap(({ old, interim }) => (interim ? [{ old, new: interim }] : [])),
+    ...renamings.map(({ old, interim, new: schema }) => ({ old: interim ?? old, new: schema })),
+  ];
 };
 
 interface ObjectStep extends Step {

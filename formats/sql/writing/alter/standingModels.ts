@@ -8,7 +8,7 @@ import { omit, pick } from '../../../../model/objects.ts';
 
 /** The old model as the database has it while a script goes on. */
 export interface StandingModels {
-  /** Schemas have their new names. */
+  /** Schemas have their new names, and new ones are there. */
   readonly standing: Model;
   /** Tables and columns have them as well: all that still differs is more than a name. */
   readonly renamed: Model;
@@ -16,7 +16,11 @@ export interface StandingModels {
 
 export const getStandingModels = ({ old, new: present }: Pick<Delta, 'old' | 'new'>): StandingModels => {
   const { buckets = [], collections = [], views = [] } = old;
-  const standing = { ...old, buckets: mapList(buckets, (bucket) => renameLike<Container>(bucket, present.buckets)) };
+  const created = (present.buckets ?? []).filter(({ id }) => !indexById(buckets).has(id));
+  const standing = {
+    ...old,
+    buckets: [...buckets.map((bucket) => renameLike<Container>(bucket, present.buckets)), ...created],
+  };
   const entities = [present.collections, present.views].flatMap((list): readonly TreeItem[] => list ?? []);
   const renameWhole = <Item extends TreeItem>(item: Item): Item => {
     const now = indexById(entities).get(item.id);
