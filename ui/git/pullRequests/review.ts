@@ -104,7 +104,7 @@ export const loadMoreEvents: Thunk<Promise<void>> = async function loadMoreEvent
 };
 
 /** A branch of a fork is its owner's to keep up to date. */
-export const checkSourceBranch: Thunk<Promise<void>> = async function checkSourceBranchAction(
+const checkSourceBranch: Thunk<Promise<void>> = async function checkSourceBranchAction(
   dispatch,
   getState,
   { host: { main } },
