@@ -9,6 +9,7 @@ import type { RequestOf } from '../../common/messages/channels.ts';
 import { createTemporaryFolder } from '../files/temporaryFolder.ts';
 import { performActionChain, performSteps, runStep } from './actionChain.ts';
 import { getBranches } from './branches.ts';
+import { checkNothingIsLeftBehind } from './checkoutBranch.ts';
 import { getDefaultRemoteName, getRemotes } from './remotes.ts';
 import { orNothing, runCommand, splitAtNul, type Repository, type RunOptions } from './repository.ts';
 import { findStash } from './stashes.ts';
@@ -224,7 +225,10 @@ export const deleteTag = async (repository: Repository, words: Words<'git:delete
   return performSteps(repository, gitActions.deleteTag({ ...words, remoteName }));
 };
 
-export const checkoutBranchFromTag = (
+export const checkoutBranchFromTag = async (
   repository: Repository,
   words: Words<'git:checkoutBranchFromTag'>,
-): Promise<ChainAnswer> => performSteps(repository, gitActions.checkoutBranchFromTag(words));
+): Promise<ChainAnswer> => {
+  await checkNothingIsLeftBehind(repository);
+  return performSteps(repository, gitActions.checkoutBranchFromTag(words));
+};

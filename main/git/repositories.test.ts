@@ -204,6 +204,20 @@ test('taking a stash back after conflicts keeps what was staged before', async (
   expect((await apply()).mergeConflicts).toHaveLength(2);
 });
 
+test('what was committed on no branch is not left behind', async () => {
+  using shop = createTestRepository({ files: { 'shop.json': '1' } });
+  const checkOut = (branchName: string, createBranch = false) =>
+    request('git:checkoutBranch', { repositoryFolderPath: shop.folder, branchName, createBranch });
+  shop.git('checkout', '--quiet', '--detach');
+  await checkOut('main');
+  shop.git('checkout', '--quiet', '--detach');
+  const hash = shop.commit('On no branch', { 'shop.json': '2' });
+  await expect(checkOut('main')).rejects.toThrow('Please create a branch');
+  await checkOut('kept', true);
+  await checkOut('main');
+  expect(shop.git('rev-parse', 'kept')).toBe(hash);
+});
+
 test('undoing the conflicts of a rebase gives the branch back as it was', async () => {
   using shop = createTestRepository({ files: { 'shop.json': '1' } });
   shop.git('checkout', '--quiet', '-b', 'feature');
