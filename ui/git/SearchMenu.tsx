@@ -12,7 +12,6 @@ import { getText } from '../../config/texts/getText.ts';
 import { showBelow } from '../frame/menus/showBelow.tsx';
 import { Icon, type IconName } from '../look/Icon.tsx';
 import { LongList } from '../look/LongList.tsx';
-import { ToolButton } from '../look/ToolButton.tsx';
 import type { SearchOption } from './searchOption.ts';
 import './searchMenu.css';
 
@@ -117,10 +116,16 @@ const OpenList = <Option extends SearchOption>(props: OpenListProps<Option>) => 
     onClose(true);
     onChoose(option);
   };
+  const remove = (option: Option | undefined) => {
+    if (!option || !removal?.isOffered(option)) return;
+    onClose(true);
+    removal.onRemove(option);
+  };
   const pressKey = (event: KeyboardEvent) => {
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
     if (step && options.length > 0) setActive((index + step + options.length) % options.length);
     else if (event.key === 'Enter' && event.target instanceof HTMLInputElement) choose(options[index]);
+    else if (event.key === 'Delete' && event.shiftKey) remove(options[index]);
     else return;
     event.preventDefault();
   };
@@ -174,11 +179,17 @@ const OpenList = <Option extends SearchOption>(props: OpenListProps<Option>) => 
                 {option.subLabel && <span className="name secondary">{option.subLabel}</span>}
               </button>
               {removal?.isOffered(option) && (
-                <ToolButton
-                  icon="trash2"
-                  text={removal.text}
-                  onPress={() => (onClose(true), removal.onRemove(option))}
-                />
+                // For the pointer: a list has no buttons for who hears it.
+                <button
+                  type="button"
+                  className="tool"
+                  aria-hidden
+                  tabIndex={-1}
+                  title={`${removal.text} (Shift+Delete)`}
+                  onClick={() => remove(option)}
+                >
+                  <Icon name="trash2" />
+                </button>
               )}
             </div>
           )}

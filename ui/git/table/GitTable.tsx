@@ -118,7 +118,7 @@ export const GitTable = <Row,>(props: GitTableProps<Row>) => {
       <div
         ref={scroller}
         className="scroll"
-        role="rowgroup"
+        role={rows.length > 0 ? 'rowgroup' : undefined}
         onScroll={onScroll}
         onClick={(event) => press(event, onSelect)}
         onDoubleClick={(event) => press(event, onOpen)}
