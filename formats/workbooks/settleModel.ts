@@ -1,5 +1,4 @@
 import type { Sliced } from '../../common/breathe.ts';
-import { isEqual } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
@@ -7,12 +6,12 @@ import type { Id, IdMap, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { omit, pick, textOrEmpty, withChanges } from '../../model/objects.ts';
+import { pick, textOrEmpty, withChanges } from '../../model/objects.ts';
 import { getTopItems } from '../../model/modelParts.ts';
 import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { getContainerLevelKeyConfig } from '../../modelling/convert/containerKeys.ts';
 import { settleInContainer } from '../../modelling/edits/settleInContainer.ts';
-import { settleLinks, settleManyOwners } from '../../modelling/edits/settleLinks.ts';
+import { settleManyOwners } from '../../modelling/edits/settleLinks.ts';
 import { getItemById, indexFields } from '../../modelling/fieldIndex.ts';
 import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
 import { findItemByNames } from '../../modelling/names/namePaths.ts';
@@ -49,24 +48,10 @@ export function* settleModel(model: Model, settling: Settling): Sliced<Model> {
       contained.graphConnections && mapList(contained.graphConnections, (edge) => nameEdge(contained, edge)),
   });
   yield;
-  const linked = isNew ? keyed : settleLinks({ target, model: keyed }, before);
-  yield;
-  const settled = yield* settleManyOwners({ target, model: linked }, findRekeyed(linked, before));
-  return isRenamed ? updateReferenceNames(settled, []) : settled;
+  const owners = [...(keyed.collections ?? []), ...(keyed.views ?? [])].map(({ id }) => id);
+  const linked = isNew ? keyed : yield* settleManyOwners({ target, model: keyed }, owners);
+  return isRenamed ? updateReferenceNames(linked, []) : linked;
 }
-
-/** Entities and views whose own cells have changed: their keys may name fields that aren't theirs. */
-const findRekeyed = (model: Model, before: Model): readonly Id[] =>
-  (['collections', 'views'] as const).flatMap((list) => {
-    const old = indexById<TreeItem>(before[list]);
-    const isRekeyed = (item: TreeItem): boolean => {
-      const was = old.get(item.id);
-      return was !== undefined && was !== item && !isEqual(omit(was, fieldKeys), omit(item, fieldKeys));
-    };
-    return (model[list] ?? []).filter(isRekeyed).map(({ id }) => id);
-  });
-
-const fieldKeys = ['properties', 'definitions', 'referenceDiff'];
 
 /** Entities and views that are in another container now. */
 const findRehoused = (model: Model, before: Model): readonly Id[] =>

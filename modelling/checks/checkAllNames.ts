@@ -1,3 +1,4 @@
+import { atOnce, mapSliced, type Sliced } from '../../common/breathe.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { ReferenceDiff, TreeItem } from '../../model/field.ts';
 import { mapList } from '../../model/lists.ts';
@@ -12,13 +13,20 @@ import { isVodaravoReference } from '../references/referenceKinds.ts';
 import { checkNames, hasGivenNames } from './checkNames.ts';
 
 /** Marks the names of a whole model: somebody may have edited its file by hand, or under other rules. */
-export const checkAllNames = (target: TargetConfigs, model: Model): Model => {
-  const checkFields = <Owner extends TreeItem>(owners: readonly Owner[] | undefined) =>
-    owners && mapList(owners, (owner) => checkNamesBelow(target, model, owner));
-  const checked = withChanges(model, { collections: checkFields(model.collections), views: checkFields(model.views) });
+export const checkAllNames = (target: TargetConfigs, model: Model): Model => atOnce(checkNamesInSlices(target, model));
 
+export function* checkNamesInSlices(target: TargetConfigs, model: Model): Sliced<Model> {
+  function* checkFields<Owner extends TreeItem>(owners: readonly Owner[] = []): Sliced<readonly Owner[]> {
+    const checked = yield* mapSliced(owners, (owner) => checkNamesBelow(target, model, owner));
+    return checked.every((owner, index) => owner === owners[index]) ? owners : checked;
+  }
+  const { collections, views } = model;
+  const checked = withChanges(model, {
+    ...(collections && { collections: yield* checkFields(collections) }),
+    ...(views && { views: yield* checkFields(views) }),
+  });
   return checkNamesOfObjects(target, checked);
-};
+}
 
 /** All but the fields of entities and views, which are the many. */
 export const checkNamesOfObjects = (target: TargetConfigs, model: Model): Model => {

@@ -2,7 +2,7 @@ import { atOnce, type Sliced } from '../../../common/breathe.ts';
 import { hasGraphDiagram } from '../../../config/features/features.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import { completeGraphs } from '../../../diagrams/graph/graphLayout.ts';
-import { checkAllNames } from '../../../modelling/checks/checkAllNames.ts';
+import { checkNamesInSlices } from '../../../modelling/checks/checkAllNames.ts';
 import type { Document } from '../../../model/document.ts';
 import { getAssociatedId } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
@@ -32,7 +32,7 @@ export function* repairInSlices({ model, layout }: Document, target: TargetConfi
   yield;
   const noted = noteAllUsers(linked, ['definitions', 'externalDefinitions']);
   yield;
-  const repaired = checkAllNames(target, noted);
+  const repaired = yield* checkNamesInSlices(target, noted);
   yield;
   const document = repairDiagramViews({ model: repaired, layout: repairLayout(layout, repaired) });
   return hasGraphDiagram(target) ? { ...document, layout: completeGraphs(document) } : document;
