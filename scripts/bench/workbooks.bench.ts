@@ -47,6 +47,8 @@ const timeInPage = async (work: 'write' | 'read', path: string) => {
 const measureWindow = async (): Promise<string> => {
   const home = mkdtempSync(join(tmpdir(), 'bench-'));
   const { page, close } = await openWindowOn(document, target);
+  // The window first draws and checks what it has opened.
+  await new Promise((resolve) => setTimeout(resolve, 8000));
   const time = async (work: 'write' | 'read') => {
     const { whole, pause } = await page.evaluate(timeInPage, work, join(home, 'model.xlsx'));
     return `${formatTime(whole)}, longest pause ${formatTime(pause)}`;

@@ -62,14 +62,22 @@ const sendRows = (request: WorkbookRequest, { signal, report }: LongRun): Thunk<
       },
     });
 
+    // While one portion is written into the file, the next is made.
+    let sent: Promise<void> | undefined;
     const send = async (): Promise<void> => {
       endPortion();
       count = 0;
-      await main.request('workbooks:add', { portions: portions.splice(0) });
+      await sent;
+      sent = main.request('workbooks:add', { portions: portions.splice(0) });
+      // Whoever sends the next portion hears of it.
+      sent.catch(() => {});
     };
     for (let step = work.next(); ; step = work.next()) {
       if (count >= portionSize || step.done) await send();
-      if (step.done) return step.value;
+      if (step.done) {
+        await sent;
+        return step.value;
+      }
       await breathe();
     }
   };

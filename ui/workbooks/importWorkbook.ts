@@ -153,9 +153,16 @@ const readSheets = (
     for (const sheet of modelSheets.filter((each) => sheetNames.includes(names[each]))) {
       report({ message: getText(undefined, 'WORKBOOKS___READING', { name: names[sheet] }) });
       let isStarted = false;
-      for (;;) {
-        const rows = await main.request('workbooks:read', { sheet: names[sheet] });
+      const ask = () => {
+        const asked = main.request('workbooks:read', { sheet: names[sheet] });
+        asked.catch(() => {});
+        return asked;
+      };
+      // While the rows of one portion are read, the next is on its way.
+      for (let next = ask(); ;) {
+        const rows = await next;
         if (rows.length === 0) break;
+        next = ask();
         for (const row of rows) {
           if (isStarted) reading.takeRow(row);
           else reading.startSheet(sheet, row.cells);
