@@ -121,14 +121,16 @@ const Files = ({ target, kind, form: { paths }, change }: PartProps) => {
           ))}
         </ul>
       )}
-      <button type="button" className="button" data-autofocus onClick={() => void choose()}>
-        {getText(target, takesOneFile ? 'IMPORT___CHOOSE_FILE' : 'IMPORT___ADD_FILES')}
-      </button>
-      {openFrom && (
-        <button type="button" className="button" onClick={() => void chooseFrom(openFrom)}>
-          {getText(target, 'MAIN_MENU___OPEN_FROM')}
+      <span className="values">
+        <button type="button" className="button" data-autofocus onClick={() => void choose()}>
+          {getText(target, takesOneFile ? 'IMPORT___CHOOSE_FILE' : 'IMPORT___ADD_FILES')}
         </button>
-      )}
+        {openFrom && (
+          <button type="button" className="button" onClick={() => void chooseFrom(openFrom)}>
+            {getText(target, 'MAIN_MENU___OPEN_FROM')}
+          </button>
+        )}
+      </span>
     </section>
   );
 };

@@ -24,6 +24,8 @@ interface PlaceBrowserProps {
   readonly onChoose: (entry: PlaceEntry | undefined, isFound?: boolean) => void;
   readonly onOpen: (entry: PlaceEntry) => void;
   readonly onAddFolder?: (() => void) | undefined;
+  /** The person is to type the name of a file elsewhere, and not to look for one. */
+  readonly hasNameLine?: boolean;
 }
 
 /** The repositories that an account reaches, and their folders. */
@@ -81,7 +83,7 @@ const listSteps = (
 };
 
 const PlaceList = (props: PlaceBrowserProps) => {
-  const { account, place, chosen, isSelectable, onGo, onChoose, onOpen } = props;
+  const { account, place, chosen, isSelectable, onGo, onChoose, onOpen, hasNameLine = false } = props;
   const [search, setSearch] = useState('');
   const [showsAll, setShowsAll] = useState(false);
   const list = useRemoteList((request) => listPlace({ account, place, ...request }), search);
@@ -100,6 +102,8 @@ const PlaceList = (props: PlaceBrowserProps) => {
     if (found !== undefined) chooseFound();
   }, [found, search]);
   const pressKey = (event: KeyboardEvent) => {
+    // It would do what the whole dialog is for, with something else than what is being looked for.
+    if (event.key === 'Enter' && !chosen) event.preventDefault();
     const step = steps[event.key];
     if (!step || entries.length === 0) return;
     event.preventDefault();
@@ -113,8 +117,8 @@ const PlaceList = (props: PlaceBrowserProps) => {
         <label className="input">
           <Icon name="search" />
           <input
-            data-autofocus
-            autoFocus
+            data-autofocus={!hasNameLine || undefined}
+            autoFocus={!hasNameLine}
             role="combobox"
             aria-expanded
             aria-controls="file-list"

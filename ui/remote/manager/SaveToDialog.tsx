@@ -79,6 +79,8 @@ export const SaveToDialog = ({ request, onAnswer }: DialogProps<SaveRequest, Rep
                 ref={line}
                 className="input"
                 aria-label={getText(undefined, 'FILE_DIALOG___FILE_NAME')}
+                data-autofocus
+                autoFocus
                 maxLength={200}
                 value={fileName}
                 aria-invalid={isInvalid}
@@ -123,7 +125,7 @@ export const SaveToDialog = ({ request, onAnswer }: DialogProps<SaveRequest, Rep
                 if (entry && !entry.place && !isFound) open(entry);
               }}
               onOpen={open}
-              {...(place.repository && { onAddFolder: () => void addFolder() })}
+              {...(place.repository && { hasNameLine: true, onAddFolder: () => void addFolder() })}
             />
           )}
         </section>
