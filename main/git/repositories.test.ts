@@ -312,5 +312,19 @@ test('what a terminal does shows in the window whose repository it is', async ()
   await expect.poll(() => statuses.at(-1)).toMatchObject({ repositoryFolderPath, currentBranch: { name: 'feature' } });
   shop.commit('Without the old one');
   await expect.poll(() => files.at(-1)?.deletedPaths).toEqual(['old.json']);
+
+  // What leaves the status as it was is told as well: the window has lists of stashes and tags, and a history.
+  const doAndHear = async (...args: readonly string[]) => {
+    const count = statuses.length;
+    shop.git(...args);
+    await expect.poll(() => statuses.length).toBeGreaterThan(count);
+  };
+  shop.write({ 'shop.qzv.json': '2' });
+  await doAndHear('stash', 'push');
+  shop.write({ 'shop.qzv.json': '3' });
+  await doAndHear('stash', 'push');
+  await doAndHear('stash', 'drop', 'stash@{1}');
+  await doAndHear('tag', 'v1');
+  await doAndHear('commit', '--quiet', '--allow-empty', '--message=Empty');
   await request('git:clearSubscriptionsBeforeClosingRepository');
 });

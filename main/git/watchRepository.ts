@@ -7,7 +7,7 @@ import type {} from '../../workers/watchWorker.ts';
 import { startWorker } from '../processes/startWorker.ts';
 import { readSnapshot, type Snapshot } from './files.ts';
 import { logGitError, writeGitLog } from './gitLog.ts';
-import { splitAtNul, type Repository } from './repository.ts';
+import { orNothing, splitAtNul, type Repository } from './repository.ts';
 
 interface Watching {
   readonly repository: Repository;
@@ -34,9 +34,13 @@ export const watchRepository = async ({ repository, window, getDetection }: Watc
   };
   access.signal?.addEventListener('abort', stop);
 
-  let known: Snapshot | undefined;
+  let known: View | undefined;
   const look = oneAtATime(async () => {
-    const now = await readSnapshot(repository, getDetection());
+    const [snapshot, references] = await Promise.all([
+      readSnapshot(repository, getDetection()),
+      readReferences(repository),
+    ]);
+    const now = { ...snapshot, references };
     if (known && !isStopped) tellChanges({ folder, window }, known, now);
     known = now;
   });
@@ -51,16 +55,28 @@ export const watchRepository = async ({ repository, window, getDetection }: Watc
   return { folder, stop };
 };
 
+interface View extends Snapshot {
+  /** Every commit, tag and stash changes them, also one that leaves the status as it was. */
+  readonly references: readonly unknown[];
+}
+
+const readReferences = ({ git }: Repository): Promise<View['references']> =>
+  Promise.all([
+    orNothing(git(['rev-parse', 'HEAD'])),
+    git(['for-each-ref', '--format=%(refname) %(objectname)']),
+    orNothing(git(['stash', 'list', '--format=%H'])),
+  ]);
+
 const tellChanges = (
   { folder, window }: { readonly folder: string; readonly window: Peer },
-  before: Snapshot,
-  now: Snapshot,
+  before: View,
+  now: View,
 ): void => {
   const files = findFileChanges(before.files, now.files);
   if (files) window.push('git:filesChanged', { ...files, repositoryFolderPath: folder });
   // Files alone are told above.
   const [{ workTreeFiles: _, ...statusBefore }, { workTreeFiles, ...status }] = [before.status, now.status];
-  if (isDeepStrictEqual(statusBefore, status)) return;
+  if (isDeepStrictEqual([statusBefore, before.references], [status, now.references])) return;
   writeGitLog({ type: 'action', message: 'Reacting to change in .git folder', repositoryFolderPath: folder });
   window.push('git:statusChanged', { ...status, workTreeFiles, repositoryFolderPath: folder });
 };
@@ -89,6 +105,9 @@ const oneAtATime = (work: () => Promise<void>): (() => Promise<void>) => {
   return () => (running ? (waiting ??= running.then(start, start)) : start());
 };
 
+/** A fetch that brings nothing still writes its head. The older stashes are only in the log of their reference. */
+const ignoredOfGit = ['objects', 'logs/HEAD', 'logs/refs/heads', 'logs/refs/remotes', 'FETCH_HEAD', '**/*.lock'];
+
 /** The repository's own folder may lie elsewhere, and that of a second work tree shares what is in the first. */
 const findFolders = async ({ folder, git }: Repository) => {
   const [output, ignored] = await Promise.all([
@@ -105,7 +124,6 @@ const findFolders = async ({ folder, git }: Repository) => {
   );
   return [
     { folder, ignored: ['.git', ...ignoredFolders.map((path) => path.slice(0, -1))] },
-    // A fetch that brings nothing still writes its head.
-    ...[...ownFolders].map((own) => ({ folder: own, ignored: ['objects', 'logs', 'FETCH_HEAD', '**/*.lock'] })),
+    ...[...ownFolders].map((own) => ({ folder: own, ignored: ignoredOfGit })),
   ];
 };
