@@ -15,7 +15,7 @@ interface Asked {
 
 export interface DictionaryOptions {
   readonly password?: string;
-  /** For some of its routes, what happens in place of the usual: "POST import/json-job". */
+  /** More routes, or what happens in place of the usual: "POST import/json-job". Outside of "/rest/" all are let in. */
   readonly instead?: Readonly<Record<string, (asked: Asked) => unknown>>;
 }
 
@@ -129,7 +129,7 @@ export const startDictionary = async ({ password = 'right', instead = {} }: Dict
     },
     'DELETE auth/sessions/current': () => ({}),
     'GET communities': (asked) => page([{ id: 'shops', name: 'Shops' }], asked),
-    'GET domains': (asked) => page([{ id: 'shop', name: 'Shop' }], asked),
+    'GET domains': (asked) => page([{ id: 'shop', name: 'Shop', community: { id: 'shops' } }], asked),
     'POST outputModule/export/json-job': ({ body }) => {
       const [, kind = ''] = /query { (\w+)/.exec(JSON.parse(body).query) ?? [];
       const fileId = `file${++count}`;
@@ -160,8 +160,12 @@ export const startDictionary = async ({ password = 'right', instead = {} }: Dict
     const [whole, id = ''] = [line, line.split('/').at(-1)];
     const route = table[whole] ?? table[whole.slice(0, -id.length)];
     const body = await text(request);
+    const { authorization, cookie, 'x-csrf-token': token } = request.headers;
     const isIn =
-      line === 'POST auth/sessions' || (request.headers['x-csrf-token'] && request.headers.cookie === 'session=open');
+      line === 'POST auth/sessions' ||
+      !pathname.startsWith('/rest/') ||
+      authorization === 'Bearer MARKED granted' ||
+      (token === 'token' && cookie === 'session=open');
     if (!isIn) return void refuse(response, 401, 'Not logged in');
     if (!route) return void refuse(response, 501, `Not in the table: ${line}`);
     try {

@@ -28,7 +28,7 @@ export const publishFromMenu: Thunk<Promise<void>> = async function publishFromM
     try {
       const domain = await dispatch(chooseDomain(getPublishSession(getState(), connection)));
       isConnecting = false;
-      const chosen = orCancel(await dispatch(chooseObjects));
+      const chosen = orCancel(await dispatch(chooseObjects(domain)));
       if (!(await dispatch(publishAskingForTypes({ domain, chosen })))) return;
       return dispatch(showToast(getText(undefined, 'DATA_DICTIONARY_MODEL_SUCCESSFULLY_FORWARDED')));
     } catch (error) {
@@ -41,19 +41,20 @@ export const publishFromMenu: Thunk<Promise<void>> = async function publishFromM
   }
 };
 
-const chooseObjects: Thunk<Promise<ReadonlySet<Id> | undefined>> = function chooseObjectsAction(dispatch, getState) {
-  const target = getTarget(getState());
-  return dispatch(
-    openDialog(selectionDialog, {
-      title: getText(undefined, 'DATA_DICTIONARY_RESOURCES_HEADER'),
-      message: getText(undefined, 'MODAL_WINDOW___EXIST_PROPERTY_VALUE_WARNING'),
-      action: getText(undefined, 'DATA_DICTIONARY___PUBLISH'),
-      nodes: convertModelToTree({ target, model: getState().mainModel, withViews: true }),
-      checkedAll: true,
-      width: 680,
-    }),
-  );
-};
+const chooseObjects = (domain: string): Thunk<Promise<ReadonlySet<Id> | undefined>> =>
+  function chooseObjectsAction(dispatch, getState) {
+    const target = getTarget(getState());
+    return dispatch(
+      openDialog(selectionDialog, {
+        title: getText(undefined, 'DATA_DICTIONARY___PUBLISH_TO', { domain }),
+        message: getText(undefined, 'MODAL_WINDOW___EXIST_PROPERTY_VALUE_WARNING'),
+        action: getText(undefined, 'DATA_DICTIONARY___PUBLISH'),
+        nodes: convertModelToTree({ target, model: getState().mainModel, withViews: true }),
+        checkedAll: true,
+        width: 680,
+      }),
+    );
+  };
 
 /** Types are for all users of a dictionary, so nobody gets new ones there without having been asked. */
 const publishAskingForTypes = (request: PublishRequest): Thunk<Promise<boolean>> =>
@@ -62,6 +63,7 @@ const publishAskingForTypes = (request: PublishRequest): Thunk<Promise<boolean>>
       return await dispatch(publishModel(request));
     } catch (error) {
       if (!lacksTypes(error)) throw error;
+      const [reason = '', ...types] = toPlainError(error).message.split('\n');
       const answer = await dispatch(
         showMessageBox({
           type: 'warning',
@@ -69,6 +71,7 @@ const publishAskingForTypes = (request: PublishRequest): Thunk<Promise<boolean>>
           message: getText(undefined, 'DATA_DICTIONARY___CREATE_TYPES_QUESTION', {
             reason: toPlainError(error).message,
           }),
+          details: types.join('\n'),
           buttons: {
             create: getText(undefined, 'DATA_DICTIONARY___CREATE_TYPES'),
             cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),

@@ -7,28 +7,51 @@ import { Modal } from '../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
 import { useWording } from '../frame/hooks.tsx';
 import { Option } from '../importing/Option.tsx';
+import { Icon } from '../look/Icon.tsx';
 import { suggestKinds, type ChosenKinds, type DatabaseRequest } from './questions.ts';
 
 export const DatabaseDialog = ({ request: { databases, title }, onAnswer }: DialogProps<DatabaseRequest, string>) => {
   const wording = useWording();
   const group = useId();
-  const [chosen, choose] = useState(databases[0]);
+  const [wanted, choose] = useState(databases[0]);
+  const [searched, search] = useState('');
   const containerType = getText(wording, 'DATABASE_CONNECTIONS___CONTAINER_TYPE_NAME');
+  const find = getText(wording, 'MODAL_WINDOW___FIND_BY_NAME');
+  const isLong = databases.length > longestGlance;
+  const shown = databases.filter((name) => name.toLowerCase().includes(searched.trim().toLowerCase()));
+  // Nobody chooses what isn't shown.
+  const chosen = shown.find((name) => name === wanted) ?? shown[0];
   return (
     <Modal
       title={title ?? getText(wording, 'DATABASE_CONNECTIONS___SELECT_CONTAINER_TITLE', { containerType })}
       onCancel={onAnswer}
-      onSubmit={() => onAnswer(chosen)}
-      footer={<ModalButtons action={getText(wording, 'TOOLTIPS___NEXT')} onCancel={onAnswer} />}
+      onSubmit={() => chosen !== undefined && onAnswer(chosen)}
+      footer={
+        <ModalButtons action={getText(wording, 'TOOLTIPS___NEXT')} isReady={chosen !== undefined} onCancel={onAnswer} />
+      }
     >
       <div className="modal-body instance-choices">
-        {databases.map((name) => (
+        {isLong && (
+          <div className="modal-tools">
+            <label className="input">
+              <Icon name="search" />
+              <input
+                data-autofocus
+                placeholder={find}
+                aria-label={find}
+                value={searched}
+                onChange={({ target }) => search(target.value)}
+              />
+            </label>
+          </div>
+        )}
+        {shown.map((name) => (
           <Option
             key={name}
             group={group}
             text={name}
             isChecked={name === chosen}
-            isFocused={name === chosen}
+            isFocused={!isLong && name === chosen}
             onChange={() => choose(name)}
           />
         ))}
@@ -36,6 +59,9 @@ export const DatabaseDialog = ({ request: { databases, title }, onAnswer }: Dial
     </Modal>
   );
 };
+
+/** More than these are searched. */
+const longestGlance = 12;
 
 /** For each container, the field whose values tell its kinds of documents apart. */
 export const DocumentKindsDialog = ({

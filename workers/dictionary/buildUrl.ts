@@ -1,18 +1,11 @@
 type Value = string | number | boolean | Date | object | null | undefined;
 
 /** A list gives a pair for each of its elements. What has no value gives none. */
-export const buildUrl = (
-  url: string,
-  parameters: Readonly<Record<string, Value>> = {},
-  { encodeParamValue = true } = {},
-): string => {
+export const buildUrl = (url: string, parameters: Readonly<Record<string, Value>>): string => {
   const pairs = Object.entries(parameters).flatMap(([key, value]) => {
     if (value === null || value === undefined) return [];
     const [name, values] = Array.isArray(value) ? [`${key}[]`, value as readonly Value[]] : [key, [value]];
-    return values.map((each) => {
-      const text = toText(each);
-      return `${encode(name)}=${encodeParamValue ? encode(text) : text}`;
-    });
+    return values.map((each) => `${encode(name)}=${encode(toText(each))}`);
   });
   if (pairs.length === 0) return url;
 

@@ -95,7 +95,7 @@ export const ensureTypes = async (
   }
 
   if (missing.length > 0 && !mayCreate)
-    throw Object.assign(new Error(`The dictionary lacks types that a model needs: ${missing.join(', ')}.`), {
+    throw Object.assign(new Error(`The dictionary lacks types that a model needs.\n${missing.join('\n')}`), {
       code: 'missingTypes',
     });
   // An asset takes only attributes that are assigned to its type.

@@ -62,6 +62,7 @@ export const connectionsTexts = {
   DATA_DICTIONARY___SEVERAL_DOMAINS: 'Several domains are called "${name}". Say which one: ${paths}',
   DATA_DICTIONARY___NO_DOMAINS: 'The dictionary shows no domain to this user.',
   DATA_DICTIONARY___SELECT_DOMAIN: 'Select a domain',
+  DATA_DICTIONARY___PUBLISH_TO: 'Publish to ${domain}',
   DATA_DICTIONARY___PUBLISH: 'Publish',
   DATA_DICTIONARY___CREATE_TYPES: 'Create the types',
   DATA_DICTIONARY___CREATE_TYPES_QUESTION: '${reason} They will be there for all users of the dictionary.',
