@@ -40,6 +40,8 @@ export interface PropertyDescriptor {
   readonly readonly?: boolean;
   /** Never shown, though the item keeps the property. */
   readonly hidden?: boolean;
+  /** A person's own folder for the target brings it. */
+  readonly isCustom?: boolean;
 
   // Choices and values
   readonly options?: readonly DescriptorOption[];

@@ -22,6 +22,8 @@ export interface Node {
   readonly name: string;
   readonly kind: AssetKind;
   readonly values: AssetValues;
+  /** The same as the dictionary has them, by the names of their types. */
+  readonly texts: FoundAsset['attributes'];
   readonly whole: Node | undefined;
   readonly parts: readonly Node[];
 }
@@ -61,6 +63,7 @@ export const plantAssets = (
       name: getName(asset, given),
       kind,
       values,
+      texts: asset.attributes,
       whole: undefined,
       parts: [],
       isPlaced: false,

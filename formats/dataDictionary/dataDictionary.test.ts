@@ -1,12 +1,14 @@
 import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import { customizeTarget } from '../../config/plugins/customizeTarget.ts';
+import { markCustom } from '../../config/plugins/markCustom.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import type { FoundDomain, Publication } from './assets.ts';
-import { assetTypes, ownAttributes, type RelationKind, relationTypes } from './operatingModel.ts';
+import { assetTypes, type RelationKind, relationTypes } from './operatingModel.ts';
 import { readDomain } from './readDomain.ts';
 import { writeModel } from './writeModel.ts';
 
@@ -81,7 +83,9 @@ const store = ({ assets, complexRelations }: Publication): FoundDomain => ({
     name,
     displayName,
     type: assetTypes[kind],
-    attributes: Object.fromEntries(Object.entries(attributes).map(([key, texts]) => [key, texts.join(';')])),
+    attributes: Object.fromEntries(
+      Object.entries(attributes).flatMap(([key, texts]) => (texts.length > 0 ? [[key, texts.join(';')]] : [])),
+    ),
   })),
   relations: assets.flatMap(({ name, parts, whole }) => {
     const join = (kind: RelationKind, wholeName: string, part: string) => {
@@ -107,7 +111,7 @@ const read = (target: TargetConfigs, domain: FoundDomain) => {
     definitions: { id: 'newDefinitions', type: 'definitions' as const },
   };
   const request = { target, model, earlier: [], options: {}, report: () => {}, ask: async () => true };
-  return readDomain(request, domain, ownAttributes);
+  return readDomain(request, domain);
 };
 
 test('a model comes back as it was published, for a new model too', async () => {
@@ -149,4 +153,88 @@ test('another target gets its own types, and what the dictionary has by itself c
   expect(parts.relationships).toMatchObject([
     { parentField: [['customers', 'key']], childField: [['orders', 'buyer']] },
   ]);
+});
+
+test('only what was changed in the dictionary changes the model', async () => {
+  const found = store(await writeModel({ target: mongoDbTarget, model: shop, breathe }));
+  const edits: Readonly<Record<string, object>> = {
+    'asset sales.orders': { Description: 'What they buy' },
+    'asset sales.customers': { 'QZV Properties': '{"type": "object", "multipleTypes": 5}' },
+    'asset sales.orders.buyer': { 'Is Nullable': 'FALSE' },
+  };
+  const assets = found.assets.map((asset) => ({ ...asset, attributes: { ...asset.attributes, ...edits[asset.id] } }));
+  const { parts, warnings } = read(mongoDbTarget, { ...found, assets });
+
+  expect(parts.collections?.[1]).toMatchObject({
+    description: 'What they buy',
+    properties: [{ ...shop.collections?.[1]?.properties?.[0], required: true }],
+  });
+  expect(warnings).toMatchObject([{ message: expect.stringMatching(/^sales\.customers: .*QZV Properties/) }]);
+  expect(parts.collections?.[0]).toMatchObject({ collectionName: 'customers', description: 'Who buys' });
+});
+
+test('each pair of a composite key is found again, and no two relationships are one', async () => {
+  const ids = ['a', 'b', 'c'];
+  const ends = { parentCollection: 'customers', childCollection: 'orders', relationshipType: 'Foreign Key' };
+  const model: Model = {
+    ...shop,
+    collections: ['customers', 'orders'].map((name) => ({
+      id: name,
+      collectionName: name,
+      properties: ids.map((id) => ({ ...field(`${name}.${id}`, 'string'), name: id })),
+    })),
+    relationships: [
+      {
+        ...ends,
+        id: 'r1',
+        name: 'same',
+        parentField: ids.map((id) => ['customers', `customers.${id}`]),
+        childField: ids.map((id) => ['orders', `orders.${id}`]),
+      },
+      {
+        ...ends,
+        id: 'r2',
+        name: 'same',
+        parentField: [['customers', 'customers.a']],
+        childField: [['orders', 'orders.c']],
+      },
+    ],
+  };
+  const published = await writeModel({ target: mongoDbTarget, model, breathe });
+
+  expect(
+    published.complexRelations.map(({ externalId, attribute, legs }) => [externalId, attribute, legs.relationship]),
+  ).toEqual([
+    ['r1', '1', 'same-r1'],
+    ['r1:2', '2', 'same-r1'],
+    ['r1:3', '3', 'same-r1'],
+    ['r2', '1', 'same-r2'],
+  ]);
+  expect(read(mongoDbTarget, store(published)).parts.relationships).toMatchObject(model.relationships ?? []);
+});
+
+test('a property that a person has added to the target has an attribute of its own', async () => {
+  const steward = {
+    propertyName: 'Steward',
+    propertyKeyword: 'steward',
+    propertyType: 'select',
+    options: ['Ann', 'Bo'],
+  };
+  const target = customizeTarget(
+    mongoDbTarget,
+    markCustom({
+      package: { name: 'own' },
+      properties_pane: { entity_level: { entityLevelConfig: [{ tabName: 'Details', structure: [steward] }] } },
+    }),
+  );
+  const model = { ...shop, collections: shop.collections?.map((each) => ({ ...each, steward: 'Ann' })) };
+  const { assets, attributes } = await writeModel({ target, model, breathe });
+
+  expect(attributes.collectionLevel.at(-1)).toEqual({
+    name: 'QZV Steward',
+    kind: 'SINGLE_VALUE_LIST',
+    propertyKeyword: 'steward',
+    allowedValues: ['Ann', 'Bo'],
+  });
+  expect(assets.find(({ id }) => id === 'orders')?.attributes).toMatchObject({ 'QZV Steward': ['Ann'] });
 });

@@ -4,7 +4,7 @@ import type { TreeItem } from '../../model/field.ts';
 import { isBlank, omit } from '../../model/objects.ts';
 import { isArray, isDocument, isExistingType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { findKindByName, isNumberKind } from '../drafts/valueKinds.ts';
-import { type AttributeEntry, otherProperties } from './operatingModel.ts';
+import { type AttributeEntry, otherProperties, ownPrefix } from './operatingModel.ts';
 
 interface Describing {
   readonly target: TargetConfigs;
@@ -12,28 +12,35 @@ interface Describing {
   readonly entries: readonly AttributeEntry[];
 }
 
-/** The attributes of an item's asset, as texts. What has no attribute of its own goes into one as JSON. */
+/**
+ * The attributes of an item's asset, as texts. One of them holds all properties as JSON, so that the item comes back
+ * whole. Of those that are blank, the application's own are emptied; others may be what somebody wrote there.
+ */
 export const describeItem = ({ target, item, entries }: Describing): Readonly<Record<string, readonly string[]>> => {
-  const own = new Set(entries.map(({ propertyKeyword }) => propertyKeyword));
-  const others = omit(item, [...[...own].filter((keyword) => keyword !== 'type'), ...structural]);
   const values: Readonly<Record<string, unknown>> = {
     ...item,
     ...describeType(target, item),
-    [otherProperties.propertyKeyword]: { ...others, target: target.target.link },
+    isActivated: item.isActivated !== false,
+    // The dictionary stores whether a column may be empty.
+    required: item['required'] !== true,
+    primaryKey: item['primaryKey'] === true,
+    [otherProperties.propertyKeyword]: { ...omit(item, aboutPlace), target: target.target.link },
   };
-  const isField = own.has('technicalType');
 
   return Object.fromEntries(
     entries.flatMap((entry) => {
-      const { name, propertyKeyword } = entry;
-      const value = isField && propertyKeyword === 'required' ? item['required'] !== true : values[propertyKeyword];
-      return isBlank(value) ? [] : [[name, toTexts(entry, value)]];
+      const value = values[entry.propertyKeyword];
+      const texts = isBlank(value) ? [] : toTexts(entry, value);
+      return texts.length > 0 || entry.name.startsWith(ownPrefix) ? [[entry.name, texts]] : [];
     }),
   );
 };
 
 /** They have assets and relations of their own, or concern this application only. */
-const structural = [
+const aboutPlace = [
+  'id',
+  'position',
+  'columnPosition',
   'properties',
   'definitions',
   'name',
@@ -46,9 +53,13 @@ const structural = [
   'error',
 ];
 
-const toTexts = ({ kind }: AttributeEntry, value: unknown): readonly string[] => {
-  if (kind === 'MULTI_VALUE_LIST') return [value].flat().map(String);
-  return [typeof value === 'object' ? JSON.stringify(value) : String(value)];
+const toTexts = ({ kind, allowedValues }: AttributeEntry, value: unknown): readonly string[] => {
+  if (allowedValues)
+    return [value]
+      .flat()
+      .map(String)
+      .filter((each) => allowedValues.includes(each));
+  return [kind === 'SCRIPT' || typeof value === 'object' ? JSON.stringify(value) : String(value)];
 };
 
 const describeType = (target: TargetConfigs, item: TreeItem) => {

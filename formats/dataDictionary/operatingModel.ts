@@ -102,6 +102,9 @@ export const otherProperties: AttributeEntry = {
   propertyKeyword: 'otherProperties',
 };
 
+/** Types of this name are the application's own. Nobody else writes their attributes. */
+export const ownPrefix = 'QZV ';
+
 const ofAll: readonly AttributeEntry[] = [
   { name: 'Description', kind: 'STRING', propertyKeyword: 'description' },
   { name: 'QZV Comments', kind: 'STRING', propertyKeyword: 'comments' },

@@ -13,24 +13,24 @@ import { buildParts } from '../drafts/buildParts.ts';
 import type { EntityDraft, FieldDraft } from '../drafts/draft.ts';
 import { findKindByName, type ValueKind } from '../drafts/valueKinds.ts';
 import type { PartsRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
-import type { Attributes, FoundDomain } from './assets.ts';
+import type { FoundDomain } from './assets.ts';
+import { getAttributes } from './attributes.ts';
+import { createValueReader, pickShown, type Values } from './ownValues.ts';
 import { type AssetTree, type Node, plantAssets } from './assetTree.ts';
 
 /**
  * Parts of a model from the assets of a domain. What this application has published comes back with its ids, and into
  * the same target just as it was, but for what has been changed in the dictionary since.
  */
-export const readDomain = (request: PartsRequest, domain: FoundDomain, attributes: Attributes): ReadResult => {
+export const readDomain = (request: PartsRequest, domain: FoundDomain): ReadResult => {
   const { target, model } = request;
   const warnings: ReadWarning[] = [];
-  const tree = plantAssets(domain, attributes, (warning) => warnings.push({ message: warning }));
-  const reading: Reading = { request, tree };
+  const tree = plantAssets(domain, getAttributes(target), (warning) => warnings.push({ message: warning }));
+  const reading: Reading = { request, tree, getOwnValues: createValueReader(target) };
 
   const buckets = tree
     .listKind('container')
-    .map(({ id, name, values }) =>
-      getBucket({ target, id, data: { ...getOwnValues(reading, values), ...pickShown(values), name } }),
-    );
+    .map((node) => getBucket({ target, id: node.id, data: { ...getValues(reading, node), name: node.name } }));
   const [entities, views] = [tree.listKind('entity'), tree.listKind('view')];
   const blocks = [...entities, ...views].flatMap((node) => node.parts.filter(isDefinitions));
   const modelDefinitions = tree.listKind('attribute').filter((node) => !node.whole && isDefinitions(node));
@@ -61,8 +61,8 @@ export const readDomain = (request: PartsRequest, domain: FoundDomain, attribute
       buckets,
       collections,
       views: views.map((node): View => {
-        const { id, name, values } = node;
-        const data = { ...getOwnValues(reading, values), ...pickShown(values), name };
+        const { id, name } = node;
+        const data = { ...getValues(reading, node), name };
         const properties = whole.get(id)?.properties ?? [];
         return {
           ...getView({ target, id, data }),
@@ -75,24 +75,23 @@ export const readDomain = (request: PartsRequest, domain: FoundDomain, attribute
       relationships: [
         ...(built.parts.relationships ?? []),
         ...tree.relationships.flatMap(({ node, kind, pairs }): readonly RelationshipRecord[] => {
-          const own = getOwnValues(reading, node.values);
+          const own = reading.getOwnValues(node);
           const ends = { parentField: pairs.map(({ parent }) => parent), childField: pairs.map(({ child }) => child) };
           const [parentCollection, childCollection] = [ends.parentField[0]?.[0], ends.childField[0]?.[0]];
           if (!whole.has(parentCollection ?? '') || !whole.has(childCollection ?? '')) return [];
 
-          const shown = { ...pickShown(node.values), id: node.id, name: node.name };
           const isEdge = kind === 'graphConnection';
           const type = kind === 'foreignKey' ? relationshipTypes.foreignKey : relationshipTypes.foreignMaster;
           if (own) {
             const paths = isEdge ? {} : keepPaths(own, ends);
-            const data = { ...own, ...shown, parentCollection, childCollection, ...paths };
+            const data = { ...own, id: node.id, name: node.name, parentCollection, childCollection, ...paths };
             return [getRelationship({ target, data: omit(data, ['edge']) })];
           }
           return joinFields({ target, model: known, name: node.name, type, ...ends, childCardinality: '0..n' });
         }),
       ],
       graphConnections: tree.relationships.flatMap(({ node }) => {
-        const edge = getOwnValues(reading, node.values)?.['edge'];
+        const edge = reading.getOwnValues(node)?.['edge'];
         return isRecord(edge) ? [{ ...edge, id: node.id, name: node.name }] : [];
       }),
       hasLastingIds: true,
@@ -104,32 +103,12 @@ export const readDomain = (request: PartsRequest, domain: FoundDomain, attribute
 interface Reading {
   readonly request: PartsRequest;
   readonly tree: AssetTree;
+  readonly getOwnValues: ReturnType<typeof createValueReader>;
 }
 
-type Values = Readonly<Record<string, unknown>>;
+const getValues = ({ getOwnValues }: Reading, node: Node): Values => getOwnValues(node) ?? pickShown(node.values);
 
 const isDefinitions = ({ values }: Node): boolean => values['technicalType'] === 'definitions';
-
-/** All properties of an object that was published from a model of the same target. */
-const getOwnValues = ({ request }: Reading, { otherProperties }: Values): Values | undefined => {
-  const others = recordOrEmpty(otherProperties);
-  return others['target'] === request.target.target.link ? omit(others, ['target']) : undefined;
-};
-
-/** What a person sees, and may have changed, in the dictionary. */
-const pickShown = (values: Values): Values =>
-  omit(values, values['required'] === false ? [...aboutAssets, 'required'] : aboutAssets);
-
-const aboutAssets = [
-  'otherProperties',
-  'id',
-  'position',
-  'columnPosition',
-  'type',
-  'collibraDataType',
-  'technicalType',
-  'refNamePath',
-];
 
 /** Paths that lead through definitions say more than the assets at their ends. */
 const keepPaths = (
@@ -144,11 +123,11 @@ const keepPaths = (
   return { parentField: keep('parentField'), childField: keep('childField') };
 };
 
-const draftEntity = (reading: Reading, { id, name, values, parts }: Node): EntityDraft => ({
-  id,
-  name,
-  fields: parts.filter((part) => !isDefinitions(part)).map((part) => draftField(reading, part)),
-  values: { ...getOwnValues(reading, values), ...pickShown(values) },
+const draftEntity = (reading: Reading, node: Node): EntityDraft => ({
+  id: node.id,
+  name: node.name,
+  fields: node.parts.filter((part) => !isDefinitions(part)).map((part) => draftField(reading, part)),
+  values: getValues(reading, node),
 });
 
 const draftField = (reading: Reading, node: Node): FieldDraft => {
@@ -157,7 +136,7 @@ const draftField = (reading: Reading, node: Node): FieldDraft => {
   const children = parts.filter((part) => !isDefinitions(part)).map((part) => draftField(reading, part));
   const draft = { id, ...(name && { name }), values: omit(pickShown(values), ['isActivated']), children };
   const technicalType = textOf(values['technicalType']) ?? textOf(values['type']) ?? '';
-  if (getOwnValues(reading, values))
+  if (reading.getOwnValues(node))
     return { ...draft, kind: isArray(target, technicalType) ? 'array' : children.length > 0 ? 'document' : 'string' };
 
   const others = recordOrEmpty(values['otherProperties']);
@@ -197,11 +176,11 @@ const kindsOfData: Readonly<Record<string, ValueKind>> = {
 const restoreEntity = (reading: Reading, built: Entity): Entity => {
   const { properties = [], definitions } = restoreFields(reading, built);
   const node = reading.tree.findNode(built.id);
-  const own = node && getOwnValues(reading, node.values);
+  const own = node && reading.getOwnValues(node);
   if (!own) return { ...built, properties };
 
   const { id, collectionName } = built;
-  return { ...own, ...pickShown(node.values), id, collectionName, properties, ...(definitions && { definitions }) };
+  return { ...own, id, collectionName, properties, ...(definitions && { definitions }) };
 };
 
 const restoreFields = <Item extends { readonly id: Id; readonly properties?: readonly Field[] }>(
@@ -211,14 +190,13 @@ const restoreFields = <Item extends { readonly id: Id; readonly properties?: rea
   const { model } = reading.request;
   return mapFieldsBelow(item, (field) => {
     const node = reading.tree.findNode(field.id);
-    const own = node && getOwnValues(reading, node.values);
+    const own = node && reading.getOwnValues(node);
     if (!own) return field;
 
     const { refType, refIdPath } = own as Partial<Field>;
     const isOfModel = refType === 'model' && Array.isArray(refIdPath);
     return {
       ...own,
-      ...pickShown(node.values),
       id: field.id,
       type: textOf(own['type']) ?? field.type,
       ...(node.name && { name: field.name ?? node.name }),

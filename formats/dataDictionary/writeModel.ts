@@ -8,8 +8,9 @@ import type { Model } from '../../model/model.ts';
 import { getFieldPaths, type RelationshipRecord, relationshipTypes } from '../../model/relationship.ts';
 import { asOwnItem } from '../../modelling/polyglot/asOwnItem.ts';
 import type { AssetRecord, ComplexRelationRecord, Publication } from './assets.ts';
+import { getAttributes } from './attributes.ts';
 import { describeItem, getDefinitionsName, getNamePath } from './describeItem.ts';
-import { type AssetKind, levelOfKind, ownAttributes, type RelationKind } from './operatingModel.ts';
+import { type AssetKind, levelOfKind, type RelationKind } from './operatingModel.ts';
 
 export interface PublicationRequest {
   readonly target: TargetConfigs;
@@ -21,6 +22,7 @@ export interface PublicationRequest {
 
 /** The model as assets of one domain. Objects of one name stay apart in it. */
 export const writeModel = async ({ target, model, chosen, breathe }: PublicationRequest): Promise<Publication> => {
+  const attributes = getAttributes(target);
   const assets: AssetRecord[] = [];
   const names = new Map<Id, string>();
   const taken = new Set<string>();
@@ -35,7 +37,7 @@ export const writeModel = async ({ target, model, chosen, breathe }: Publication
     void assets.push({
       id: item.id,
       parts: {},
-      attributes: describeItem({ target, item, entries: ownAttributes[levelOfKind[asset.kind]] }),
+      attributes: describeItem({ target, item, entries: attributes[levelOfKind[asset.kind]] }),
       ...asset,
     });
 
@@ -121,7 +123,7 @@ export const writeModel = async ({ target, model, chosen, breathe }: Publication
         attribute: kind === 'graphConnection' ? String(relationship.biDirectional === true) : String(index + 1),
       });
   }
-  return { assets, complexRelations, attributes: ownAttributes };
+  return { assets, complexRelations, attributes };
 };
 
 interface Place {

@@ -68,9 +68,7 @@ const publishAskingForTypes = (request: PublishRequest): Thunk<Promise<boolean>>
         showMessageBox({
           type: 'warning',
           title: getText(undefined, 'DATA_DICTIONARY_RESOURCES_HEADER'),
-          message: getText(undefined, 'DATA_DICTIONARY___CREATE_TYPES_QUESTION', {
-            reason: toPlainError(error).message,
-          }),
+          message: getText(undefined, 'DATA_DICTIONARY___CREATE_TYPES_QUESTION', { reason }),
           details: types.join('\n'),
           buttons: {
             create: getText(undefined, 'DATA_DICTIONARY___CREATE_TYPES'),

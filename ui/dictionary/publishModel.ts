@@ -43,8 +43,14 @@ export const publishModel = ({ domain, chosen, mayCreateTypes }: PublishRequest)
     const result = await dispatch(
       runLong({ title, message }, async (run) => {
         const breathe = createBreather(run.signal);
-        const publication = await writeModel({ target, model: getState().mainModel, chosen, breathe });
-        const script = JSON.stringify(publication);
+        const { assets, ...others } = await writeModel({ target, model: getState().mainModel, chosen, breathe });
+        // Line by line: a whole model would stop the window for seconds.
+        const lines = [JSON.stringify(others)];
+        for (const asset of assets) {
+          lines.push(JSON.stringify(asset));
+          await breathe();
+        }
+        const script = lines.join('\n');
         const request = { script, database: domain, mayCreateTypes };
         return (await dispatch(watchSession(run, (main) => main.request('databases:apply', request)))) ?? {};
       }),

@@ -2,6 +2,7 @@ import type { FolderContent, PluginFolder, PluginsContent } from '../../common/c
 import { buildTarget } from '../../config/plugins/buildTarget.ts';
 import { checkPluginTree, checkTypesAreWhole } from '../../config/plugins/checkPluginTree.ts';
 import { customizeTarget } from '../../config/plugins/customizeTarget.ts';
+import { markCustom } from '../../config/plugins/markCustom.ts';
 import { mergePluginTrees } from '../../config/plugins/mergePluginTrees.ts';
 import { readPluginTree, type PluginConfigTree } from '../../config/plugins/pluginTree.ts';
 import { builtInRegistry, type TargetRegistry } from '../../config/registry/targetRegistry.ts';
@@ -34,7 +35,7 @@ export const buildRegistry = ({ plugins, customizations }: PluginsContent): Buil
     }
   };
   const getCustomization = (link: string): Partial<PluginConfigTree> =>
-    attempt(link, () => readTree(customizations[link] ?? { files: [] })) ?? {};
+    attempt(link, () => markCustom(readTree(customizations[link] ?? { files: [] }))) ?? {};
 
   const targets = [
     ...plugins.map((plugin) => {

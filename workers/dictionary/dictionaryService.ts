@@ -1,7 +1,6 @@
 import { getText } from '../../config/texts/getText.ts';
 import type { AssetRecord, Publication } from '../../formats/dataDictionary/assets.ts';
 import {
-  ownAttributes,
   type RelationKind,
   relationTypes,
   type RelationType,
@@ -38,7 +37,7 @@ export const dictionaryService: DatabaseService = async (context) => {
           type: 'warning',
           code: 'nothingToRead',
         });
-      return readDomain(request, found, ownAttributes);
+      return readDomain(request, found);
     },
     apply: (request) => publish(client, request, (message, fraction) => report({ message, fraction })),
     close: async () => {
@@ -112,7 +111,9 @@ const publish = async (
   { script, database, mayCreateTypes = false }: ApplyRequest,
   report: (message: string, fraction?: number) => void,
 ): Promise<ApplyResult> => {
-  const { assets, complexRelations, attributes } = JSON.parse(script) as Publication;
+  const [first = '', ...lines] = script.split('\n');
+  const { complexRelations, attributes } = JSON.parse(first) as Omit<Publication, 'assets'>;
+  const assets = lines.map((line) => JSON.parse(line) as AssetRecord);
   report(getText(undefined, 'DATA_DICTIONARY___CHECKING_TYPES'));
   const domain = await findDomain(client, database);
   const ids = await ensureTypes(client, attributes, mayCreateTypes);

@@ -1,0 +1,14 @@
+import { mapValues } from '../../common/records.ts';
+import { isRecord } from '../../model/objects.ts';
+import type { PluginConfigTree } from './pluginTree.ts';
+
+/** Properties of a person's own folder say so: they are news to whoever gets the model elsewhere. */
+export const markCustom = (tree: PluginConfigTree): PluginConfigTree =>
+  tree.properties_pane ? { ...tree, properties_pane: mark(tree.properties_pane) } : tree;
+
+const mark = <Value>(value: Value): Value => {
+  if (Array.isArray(value)) return value.map(mark) as Value;
+  if (!isRecord(value)) return value;
+  const marked = mapValues(value, mark);
+  return ('propertyKeyword' in value ? { ...marked, isCustom: true } : marked) as Value;
+};

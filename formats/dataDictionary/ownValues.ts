@@ -1,0 +1,50 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import type { TreeItem } from '../../model/field.ts';
+import { omit, pick, recordOrEmpty } from '../../model/objects.ts';
+import type { Node } from './assetTree.ts';
+import { getAttributes } from './attributes.ts';
+import { describeItem } from './describeItem.ts';
+import { levelOfKind } from './operatingModel.ts';
+
+export type Values = Readonly<Record<string, unknown>>;
+
+/**
+ * All properties of an object that was published from a model of the same target. An attribute that isn't as it would be
+ * written has been changed in the dictionary, and only then it counts.
+ */
+export const createValueReader = (target: TargetConfigs) => {
+  const known = new Map<Node, Values | undefined>();
+  const read = ({ kind, values, texts }: Node): Values | undefined => {
+    const others = recordOrEmpty(values['otherProperties']);
+    if (others['target'] !== target.target.link) return undefined;
+
+    const own = omit(others, ['target']);
+    const entries = getAttributes(target)[levelOfKind[kind]];
+    const written = describeItem({ target, item: own as TreeItem, entries });
+    const changed = entries
+      .filter(({ name }) => (written[name] ?? []).join(';') !== (texts[name] ?? ''))
+      .map(({ propertyKeyword }) => propertyKeyword)
+      .filter((keyword) => !aboutAssets.includes(keyword));
+    return changed.length > 0 ? { ...omit(own, changed), ...pick(values, changed) } : own;
+  };
+
+  return (node: Node): Values | undefined => {
+    if (!known.has(node)) known.set(node, read(node));
+    return known.get(node);
+  };
+};
+
+/** The properties of an object that comes from elsewhere. */
+export const pickShown = (values: Values): Values =>
+  omit(values, values['required'] === false ? [...aboutAssets, 'required'] : aboutAssets);
+
+const aboutAssets: readonly string[] = [
+  'otherProperties',
+  'id',
+  'position',
+  'columnPosition',
+  'type',
+  'collibraDataType',
+  'technicalType',
+  'refNamePath',
+];
