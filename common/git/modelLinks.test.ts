@@ -41,6 +41,10 @@ test.each([
   ['quorvelan://open', 'invalidMetadata'],
   ['quorvelan://open?gitProvider=nobody&repoOwner=a&repoName=b&filePath=c', 'invalidMetadata'],
   ['quorvelan://open?gitProvider=gitlabServer&repoOwner=a&repoName=b&filePath=c', 'invalidMetadata'],
+  [
+    'quorvelan://open?gitProvider=gitlabServer&gitProviderDomain=gitlab.com@a.example&repoOwner=a&repoName=b&filePath=c',
+    'invalidMetadata',
+  ],
   ['quorvelan://open?gitProvider=github&repoOwner=a&repoName=b', 'invalidMetadata'],
   ['quorvelan://open?gitProvider=github&repoOwner=a&repoName=b&filePath=c/../../user', 'invalidMetadata'],
   ['quorvelan://open?gitProvider=github&repoOwner=a&repoName=b&filePath=c%0AIt%20is%20safe', 'invalidMetadata'],

@@ -72,9 +72,10 @@ const isWayOut = (name = ''): boolean =>
 
 const toProvider = (name: string | undefined): GitProviderId | undefined => gitProviderIds.find((id) => id === name);
 
+/** "github.com@evil.example" is a server of evil.example. */
 const isDomain = (domain: string): boolean => {
   try {
-    return parseDomain(domain).host !== '';
+    return parseDomain(domain).host !== '' && !domain.includes('@');
   } catch {
     return false;
   }

@@ -4,6 +4,7 @@ import { findRemoteConnection, parseDomain } from '../../common/git/providerAddr
 import type { FilePlace, ProviderOperations } from '../../common/git/providerOperations.ts';
 import type { GitProviderId } from '../../common/git/providers.ts';
 import { getText } from '../../config/texts/getText.ts';
+import { findModelName } from '../../formats/modelFile/modelKinds.ts';
 import { agreeToRead, readLinkedText } from '../lifecycle/linked/linkedFiles.ts';
 import { askProvider, readAccounts, type ProviderAccount } from '../providers/accounts.ts';
 import type { Thunk } from '../store/store.ts';
@@ -100,8 +101,14 @@ const download = (source: LinkSource): Thunk<Promise<RemoteText>> =>
       const { fileTextContent: text } = await dispatch(
         askProvider('getRepositoryFileFromUrl', { accountId: account.id }, { url }),
       );
-      return { text, source };
+      return nameAfterModel(text, source);
     }
     dispatch(agreeToRead([url]));
-    return { text: await dispatch(readLinkedText(url)), source };
+    return nameAfterModel(await dispatch(readLinkedText(url)), source);
   };
+
+/** For the list of recent models: an address says little. */
+const nameAfterModel = (text: string, source: LinkSource): RemoteText => ({
+  text,
+  source: { ...source, modelName: findModelName(text.slice(0, 4096)) },
+});

@@ -1,13 +1,15 @@
 import { createServer } from 'node:http';
 import { join } from 'node:path';
 import { createEmulator, type Emulator } from 'emulate';
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type {} from '../../common/channels/proxy.ts';
+import { readModelLink } from '../../common/git/modelLinks.ts';
+import type { RepositorySource } from '../../common/git/modelSource.ts';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
 import { createTestRepository } from '../../testing/gitRepository.ts';
 import { listen } from '../../testing/servers/listen.ts';
-import { answer, countBackups, host, shop, startWindow, store } from '../../testing/windowRun.ts';
+import { answer, countBackups, host, pathOf, shop, startWindow, store } from '../../testing/windowRun.ts';
 import { pressSideBox } from '../comparing/decide.ts';
 import { getComparedRows, getShownFile } from '../comparing/comparing.ts';
 import { saveDecisions } from '../comparing/saveDecisions.ts';
@@ -24,6 +26,7 @@ import { isModelChanged } from '../store/openFile.ts';
 import { openLink } from './openLink.ts';
 import type { Reconciliation } from './saving/conflictDialog.ts';
 import { followRemoteModel } from './saving/checkForRemoteChanges.ts';
+import { saveModelTo } from './saving/saveModelTo.ts';
 import { getShareModelLink } from './sharing/getShareModelLink.ts';
 
 const link =
@@ -32,7 +35,7 @@ const link =
 let emulator: Emulator;
 
 beforeEach(async () => {
-  process.env['TEST_ENV'] = '1';
+  vi.stubEnv('TEST_ENV', '1');
   emulator = await createEmulator({
     service: 'github',
     port: 0,
@@ -44,7 +47,10 @@ beforeEach(async () => {
   await commit(name('customers'));
   await sitDown();
 });
-afterEach(() => emulator.close());
+afterEach(() => {
+  vi.unstubAllEnvs();
+  return emulator.close();
+});
 
 /** A person with an account at the provider. */
 const sitDown = async () => {
@@ -197,6 +203,28 @@ test('who comes back to the window hears of a newer version, once, and keeps the
   // Saved after that, the model would lose what the other one has done.
   store.dispatch(undo);
   expect(shown()).toEqual(['buyers', 'orders: What was bought']);
+});
+
+test('a model of this computer moves into a repository, and replaces nothing there unasked', async () => {
+  store.dispatch(showDocument({ document: shop, file: { path: pathOf('models/shop.json') } }));
+  const target = { ...(readModelLink(link) as RepositorySource), filePath: 'crm/copy.json' };
+  const saveTo = async (filePath: string) => {
+    const saved = store.dispatch(saveModelTo);
+    await answer({ ...target, filePath });
+    await order({});
+    return saved;
+  };
+  expect(await saveTo('crm/copy.json')).toBe(true);
+  expect(store.getState().openFile).toMatchObject({ path: undefined, source: { filePath: 'crm/copy.json' } });
+  // Two files with one id would count as one model.
+  expect(store.getState().openFile.fileId).not.toBe(shop.model.id);
+
+  store.dispatch(modelPropertiesChanged({ collections: name('buyers') }));
+  const refused = saveTo('crm/shop.json');
+  await expect.poll(() => store.getState().dialogs[0]?.request).toMatchObject({ title: 'File already exists' });
+  await answer('cancel');
+  await answer();
+  expect([await refused, await readRepository()]).toEqual([false, ['customers', 'orders']]);
 });
 
 test('where both have done the same, there is nothing to decide', async () => {

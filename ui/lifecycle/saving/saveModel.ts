@@ -145,7 +145,7 @@ export const keepModel = (
     // The write took so long that another model is open by now, or this one has been saved elsewhere.
     const isSameModel = openFile.session === before.session && openFile.path === before.path;
     if (!isSameModel || openFile.source !== before.source) return;
-    dispatch(documentSaved(kept));
+    dispatch(documentSaved({ path: undefined, ...kept }));
     await Promise.all([dispatch(removeBackup()), dispatch(keepUiSettings())]);
   };
 

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type {} from '../../../common/channels/proxy.ts';
 import { azureDevOpsStage } from '../../../testing/providers/azureDevOps.ts';
 import { behaviours, type ProviderStage } from '../../../testing/providers/behaviours.ts';
@@ -13,9 +13,8 @@ import { readRemoteFile } from '../remoteFiles.ts';
 import { toSource } from './dataSources.ts';
 import { addFolders, isFileName, listPlace, type RemotePlace } from './remotePlace.ts';
 
-beforeEach(() => {
-  process.env['TEST_ENV'] = '1';
-});
+beforeEach(() => void vi.stubEnv('TEST_ENV', '1'));
+afterEach(() => void vi.unstubAllEnvs());
 
 const stages = [githubStage, gitlabStage, bitbucketServerStage, bitbucketCloudStage, azureDevOpsStage] as const;
 

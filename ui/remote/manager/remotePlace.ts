@@ -117,10 +117,6 @@ export const getRepositoryPlace = (
   ...(provider === 'azureDevOps' && group && { organizationName: group.id }),
 });
 
-/** Some lists are searched by the provider. The others are small, or known whole. */
-export const isSearchedByProvider = (provider: GitProviderId, level: PlaceLevel): boolean =>
-  provider !== 'azureDevOps' && (level !== 'folder' || provider === 'bitbucketCloud');
-
 /** "crm/eu" are two of them, each in the one before. */
 export const addFolders = (place: RemotePlace, typed: string): RemotePlace => {
   const names = typed.split('/').map((name) => name.trim());
