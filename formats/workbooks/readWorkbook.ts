@@ -1,9 +1,9 @@
 import type { Sliced } from '../../common/breathe.ts';
 import { getText } from '../../config/texts/getText.ts';
-import { getNewGuid, type Id } from '../../model/ids.ts';
-import type { Model } from '../../model/model.ts';
 import type { TreeItem } from '../../model/field.ts';
+import { getNewGuid, type Id } from '../../model/ids.ts';
 import { findInLists } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
 import { getTopItems } from '../../model/modelParts.ts';
 import { getShownItem } from '../../modelling/edits/shownItems.ts';
 import { getName, listNames } from '../../modelling/items/idToNames.ts';
