@@ -62,10 +62,3 @@ export const removeBranch = (branchName: string): Thunk<Promise<void>> =>
     const result = await dispatch(runOnRepository(() => host.main.request('git:deleteBranch', request)));
     if (result?.error) await dispatch(showGitError(result.error));
   };
-
-/** How many commits a merge of the branch into the current one would bring. */
-export const loadBranchesDiff = (branchName: string): Thunk<Promise<number | undefined>> =>
-  function loadBranchesDiffAction(dispatch, getState, { host }) {
-    const request = { ...getRepositoryRequest(getState()), from: getState().gitContext.currentBranch.name };
-    return dispatch(runOnRepository(() => host.main.request('git:getDiffCommitCount', { ...request, to: branchName })));
-  };

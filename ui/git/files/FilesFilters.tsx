@@ -3,6 +3,7 @@ import { getText } from '../../../config/texts/getText.ts';
 import type { GitFileStatus } from '../../../common/git/records.ts';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
 import { openOptions } from '../../frame/optionsDialog.ts';
+import { createNewProject } from '../../lifecycle/newModel/newModel.ts';
 import { ToolButton } from '../../look/ToolButton.tsx';
 import { ChoiceFilter } from '../table/ChoiceFilter.tsx';
 import { TextFilter } from '../table/TextFilter.tsx';
@@ -64,6 +65,14 @@ export const FilesFilters = ({ isModels }: { readonly isModels: boolean }) => {
       >
         {getText(undefined, 'GIT_HISTORY_FILTER_CLEAR_FILTERS')}
       </button>
+      {isModels && (
+        <ToolButton
+          icon="filePlus2"
+          className="toolbar-item"
+          text={getText(undefined, 'GIT_CONTEXT_MODELS_SCREEN__CREATE_NEW_MODEL_BUTTON')}
+          onPress={() => void dispatch(createNewProject())}
+        />
+      )}
     </>
   );
 };

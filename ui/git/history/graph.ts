@@ -8,14 +8,14 @@ export interface HistoryGraph {
   readonly laneCount: number;
 }
 
-export interface GraphDot {
+interface GraphDot {
   readonly lane: number;
   readonly color: number;
   /** The changes that aren't committed yet. */
   readonly isOpen: boolean;
 }
 
-export interface GraphLine {
+interface GraphLine {
   /** `x` counts lanes, and `y` rows: centres are whole numbers. */
   readonly points: readonly Point[];
   readonly color: number;

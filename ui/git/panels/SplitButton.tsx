@@ -2,7 +2,7 @@ import { useLayoutEffect, useRef, useState } from 'react';
 import { showBelow } from '../../frame/menus/showBelow.tsx';
 import { Icon } from '../../look/Icon.tsx';
 
-export interface SplitButtonOption<Value extends string> {
+interface SplitButtonOption<Value extends string> {
   readonly value: Value;
   readonly label: string;
   readonly description?: string | undefined;

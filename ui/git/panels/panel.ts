@@ -88,7 +88,7 @@ export interface FileChoice {
   readonly now: TextKey;
 }
 
-export interface CommitRange {
+interface CommitRange {
   readonly from: string;
   readonly to: string;
 }

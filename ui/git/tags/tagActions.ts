@@ -6,7 +6,7 @@ import { changeWorkTree } from '../openModel.ts';
 import { validateGitReferenceName } from '../referenceNames.ts';
 import { getRepositoryRequest } from '../runOnRepository.ts';
 
-export interface NewTag {
+interface NewTag {
   readonly tagName: string;
   readonly tagDescription: string;
   /** The last commit of the current branch when left out. */
