@@ -38,6 +38,7 @@ test.each([
   ['shop.json', 'invalidUrl'],
   ['quorvelan://open?modelUrl=file:///etc/passwd', 'invalidUrl'],
   ['quorvelan://open?modelUrl=https://', 'invalidUrl'],
+  ['quorvelan://open?modelUrl=https://github.com@a.example/shop.json', 'invalidUrl'],
   ['quorvelan://open', 'invalidMetadata'],
   ['quorvelan://open?gitProvider=nobody&repoOwner=a&repoName=b&filePath=c', 'invalidMetadata'],
   ['quorvelan://open?gitProvider=gitlabServer&repoOwner=a&repoName=b&filePath=c', 'invalidMetadata'],

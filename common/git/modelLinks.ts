@@ -36,7 +36,8 @@ export const readModelLink = (link: string): ModelSourceMeta | ModelLinkFault =>
 
   const downloadUrl = get('modelUrl');
   if (downloadUrl !== undefined) {
-    if (!isAddress(downloadUrl) || !URL.canParse(downloadUrl)) return 'invalidUrl';
+    // A name before the host would pass for the host.
+    if (!isAddress(downloadUrl) || URL.parse(downloadUrl)?.username !== '') return 'invalidUrl';
     const shareableModelParams = { downloadUrl, host: toProvider(get('host')) };
     return { type: 'shareableModelLink', shareableModelParams };
   }
