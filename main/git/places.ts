@@ -18,7 +18,7 @@ export const checkIsRepository = async (folder: string): Promise<void> => {
     .git(['rev-parse', '--show-prefix'])
     .catch((error: Error) => {
       // That the folder belongs to somebody else is another matter, which git explains.
-      if (!/not a git repository/i.test(error.message)) throw error;
+      if (!/not a git repository|cannot use bare repository/i.test(error.message)) throw error;
       throw createGitError('isNotGitRepositoryFolder', 'Selected folder is not a Git repository');
     });
   // Comparing paths would fail on links.

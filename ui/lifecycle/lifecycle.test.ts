@@ -367,6 +367,10 @@ describe('somebody else changes the open file', () => {
   test('saving doesn’t replace their work unasked, nor does auto-save', async () => {
     rename('Mine');
     changeOutside('Theirs');
+    // Whoever doesn't want to see it has not agreed to lose it.
+    const offered = store.dispatch(offerToReload);
+    await answer('no');
+    await offered;
     store.dispatch(toggleAutoSave);
     await store.dispatch(autoSaveModel());
     expect([nameIn(pathOf('models/shop.json')), countBackups()]).toEqual(['Theirs', 1]);

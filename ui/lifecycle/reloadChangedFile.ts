@@ -10,8 +10,8 @@ export const offerToReload: Thunk<Promise<void>> = async function offerToReloadA
   // Whoever answers another question is not to be asked two at once.
   if (getState().dialogs.length > 0) return;
   const changedAt = await dispatch(findOutsideChange);
-  const { path, session } = getState().openFile;
-  if (changedAt === undefined || path === undefined) return;
+  const { path, session, ignoredChange } = getState().openFile;
+  if (changedAt === undefined || changedAt === ignoredChange || path === undefined) return;
 
   const choice = await dispatch(
     showMessageBox({

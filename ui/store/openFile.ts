@@ -16,6 +16,8 @@ export interface OpenFileState {
   readonly source?: ModelSourceMeta | undefined;
   /** How old the file was when it was read. */
   readonly changedAt?: number | undefined;
+  /** When somebody else changed the file, if the person doesn't want to see that. It is still not theirs to replace. */
+  readonly ignoredChange?: number;
   /** The id that the model has in the file, where it is a copy of another file. */
   readonly fileId?: Id | undefined;
   /** What the file holds; absent where nothing holds it, as after a restored backup. */
@@ -44,8 +46,7 @@ export const openFile = createSlice(
       ...file,
       saveCount: (state.saveCount ?? 0) + 1,
     }),
-    /** The person knows that somebody else changed the file, and goes on with what is in the window. */
-    outsideChangeIgnored: (state, changedAt: number): OpenFileState => ({ ...state, changedAt }),
+    outsideChangeIgnored: (state, ignoredChange: number): OpenFileState => ({ ...state, ignoredChange }),
     /** It stands for the same file as before. */
     savedDocumentRewritten: (state, saved: Document): OpenFileState => ({ ...state, saved }),
     autoSaveSuspended: (state): OpenFileState => ({ ...state, isAutoSaveSuspended: true }),
