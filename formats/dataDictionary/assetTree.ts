@@ -11,6 +11,7 @@ import {
   levelOfKind,
   otherProperties,
   relationTypes,
+  tellingAttributes,
 } from './operatingModel.ts';
 import { type AssetValues, readValues } from './readValues.ts';
 
@@ -40,7 +41,7 @@ export interface AssetTree {
   }[];
 }
 
-type Growing = Node & { whole: Growing | undefined; readonly parts: Growing[]; isPlaced: boolean };
+type Growing = Node & { whole: Growing | undefined; readonly parts: Growing[] };
 
 /** Each asset once, below its whole. People can join assets in the dictionary in circles: those are cut. */
 export const plantAssets = (
@@ -52,7 +53,7 @@ export const plantAssets = (
   const nodes = new Map<string, Growing>();
   for (const asset of domain.assets) {
     const kind = kindsByType.get(asset.type);
-    if (!kind) continue;
+    if (!kind || asset.attributes[tellingAttributes.removed]?.toLowerCase() === 'true') continue;
 
     const values = readSoundValues(asset, kind, attributes, warn);
     const given = textOf(values['id']);
@@ -66,7 +67,6 @@ export const plantAssets = (
       texts: asset.attributes,
       whole: undefined,
       parts: [],
-      isPlaced: false,
     });
   }
 

@@ -3,6 +3,9 @@ import type { AssetKind, AttributeEntry, ComplexRelationKind, Leg, Level, Relati
 
 /** A model as the dictionary gets it. */
 export interface Publication {
+  readonly modelId: Id;
+  /** Nothing of the model was left out, so what isn't here is gone. */
+  readonly isWhole: boolean;
   /** Parts stand before the wholes that name them. */
   readonly assets: readonly AssetRecord[];
   readonly complexRelations: readonly ComplexRelationRecord[];

@@ -39,6 +39,7 @@ export const describeItem = ({ target, item, entries }: Describing): Readonly<Re
 /** They have assets and relations of their own, or concern this application only. */
 const aboutPlace = [
   'id',
+  'modelId',
   'position',
   'columnPosition',
   'properties',

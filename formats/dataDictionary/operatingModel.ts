@@ -105,12 +105,17 @@ export const otherProperties: AttributeEntry = {
 /** Types of this name are the application's own. Nobody else writes their attributes. */
 export const ownPrefix = 'QZV ';
 
+/** By these, an asset is found again when its object has another name, and left out when it has none any more. */
+export const tellingAttributes = { id: 'QZV Identifier', model: 'QZV Model', removed: 'QZV Removed' } as const;
+
 const ofAll: readonly AttributeEntry[] = [
   { name: 'Description', kind: 'STRING', propertyKeyword: 'description' },
   { name: 'QZV Comments', kind: 'STRING', propertyKeyword: 'comments' },
   { name: 'QZV Technical Name', kind: 'STRING', propertyKeyword: 'code' },
   { name: 'QZV Activated', kind: 'BOOLEAN', propertyKeyword: 'isActivated' },
-  { name: 'QZV Identifier', kind: 'STRING', propertyKeyword: 'id' },
+  { name: tellingAttributes.id, kind: 'STRING', propertyKeyword: 'id' },
+  { name: tellingAttributes.model, kind: 'STRING', propertyKeyword: 'modelId' },
+  { name: tellingAttributes.removed, kind: 'BOOLEAN', propertyKeyword: 'isRemoved' },
   { name: 'QZV Position', kind: 'NUMERIC', propertyKeyword: 'position' },
   otherProperties,
 ];

@@ -41,6 +41,8 @@ export const pickShown = (values: Values): Values =>
 const aboutAssets: readonly string[] = [
   'otherProperties',
   'id',
+  'modelId',
+  'isRemoved',
   'position',
   'columnPosition',
   'type',

@@ -3,7 +3,7 @@ import type { Definitions, Field } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import { isRecord, listRows, omit, recordOrEmpty, textOf } from '../../model/objects.ts';
-import { type RelationshipRecord, relationshipTypes } from '../../model/relationship.ts';
+import { getFieldPaths, type RelationshipRecord, relationshipTypes } from '../../model/relationship.ts';
 import type { View } from '../../model/view.ts';
 import { isArray, isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getBucket, getView } from '../../modelling/items/newEntities.ts';
@@ -83,7 +83,7 @@ export const readDomain = (request: PartsRequest, domain: FoundDomain): ReadResu
           const isEdge = kind === 'graphConnection';
           const type = kind === 'foreignKey' ? relationshipTypes.foreignKey : relationshipTypes.foreignMaster;
           if (own) {
-            const paths = isEdge ? {} : keepPaths(own, ends);
+            const paths = isEdge ? {} : keepPaths(reading, own, ends);
             const data = { ...own, id: node.id, name: node.name, parentCollection, childCollection, ...paths };
             return [getRelationship({ target, data: omit(data, ['edge']) })];
           }
@@ -110,18 +110,18 @@ const getValues = ({ getOwnValues }: Reading, node: Node): Values => getOwnValue
 
 const isDefinitions = ({ values }: Node): boolean => values['technicalType'] === 'definitions';
 
-/** Paths that lead through definitions say more than the assets at their ends. */
-const keepPaths = (
-  own: Values,
-  ends: { readonly parentField: readonly IdPath[]; readonly childField: readonly IdPath[] },
-) => {
-  const keep = (key: keyof typeof ends): readonly IdPath[] => {
-    const known = own[key] as readonly IdPath[] | undefined;
-    const isSame = ends[key].every((path, index) => known?.[index]?.at(-1) === path.at(-1));
-    return isSame && known?.length === ends[key].length ? known : ends[key];
+/** Its own paths know the way through definitions. They hold while the fields at their ends are there. */
+const keepPaths = ({ tree }: Reading, own: Values, ends: Ends): Ends => {
+  const known = {
+    parentField: getFieldPaths(own['parentField'] as Paths),
+    childField: getFieldPaths(own['childField'] as Paths),
   };
-  return { parentField: keep('parentField'), childField: keep('childField') };
+  const all = [...known.parentField, ...known.childField];
+  return all.length > 0 && all.every((path) => tree.findNode(path.at(-1) ?? '')) ? known : ends;
 };
+
+type Paths = RelationshipRecord['parentField'];
+type Ends = { readonly parentField: readonly IdPath[]; readonly childField: readonly IdPath[] };
 
 const draftEntity = (reading: Reading, node: Node): EntityDraft => ({
   id: node.id,

@@ -37,7 +37,11 @@ export const writeModel = async ({ target, model, chosen, breathe }: Publication
     void assets.push({
       id: item.id,
       parts: {},
-      attributes: describeItem({ target, item, entries: attributes[levelOfKind[asset.kind]] }),
+      attributes: describeItem({
+        target,
+        item: { ...item, modelId: model.id },
+        entries: attributes[levelOfKind[asset.kind]],
+      }),
       ...asset,
     });
 
@@ -123,8 +127,11 @@ export const writeModel = async ({ target, model, chosen, breathe }: Publication
         attribute: kind === 'graphConnection' ? String(relationship.biDirectional === true) : String(index + 1),
       });
   }
-  return { assets, complexRelations, attributes };
+  return { modelId: model.id, isWhole: isWhole(model, chosen), assets, complexRelations, attributes };
 };
+
+const isWhole = ({ buckets = [], collections = [], views = [] }: Model, chosen?: ReadonlySet<Id>): boolean =>
+  !chosen || [...buckets, ...collections, ...views].every(({ id }) => chosen.has(id));
 
 interface Place {
   /** The name path of what holds it. */

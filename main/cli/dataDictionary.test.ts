@@ -41,7 +41,7 @@ const run = (line: string) =>
   });
 const publish = 'forwengdatadictionary --model shop.json --targetResource Shop';
 
-test('a model is published and read back; publishing it again updates what is there', async () => {
+test('a model is published and read back; publishing it again renames and updates what is there', async () => {
   await using server = await startDictionary({ password: 'marked-right' });
   save(shopModel);
 
@@ -55,9 +55,13 @@ test('a model is published and read back; publishing it again updates what is th
   expect(await run(`${publish} --forceConfig`)).toEqual({ status: 0, output: expect.stringContaining('forwarded') });
   const count = server.assets.size;
   expect(count).toBeGreaterThan(10);
+  const [customers, orders] = shopModel.collections ?? [];
   save({
     ...shopModel,
-    collections: shopModel.collections?.map((each) => ({ ...each, description: 'New' })),
+    collections: [
+      { ...customers!, description: 'New', properties: customers!.properties!.slice(0, 1) },
+      { ...orders!, collectionName: 'sales' },
+    ],
   });
   expect(await run(publish)).toMatchObject({ status: 0 });
   expect(server.assets.size).toBe(count);
@@ -65,9 +69,10 @@ test('a model is published and read back; publishing it again updates what is th
   const read = await run('revengdatadictionary --target MONGODB --model read.json --dataDictionaryResource Shop');
   expect(read).toMatchObject({ status: 0, output: expect.stringContaining('Model saved.') });
   const { collections, relationships } = JSON.parse(readFileSync(join(home, 'read.json'), 'utf8')) as Model;
-  expect(collections).toMatchObject(
-    ['customers', 'orders'].map((name) => ({ collectionName: name, description: 'New' })),
-  );
+  expect(collections).toMatchObject([
+    { collectionName: 'customers', description: 'New', properties: [{ name: 'customerId' }] },
+    { collectionName: 'sales', properties: [{ name: 'orderId' }, { name: 'buyer' }] },
+  ]);
   expect(relationships).toMatchObject([{ name: 'places', childCollection: 'orders' }]);
   expect([server.files.size, server.countConnections()]).toEqual([0, 0]);
 

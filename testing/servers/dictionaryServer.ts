@@ -66,36 +66,49 @@ export const startDictionary = async ({ password = 'right', instead = {} }: Dict
   const findAsset = (identifier: unknown): string => {
     const { name, domain } = recordOrEmpty(identifier);
     const key = `${String(recordOrEmpty(domain)['id'])}/${String(name)}`;
-    if (!assets.has(key)) throw new Error(`No asset ${key}`);
-    return `id of ${key}`;
+    const asset = assets.get(key);
+    if (!asset) throw new Error(`No asset ${key}`);
+    return String(asset['id']);
+  };
+  /** One that the record knows by its id gets another name, or other attributes. */
+  const changeAsset = (id: unknown, { name, attributes }: Row): void => {
+    const [key, asset] = [...assets].find(([, each]) => each['id'] === id) ?? [];
+    if (!key || !asset) throw new Error(`No asset ${String(id)}`);
+    const changed = name ? key.replace(/\/.*/, `/${String(name)}`) : key;
+    if (changed !== key && assets.has(changed)) throw new Error(`${changed} is there already`);
+    assets.delete(key);
+    const whole = { ...asset, ...(name ? { fullName: name } : {}) };
+    assets.set(changed, { ...whole, attributes: { ...asset.attributes, ...recordOrEmpty(attributes) } });
   };
   const importAsset = ({ identifier, displayName, type, attributes, relations: given }: Row): void => {
     const { name, domain } = recordOrEmpty(identifier);
     const key = `${String(recordOrEmpty(domain)['id'])}/${String(name)}`;
-    const known = assets.get(key)?.attributes;
+    const before = assets.get(key);
+    const id = before?.['id'] ?? `id of ${key}`;
     findType('assetTypes', 'name', recordOrEmpty(type)['name']);
     for (const attribute of Object.keys(recordOrEmpty(attributes))) findType('attributeTypes', 'name', attribute);
     assets.set(key, {
-      id: `id of ${key}`,
+      id,
       fullName: name,
       displayName,
       type,
-      attributes: { ...known, ...recordOrEmpty(attributes) },
+      attributes: { ...before?.attributes, ...recordOrEmpty(attributes) },
     });
     for (const [place, others] of Object.entries(recordOrEmpty(given))) {
       const [typeId, end] = place.split(':');
       findType('relationTypes', 'id', typeId);
       const own = end === 'SOURCE' ? 'target' : 'source';
-      for (const [id, relation] of relations)
-        if (relation['typeId'] === typeId && relation[own] === `id of ${key}`) relations.delete(id);
+      for (const [known, relation] of relations)
+        if (relation['typeId'] === typeId && relation[own] === id) relations.delete(known);
       for (const other of listRows(others)) {
-        const relation = { typeId, [own]: `id of ${key}`, [own === 'source' ? 'target' : 'source']: findAsset(other) };
+        const relation = { typeId, [own]: id, [own === 'source' ? 'target' : 'source']: findAsset(other) };
         relations.set(JSON.stringify(relation), relation);
       }
     }
   };
   const importRecord = (record: Row): void => {
-    if (record['resourceType'] === 'Asset') return importAsset(record);
+    const { id } = recordOrEmpty(record['identifier']);
+    if (record['resourceType'] === 'Asset') return id ? changeAsset(id, record) : importAsset(record);
     const type = findType('complexRelationTypes', 'name', recordOrEmpty(record['complexRelationType'])['name']);
     const legs = Object.entries(recordOrEmpty(record['relations'])).map(([place, named]) => {
       const leg = listRows(type['legTypes']).find(({ id }) => `${String(id)}:TARGET` === place);

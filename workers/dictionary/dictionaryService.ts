@@ -1,5 +1,4 @@
 import { getText } from '../../config/texts/getText.ts';
-import type { AssetRecord, Publication } from '../../formats/dataDictionary/assets.ts';
 import {
   type RelationKind,
   relationTypes,
@@ -7,13 +6,13 @@ import {
   assetTypes,
 } from '../../formats/dataDictionary/operatingModel.ts';
 import { readDomain } from '../../formats/dataDictionary/readDomain.ts';
-import type { ApplyRequest, ApplyResult, DatabaseService } from '../../formats/databases/service.ts';
+import type { DatabaseService } from '../../formats/databases/service.ts';
 import { recordOrEmpty, textOrEmpty } from '../../model/objects.ts';
 import { createServerRequests } from '../databases/serverRequests.ts';
 import { type DictionaryClient, openClient } from './client.ts';
+import { publish } from './publish.ts';
 import { readExports } from './readExports.ts';
-import { resources, toComplexImportRecord, toImportRecord } from './resources.ts';
-import { ensureTypes } from './types.ts';
+import { resources } from './resources.ts';
 
 /** Its domains stand for databases: a model is published to one, or read from one. */
 export const dictionaryService: DatabaseService = async (context) => {
@@ -26,11 +25,15 @@ export const dictionaryService: DatabaseService = async (context) => {
     listEntities: async () => [],
     read: async ({ database }, request) => {
       const domain = await findDomain(client, database);
-      const exported = { assets: [], relations: [], complexRelations: [] } as Record<Export, Rows>;
-      for (const kind of ['assets', 'relations', 'complexRelations'] as const) {
+      const fetch = (kind: 'assets' | 'relations' | 'complexRelations'): Promise<Rows> => {
         report({ message: getText(undefined, `DATA_DICTIONARY___READING_${kind}`) });
-        exported[kind] = await client.exportRows(kind, domain);
-      }
+        return client.exportRows(kind, domain);
+      };
+      const exported = {
+        assets: await fetch('assets'),
+        relations: await fetch('relations'),
+        complexRelations: await fetch('complexRelations'),
+      };
       const found = readExports(exported, await findRelationKinds(client));
       if (found.assets.length === 0)
         throw Object.assign(new Error(getText(undefined, 'MODAL_WINDOW___COLLIBRA_WARNING_EMPTY_DOMAIN')), {
@@ -39,7 +42,10 @@ export const dictionaryService: DatabaseService = async (context) => {
         });
       return readDomain(request, found);
     },
-    apply: (request) => publish(client, request, (message, fraction) => report({ message, fraction })),
+    apply: async (request) => {
+      const domain = await findDomain(client, request.database);
+      return publish(client, { ...request, domain }, (message, fraction) => report({ message, fraction }));
+    },
     close: async () => {
       await client.close();
       await close();
@@ -48,7 +54,6 @@ export const dictionaryService: DatabaseService = async (context) => {
 };
 
 type Rows = Awaited<ReturnType<DictionaryClient['exportRows']>>;
-type Export = Parameters<DictionaryClient['exportRows']>[0];
 
 interface Domain {
   readonly id: string;
@@ -101,44 +106,4 @@ const findRelationKinds = async (client: DictionaryClient): Promise<ReadonlyMap<
         .map(({ id }) => [id, kind] as const),
     ),
   );
-};
-
-/** So many at a time that the server hasn't to hold a whole model, and the person sees it go on. */
-const portionSize = 5000;
-
-const publish = async (
-  client: DictionaryClient,
-  { script, database, mayCreateTypes = false }: ApplyRequest,
-  report: (message: string, fraction?: number) => void,
-): Promise<ApplyResult> => {
-  const [first = '', ...lines] = script.split('\n');
-  const { complexRelations, attributes } = JSON.parse(first) as Omit<Publication, 'assets'>;
-  const assets = lines.map((line) => JSON.parse(line) as AssetRecord);
-  report(getText(undefined, 'DATA_DICTIONARY___CHECKING_TYPES'));
-  const domain = await findDomain(client, database);
-  const ids = await ensureTypes(client, attributes, mayCreateTypes);
-  const records = [
-    ...assets.map((asset) => () => toImportRecord(asset, domain, ids)),
-    ...complexRelations.map((relation) => () => toComplexImportRecord(relation, domain, ids)),
-  ];
-  for (let done = 0; done < records.length; done += portionSize) {
-    const portion = records.slice(done, done + portionSize);
-    const show = (fraction: number): void =>
-      report(
-        getText(undefined, 'DATA_DICTIONARY___PUBLISHING', { count: records.length }),
-        (done + fraction * portion.length) / records.length,
-      );
-    show(0);
-    await client.importRecords(
-      portion.map((write) => write()),
-      show,
-    );
-  }
-  report(getText(undefined, 'DATA_DICTIONARY___READING_assets'));
-  return { published: { domainId: domain, assetIds: findIds(assets, await client.exportRows('assets', domain)) } };
-};
-
-const findIds = (assets: readonly AssetRecord[], rows: Rows): Readonly<Record<string, string>> => {
-  const ids = new Map(rows.map(({ fullName, id }) => [fullName, String(id)]));
-  return Object.fromEntries(assets.flatMap(({ id, name }) => (ids.has(name) ? [[id, ids.get(name) ?? '']] : [])));
 };

@@ -46,7 +46,7 @@ export const readExports = (exported: Exported, kinds: ReadonlyMap<unknown, Rela
 });
 
 /** Several values of one type make a list. */
-const readAttributes = (row: Rows[number]): Readonly<Record<string, string>> => {
+export const readAttributes = (row: Rows[number]): Readonly<Record<string, string>> => {
   const values = Map.groupBy(listRows(row['attributes']), ({ type }) => textOrEmpty(recordOrEmpty(type)['name']));
   return Object.fromEntries(
     [...values].map(([name, same]) => [name, same.map(({ value }) => String(value)).join(';')]),

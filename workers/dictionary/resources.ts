@@ -1,5 +1,6 @@
 import type { AssetRecord, ComplexRelationRecord } from '../../formats/dataDictionary/assets.ts';
 import {
+  tellingAttributes,
   assetTypes,
   complexRelationTypes,
   type Leg,
@@ -37,6 +38,9 @@ export const importSettings = { relationsAction: 'REPLACE', sendNotification: 'f
 export const exportQueries = {
   assets: (domain: string) =>
     `query { assets(where: { domain: { id: { eq: ${JSON.stringify(domain)} } } }, limit: -1) { id fullName displayName type { name } attributes { type { name } value } } }`,
+  /** Only what tells which object of which model an asset is. */
+  names: (domain: string) =>
+    `query { assets(where: { domain: { id: { eq: ${JSON.stringify(domain)} } } }, limit: -1) { id fullName attributes(where: { type: { name: { in: ${JSON.stringify(Object.values(tellingAttributes))} } } }) { type { name } value } } }`,
   relations: (domain: string) =>
     `query { relations(where: { source: { domain: { id: { eq: ${JSON.stringify(domain)} } } } }, limit: -1) { type { id } source { id } target { id } } }`,
   complexRelations: (domain: string) =>
@@ -74,6 +78,16 @@ export const toImportRecord = (asset: AssetRecord, domain: string, ids: TypeIds)
     ),
   };
 };
+
+/** An asset that is there, under another name or with other attributes. */
+export const toChangeRecord = (
+  id: string,
+  change: { readonly name: string } | { readonly attributes: object },
+): object => ({
+  resourceType: 'Asset',
+  identifier: { id },
+  ...change,
+});
 
 /** One with the same `externalId` takes the place of that which was there. */
 export const toComplexImportRecord = (

@@ -68,6 +68,7 @@ export const connectionsTexts = {
   DATA_DICTIONARY___CREATE_TYPES_QUESTION: '${reason} They will be there for all users of the dictionary.',
   DATA_DICTIONARY___WRITING: 'Writing the model as assets',
   DATA_DICTIONARY___PUBLISHING: 'Publishing ${count} assets and relations',
+  DATA_DICTIONARY___FINDING_ASSETS: 'Finding what is there',
   DATA_DICTIONARY___READING_assets: 'Reading assets',
   DATA_DICTIONARY___READING_relations: 'Reading relations',
   DATA_DICTIONARY___READING_complexRelations: 'Reading relationships',
