@@ -8,7 +8,8 @@ import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFi
 import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
 import type { Document } from '../../model/document.ts';
 import type { Field } from '../../model/field.ts';
-import { pathOf, rename, shop, store } from '../../testing/windowRun.ts';
+import { answer, pathOf, rename, shop, store } from '../../testing/windowRun.ts';
+import { saveProject } from '../lifecycle/saving/saveModel.ts';
 import { openModelFile } from '../lifecycle/withoutQuestions.ts';
 import { compareFiles, openModel } from './compareFiles.ts';
 import { getComparedRows, getShownFile } from './comparing.ts';
@@ -16,6 +17,7 @@ import { pressSideBox } from './decide.ts';
 import { gitAutoModelComparison, gitModelComparison } from './gitComparison.ts';
 import { showFile, swapModels } from './runComparison.ts';
 import { saveDecisions } from './saveDecisions.ts';
+import { saveModelToFile } from './saveMergedModel.ts';
 
 const toText = (document: Document): string =>
   prepareModelContentForSave({ document, target: mongoDbTarget, applicationVersion: '1.0.0' });
@@ -94,6 +96,20 @@ test('the open model is compared as it is in the window', async () => {
   await waitForWindow();
   expect(listDifferences()).toHaveLength(1);
   closeWindow();
+});
+
+test('a merged model in the file of the open one is offered in its place, and no save takes it away unasked', async () => {
+  const path = write('a.json', shop);
+  await store.dispatch(openModelFile(path));
+  const saved = store.dispatch(saveModelToFile(renamed, 'merged'));
+  await answer([path]);
+  expect(await saved).toBe(true);
+  expect(await answer()).toContain('replaced the file of the open model');
+
+  rename('Store');
+  const savedAgain = store.dispatch(saveProject());
+  expect(await answer('cancel')).toContain('Saving would replace');
+  expect(await savedAgain).toBe(false);
 });
 
 test('versions of a repository: what one lacks is all new, what is no model goes line by line', async () => {

@@ -2,6 +2,7 @@ import { getText } from '../../config/texts/getText.ts';
 import type { Document } from '../../model/document.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { openInNewInstanceByPath } from '../lifecycle/opening/openInNewInstance.ts';
+import { openProject } from '../lifecycle/opening/openModel.ts';
 import { choosePathToSave, toFileName } from '../lifecycle/saving/choosePathToSave.ts';
 import { getModelExtension } from '../lifecycle/saving/modelExtension.ts';
 import { saveProjectFromModel, wouldModelReplace } from '../lifecycle/saving/saveGivenModel.ts';
@@ -35,7 +36,8 @@ export const saveModelToFile = (document: Document | undefined, kind: keyof type
       const isCopy = !(await dispatch(wouldModelReplace(path, [left?.path, right?.path])));
       const name = document.model.modelName;
       const saved = await dispatch(saveProjectFromModel({ document, path, name, isCopy }));
-      void dispatch(offerToOpen(saved, title, getText(undefined, texts[kind].success)));
+      const isOpen = await dispatch(wouldModelReplace(saved, [getState().openFile.path]));
+      void dispatch(offerToOpen({ path: saved, title, success: getText(undefined, texts[kind].success), isOpen }));
       return true;
     } catch (error) {
       const buttons = { close: getText(undefined, 'MODAL_WINDOW___CLOSE') };
@@ -44,16 +46,26 @@ export const saveModelToFile = (document: Document | undefined, kind: keyof type
     }
   };
 
-const offerToOpen = (path: string, title: string, success: string): Thunk<Promise<void>> =>
+interface SavedModel {
+  readonly path: string;
+  readonly title: string;
+  readonly success: string;
+  /** The window still shows what this file had before. */
+  readonly isOpen: boolean;
+}
+
+const offerToOpen = ({ path, title, success, isOpen }: SavedModel): Thunk<Promise<void>> =>
   async function offerToOpenAction(dispatch) {
-    const question = getText(undefined, 'MODAL_WINDOW___WOULD_YOU_LIKE_TO_OPEN_THE_MODEL_IN_A_SEPARATE_WINDOW');
+    const question = isOpen
+      ? 'COMPARING___REPLACED_OPEN_MODEL'
+      : 'MODAL_WINDOW___WOULD_YOU_LIKE_TO_OPEN_THE_MODEL_IN_A_SEPARATE_WINDOW';
     const answer = await dispatch(
       showMessageBox({
         type: 'success',
         title,
-        message: `${success}\n${question}`,
+        message: `${success}\n${getText(undefined, question)}`,
         buttons: { open: getText(undefined, 'MODAL_WINDOW___OPEN'), close: getText(undefined, 'MODAL_WINDOW___CLOSE') },
       }),
     );
-    if (answer === 'open') await dispatch(openInNewInstanceByPath(path));
+    if (answer === 'open') await dispatch(isOpen ? openProject({ path }) : openInNewInstanceByPath(path));
   };

@@ -39,7 +39,7 @@ export const saveProjectFromModel = ({ document, path, name, isCopy }: GivenMode
       // A copy is another model: two files with the same id would count as one.
       fileId: (isCopy ?? model.id === mainModel.id) ? getNewGuid() : undefined,
     });
-    await host.main.request('files:writeText', { path: wholePath, text });
+    await host.main.request('files:writeText', { path: wholePath, text, isOutside: true });
 
     return wholePath;
   };
