@@ -67,5 +67,7 @@ const offerToOpen = ({ path, title, success, isOpen }: SavedModel): Thunk<Promis
         buttons: { open: getText(undefined, 'MODAL_WINDOW___OPEN'), close: getText(undefined, 'MODAL_WINDOW___CLOSE') },
       }),
     );
-    if (answer === 'open') await dispatch(isOpen ? openProject({ path }) : openInNewInstanceByPath(path));
+    if (answer !== 'open') return;
+    if (isOpen) await dispatch(openProject({ path }));
+    else await dispatch(openInNewInstanceByPath(path));
   };
