@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { gitProviderIds, type GitProviderConnection } from '../../common/git/providers.ts';
 import {
+  changeConnection,
   createConnection,
   describeConnection,
   findConnectObstacle,
@@ -63,4 +64,10 @@ test.each([
   const connection = { ...github, ...changes };
   const status = describeConnection({ connection, stored: connection });
   expect([status?.code, findTokenLink(connection, status)?.kind]).toEqual([code, link]);
+});
+
+test('what was said of a token doesn’t concern the next one', () => {
+  const refused = { ...github, error: true, tokenExpirationDate: inDays(-1) };
+  expect(describeConnection({ connection: changeConnection(refused, { useCustomCa: true }) })).toBeDefined();
+  expect(describeConnection({ connection: changeConnection(refused, { accessToken: 'ghp_2' }) })).toBeUndefined();
 });

@@ -4,6 +4,7 @@ import type { GitProviderConnection, GitProviderId } from '../../common/git/prov
 import { isEqual } from '../../common/records.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { getNewGuid } from '../../model/ids.ts';
+import { omit } from '../../model/objects.ts';
 import { formatDate } from '../look/formatMoment.ts';
 import type { ProviderAccount } from './accounts.ts';
 import { providerForms, type LoginForm } from './providerForms.ts';
@@ -17,6 +18,16 @@ export const createConnection = (
   provider,
   domain,
   connectWith: providerForms[provider][0].connectWith,
+});
+
+/** What was refused is no longer what stands there, and a new token has another end. */
+export const changeConnection = (
+  connection: GitProviderConnection,
+  changes: Partial<GitProviderConnection>,
+): GitProviderConnection => ({
+  ...('accessToken' in changes || 'connectWith' in changes ? omit(connection, ['tokenExpirationDate']) : connection),
+  error: false,
+  ...changes,
 });
 
 /** Whose server it most likely is, by its host or its address. The person can say otherwise. */

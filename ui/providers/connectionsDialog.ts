@@ -41,7 +41,11 @@ export const tryConnection = (connection: GitProviderConnection): Thunk<Promise<
     const typed = mapValues(connection, (value, name) =>
       typeof value === 'string' && name !== 'password' ? value.trim() : value,
     );
-    return main.request('providers:connectGitProvider', { connection: typed as GitProviderConnection });
+    // Copied addresses may have a login in them, and a server's name is shown and logged.
+    const domain = connection.domain.trim().replace(/^(https?:\/\/)?[^/]*@/i, '$1');
+    return main.request('providers:connectGitProvider', {
+      connection: { ...(typed as GitProviderConnection), domain },
+    });
   };
 
 export const keepConnection = (account: ConnectedAccount): Thunk<Promise<void>> =>

@@ -4,7 +4,12 @@ import { cloudDomains } from '../../common/git/providerAddress.ts';
 import { gitProviderIds, type GitProviderConnection, type GitProviderId } from '../../common/git/providers.ts';
 import { useWindowDispatch } from '../frame/hooks.tsx';
 import { readAccounts, removeAccount } from './accounts.ts';
-import { createConnection, describeConnectionFailure, type ConnectionFailure } from './connectionForm.ts';
+import {
+  changeConnection,
+  createConnection,
+  describeConnectionFailure,
+  type ConnectionFailure,
+} from './connectionForm.ts';
 import { cancelSignIn, keepConnection, tryConnection, type ConnectionsRequest } from './connectionsDialog.ts';
 
 /** The connection that the dialog shows. */
@@ -79,8 +84,7 @@ export const useConnections = (
     /** Nothing of a new connection is left; one that is kept is as it was. */
     giveUp: () => open?.stored && show({ connection: open.stored, stored: open.stored, isEditing: false }),
     change: (changes: Partial<GitProviderConnection>) =>
-      // What was refused is no longer what stands there.
-      open && setOpen({ ...open, connection: { ...open.connection, error: false, ...changes }, failure: undefined }),
+      open && setOpen({ ...open, connection: changeConnection(open.connection, changes), failure: undefined }),
     connect: async () => {
       if (!open || open.isConnecting) return;
       const { connection, stored } = open;

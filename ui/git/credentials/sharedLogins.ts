@@ -3,7 +3,12 @@ import { parseDomain, toProviderRepository } from '../../../common/git/providerA
 import { gitProviderIds, type GitProviderConnection, type GitProviderId } from '../../../common/git/providers.ts';
 import { parseRemoteAddress } from '../../../common/git/remoteAddress.ts';
 import { readAccounts, saveAccount } from '../../providers/accounts.ts';
-import { createConnection, findConnectObstacle, guessProvider } from '../../providers/connectionForm.ts';
+import {
+  changeConnection,
+  createConnection,
+  findConnectObstacle,
+  guessProvider,
+} from '../../providers/connectionForm.ts';
 import type { ConnectedAccount } from '../../providers/connectionsDialog.ts';
 import { providerForms } from '../../providers/providerForms.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -84,7 +89,7 @@ export const adoptGitLogin = ({ url, login }: GitLogin): Thunk<Promise<void>> =>
         const begun = stored ?? createConnection(provider, provider.endsWith('Server') ? origin : undefined);
         const { organizationName } = toProviderRepository(address, begun);
         const secret = connectWith === 'token' ? { accessToken: token } : { username, password: token };
-        return { ...begun, connectWith, ...(organizationName && { organizationName }), ...secret };
+        return changeConnection(begun, { connectWith, ...(organizationName && { organizationName }), ...secret });
       }),
     );
     for (const connection of candidates) {

@@ -18,7 +18,8 @@ import { MarkdownEditor } from './MarkdownEditor.tsx';
 import { MarkdownText } from './MarkdownText.tsx';
 import { getEventKey } from './mergeReviewEvents.ts';
 import { isPending, isSamePerson, type ReviewState } from './pullRequests.ts';
-import { eventsTopic, findReviewTraits, loadMoreEvents } from './review.ts';
+import { ReadFailure } from './ReadFailure.tsx';
+import { eventsTopic, findReviewTraits, loadMoreEvents, updateReviewEvents } from './review.ts';
 
 /** What has been said and done about a pull request, the newest last. */
 export const Timeline = ({ review }: { readonly review: ReviewState }) => {
@@ -26,6 +27,7 @@ export const Timeline = ({ review }: { readonly review: ReviewState }) => {
   const [shownCount, setShownCount] = useState(storyStep);
   const direction = useWindowState((state) => findReviewTraits(state)?.timeline.direction ?? 'asc');
   const isLoading = useWindowState((state) => isPending(state, eventsTopic));
+  const hasFailed = useWindowState(({ pullRequests }) => eventsTopic in pullRequests.failures);
   const { before, hasGap, after } = arrangeStory(review, { direction, shownCount });
   const { number } = review;
   const showMore = () => {
@@ -48,6 +50,11 @@ export const Timeline = ({ review }: { readonly review: ReviewState }) => {
       {after.map((event) => (
         <Entry key={getEventKey(event)} number={number} event={event} />
       ))}
+      {hasFailed && (
+        <li>
+          <ReadFailure topic={eventsTopic} retry={updateReviewEvents(number)} />
+        </li>
+      )}
     </ol>
   );
 };

@@ -1,4 +1,4 @@
-import type { PRComment, ReviewEvent } from '../../../common/git/providers.ts';
+import type { PRComment, PullRequest, ReviewEvent } from '../../../common/git/providers.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -6,8 +6,8 @@ import { changeDraft, getDraft } from './drafts.ts';
 import { decrementOpenPullRequestCounts } from './lists.ts';
 import { getEventKey } from './mergeReviewEvents.ts';
 import { reviewChanged, type ReviewState } from './pullRequests.ts';
-import { askRepositoryProvider, changeAtProvider } from './questions.ts';
-import { readRights, updateReviewEvents } from './review.ts';
+import { askRepositoryProvider, changeAtProvider, readFromProvider } from './questions.ts';
+import { findReviewTraits, readRights, updateReviewEvents } from './review.ts';
 
 /** Where a comment is typed that begins something new. */
 export const newComment = (number: number): string => `${number} new`;
@@ -37,8 +37,17 @@ export const createPRComment = (threadId?: string): Thunk<Promise<boolean>> =>
         askRepositoryProvider('createPRComment', { pullRequest, body, ...(threadId !== undefined && { threadId }) }),
       ),
     );
-    await dispatch(updateReviewEvents(number));
+    await dispatch(updateReviewEvents(number, threadId !== undefined));
   });
+
+/** Says what was typed before something else is done, which may be refused: nobody should say it twice. */
+const sayFirst = (pullRequest: PullRequest): Thunk<Promise<void>> =>
+  async function sayFirstAction(dispatch, getState) {
+    const place = newComment(pullRequest.number);
+    if (!getDraft(getState(), place)?.trim()) return;
+    await dispatch(sendDraft(place, (body) => askRepositoryProvider('createPRComment', { pullRequest, body })));
+    await dispatch(updateReviewEvents(pullRequest.number));
+  };
 
 /** The chosen verdict, with what was typed beside it. */
 export const createPRReview: Thunk<Promise<boolean>> = changeAtProvider(
@@ -46,6 +55,7 @@ export const createPRReview: Thunk<Promise<boolean>> = changeAtProvider(
     const { pullRequest, verdict } = getReview(getState().pullRequests.review);
     const { number } = pullRequest;
     if (verdict === 'comment' || verdict === 'close') throw new Error(`"${verdict}" is no verdict`);
+    if (!findReviewTraits(getState())?.hasVerdictTexts) await dispatch(sayFirst(pullRequest));
     await dispatch(
       sendDraft(newComment(number), (body) =>
         askRepositoryProvider('createPRReview', { pullRequest, event: verdict, body }),
@@ -53,22 +63,23 @@ export const createPRReview: Thunk<Promise<boolean>> = changeAtProvider(
     );
     dispatch(reviewChanged({ number, verdict: 'comment' }));
     await dispatch(updateReviewEvents(number));
-    const changed = await dispatch(askRepositoryProvider('getPullRequestByNumber', { prNumber: number }));
-    dispatch(reviewChanged({ number, pullRequest: changed }));
+    await dispatch(
+      readFromProvider({
+        topic: 'reviewed',
+        operation: 'getPullRequestByNumber',
+        request: { prNumber: number },
+        use: (changed) => reviewChanged({ number, pullRequest: changed }),
+      }),
+    );
     await dispatch(readRights);
   },
 );
 
-/** What was typed is said first. */
 export const closePRWithComment: Thunk<Promise<boolean>> = changeAtProvider(
   async function closePRWithCommentAction(dispatch, getState) {
     const { pullRequest } = getReview(getState().pullRequests.review);
     const { number } = pullRequest;
-    if (getDraft(getState(), newComment(number))?.trim()) {
-      await dispatch(
-        sendDraft(newComment(number), (body) => askRepositoryProvider('createPRComment', { pullRequest, body })),
-      );
-    }
+    await dispatch(sayFirst(pullRequest));
     const closed = await dispatch(askRepositoryProvider('closePR', { pullRequest }));
     dispatch(decrementOpenPullRequestCounts(pullRequest));
     dispatch(reviewChanged({ number, pullRequest: closed, verdict: 'comment' }));

@@ -52,7 +52,8 @@ export const mergePullRequest = ({ mergeMethod, deleteSourceBranch }: Merge): Th
           refusal = error as Error;
           return;
         }
-        dispatch(decrementOpenPullRequestCounts(pullRequest));
+        // Some providers go on merging after they have answered.
+        if (merged.state !== 'open') dispatch(decrementOpenPullRequestCounts(pullRequest));
         dispatch(reviewChanged({ number, pullRequest: merged, isSourceBranchOutOfDate: false }));
         if (mergeMethod) {
           dispatch(pullRequestsChanged({ recentMergeMethod: mergeMethod }));

@@ -11,13 +11,13 @@ import { createConnection } from '../../providers/connectionForm.ts';
 import { keepConnection, tryConnection } from '../../providers/connectionsDialog.ts';
 import { followRepository } from '../followRepository.ts';
 import { openLocalRepository } from '../repository.ts';
-import { createPRComment, createPRReview, newComment } from './comments.ts';
+import { createPRComment, createPRReview, newComment, replyTo } from './comments.ts';
 import { changeDraft, getDraft } from './drafts.ts';
 import { filterPullRequests, getPullRequests } from './lists.ts';
 import { mergePullRequest, updateSourceBranch } from './merging.ts';
 import { checkIfPRCanBeCreated, openPullRequest } from './newPullRequest.ts';
 import { getList, reviewChanged } from './pullRequests.ts';
-import { openReviewScreen } from './review.ts';
+import { eventsTopic, loadMoreEvents, openReviewScreen } from './review.ts';
 import { reviewPullRequest } from './reviewModels.ts';
 
 const toText = (modelName: string): string =>
@@ -128,6 +128,36 @@ test(
     expect(listMessages()).toEqual(['Well done']);
   },
 );
+
+test('a refused verdict leaves its comment, and a reply is seen wherever its thread stands', async () => {
+  await using gitlab = await openOrders();
+  await propose();
+  await store.dispatch(openReviewScreen(1));
+  for (let count = 1; count <= 31; count += 1) {
+    store.dispatch(changeDraft(newComment(1), `Comment ${count}`));
+    if (count === 31) store.dispatch(reviewChanged({ number: 1, verdict: 'approve' }));
+    if (count < 31) await store.dispatch(createPRComment());
+  }
+  gitlab.interfere((line) => (line.endsWith('/approve') ? { status: 401 } : undefined));
+  const refused = store.dispatch(createPRReview);
+  expect(await answer()).toMatch(/^Error/);
+  expect(await refused).toBe(false);
+  expect(getDraft(store.getState(), newComment(1))).toBeUndefined();
+
+  await store.dispatch(loadMoreEvents);
+  expect(listMessages()).toHaveLength(31);
+  const [first] = getKnown().review!.reviewEvents;
+  store.dispatch(changeDraft(replyTo(1, first!.id), 'Yes'));
+  await store.dispatch(createPRComment(first!.id));
+  expect(listMessages()?.[0]).toBe('Comment 1 / Yes');
+  expect(listMessages()).toHaveLength(31);
+
+  // What has succeeded is no failure because the rest can't be read.
+  gitlab.interfere((line) => (/^GET .*discussions/.test(line) ? { status: 500 } : undefined));
+  store.dispatch(changeDraft(newComment(1), 'Comment 32'));
+  expect(await store.dispatch(createPRComment())).toBe(true);
+  expect(getKnown().failures).toHaveProperty(eventsTopic);
+});
 
 test('an answer that comes late doesn’t replace a newer one', { timeout: 60_000 }, async () => {
   await using gitlab = await openOrders();

@@ -82,26 +82,37 @@ const readEvents = (review: ReviewState, isNext = false): Thunk<Promise<Partial<
 
 const fallback: ReviewTraits['timeline'] = { direction: 'asc', elementsPerPage: 30 };
 
-/** After something has happened there. Whoever has changed something waits for it, and hears of a failure. */
-export const updateReviewEvents = (number: number): Thunk<Promise<void>> =>
-  async function updateReviewEventsAction(dispatch, getState) {
-    const { review } = getState().pullRequests;
-    if (review?.number === number) dispatch(reviewChanged({ number, ...(await dispatch(readEvents(review))) }));
+/** A reply stands wherever its thread does, so all that is known is read again. */
+const readKnownEvents = (review: ReviewState): Thunk<Promise<Partial<ReviewState>>> =>
+  async function readKnownEventsAction(dispatch) {
+    const unread = { ...review, ...nothingRead };
+    let known = { ...unread, ...(await dispatch(readEvents(unread))) };
+    while (known.reviewEventsPage < review.reviewEventsPage && known.hasMoreReviewEvents) {
+      known = { ...known, ...(await dispatch(readEvents(known, true))) };
+    }
+    const { reviewEvents, recentReviewEvents, reviewEventsPage, hasMoreReviewEvents } = known;
+    return { reviewEvents, recentReviewEvents, reviewEventsPage, hasMoreReviewEvents };
   };
 
 export const eventsTopic = 'events';
 
-export const loadMoreEvents: Thunk<Promise<void>> = async function loadMoreEventsAction(dispatch, getState) {
-  const { review } = getState().pullRequests;
-  if (!review) return;
-  await dispatch(
-    readForScreen({
-      topic: eventsTopic,
-      ask: readEvents(review, true),
-      use: (changes) => reviewChanged({ number: review.number, ...changes }),
-    }),
-  );
-};
+const readMore = (ask: (review: ReviewState) => Thunk<Promise<Partial<ReviewState>>>): Thunk<Promise<void>> =>
+  async function readMoreAction(dispatch, getState) {
+    const { review } = getState().pullRequests;
+    if (!review) return;
+    const { number } = review;
+    const use = (changes: Partial<ReviewState>) => reviewChanged({ number, ...changes });
+    await dispatch(readForScreen({ topic: eventsTopic, ask: ask(review), use }));
+  };
+
+/** After something has happened there. That has succeeded, even if the provider can't tell of it now. */
+export const updateReviewEvents = (number: number, isReply = false): Thunk<Promise<void>> =>
+  async function updateReviewEventsAction(dispatch, getState) {
+    if (getState().pullRequests.review?.number !== number) return;
+    await dispatch(readMore(isReply ? readKnownEvents : (review) => readEvents(review)));
+  };
+
+export const loadMoreEvents: Thunk<Promise<void>> = readMore((review) => readEvents(review, true));
 
 /** A branch of a fork is its owner's to keep up to date. */
 const checkSourceBranch: Thunk<Promise<void>> = async function checkSourceBranchAction(

@@ -8,6 +8,8 @@ export interface ReviewTraits {
   readonly canJudgeOwn: boolean;
   /** Those that aren't taken without a reason. */
   readonly verdictsWithReason?: readonly ReviewType[];
+  /** A verdict has a text of its own. Elsewhere, that is one more comment. */
+  readonly hasVerdictTexts?: boolean;
   readonly timeline: {
     readonly elementsPerPage: number;
     /** "asc" begins with the oldest event. */
@@ -29,6 +31,7 @@ export interface ReviewTraits {
 const github: ReviewTraits = {
   verdicts: ['approve', 'requestChanges'],
   verdictsWithReason: ['requestChanges'],
+  hasVerdictTexts: true,
   canJudgeOwn: false,
   timeline: { elementsPerPage: 30, direction: 'asc' },
   hasAssignees: true,
