@@ -34,7 +34,7 @@ export const ScreenFrame = ({
     <>
       <div className="band git-screen-band">
         {start}
-        <h1>{title}</h1>
+        <h1 title={title}>{title}</h1>
         {tools}
         <ToolButton
           icon="refreshCw"
