@@ -89,7 +89,9 @@ export const bitbucketCloudStage: ProviderStage = {
     'finds the open ones between two branches': [
       bitbucketCloud(`GET ${pullRequests}`, {
         query: { q: 'source.branch.name="orders" AND destination.branch.name="main" AND state="OPEN"' },
-        answer: { values: [orders] },
+        answer: {
+          values: [{ ...orders, source: { ...orders.source, repository: { full_name: 'bob/models' } } }, orders],
+        },
       }),
     ],
     'lists pull requests by page': [

@@ -68,7 +68,7 @@ export const gitlabStage: ProviderStage = {
     'finds the open ones between two branches': [
       gitlab(requests, {
         query: { state: 'opened', source_branch: 'orders', target_branch: 'main' },
-        answer: [orders],
+        answer: [orders, { ...orders, iid: 8, source_project_id: 2 }],
       }),
     ],
     'lists pull requests by page': [
@@ -156,9 +156,13 @@ export const gitlabStage: ProviderStage = {
       gitlab('GET /projects/{id}/users', { query: { search: 'ann', per_page: 20, page: 1 }, answer: [ann] }),
     ],
     'adds a reviewer to those that there are': [
+      gitlab('GET /projects/{id}/merge_requests/{iid}', { answer: orders }),
       gitlab(change, { body: { reviewer_ids: [11, 12] }, answer: { ...orders, reviewers: [ann, bob] } }),
     ],
-    'removes a reviewer': [gitlab(change, { body: { reviewer_ids: [11] }, answer: orders })],
+    'removes a reviewer': [
+      gitlab('GET /projects/{id}/merge_requests/{iid}', { answer: { ...orders, reviewers: [ann, bob] } }),
+      gitlab(change, { body: { reviewer_ids: [11] }, answer: orders }),
+    ],
 
     'lists repositories': [
       gitlab('GET /projects', {

@@ -87,7 +87,8 @@ export const createPullRequests = (
           'searchCriteria.status': 'active',
         },
       });
-      return (body.value ?? []).map(toRecord);
+      // Forks have branches of that name, too.
+      return (body.value ?? []).filter(({ forkSource }) => forkId || !forkSource).map(toRecord);
     },
     getPullRequests: async ({ list = 'allReviews', state = 'open', ...paging }) => {
       const { start, size } = toOffset(paging);

@@ -83,7 +83,11 @@ export const createPullRequests = (
         states.open,
       );
       const { body } = await ask(`GET ${pullRequests}`, { path: target, query: { q } });
-      return (body.values ?? []).map(toPullRequest);
+      // Other forks have branches of that name, too.
+      const own = currentRepo && `${currentRepo.owner}/${currentRepo.name}`.toLowerCase();
+      return (body.values ?? [])
+        .filter(({ source }) => source?.repository?.full_name?.toLowerCase() === own)
+        .map(toPullRequest);
     },
     getPullRequests: async ({ list = 'allReviews', state = 'open', sort = 'updated', order, ...paging }) => {
       const { start, size, page } = toOffset(paging);

@@ -66,6 +66,15 @@ export const createMergeRequests = (
     return addFork((await ask('PUT /projects/{id}/merge_requests/{iid}', { path, body })).body);
   };
 
+  // GitLab takes whole lists, and somebody else may have changed them.
+  const readPeople = async ({ number }: PullRequest) => {
+    const path = { id: target, iid: number };
+    const { reviewers, assignees } = toPullRequest(
+      (await ask('GET /projects/{id}/merge_requests/{iid}', { path })).body,
+    );
+    return { reviewers, assignees };
+  };
+
   return {
     openPullRequest: async ({ pullRequest }) => {
       const { body } = await ask('POST /projects/{id}/merge_requests', {
@@ -87,7 +96,10 @@ export const createMergeRequests = (
     getSimplePullRequests: async ({ headBranch, baseBranch }) => {
       const query = { state: 'opened', source_branch: headBranch, target_branch: baseBranch } as const;
       const { body } = await ask('GET /projects/{id}/merge_requests', { path: { id: target }, query });
-      return (body ?? []).map(toPullRequest);
+      if (!body?.length) return [];
+      // Other forks have branches of that name, too.
+      const fork = source === target ? undefined : (await ask('GET /projects/{id}', { path: { id: source } })).body.id;
+      return body.filter((each) => each.source_project_id === (fork ?? each.target_project_id)).map(toPullRequest);
     },
     getPullRequests: async ({ list = 'allReviews', state = 'open', sort, order, ...paging }) => {
       const { start, size, page } = toOffset(paging);
@@ -171,16 +183,22 @@ export const createMergeRequests = (
       const nextPage = headers.get('x-next-page') || undefined;
       return { assignableUsers: body.map(toUser), hasMoreAssignableUsers: nextPage !== undefined, nextPage };
     },
-    // GitLab takes whole lists.
-    addReviewers: ({ pullRequest, reviewers }) =>
-      change(pullRequest, { reviewer_ids: idsOf([...pullRequest.reviewers, ...reviewers]) }),
-    removeReviewers: async ({ pullRequest, reviewers }) => {
-      await change(pullRequest, { reviewer_ids: idsOf(withoutPeople(pullRequest.reviewers, reviewers)) });
+    addReviewers: async ({ pullRequest, reviewers }) => {
+      const now = await readPeople(pullRequest);
+      return change(pullRequest, { reviewer_ids: idsOf([...now.reviewers, ...reviewers]) });
     },
-    addAssignees: ({ pullRequest, assignees }) =>
-      change(pullRequest, { assignee_ids: idsOf([...pullRequest.assignees, ...assignees]) }),
-    removeAssignees: ({ pullRequest, assignees }) =>
-      change(pullRequest, { assignee_ids: idsOf(withoutPeople(pullRequest.assignees, assignees)) }),
+    removeReviewers: async ({ pullRequest, reviewers }) => {
+      const now = await readPeople(pullRequest);
+      await change(pullRequest, { reviewer_ids: idsOf(withoutPeople(now.reviewers, reviewers)) });
+    },
+    addAssignees: async ({ pullRequest, assignees }) => {
+      const now = await readPeople(pullRequest);
+      return change(pullRequest, { assignee_ids: idsOf([...now.assignees, ...assignees]) });
+    },
+    removeAssignees: async ({ pullRequest, assignees }) => {
+      const now = await readPeople(pullRequest);
+      return change(pullRequest, { assignee_ids: idsOf(withoutPeople(now.assignees, assignees)) });
+    },
   };
 };
 
