@@ -9,7 +9,7 @@ import { compareProperties } from './compareProperties.ts';
 import type { ComparedRow, DifferenceType, PropertyDifference } from './comparison.ts';
 import { createHeading, createRow, gatherMarks, getFieldCategory, listRowsOfFields } from './rows.ts';
 import { isOpened, openReference, type ShownItem } from './shownItems.ts';
-import { canShareChildren } from './typeChanges.ts';
+import { canShareChildren, findTypeDifference } from './typeChanges.ts';
 
 export interface Comparing {
   readonly target: TargetConfigs;
@@ -51,10 +51,13 @@ export const compareItem = (
   if (left === right && !isMoved && !isOpen) return row;
 
   const isField = category === 'field' || category === 'patternField';
-  const properties = [
-    ...compareProperties({ ...comparing, category: isField ? 'field' : category, left: old.item, right: current.item }),
-    ...compareReferences(left, right),
-  ];
+  const ofContent = compareProperties({
+    ...comparing,
+    category: isField ? 'field' : category,
+    left: old.item,
+    right: current.item,
+  });
+  const properties = [...ofContent, ...compareReferences(left, right, findTypeDifference(ofContent))];
   const types: readonly DifferenceType[] = [
     ...(isMoved ? (['moved'] as const) : []),
     ...(properties.length > 0 ? (['modified'] as const) : []),
@@ -126,11 +129,15 @@ export const compareFields = (
 };
 
 /** Where a reference leads is one difference, whatever its definition is called on each side. */
-const compareReferences = (left: TreeItem, right: TreeItem): readonly PropertyDifference[] => {
+const compareReferences = (
+  left: TreeItem,
+  right: TreeItem,
+  ofType: PropertyDifference | undefined,
+): readonly PropertyDifference[] => {
   const [oldValue, currentValue] = [left.refIdPath, right.refIdPath];
   if (oldValue === currentValue || String(oldValue ?? '') === String(currentValue ?? '')) return [];
 
-  const isOtherType = isReference(left) !== isReference(right) && !('collectionName' in right);
+  const isOfType = ofType && isReference(left) !== isReference(right);
   return [
     {
       key: 'refPath',
@@ -139,7 +146,7 @@ const compareReferences = (left: TreeItem, right: TreeItem): readonly PropertyDi
       startsAs: 'right',
       oldValue,
       currentValue,
-      ...(isOtherType && { decidedBy: 'type' }),
+      ...(isOfType && { decidedBy: ofType.key }),
     },
   ];
 };

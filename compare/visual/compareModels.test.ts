@@ -52,6 +52,14 @@ test('what is empty, off or usual says as much as what isn’t there; plain list
   ]);
 });
 
+test('the same source that was read at another time is the same', () => {
+  const readAt = (time: string) => {
+    const source = { id: time, lineageFilePathName: 'shop.sql', lineageTimestamp: time };
+    return { ...shop([field('id', { sources: [{ id: `${time} 1`, lineageSourceGUID: time }] })]), sources: [source] };
+  };
+  expect(compare(readAt('2026-01-01'), readAt('2026-02-02'))).toEqual([]);
+});
+
 test('rows of lists and values inside of records are differences of their own', () => {
   const index = (name: string, more = {}) => ({ id: name, name, key: [{ id: `${name} key`, keyId: 'id' }], ...more });
   const left = shop([field('id')], { indexes: [index('a'), index('b')], collation: { locale: 'en' } });

@@ -3,7 +3,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { GroupRow } from '../../model/entity.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
-import { isRecord, recordOrEmpty } from '../../model/objects.ts';
+import { isRecord, listRows, omit, recordOrEmpty } from '../../model/objects.ts';
 import { isGroup } from '../../model/referenceDiff.ts';
 import { alignSiblings } from './alignSiblings.ts';
 import { gatherBlocks, getComparedProperties } from './comparedProperties.ts';
@@ -51,6 +51,7 @@ const compareValues = (
   const difference = { key, keyword, type: 'modified', startsAs: 'right', oldValue, currentValue } as const;
   const preset = getPreset(descriptor);
   if (isAlike(oldValue ?? preset, currentValue ?? preset)) return undefined;
+  if (keyword === 'sources') return haveSameOrigin(oldValue, currentValue) ? undefined : difference;
   if (!structure) return difference;
 
   const below = { structure: gatherBlocks(structure, keyword), above: `${key}/` };
@@ -58,6 +59,14 @@ const compareValues = (
   // Rows may differ in what the target says nothing about.
   if (parts?.length === 0) return undefined;
   return parts ? { ...difference, parts, ...(limit >= 0 && { limit }) } : difference;
+};
+
+/** Reading the same source once more only gives it another time, and another id. */
+const haveSameOrigin = (...lists: readonly unknown[]): boolean => {
+  const [old, current] = lists.map((list) =>
+    listRows(list).map((row) => omit(row, ['lineageSourceGUID', 'lineageTimestamp'])),
+  );
+  return isAlike(old, current);
 };
 
 /** The parts of a list of rows or of a block. Nothing for a list that is one value, such as that of a key's fields. */

@@ -2,8 +2,15 @@ import type { Sliced } from '../../common/breathe.ts';
 import type { Document } from '../../model/document.ts';
 import type { Id } from '../../model/ids.ts';
 import { compareModelObjects } from './compareModels.ts';
-import { takeSide } from './decisions.ts';
-import type { ComparedRow, Comparison, ComparisonRequest, Decision, Decisions } from './comparison.ts';
+import type {
+  ChosenSide,
+  ComparedRow,
+  Comparison,
+  ComparisonRequest,
+  Decision,
+  Decisions,
+  PropertyDifference,
+} from './comparison.ts';
 import { followLayout } from './followLayout.ts';
 import { listEnds } from './propertyEnds.ts';
 
@@ -27,11 +34,22 @@ export function* followBase(request: ComparisonRequest, base: Document): Sliced<
     left: { ...left, layout: followLayout(base.layout, left.layout, right.layout) },
     options: { ...options, guidsToTreatAsGitConflicts: conflicts },
   });
-  return { comparison, decisions: followChanges(comparison, changes) };
+  const decisions = new Map<string, Decision>();
+  for (const row of comparison.differences) {
+    const decision = row.isConflict && !(row.left && row.right) ? undefined : decide(row, changes);
+    if (decision) decisions.set(row.key, decision);
+  }
+  return { comparison, decisions };
 }
 
-/** What one side has made of the base, by the keys of the rows. */
-type Changes = ReadonlyMap<string, ComparedRow>;
+/** What one side has made of the base. */
+interface Changes {
+  readonly rows: ReadonlyMap<string, ComparedRow>;
+  /** What it has put into another entity or container. */
+  readonly movedIds: ReadonlySet<Id>;
+  /** Siblings that it has put into another order. */
+  readonly reordered: ReadonlySet<string>;
+}
 
 interface BothChanges {
   readonly left: Changes;
@@ -39,18 +57,34 @@ interface BothChanges {
 }
 
 const indexChanges = ({ root }: Comparison): Changes => {
-  const changes = new Map<string, ComparedRow>();
+  const rows = new Map<string, ComparedRow>();
+  const movedIds = new Set<Id>();
+  const reordered = new Set<string>();
   const visit = (row: ComparedRow): void => {
-    if (row.movedTo === undefined && row.types.length + row.below.length > 0) changes.set(row.key, row);
-    row.children?.forEach(visit);
+    const { types, below, item, elsewhere, movedTo, children = [] } = row;
+    if (movedTo === undefined && types.length + below.length > 0) {
+      // One that has another parent now was in one place before.
+      if (elsewhere === undefined || row.left) rows.set(identify(row), row);
+      if (elsewhere !== undefined || isInOtherContainer(row)) movedIds.add(item.id);
+    }
+    const isReordered = children.some((child) => child.types.includes('moved') && !isInOtherContainer(child));
+    for (const child of isReordered ? children : []) reordered.add(identify(child));
+    children.forEach(visit);
   };
   visit(root);
-  return changes;
+  return { rows, movedIds, reordered };
 };
 
+/** Each comparison may lead to a field through another definition. In its entity it stands once. */
+const identify = ({ key, path, item }: ComparedRow): string =>
+  path.length > 1 ? `${path[0]} ${item.id}` : key.replace(/ before$/, '');
+
+const isInOtherContainer = ({ left, right, types }: ComparedRow): boolean =>
+  types.includes('moved') && (left?.['bucketId'] || '') !== (right?.['bucketId'] || '');
+
 const findConflicts = ({ left, right }: BothChanges): readonly Id[] =>
-  [...left].flatMap(([key, own]) => {
-    const other = right.get(key);
+  [...left.rows].flatMap(([key, own]) => {
+    const other = right.rows.get(key);
     return other && own.category !== 'heading' && clash(own, other) ? own.item.id : [];
   });
 
@@ -65,34 +99,38 @@ const clash = (own: ComparedRow, other: ComparedRow): boolean => {
 const isEachDeleted = (...rows: readonly ComparedRow[]): boolean =>
   rows.every(({ types }) => types.includes('deleted'));
 
-const followChanges = (comparison: Comparison, changes: BothChanges): Decisions => {
-  const wholly = { left: takeSide(comparison, 'left'), right: takeSide(comparison, 'right') };
-  const decisions = new Map<string, Decision>();
-  const visit = (row: ComparedRow, above: Side | undefined): void => {
-    const [own, other] = [changes.left.has(row.key), changes.right.has(row.key)];
-    // What lies in a new object, or in one of another type, came with it.
-    const side = own && other ? undefined : own ? 'left' : other ? 'right' : above;
-    const decision = side ? wholly[side].get(row.key) : joinChanges(row, changes);
-    if (row.types.length > 0 && row.movedTo === undefined && decision) decisions.set(row.key, decision);
-    for (const child of row.children ?? []) visit(child, side);
+/** Nothing where the change stays as every comparison has it. */
+const decide = (row: ComparedRow, changes: BothChanges): Decision | undefined => {
+  const { left, right, item, elsewhere, types } = row;
+  const hasOtherHolder = elsewhere !== undefined || isInOtherContainer(row);
+  const isMovedBy = ({ movedIds, reordered }: Changes): boolean =>
+    hasOtherHolder ? movedIds.has(item.id) : reordered.has(identify(row));
+  const isMovedHere = isMovedBy(changes.left) && !isMovedBy(changes.right);
+  // An object that has two places stands where the side has put it that moved it.
+  if (elsewhere !== undefined) return isMovedHere ? { resolution: left !== undefined } : undefined;
+
+  const [own, other] = [changes.left, changes.right].map(({ rows }) => rows.get(identify(row)));
+  if (!left || !right) {
+    const isDeletion = (left ? other : own)?.types.includes('deleted') ?? false;
+    return isDeletion ? { resolution: false } : undefined;
+  }
+  const properties = row.properties.flatMap((difference) =>
+    decideProperty(difference, own?.properties, other?.properties),
+  );
+  return {
+    ...(types.includes('moved') && isMovedHere && { moved: false }),
+    ...(properties.length > 0 && { properties: Object.fromEntries(properties) }),
   };
-  visit(comparison.root, undefined);
-  return decisions;
 };
 
-type Side = 'left' | 'right';
-
-/** Both sides have changed the object. Where they differ in the same thing, the right one counts at first. */
-const joinChanges = (row: ComparedRow, { left, right }: BothChanges): Decision => {
-  // One has deleted it, which must not take away what the other has done.
-  if (!row.left || !row.right) return { resolution: true };
-
-  const [own, other] = [left.get(row.key), right.get(row.key)];
-  const changed = new Set(other?.properties.flatMap(listEnds));
-  return {
-    moved: other?.types.includes('moved') || !own?.types.includes('moved'),
-    properties: Object.fromEntries(
-      row.properties.flatMap(listEnds).map((key) => [key, changed.has(key) ? 'right' : 'left']),
-    ),
-  };
+/** From the side that has changed it; where both have, part by part. */
+const decideProperty = (
+  { key, parts = [] }: PropertyDifference,
+  ownChanges: readonly PropertyDifference[] = [],
+  otherChanges: readonly PropertyDifference[] = [],
+): readonly (readonly [string, ChosenSide])[] => {
+  const [own, other] = [ownChanges, otherChanges].map((changes) => changes.find((each) => each.key === key));
+  if (own && other) return parts.flatMap((part) => decideProperty(part, own.parts, other.parts));
+  if (own) return [[key, 'left']];
+  return other ? [[key, 'right']] : [];
 };

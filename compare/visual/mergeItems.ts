@@ -6,6 +6,7 @@ import { omit, pick, withChanges } from '../../model/objects.ts';
 import { fitChildren } from '../../modelling/fieldTypes/fitChildren.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { structuralKeys, withDifferencesOf } from '../../modelling/references/generateDiff.ts';
+import { placeKeys } from '../../modelling/references/referenceKeys.ts';
 import type { ComparedRow, Decisions } from './comparison.ts';
 import { getMoveResolution, getPropertyResolution, getTypeResolution } from './decisions.ts';
 import { mergeValues } from './mergeValues.ts';
@@ -42,7 +43,7 @@ export const mergeRows = <Item extends TreeItem>(merging: Merging, rows: readonl
   });
 };
 
-const inContainers: ReadonlySet<ComparedRow['category']> = new Set(['collection', 'nestedCollection', 'view']);
+const inContainers: ReadonlySet<ComparedRow['category']> = new Set(['collection', 'view']);
 
 const putInto = <Item extends TreeItem>(item: Item, bucketId: unknown): Item => {
   if ((item['bucketId'] || undefined) === (bucketId || undefined)) return item;
@@ -80,7 +81,7 @@ export const withContent = <Reference extends TreeItem>(
   content: TreeItem,
   definition: Definition,
 ): Reference => {
-  const held = Object.keys(omit(reference, structuralKeys));
+  const held = [...Object.keys(omit(reference, structuralKeys)), ...placeKeys];
   const updated = { ...omit(reference, held), ...pick(content, held) };
   const whole = { ...pick(definition, listKeysOfFields(reference, definition)), ...content };
   return withDifferencesOf(updated, { content: whole, definition }) as Reference;

@@ -10,6 +10,7 @@ import type { Document } from '../../model/document.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { createChance, createPicker, NothingToPick } from '../../testing/edits/chance.ts';
+import { polyglotEdits } from '../../testing/edits/polyglotEdits.ts';
 import { randomEdits } from '../../testing/edits/randomEdits.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { findFaults } from '../../testing/invariants.ts';
@@ -33,26 +34,18 @@ const targets = [exampleTarget, shardedTarget, graphTarget, classesTarget, resou
   builtInRegistry,
 );
 
-test.each([...targets.values()].flatMap((target) => seeds.map((seed) => ({ link: target.target.link, target, seed }))))(
+const everyTarget = [...targets.values()].flatMap((target) =>
+  seeds.map((seed) => ({ link: target.target.link, target, seed })),
+);
+
+test.each(everyTarget)(
   'what random edits did to a $link model is found, and can be taken or left (seed $seed)',
   ({ target, seed }) => {
     const pick = createPicker(seed);
+    const { compare, merge, expectSame } = createTrial(target);
     const start = edit(target, { model: getEmptyModel(target), layout: emptyLayout }, { pick, steps: 50, beginning });
     const left = edit(target, start, { pick, steps: 12 });
     const right = edit(target, start, { pick, steps: 25 });
-    const compare = (one: Document, other: Document): Comparison =>
-      atOnce(compareModelObjects({ target, left: one, right: other }));
-    const merge = (name: string, comparison: Comparison, decisions: Decisions): Document => {
-      const merged = atOnce(mergeModels(comparison, decisions));
-      const faults = findFaults(merged.model, merged.layout, target);
-      expect(faults, `${name}: ${faults[0]}`).toEqual([]);
-      expect(findSchemaViolation(merged.model, target), name).toBeUndefined();
-      const text = write(target, merged);
-      expect(write(target, open(text)).split('\n'), `${name} opens without repairs`).toEqual(text.split('\n'));
-      return merged;
-    };
-    const expectSame = (name: string, one: Document, other: Document): void =>
-      expect(listDifferences(compare(one, other)), name).toEqual([]);
 
     expectSame('the saved copy', right, open(write(target, right)));
 
@@ -81,6 +74,45 @@ test.each([...targets.values()].flatMap((target) => seeds.map((seed) => ({ link:
   },
 );
 
+test.each(everyTarget)(
+  'what only one of two people did to a $link model is in the merged one (seed $seed)',
+  ({ target, seed }) => {
+    const pick = createPicker(seed);
+    const names = Object.keys(randomEdits).filter((name) => !Object.hasOwn(polyglotEdits, name));
+    const { merge, expectSame } = createTrial(target);
+    const empty = { model: getEmptyModel(target), layout: emptyLayout };
+    const base = edit(target, empty, { pick, steps: 50, beginning, names });
+    const changed = edit(target, base, { pick, steps: 25, names });
+
+    for (const sides of [
+      { left: changed, right: base },
+      { left: base, right: changed },
+    ]) {
+      const { comparison, decisions } = atOnce(followBase({ target, ...sides }, base));
+      expectSame('the only change', merge('one has changed', comparison, decisions), changed);
+    }
+  },
+);
+
+const createTrial = (target: TargetConfigs) => {
+  const compare = (left: Document, right: Document): Comparison => atOnce(compareModelObjects({ target, left, right }));
+  return {
+    compare,
+    expectSame: (name: string, left: Document, right: Document): void =>
+      expect(listDifferences(compare(left, right)), name).toEqual([]),
+    /** Whatever was decided, the model must be sound, and open as it is. */
+    merge: (name: string, comparison: Comparison, decisions: Decisions): Document => {
+      const merged = atOnce(mergeModels(comparison, decisions));
+      const faults = findFaults(merged.model, merged.layout, target);
+      expect(faults, `${name}: ${faults[0]}`).toEqual([]);
+      expect(findSchemaViolation(merged.model, target), name).toBeUndefined();
+      const text = write(target, merged);
+      expect(write(target, open(text)).split('\n'), `${name} opens without repairs`).toEqual(text.split('\n'));
+      return merged;
+    },
+  };
+};
+
 const edit = (
   target: TargetConfigs,
   { model, layout }: Document,
@@ -88,16 +120,18 @@ const edit = (
     pick,
     steps,
     beginning: first = [],
+    names = Object.keys(randomEdits),
   }: {
     readonly pick: ReturnType<typeof createPicker>;
     readonly steps: number;
     readonly beginning?: readonly string[];
+    readonly names?: readonly string[];
   },
 ): Document => {
   const preloadedState = { targets, mainModel: model, layout };
   const store = createWindowStore({ services: {} as WindowServices, isChecked: true, preloadedState });
   for (let step = 0; step < steps; step += 1) {
-    const name = first[step] ?? pick(Object.keys(randomEdits));
+    const name = first[step] ?? pick(names);
     const before = getDocument(store.getState());
     try {
       store.dispatch(randomEdits[name]!(createChance(target, before.model, pick)));

@@ -1,4 +1,5 @@
 import type { Sliced } from '../../common/breathe.ts';
+import { isEqual } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { TreeItem } from '../../model/field.ts';
@@ -18,6 +19,7 @@ import { getParentIds } from '../../modelling/entities/nesting.ts';
 import { followContents } from './followContents.ts';
 import { separateDefinitions, separateObjects } from './separateIds.ts';
 import { settleReferences } from './settleReferences.ts';
+import { openReference } from './shownItems.ts';
 import { withoutUnusedDefinitions } from './unusedDefinitions.ts';
 
 interface Merged {
@@ -54,8 +56,13 @@ const settleKeyMarks = (
       const item: TreeItem | undefined = indexById<TreeItem>(side[list]).get(id);
       return item ? { side, item } : [];
     });
-  const isMixed = ({ id }: TreeItem): boolean =>
-    findFormer('collections', id).every(({ item }) => item !== indexById(assembled.collections).get(id));
+  const isMixed = ({ id }: TreeItem): boolean => {
+    const merged = indexById(assembled.collections).get(id);
+    return findFormer('collections', id).every(
+      ({ side, item }) =>
+        merged && item !== merged && !isEqual(openReference(item, side).item, openReference(merged, assembled).item),
+    );
+  };
   const owners = [
     ...(model.buckets ?? []).map((item) => ({ category: 'bucket', list: 'buckets', item }) as const),
     ...(model.collections ?? [])
