@@ -16,7 +16,7 @@ import { handLoginToGit } from './credentials/sharedLogins.ts';
 import { followRepository } from './followRepository.ts';
 import { followGitOptions, initializeRepositoryContext } from './gitClient.ts';
 import { isRepositoryOpen, type GitScreen } from './gitContext.ts';
-import { showGitScreen } from './gitMenu.ts';
+import { hasAssignees, showGitScreen } from './gitMenu.ts';
 import { findPathInRepository } from './openModel.ts';
 import { closeRepository, openLocalRepository, refreshLocalRepositoryStatus } from './repository.ts';
 
@@ -62,6 +62,7 @@ export const gitFeature: Feature = {
     pushCommits: toScreen('MAIN_MENU___PUSH_COMMITS', 'push'),
     submitForReview: toScreen('MAIN_MENU___SUBMIT_FOR_REVIEW', 'submitForReview'),
     checkMyPullRequests: toScreen('MAIN_MENU___CHECK_MY_PULL_REQUESTS', 'openByMe'),
+    checkMyAssignments: { ...toScreen('MAIN_MENU___CHECK_MY_ASSIGNMENTS', 'assignedToMe'), isVisible: hasAssignees },
     checkMyReviews: toScreen('MAIN_MENU___CHECK_MY_REVIEWS', 'myReviews'),
     checkPullRequests: toScreen('MAIN_MENU___REVIEW_PULL_REQUESTS', 'allReviews'),
     refreshRepository: {
@@ -77,7 +78,9 @@ export const gitFeature: Feature = {
     },
     closeRepository: { text: 'MAIN_MENU___CLOSE_REPOSITORY', isEnabled: isRepositoryOpen, run: closeRepository },
   },
-  menus: { '+reviews': ['submitForReview', 'checkMyPullRequests', 'checkMyReviews', 'checkPullRequests'] },
+  menus: {
+    '+reviews': ['submitForReview', 'checkMyPullRequests', 'checkMyAssignments', 'checkMyReviews', 'checkPullRequests'],
+  },
   hooks: [hangOn(titleAdditions, describeBranchOfModel), hangOn(accountConnected, handLoginToGit)],
   start: ({ host, store }) => {
     store.dispatch(answerCredentialQuestions);

@@ -46,6 +46,11 @@ const countOpen =
   ({ pullRequests }: WindowState): number =>
     pullRequests.counts?.[list] ?? 0;
 
+export const hasAssignees = (state: WindowState): boolean => {
+  const provider = findRepositoryProvider(state);
+  return !provider || reviewTraits[provider].hasAssignees;
+};
+
 /** The list at the side of the repository's page. */
 export const gitMenu: readonly GitMenuGroup[] = [
   {
@@ -91,10 +96,7 @@ export const gitMenu: readonly GitMenuGroup[] = [
         id: 'assignedToMe',
         text: 'GIT_CONTEXT_MENU___ASSIGNED_TO_ME',
         count: countOpen('assignedToMe'),
-        isOffered: (state) => {
-          const provider = findRepositoryProvider(state);
-          return !provider || reviewTraits[provider].hasAssignees;
-        },
+        isOffered: hasAssignees,
       },
       { id: 'myReviews', text: 'GIT_CONTEXT_MENU___MY_REVIEWS', count: countOpen('myReviews') },
       { id: 'allReviews', text: 'GIT_CONTEXT_MENU___ALL_REVIEWS', count: countOpen('allReviews') },
