@@ -58,7 +58,7 @@ export const describeModel = (job: ScriptJob, containers: readonly ChosenContain
     (byContainer.get(bucketId) ?? []).map((entity) => describe({ ...entity, name: getItemName(entity) }));
 
   return {
-    ...describe({ ...model, name: model.modelName }),
+    ...describe({ ...model, name: model.modelName, description: describeWithLink(job) }),
     folders: (model.buckets ?? []).flatMap((container) =>
       byContainer.has(container.id) ? { ...describe(container), elements: describeEntities(container.id) } : [],
     ),
@@ -67,6 +67,9 @@ export const describeModel = (job: ScriptJob, containers: readonly ChosenContain
     views: listViews(job).flatMap((view) => describeView(view, entities, relationships)),
   };
 };
+
+const describeWithLink = ({ model: { description }, modelLink }: ScriptJob): string =>
+  [description, modelLink].filter((text) => typeof text === 'string' && text).join('\n\n');
 
 /** An entity that is said to be special has that which it is a special kind of beside it. */
 const addSupertypes = (all: readonly Entity[], chosen: readonly Entity[]): readonly Entity[] => {

@@ -16,7 +16,9 @@ import type { ChosenContainer, Script, ScriptJob, ScriptOptions, ScriptPart, Scr
 import { writers } from './writers.ts';
 
 export interface ScriptRequest
-  extends KindChoice, Partial<Pick<ScriptJob, 'layout' | 'progress' | 'warn' | 'callPlugin' | 'evaluateFakes'>> {
+  extends
+    KindChoice,
+    Partial<Pick<ScriptJob, 'layout' | 'modelLink' | 'progress' | 'warn' | 'callPlugin' | 'evaluateFakes'>> {
   readonly model: Model;
   readonly options?: ScriptOptions;
   /** The entities, views and edges that were chosen. All, when left out. */
@@ -56,7 +58,16 @@ export interface Writing {
 }
 
 export const startWriting = async (request: ScriptRequest): Promise<Writing> => {
-  const { target, model, layout, progress = async () => {}, callPlugin = refusePlugin, warn, evaluateFakes } = request;
+  const {
+    target,
+    model,
+    layout,
+    modelLink,
+    progress = async () => {},
+    callPlugin = refusePlugin,
+    warn,
+    evaluateFakes,
+  } = request;
   const kind = getKind(request);
   if (model.compMode && !canShowDelta(request)) throw new Error(getText(undefined, 'SCRIPTS___NO_ALTER_SCRIPT'));
   const loadWriter = ownValue(writers, getWriterKey(request));
@@ -74,6 +85,7 @@ export const startWriting = async (request: ScriptRequest): Promise<Writing> => 
     target,
     model: prepare(model),
     layout,
+    modelLink,
     kind,
     format: findFormat(request),
     options,

@@ -43,6 +43,8 @@ export interface ScriptJob {
   readonly model: Model;
   /** For files that hold pictures of the diagrams. */
   readonly layout?: ErdLayout | undefined;
+  /** Opens the model wherever this application is, for files that lead back to it. */
+  readonly modelLink?: string | undefined;
   readonly kind: ScriptKind;
   /** One of the kind's `options`, where it has any. */
   readonly format: ScriptFormat | undefined;

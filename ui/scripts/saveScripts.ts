@@ -1,5 +1,6 @@
 import type { FilePortion } from '../../common/channels/fileTrees.ts';
 import type { Peer } from '../../common/messages/peer.ts';
+import { toPlainError } from '../../common/messages/plainError.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { getKind } from '../../formats/scripts/kinds.ts';
 import { writeScriptFiles, type FileLayout, type ScriptFile } from '../../formats/scripts/scriptFiles.ts';
@@ -38,8 +39,9 @@ export const saveScripts = ({ choice, layout, folder, fileName }: Saving): Thunk
       const { run, rows } = followRun(asked, long);
       await main.request('scripts:startLog', { appTarget: target.target.link, pluginVersion: target.plugin?.version });
       const warnings: string[] = [];
+      const modelLink = choice.kindKey === 'ArchiMate' ? await dispatch(findModelLink) : undefined;
       const write = async (given: ScriptRequest) => {
-        const request = { ...given, warn: (warning: string) => void warnings.push(warning) };
+        const request = { ...given, modelLink, warn: (warning: string) => void warnings.push(warning) };
         const made = await writeScriptFiles(request, { useStructuredPath, skipUndefinedLevel, ...layout });
         const files = fileName ? made.map((file) => ({ ...file, path: fileName })) : made;
         await writeFiles({ main, folder, files, signal: long.signal });
@@ -55,6 +57,23 @@ export const saveScripts = ({ choice, layout, folder, fileName }: Saving): Thunk
     const message = getText(target, 'CENTRAL_PANE___FE_SCRIPT_IS_GENERATING');
     return dispatch(runLong({ title, message, ...(layout.level !== 'model' && { columns: logColumns }) }, save));
   };
+
+/** Most models have none: they are in no repository that others can reach. */
+const findModelLink: Thunk<Promise<string | undefined>> = async function findModelLinkAction(
+  dispatch,
+  _getState,
+  { host: { main } },
+) {
+  const { getShareModelLink } = await import('../remote/sharing/getShareModelLink.ts');
+  const title = getText(undefined, 'MODAL_WINDOW___EXPORT_ARCHIMATE_TITLE');
+  return dispatch(getShareModelLink).then(
+    ({ shareModelLink }) => shareModelLink,
+    (error: unknown) => {
+      main.push('log:write', { log: 'forwardEngineering', kind: 'info', title, data: toPlainError(error).message });
+      return undefined;
+    },
+  );
+};
 
 /** Each step moves the bar. A thousand samples of one entity are one row. */
 const followRun = (request: ScriptRequest, { signal, report }: LongRun) => {
