@@ -153,7 +153,8 @@ export const stashFiles = (repository: Repository, words: Words<'git:stashFiles'
     GIT_CONTEXT_ACTIONS_COMMANDS_STASH: (step) =>
       words.filePaths && step.commands.length > 0
         ? withEmptyStage(repository, (options) => runStep(repository, step, options))
-        : runStep(repository, step),
+        : // To take new files out of the folder, git itself uses a pattern that means all.
+          runStep(repository, step, { environment: { GIT_LITERAL_PATHSPECS: '0' } }),
   });
 
 /** Else other files that are staged would go into the stash too, and stay in the folder: applying it would meet them. */

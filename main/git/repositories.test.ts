@@ -191,6 +191,7 @@ test('taking a stash back after conflicts keeps what was staged before', async (
   shop.write({ 'shop.json': 'stashed', 'clean.json': 'stashed', 'gone.json': 'stashed', 'new.json': 'stashed' });
   const repositoryFolderPath = shop.folder;
   await request('git:stashFiles', { repositoryFolderPath });
+  expect(shop.git('status', '--short')).toBe('');
   shop.git('rm', '--quiet', 'gone.json');
   shop.commit('Meets the stash', { 'shop.json': '2' });
   shop.write({ 'staged.json': 'mine' });
