@@ -2,6 +2,7 @@ import { assertNever } from '../../common/assertNever.ts';
 import type { Comparison, FileVersions, GitFileStatus, RepositoryFile } from '../../common/git/records.ts';
 import { mapTexts, readText, workTree, type Source } from './fileTexts.ts';
 import { markModelsByContent } from './modelDetection.ts';
+import { findConflictStages } from './rebase.ts';
 import { orNothing, splitAtNul, type Repository } from './repository.ts';
 import { getWorkTreeFiles } from './status.ts';
 
@@ -16,8 +17,10 @@ const findSides = async (repository: Repository, comparison: Comparison): Promis
   switch (compareType) {
     case 'commit':
       return { current: ['HEAD'], incoming: [workTree] };
-    case 'conflicts':
-      return { current: [':2'], incoming: [':3'] };
+    case 'conflicts': {
+      const { local, incoming } = await findConflictStages(repository);
+      return { current: [`:${local}`], incoming: [`:${incoming}`] };
+    }
     case 'stash': {
       const { stash } = comparisonData;
       // Files that git didn't know yet are in a commit of their own.

@@ -7,6 +7,7 @@ import { getCommitInfo } from './commits.ts';
 import { getDifferentFiles } from './comparisons.ts';
 import { countConflicts } from './conflictMarks.ts';
 import { mapTexts, workTree, type Source } from './fileTexts.ts';
+import { findConflictStages, isRebasing } from './rebase.ts';
 import { orNothing, runCommand, splitAtNul, type Repository } from './repository.ts';
 import { getStatus, mergeHeadExists } from './status.ts';
 
@@ -34,7 +35,9 @@ export const applySide = async (
   repository: Repository,
   { filePaths, side }: { readonly filePaths: readonly string[]; readonly side: ConflictSide },
 ): Promise<void> => {
-  const [stage, option] = side === 'keepIncomingChanges' ? ['3', '--theirs'] : ['2', '--ours'];
+  const stages = await findConflictStages(repository);
+  const stage = side === 'keepIncomingChanges' ? stages.incoming : stages.local;
+  const option = stage === '3' ? '--theirs' : '--ours';
   const entries = splitAtNul(await repository.git(['ls-files', '--stage', '-z']));
   // "100644 6b0c6cf… 2\tshop.json"
   const staged = new Set(
@@ -107,13 +110,13 @@ const concludeMerge = async ({ git }: Repository, code: GitErrorCode): Promise<v
 /** What git has stopped in, by the reference that it leaves there. */
 const stoppedCommands = {
   MERGE_HEAD: 'merge',
-  REBASE_HEAD: 'rebase',
   CHERRY_PICK_HEAD: 'cherry-pick',
   REVERT_HEAD: 'revert',
 } as const;
 
 /** What was changed beside the conflicts stays. */
 const undo = async (repository: Repository, stash: string | undefined): Promise<void> => {
+  if (await isRebasing(repository)) return void (await repository.git(['rebase', '--abort']));
   for (const [head, command] of Object.entries(stoppedCommands)) {
     const isStopped = (await orNothing(repository.git(['rev-parse', '--quiet', '--verify', head]))) !== undefined;
     if (isStopped) return void (await repository.git([command, '--abort']));

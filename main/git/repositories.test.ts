@@ -219,19 +219,24 @@ test('what was committed on no branch is not left behind', async () => {
   expect(shop.git('rev-parse', 'kept')).toBe(hash);
 });
 
-test('undoing the conflicts of a rebase gives the branch back as it was', async () => {
+test('in a rebase, the local side is that of the person, and undoing gives the branch back as it was', async () => {
   using shop = createTestRepository({ files: { 'shop.json': '1' } });
+  const repositoryFolderPath = shop.folder;
   shop.git('checkout', '--quiet', '-b', 'feature');
   const tip = shop.commit('Mine', { 'shop.json': 'mine' });
   shop.git('checkout', '--quiet', 'main');
   shop.commit('Theirs', { 'shop.json': 'theirs' });
   expect(() => shop.git('rebase', 'main', 'feature')).toThrow();
 
-  const answer = await request('git:resolveConflicts', {
-    repositoryFolderPath: shop.folder,
-    mergeType: 'undoOperation',
+  const conflict = { repositoryFolderPath, compareType: 'conflicts', filePath: 'shop.json' } as const;
+  expect(await request('git:getRepositoryFileVersions', conflict)).toMatchObject({
+    current: 'mine',
+    incoming: 'theirs',
   });
-  expect(resultsOf(answer)).toEqual(['success']);
+  await request('git:resolveConflicts', { repositoryFolderPath, mergeType: 'keepLocalChanges' });
+  expect(read(shop, 'shop.json')).toBe('mine');
+
+  await request('git:resolveConflicts', { repositoryFolderPath, mergeType: 'undoOperation' });
   expect(shop.git('status', '--short', '--branch')).toBe('## feature');
   expect(shop.git('rev-parse', 'HEAD')).toBe(tip);
 });
