@@ -136,3 +136,9 @@ test('a table moves to a new schema with its indexes', async () => {
     outline(await modelOfDdl(`${orders}CREATE INDEX i ON s.orders (note);`.replaceAll('s.', 'crm.'))),
   );
 });
+
+test('a query that a person wrote is told which of its names are gone', async () => {
+  const old = await modelOfDdl(`${orders}\nGO\nCREATE VIEW s.notes AS SELECT note FROM s.orders`);
+  const present = JSON.parse(JSON.stringify(old).replaceAll('"orders"', '"purchases"').replaceAll('"note"', '"memo"'));
+  expect(await writeAlter(old, present, { matching: 'id' })).toContain('names that are gone: s.orders, note\n');
+});

@@ -47,7 +47,7 @@ export const forwardEngineering = async (run: Run): Promise<void> => {
   const level = chooseLevel(kind, options.level);
   const choice = {
     ...kind,
-    options: readOptions(kind, run, isApplied),
+    options: readOptions(kind, run, { isApplied, isDelta: window.getState().mainModel.compMode === true }),
     ids: selectObjects(window.getState().mainModel, run),
   };
   if (isApplied) {
@@ -112,12 +112,18 @@ const getScriptExtension = (choice: KindChoice): string => {
   return getFileInfo(hasPluginScript ? { ...choice, kindKey: 'TargetScript' } : choice).extension;
 };
 
-const readOptions = (choice: KindChoice, run: Run, isApplied: boolean): ScriptOptions => {
+interface Purpose {
+  readonly isApplied: boolean;
+  readonly isDelta: boolean;
+}
+
+const readOptions = (choice: KindChoice, run: Run, { isApplied, isDelta }: Purpose): ScriptOptions => {
   const { options } = run;
   const { numberOfDocuments: typed, scriptType } = options;
   // A server gets as many as the panel offers.
   const numberOfDocuments = isApplied ? typed || (getKind(choice).numberOfDocumentsOptions?.value ?? 1) : (typed ?? 1);
-  if (scriptType === 'update' && !getKind(choice).hasUpdateScript) {
+  // A delta model has no other script.
+  if (scriptType === 'update' && !getKind(choice).hasUpdateScript && !isDelta) {
     throw new Error(getText(choice.target, 'FE_CLI___ERROR_NO_SCRIPT_GENERATION_UPDATE'));
   }
   if (!Number.isInteger(numberOfDocuments) || numberOfDocuments < 1) {

@@ -92,6 +92,7 @@ export const scriptsTexts = {
   SCRIPTS___STEPS: 'Steps',
   SCRIPTS___UNALTERABLE_COLUMN: 'No statement gives a column that stands all that it is to have:',
   SCRIPTS___UNALTERABLE_TABLE: 'No statement gives a table that stands all that it is to have:',
+  SCRIPTS___OLD_NAMES_IN_QUERY: 'The query of the view ${view} still has names that are gone: ${names}',
   SCRIPTS___TRY_AGAIN: 'Try again',
   SCRIPTS___VALIDATING: 'Validating...',
 

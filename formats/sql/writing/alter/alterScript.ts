@@ -1,4 +1,5 @@
 import type { Entity } from '../../../../model/entity.ts';
+import type { TreeItem } from '../../../../model/field.ts';
 import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
 import type { Model } from '../../../../model/model.ts';
@@ -7,11 +8,12 @@ import { getText } from '../../../../config/texts/getText.ts';
 import { commentLines } from '../../../writing/comments.ts';
 import { type Delta, sortChanges } from '../../../delta/delta.ts';
 import type { ScriptJob } from '../../../writing/writer.ts';
-import { describeObject, describeTable } from '../describeTable.ts';
+import { describeObject, describeTable, nameOf } from '../describeTable.ts';
 import { describeView, findSources } from '../describeView.ts';
+import { findUsedNames } from '../expressions.ts';
 import { isActive } from '../lists.ts';
 import { sortByDependencies, sortByNames } from '../order.ts';
-import type { DdlJob, SqlView, Table } from '../provider.ts';
+import type { DdlJob, SchemaObject, SqlView, Table } from '../provider.ts';
 import { withProvider } from '../providers/providers.ts';
 import { createTableDdl, createViewDdl, joinStatements } from '../statements.ts';
 import { type ChangedTable, changeTable } from './changeTable.ts';
@@ -57,8 +59,8 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
   const jobs = createJobs(job, delta);
   const { created, dropped, changed: pairs } = sortTables(jobs, delta);
   const types = changeTypes(jobs.standing, jobs.present, delta);
-  const nameFully = ({ schema, name }: Table): string => JSON.stringify([schema.name, name]).toLowerCase();
-  const inOrder = sortByNames(pairs, (pair) => ({ old: nameFully(pair.standing), new: nameFully(pair.table) }));
+  const toKey = ({ schema, name }: Table): string => JSON.stringify([schema.name, name]).toLowerCase();
+  const inOrder = sortByNames(pairs, (pair) => ({ old: toKey(pair.standing), new: toKey(pair.table) }));
   const changed = inOrder.map(({ item, interimName }) => ({
     ...item,
     ...changeTable(jobs.present, { ...item, interimName }, types.remade),
@@ -193,7 +195,36 @@ const changeViews = (jobs: Jobs, { views }: Delta) => {
         );
       }),
     create: now.flatMap((view) =>
-      isSame(view) ? [] : at(view.schema, [{ statement: createViewDdl(jobs.present, view), isActivated: true }]),
+      at(view.schema, [
+        ...noteOldNames(jobs, { old: indexById(before).get(view.id), new: view }),
+        ...(isSame(view) ? [] : [{ statement: createViewDdl(jobs.present, view), isActivated: true }]),
+      ]),
     ),
   };
 };
+
+/** Nobody but a person can change a query that a person wrote. */
+const noteOldNames = (jobs: Jobs, { old, new: view }: { readonly old: SqlView | undefined; readonly new: SqlView }) => {
+  const { selectStatement } = view;
+  if (!old || !selectStatement || old.selectStatement !== selectStatement) return [];
+
+  const [before, now] = [findSources(jobs.old, old), findSources(jobs.present, view)];
+  const lost = before.filter(({ id }) => !indexById(now).has(id));
+  const present = indexById([...(jobs.present.model.collections ?? []), ...(jobs.present.model.views ?? [])]);
+  const listColumns = (items: readonly (TreeItem | undefined)[]) =>
+    items.flatMap((item) => (item?.properties ?? []).map((field) => nameOf(field)));
+  const columns = new Set(listColumns(before.map(({ id }) => present.get(id))).map((name) => name.toLowerCase()));
+  const used = findUsedNames(selectStatement);
+  const lostColumns = listColumns(before.map(({ properties }) => properties)).filter(
+    (name) => used.has(name.toLowerCase()) && !columns.has(name.toLowerCase()),
+  );
+  const names = new Set([...lost.map(nameFully), ...lostColumns]);
+  if (names.size === 0) return [];
+  const statement = getText(undefined, 'SCRIPTS___OLD_NAMES_IN_QUERY', {
+    view: nameFully(view),
+    names: [...names].join(', '),
+  });
+  return [{ statement, isActivated: false }];
+};
+
+const nameFully = ({ schema, name }: SchemaObject): string => [schema.name, name].filter(Boolean).join('.');
