@@ -94,7 +94,8 @@ export const pullCommits = async (repository: Repository, words: Words<'git:pull
   const isNewFolder = Boolean(subtreeFolderPath) && !(await isCommitted(repository, subtreeFolderPath));
   return performSteps(repository, gitActions.pullCommits({ ...words, remoteNames, isNewFolder }), {
     GIT_CONTEXT_ACTIONS_COMMANDS_MERGE: async (step) => {
-      if (!sourceBranch || (await isBranchOrTag(repository, sourceBranch))) return runMerge(repository, step);
+      const isThere = !sourceBranch || (await findReferences(repository, sourceBranch)).length > 0;
+      if (isThere) return runMerge(repository, step);
       return { error: { code: 'remoteBrachNotExist', message: 'Remote branch does not exist.' } };
     },
   });
@@ -103,17 +104,25 @@ export const pullCommits = async (repository: Repository, words: Words<'git:pull
 const isCommitted = async ({ git }: Repository, path = ''): Promise<boolean> =>
   (await orNothing(git(['rev-parse', '--quiet', '--verify', `HEAD:${path}`]))) !== undefined;
 
-const isBranchOrTag = async ({ git }: Repository, name: string): Promise<boolean> => {
+/** Of branches and tags with this name, branches first. */
+const findReferences = async ({ git }: Repository, name: string): Promise<readonly string[]> => {
   const references = ['heads', 'remotes', 'tags'].map((kind) => `refs/${kind}/${name}`);
   // It also lists what is below a name.
   const found = (await git(['for-each-ref', '--format=%(refname)', ...references])).split('\n');
-  return references.some((reference) => found.includes(reference));
+  return references.filter((reference) => found.includes(reference));
 };
 
-export const mergeBranch = (repository: Repository, words: Words<'git:mergeBranch'>): Promise<ChainAnswer> =>
-  performSteps(repository, gitActions.mergeBranch(words), {
+export const mergeBranch = async (
+  repository: Repository,
+  { sourceBranch }: Words<'git:mergeBranch'>,
+): Promise<ChainAnswer> => {
+  // Git would take a tag that has the name of the branch.
+  const [branch, other] = await findReferences(repository, sourceBranch);
+  const steps = gitActions.mergeBranch({ sourceBranch: branch && other ? branch : sourceBranch });
+  return performSteps(repository, steps, {
     GIT_CONTEXT_ACTIONS_COMMANDS_MERGE_CHANGES: (step) => runMerge(repository, step),
   });
+};
 
 /** Conflicts stay in the files, for the person to solve. */
 export const runMerge = async (repository: Repository, step: GitStep): Promise<void | 'empty'> => {

@@ -219,6 +219,16 @@ test('what was committed on no branch is not left behind', async () => {
   expect(shop.git('rev-parse', 'kept')).toBe(hash);
 });
 
+test('a branch is merged, not the tag that has its name', async () => {
+  using shop = createTestRepository({ files: { 'shop.json': '1' } });
+  shop.git('tag', 'v1');
+  shop.git('checkout', '--quiet', '-b', 'v1');
+  shop.commit('On the branch', { 'shop.json': '2' });
+  shop.git('checkout', '--quiet', 'main');
+  await request('git:mergeBranch', { repositoryFolderPath: shop.folder, sourceBranch: 'v1' });
+  expect(read(shop, 'shop.json')).toBe('2');
+});
+
 test('in a rebase, the local side is that of the person, and undoing gives the branch back as it was', async () => {
   using shop = createTestRepository({ files: { 'shop.json': '1' } });
   const repositoryFolderPath = shop.folder;

@@ -34,7 +34,7 @@ export interface Waiting {
 /** What there is to do. Without a remote, nobody waits for commits. */
 export const countWaiting = memoize(
   ({ files, remotes, commitsToPull, commitsToPush, mergeConflicts }: GitContextState): Waiting => ({
-    filesToCommitNumber: getChangedFiles(files).length,
+    filesToCommitNumber: getChangedFiles(files).filter(({ fileStatus }) => fileStatus !== 'conflict').length,
     commitsToPullNumber: commitsToPull,
     commitsToPushNumber: remotes.length > 0 ? commitsToPush : 0,
     conflictToSolveNumber: mergeConflicts.length,
