@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { getText } from '../../config/texts/getText.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { ToolButton } from '../look/ToolButton.tsx';
+import { useRest } from '../look/useRest.ts';
 import type { Thunk } from '../store/store.ts';
 import { isRepositoryLoading } from './gitContext.ts';
 import { refreshLocalRepositoryData } from './repository.ts';
@@ -45,7 +46,7 @@ export const ScreenFrame = ({
         />
         {isResting && <progress aria-label={title} />}
       </div>
-      <div className="git-screen" inert={isResting} aria-busy={isResting}>
+      <div className="git-screen" {...useRest<HTMLDivElement>(isResting)}>
         {children}
       </div>
     </>

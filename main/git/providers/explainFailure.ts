@@ -80,9 +80,15 @@ const explainResponse = (error: HttpResponseError, call: ProviderCall): Error =>
       break;
     default:
   }
+  const kind = [status, error.statusText].join(' ').trim();
+  const reason =
+    said ||
+    (status < 500
+      ? `${provider} has refused this (${kind}).`
+      : `${provider} can’t answer now (${kind}). Try again later.`);
   // Each provider has a status of its own for a merge that it won't do.
-  if (operation === 'mergePR' && status < 500) return fail('providerMergePRIssue', said || error.message);
-  return said ? Object.assign(new Error(said), { status }) : error;
+  if (operation === 'mergePR' && status < 500) return fail('providerMergePRIssue', reason);
+  return Object.assign(new Error(reason), { status });
 };
 
 export const createCredentialsError = (connectionData: ConnectionData, added: object = {}): Error => {

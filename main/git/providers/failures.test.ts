@@ -62,6 +62,13 @@ test.each([
   expect(log).not.toContain('ghp_secret');
 });
 
+test('a server that fails without a word is no riddle', async () => {
+  await using server = await listen(createServer((_, response) => response.writeHead(502).end('<h1>nginx</h1>')));
+  expect(await askFor(connectionTo(server))).toMatchObject({
+    message: 'GitHub Enterprise Server can’t answer now (502 Bad Gateway). Try again later.',
+  });
+});
+
 test('a token that has expired is told from a wrong one', async () => {
   await using server = await answerWith(401);
   expect(await askFor(connectionTo(server, { tokenExpirationDate: '2020-01-31' }))).toMatchObject({

@@ -4,6 +4,7 @@ import { getText } from '../../../config/texts/getText.ts';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
 import { Check } from '../../look/Check.tsx';
 import { Icon } from '../../look/Icon.tsx';
+import { useRest } from '../../look/useRest.ts';
 import { Moment } from '../table/Moment.tsx';
 import { getAction } from '../gitContext.ts';
 import { ChangedFiles } from './ChangedFiles.tsx';
@@ -46,7 +47,7 @@ export const ActionPanel = ({ panel, subject, isMain = false }: ActionPanelProps
   const press = (button: Panel['buttons'][number]) => void dispatch(runPanel({ panel, button, subject }));
 
   return (
-    <section className="git-panel" aria-label={title} aria-busy={isLoading} inert={isLoading}>
+    <section className="git-panel" aria-label={title} {...useRest(isLoading)}>
       <Explanation panel={panel} />
       <form
         onSubmit={(event) => {

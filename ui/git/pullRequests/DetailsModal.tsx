@@ -5,6 +5,7 @@ import type { DialogProps } from '../../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../../frame/dialogs/ModalButtons.tsx';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
+import { useRest } from '../../look/useRest.ts';
 import { updatePullRequest } from './detailsDialog.ts';
 import { MarkdownEditor } from './MarkdownEditor.tsx';
 import { isPending } from './pullRequests.ts';
@@ -30,7 +31,7 @@ export const DetailsModal = ({ request: pullRequest, onAnswer }: DialogProps<Pul
       onSubmit={() => void save()}
       footer={<ModalButtons action={getText(undefined, 'MODAL_WINDOW___SAVE')} isReady={isReady} onCancel={onAnswer} />}
     >
-      <div className="modal-body git-pr-details" inert={isBusy}>
+      <div className="modal-body git-pr-details" {...useRest<HTMLDivElement>(isBusy)}>
         <label htmlFor={id}>{getText(undefined, 'GIT_PR_MODAL_PR_TITLE')}</label>
         <input
           id={id}

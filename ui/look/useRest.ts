@@ -1,0 +1,23 @@
+import { useLayoutEffect, useRef, type HTMLAttributes, type RefObject } from 'react';
+
+interface Resting<Box extends HTMLElement> extends Pick<HTMLAttributes<Box>, 'inert' | 'aria-busy'> {
+  readonly ref: RefObject<Box | null>;
+}
+
+/**
+ * For a part of a page that takes no input while something is done with it: `<section {...useRest(isLoading)}>`. The
+ * browser takes the keyboard away from it, so whoever was typing there gets it back afterwards.
+ */
+export const useRest = <Box extends HTMLElement>(isResting: boolean): Resting<Box> => {
+  const ref = useRef<Box>(null);
+  const focused = useRef<Element>(undefined);
+  useLayoutEffect(() => {
+    const { activeElement } = document;
+    if (isResting) {
+      focused.current = activeElement && ref.current?.contains(activeElement) ? activeElement : undefined;
+    } else if (activeElement === document.body && focused.current instanceof HTMLElement) {
+      focused.current.focus({ preventScroll: true });
+    }
+  }, [isResting]);
+  return { ref, inert: isResting, 'aria-busy': isResting };
+};
