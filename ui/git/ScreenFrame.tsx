@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { getText } from '../../config/texts/getText.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { ToolButton } from '../look/ToolButton.tsx';
-import { useRest } from '../look/useRest.ts';
+import { useRest } from '../look/useRest.tsx';
 import type { Thunk } from '../store/store.ts';
 import { isRepositoryLoading } from './gitContext.ts';
 import { refreshLocalRepositoryData } from './repository.ts';

@@ -7,6 +7,7 @@ import { PathInput } from '../frame/dialogs/files/PathInput.tsx';
 import { Check } from '../look/Check.tsx';
 import { Icon } from '../look/Icon.tsx';
 import { ToolButton } from '../look/ToolButton.tsx';
+import { useRest } from '../look/useRest.tsx';
 import { findTokenLink, getLoginForm, type ConnectionStatus } from './connectionForm.ts';
 import { providerForms, type LoginInput } from './providerForms.ts';
 import type { OpenConnection } from './useConnections.tsx';
@@ -30,7 +31,7 @@ export const ConnectionForm = (props: ConnectionFormProps) => {
   const ways = providerForms[provider].filter((way) => canSignIn || way.connectWith !== 'oAuth');
   return (
     <div className="scroll provider-form">
-      <fieldset disabled={!isEditing || isConnecting}>
+      <fieldset disabled={!isEditing} {...useRest<HTMLFieldSetElement>(isConnecting)}>
         {!stored && (
           <Choices
             label={getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_PROVIDER')}

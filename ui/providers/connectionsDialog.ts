@@ -42,7 +42,7 @@ export const tryConnection = (connection: GitProviderConnection): Thunk<Promise<
       typeof value === 'string' && name !== 'password' ? value.trim() : value,
     );
     // Copied addresses may have a login in them, and a server's name is shown and logged.
-    const domain = connection.domain.trim().replace(/^(https?:\/\/)?[^/]*@/i, '$1');
+    const domain = connection.domain.trim().replace(/^(https?:\/\/)?[^/]*@|\/+$/gi, '$1');
     return main.request('providers:connectGitProvider', {
       connection: { ...(typed as GitProviderConnection), domain },
     });

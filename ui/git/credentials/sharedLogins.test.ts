@@ -29,8 +29,10 @@ test('who logs in for git is known to the provider, and the other way round', { 
 
   // Another server, which only the account knows.
   await using other = await startLivingGitlab({ 'shop.json': '{}' });
-  const connection = { ...createConnection('gitlabServer', other.origin), accessToken: 'glpat-bob' };
+  const copied = `${other.origin.replace('//', '//bob:copied@')}/`;
+  const connection = { ...createConnection('gitlabServer', copied), accessToken: 'glpat-bob' };
   await store.dispatch(keepConnection({ connection: await store.dispatch(tryConnection(connection)) }));
+  expect(store.getState().providerAccounts).toMatchObject([{ username: 'ann' }, { domain: other.origin }]);
   clone.git('remote', 'set-url', 'origin', `${other.origin}/shop/shop.git`);
   await store.dispatch(fetchRemotes());
   expect(store.getState()).toMatchObject({ dialogs: [], gitContext: { isRepoCredentialsValid: true } });

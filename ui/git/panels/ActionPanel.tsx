@@ -4,7 +4,7 @@ import { getText } from '../../../config/texts/getText.ts';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
 import { Check } from '../../look/Check.tsx';
 import { Icon } from '../../look/Icon.tsx';
-import { useRest } from '../../look/useRest.ts';
+import { useRest } from '../../look/useRest.tsx';
 import { Moment } from '../table/Moment.tsx';
 import { getAction } from '../gitContext.ts';
 import { ChangedFiles } from './ChangedFiles.tsx';

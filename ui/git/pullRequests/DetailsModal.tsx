@@ -5,7 +5,7 @@ import type { DialogProps } from '../../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../../frame/dialogs/ModalButtons.tsx';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
-import { useRest } from '../../look/useRest.ts';
+import { useRest } from '../../look/useRest.tsx';
 import { updatePullRequest } from './detailsDialog.ts';
 import { MarkdownEditor } from './MarkdownEditor.tsx';
 import { isPending } from './pullRequests.ts';

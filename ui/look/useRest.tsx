@@ -10,13 +10,14 @@ interface Resting<Box extends HTMLElement> extends Pick<HTMLAttributes<Box>, 'in
  */
 export const useRest = <Box extends HTMLElement>(isResting: boolean): Resting<Box> => {
   const ref = useRef<Box>(null);
-  const focused = useRef<Element>(undefined);
+  const focused = useRef<HTMLElement>(undefined);
   useLayoutEffect(() => {
     const { activeElement } = document;
     if (isResting) {
-      focused.current = activeElement && ref.current?.contains(activeElement) ? activeElement : undefined;
-    } else if (activeElement === document.body && focused.current instanceof HTMLElement) {
-      focused.current.focus({ preventScroll: true });
+      const isInside = activeElement instanceof HTMLElement && ref.current?.contains(activeElement);
+      focused.current = isInside ? activeElement : undefined;
+    } else if (activeElement === document.body) {
+      focused.current?.focus({ preventScroll: true });
     }
   }, [isResting]);
   return { ref, inert: isResting, 'aria-busy': isResting };
