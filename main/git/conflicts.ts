@@ -117,6 +117,7 @@ const stoppedCommands = {
 /** What was changed beside the conflicts stays. */
 const undo = async (repository: Repository, stash: string | undefined): Promise<void> => {
   if (await isRebasing(repository)) return void (await repository.git(['rebase', '--abort']));
+  await unstageOwnFiles(repository);
   for (const [head, command] of Object.entries(stoppedCommands)) {
     const isStopped = (await orNothing(repository.git(['rev-parse', '--quiet', '--verify', head]))) !== undefined;
     if (isStopped) return void (await repository.git([command, '--abort']));
@@ -125,17 +126,28 @@ const undo = async (repository: Repository, stash: string | undefined): Promise<
   if (stash) await removeRestoredFiles(repository, stash);
 };
 
+const listChanges = async ({ git }: Repository, ...range: readonly string[]): Promise<readonly string[]> =>
+  splitAtNul(await git(['diff', '--name-only', '--no-renames', '-z', ...range]));
+
+/** Ending a merge takes back all that is staged: also a new model, if a commit of it was refused. */
+const unstageOwnFiles = async (repository: Repository): Promise<void> => {
+  // What git has made of the two sides by itself.
+  const merged = await orNothing(repository.git(['rev-parse', '--quiet', '--verify', 'AUTO_MERGE']));
+  if (!merged) return;
+  const brought = new Set(await listChanges(repository, 'HEAD', merged));
+  const paths = (await listChanges(repository, '--cached', merged)).filter((path) => !brought.has(path));
+  if (paths.length > 0) await runCommand(repository, { args: ['reset', '--quiet'], paths });
+};
+
 /** Only what the stash has brought: "git reset --merge" would also take back what was staged before. */
 const restoreCommitted = async (repository: Repository, stash: string | undefined): Promise<void> => {
-  const list = async (...args: readonly string[]) => splitAtNul(await repository.git([...args, '-z']));
-  const listChanges = (...args: readonly string[]) => list('diff', '--name-only', '--no-renames', ...args);
+  const stashed = new Set(stash ? await listChanges(repository, `${stash}^1`, stash) : []);
+  const edited = new Set(await listChanges(repository));
+  const staged = await listChanges(repository, '--cached');
+  const brought = staged.filter((path) => stashed.has(path) && !edited.has(path));
+  const paths = [...new Set(await listChanges(repository, '--diff-filter=U')), ...brought];
 
-  const stashed = new Set(stash ? await listChanges(`${stash}^1`, stash) : []);
-  const edited = new Set(await listChanges());
-  const brought = (await listChanges('--cached')).filter((path) => stashed.has(path) && !edited.has(path));
-  const paths = [...new Set(await listChanges('--diff-filter=U')), ...brought];
-
-  const committed = new Set(await list('ls-tree', '-r', '--name-only', 'HEAD'));
+  const committed = new Set(splitAtNul(await repository.git(['ls-tree', '-r', '--name-only', '-z', 'HEAD'])));
   const steps = gitActions.discardChanges({
     addedFilePaths: paths.filter((path) => !committed.has(path)),
     modifedFilePaths: paths.filter((path) => committed.has(path)),

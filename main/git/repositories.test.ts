@@ -219,6 +219,22 @@ test('what was committed on no branch is not left behind', async () => {
   expect(shop.git('rev-parse', 'kept')).toBe(hash);
 });
 
+test('undoing a merge keeps what was staged beside it', async () => {
+  using shop = createTestRepository({ files: { 'shop.json': '1', 'notes.txt': '1', 'clean.json': '1' } });
+  const repositoryFolderPath = shop.folder;
+  shop.git('checkout', '--quiet', '-b', 'other');
+  shop.commit('Theirs', { 'shop.json': 'theirs', 'clean.json': 'theirs', 'added.json': 'theirs' });
+  shop.git('checkout', '--quiet', 'main');
+  shop.commit('Mine', { 'shop.json': 'mine' });
+  await request('git:mergeBranch', { repositoryFolderPath, sourceBranch: 'other' });
+  shop.write({ 'shop.json': 'solved', 'notes.txt': 'mine', 'new.json': 'mine' });
+  shop.git('add', '--all');
+
+  await request('git:resolveConflicts', { repositoryFolderPath, mergeType: 'undoOperation' });
+  expect(shop.git('status', '--short').split('\n')).toEqual([' M notes.txt', '?? new.json']);
+  expect(read(shop, 'shop.json')).toBe('mine');
+});
+
 test('a branch is merged, not the tag that has its name', async () => {
   using shop = createTestRepository({ files: { 'shop.json': '1' } });
   shop.git('tag', 'v1');
