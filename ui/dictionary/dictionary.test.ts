@@ -86,7 +86,7 @@ test('a person signs in at their provider, agrees to new types, and the model le
 
   await answer('instanceDatabase', domain);
   await answer('selectionDialog', new Set(['sales', 'orders']));
-  expect(await answer('messageBox', 'create')).toMatchObject({ details: expect.stringContaining('QZV Identifier') });
+  expect(await answer('messageBox', 'create')).toMatchObject({ advice: expect.stringContaining('QZV Identifier') });
   await done;
 
   expect(grants.slice(0, 2)).toMatchObject([{ code: 'real' }, { refresh_token: 'MARKED again' }]);

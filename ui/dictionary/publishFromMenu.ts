@@ -69,7 +69,7 @@ const publishAskingForTypes = (request: PublishRequest): Thunk<Promise<boolean>>
           type: 'warning',
           title: getText(undefined, 'DATA_DICTIONARY_RESOURCES_HEADER'),
           message: getText(undefined, 'DATA_DICTIONARY___CREATE_TYPES_QUESTION', { reason }),
-          details: types.join('\n'),
+          advice: types.join(', '),
           buttons: {
             create: getText(undefined, 'DATA_DICTIONARY___CREATE_TYPES'),
             cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),

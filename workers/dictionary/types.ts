@@ -1,17 +1,17 @@
 import type { Attributes } from '../../formats/dataDictionary/assets.ts';
 import {
+  type AssetKind,
   assetTypes,
+  type AttributeType,
   complexRelationTypes,
   type ComplexRelationType,
-  type AttributeType,
-  type AssetKind,
   type Leg,
   levelOfKind,
   type RelationKind,
   type RelationType,
   relationTypes,
 } from '../../formats/dataDictionary/operatingModel.ts';
-import { listRows, recordOrEmpty } from '../../model/objects.ts';
+import { listOrEmpty, listRows, recordOrEmpty } from '../../model/objects.ts';
 import type { DictionaryClient } from './client.ts';
 import { resources, type TypeIds } from './resources.ts';
 
@@ -27,90 +27,129 @@ export const ensureTypes = async (
   mayCreate: boolean,
 ): Promise<TypeIds> => {
   const missing: string[] = [];
-  const take = async (resource: string, known: Row | undefined, name: string, describe: () => object) => {
-    if (known) return String(known['id']);
-    missing.push(name);
-    return mayCreate ? String((await client.create(resource, describe()))['id']) : '';
+  const types: Types = {
+    client,
+    take: async (resource, { known, name, create }) => {
+      if (known) return known;
+      missing.push(name);
+      return mayCreate ? client.create(resource, create) : {};
+    },
   };
 
-  const assets = new Map<AssetKind, string>();
-  const knownAssets = byName(await client.loadItems(resources.assetTypes));
-  for (const [kind, name] of Object.entries(assetTypes))
-    assets.set(kind as AssetKind, await take(resources.assetTypes, knownAssets.get(name), name, () => ({ name })));
+  const assets = await takeAssetTypes(types);
+  const attributeIds = await takeAttributeTypes(types, attributes);
+  const relations = await takeRelationTypes(types, assets);
+  const legs = await takeComplexRelationTypes(types, assets, attributeIds);
+  if (missing.length === 0 || mayCreate) await assign(types, { attributes, assets, attributeIds, relations });
+  if (missing.length === 0 || mayCreate) return { relations, legs };
 
-  const attributeIds = new Map<string, string>();
-  const knownAttributes = byName(await client.loadItems(resources.attributeTypes));
+  throw Object.assign(new Error(`The dictionary lacks types that a model needs.\n${missing.join('\n')}`), {
+    code: 'missingTypes',
+  });
+};
+
+interface Types {
+  readonly client: DictionaryClient;
+  /** The type as the dictionary has it. */
+  readonly take: (resource: string, wanted: WantedType) => Promise<Row>;
+}
+
+interface WantedType {
+  readonly known: Row | undefined;
+  readonly name: string;
+  readonly create: object;
+}
+
+type AssetIds = ReadonlyMap<AssetKind, unknown>;
+type AttributeIds = ReadonlyMap<string, unknown>;
+
+const loadByName = async (client: DictionaryClient, resource: string): Promise<ReadonlyMap<unknown, Row>> =>
+  new Map((await client.loadItems(resource)).map((row) => [row['name'], row]));
+
+const takeAssetTypes = async ({ client, take }: Types): Promise<AssetIds> => {
+  const known = await loadByName(client, resources.assetTypes);
+  const ids = new Map<AssetKind, unknown>();
+  for (const [kind, name] of Object.entries(assetTypes) as [AssetKind, string][])
+    ids.set(kind, (await take(resources.assetTypes, { known: known.get(name), name, create: { name } }))['id']);
+  return ids;
+};
+
+const takeAttributeTypes = async ({ client, take }: Types, attributes: Attributes): Promise<AttributeIds> => {
+  const known = await loadByName(client, resources.attributeTypes);
   const wanted: readonly AttributeType[] = [
     ...Object.values(attributes).flat(),
     ...Object.values(complexRelationTypes).map(({ attribute }) => ({ name: attribute, kind: 'STRING' as const })),
   ];
-  for (const { name, kind, allowedValues } of wanted)
-    if (!attributeIds.has(name))
-      attributeIds.set(
-        name,
-        await take(resources.attributeTypes, knownAttributes.get(name), name, () => ({ name, kind, allowedValues })),
-      );
+  const ids = new Map<string, unknown>();
+  for (const { name, kind, allowedValues } of wanted) {
+    if (ids.has(name)) continue;
+    const create = { name, kind, allowedValues };
+    ids.set(name, (await take(resources.attributeTypes, { known: known.get(name), name, create }))['id']);
+  }
+  return ids;
+};
 
-  const relations: Partial<Record<RelationKind, string>> = {};
-  const knownRelations = await client.loadItems(resources.relationTypes);
-  for (const [kind, type] of Object.entries(relationTypes) as [RelationKind, RelationType][]) {
-    const [sourceTypeId, targetTypeId] = [assets.get(type.source), assets.get(type.target)];
-    const { role, coRole } = type;
-    const known = knownRelations.find(
+const takeRelationTypes = async ({ client, take }: Types, assets: AssetIds): Promise<TypeIds['relations']> => {
+  const all = await client.loadItems(resources.relationTypes);
+  const getId = (row: Row, end: 'source' | 'target'): unknown => recordOrEmpty(row[`${end}Type`])['id'];
+  const ids: Partial<Record<RelationKind, string>> = {};
+  for (const [kind, { source, role, target, coRole }] of Object.entries(relationTypes) as [
+    RelationKind,
+    RelationType,
+  ][]) {
+    const [sourceTypeId, targetTypeId] = [assets.get(source), assets.get(target)];
+    const known = all.find(
       (each) =>
         each['role'] === role && getId(each, 'source') === sourceTypeId && getId(each, 'target') === targetTypeId,
     );
-    const name = `${assetTypes[type.source]} ${role} ${assetTypes[type.target]}`;
-    relations[kind] = await take(resources.relationTypes, known, name, () => ({
-      sourceTypeId,
-      role,
-      targetTypeId,
-      coRole,
-    }));
+    const name = `${assetTypes[source]} ${role} ${assetTypes[target]}`;
+    const create = { sourceTypeId, role, targetTypeId, coRole };
+    ids[kind] = String((await take(resources.relationTypes, { known, name, create }))['id']);
   }
+  return ids as TypeIds['relations'];
+};
 
-  const legs: Record<string, Readonly<Record<Leg, string>>> = {};
-  const knownComplex = byName(await client.loadItems(resources.complexRelationTypes));
-  for (const type of Object.values(complexRelationTypes) as ComplexRelationType[]) {
-    const legTypes = Object.values(type.legs).map(([kind, role]) => ({
+const takeComplexRelationTypes = async (
+  { client, take }: Types,
+  assets: AssetIds,
+  attributeIds: AttributeIds,
+): Promise<TypeIds['legs']> => {
+  const known = await loadByName(client, resources.complexRelationTypes);
+  const ids: Record<string, Readonly<Record<Leg, string>>> = {};
+  for (const { name, legs, attribute } of Object.values(complexRelationTypes) as ComplexRelationType[]) {
+    const legTypes = Object.values(legs).map(([kind, role]) => ({
       assetTypeId: assets.get(kind),
       role,
       min: 1,
       max: 1,
     }));
-    let known = knownComplex.get(type.name);
-    if (!known) {
-      missing.push(type.name);
-      const attributeTypes = [{ id: attributeIds.get(type.attribute) }];
-      if (mayCreate)
-        known = await client.create(resources.complexRelationTypes, { name: type.name, legTypes, attributeTypes });
-    }
-    const found = listRows(known?.['legTypes']);
-    legs[type.name] = Object.fromEntries(
-      Object.entries(type.legs).map(([leg, [, role]]) => [
-        leg,
-        String(found.find((each) => each['role'] === role)?.['id']),
-      ]),
-    ) as Record<Leg, string>;
+    const create = { name, legTypes, attributeTypes: [{ id: attributeIds.get(attribute) }] };
+    const type = await take(resources.complexRelationTypes, { known: known.get(name), name, create });
+    const byRole = new Map(listRows(type['legTypes']).map(({ role, id }) => [role, String(id)]));
+    const entries = Object.entries(legs).map(([leg, [, role]]) => [leg, byRole.get(role) ?? '']);
+    ids[name] = Object.fromEntries(entries) as Record<Leg, string>;
   }
-
-  if (missing.length > 0 && !mayCreate)
-    throw Object.assign(new Error(`The dictionary lacks types that a model needs.\n${missing.join('\n')}`), {
-      code: 'missingTypes',
-    });
-  // An asset takes only attributes that are assigned to its type.
-  if (missing.length > 0)
-    for (const [kind, assetTypeId] of assets)
-      await client.create(resources.assignments, {
-        assetTypeId,
-        attributeTypeIds: attributes[levelOfKind[kind]].map(({ name }) => attributeIds.get(name)),
-        relationTypeIds: (Object.keys(relationTypes) as RelationKind[])
-          .filter((each) => [relationTypes[each].source, relationTypes[each].target].some((end) => end === kind))
-          .map((each) => relations[each]),
-      });
-  return { relations: relations as TypeIds['relations'], legs };
+  return ids;
 };
 
-const byName = (rows: readonly Row[]): ReadonlyMap<unknown, Row> => new Map(rows.map((row) => [row['name'], row]));
+interface Assigning {
+  readonly attributes: Attributes;
+  readonly assets: AssetIds;
+  readonly attributeIds: AttributeIds;
+  readonly relations: TypeIds['relations'];
+}
 
-const getId = (relationType: Row, end: 'source' | 'target'): unknown => recordOrEmpty(relationType[`${end}Type`])['id'];
+/** An asset takes only attributes that are assigned to its type. An earlier run may have ended before it came to that. */
+const assign = async ({ client }: Types, { attributes, assets, attributeIds, relations }: Assigning): Promise<void> => {
+  const assigned = Map.groupBy(await client.loadItems(resources.assignments), ({ assetTypeId }) => assetTypeId);
+  for (const [kind, assetTypeId] of assets) {
+    const known = new Set(assigned.get(assetTypeId)?.flatMap((row) => listOrEmpty(row['attributeTypeIds'])));
+    const attributeTypeIds = attributes[levelOfKind[kind]].map(({ name }) => attributeIds.get(name));
+    if (attributeTypeIds.every((id) => known.has(id))) continue;
+
+    const relationTypeIds = (Object.keys(relationTypes) as RelationKind[])
+      .filter((each) => relationTypes[each].source === kind || relationTypes[each].target === kind)
+      .map((each) => relations[each]);
+    await client.create(resources.assignments, { assetTypeId, attributeTypeIds, relationTypeIds });
+  }
+};

@@ -65,7 +65,7 @@ export const connectionsTexts = {
   DATA_DICTIONARY___PUBLISH_TO: 'Publish to ${domain}',
   DATA_DICTIONARY___PUBLISH: 'Publish',
   DATA_DICTIONARY___CREATE_TYPES: 'Create the types',
-  DATA_DICTIONARY___CREATE_TYPES_QUESTION: '${reason} They will be there for all users of the dictionary.',
+  DATA_DICTIONARY___CREATE_TYPES_QUESTION: '${reason} New ones will be there for all its users.',
   DATA_DICTIONARY___WRITING: 'Writing the model as assets',
   DATA_DICTIONARY___PUBLISHING: 'Publishing ${count} assets and relations',
   DATA_DICTIONARY___FINDING_ASSETS: 'Finding what is there',
