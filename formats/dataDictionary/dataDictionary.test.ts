@@ -7,6 +7,7 @@ import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { createNetwork, networkTarget } from '../../testing/graphPlugin.ts';
 import type { FoundDomain, Publication } from './assets.ts';
 import { assetTypes, type RelationKind, relationTypes } from './operatingModel.ts';
 import { readDomain } from './readDomain.ts';
@@ -237,4 +238,16 @@ test('a property that a person has added to the target has an attribute of its o
     allowedValues: ['Ann', 'Bo'],
   });
   expect(assets.find(({ id }) => id === 'orders')?.attributes).toMatchObject({ 'QZV Steward': ['Ann'] });
+});
+
+test('the edges of a graph keep their fields, and are no relationships of fields elsewhere', async () => {
+  const { model } = createNetwork(['ann', 'bo'], ['ann knows bo']);
+  const published = store(await writeModel({ target: networkTarget, model, breathe }));
+
+  const { relationships, graphConnections } = read(networkTarget, published).parts;
+  expect(relationships).toMatchObject(model.relationships ?? []);
+  expect(graphConnections).toEqual(model.graphConnections);
+  const elsewhere = read(mongoDbTarget, published);
+  expect(elsewhere.parts.relationships).toEqual([]);
+  expect(elsewhere.warnings).toMatchObject([{ message: expect.stringContaining('knows') }]);
 });

@@ -24,7 +24,11 @@ export const describeItem = ({ target, item, entries }: Describing): Readonly<Re
     // The dictionary stores whether a column may be empty.
     required: item['required'] !== true,
     primaryKey: item['primaryKey'] === true,
-    [otherProperties.propertyKeyword]: { ...omit(item, aboutPlace), target: target.target.link },
+    [otherProperties.propertyKeyword]: {
+      // Whoever reads the asset has no polyglot model behind it.
+      ...omit(item, item.refType === 'vodaravo' ? [...aboutPlace, ...referenceKeys] : aboutPlace),
+      target: target.target.link,
+    },
   };
 
   return Object.fromEntries(
@@ -53,6 +57,8 @@ const aboutPlace = [
   'quorvelanMeta',
   'error',
 ];
+
+const referenceKeys = ['ref', '$ref', 'refType', 'refIdPath', 'referenceDiff'];
 
 const toTexts = ({ kind, allowedValues }: AttributeEntry, value: unknown): readonly string[] => {
   if (allowedValues)

@@ -1,12 +1,20 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { omit, pick, recordOrEmpty } from '../../model/objects.ts';
-import type { Node } from './assetTree.ts';
+import type { PartsRequest } from '../reading/reader.ts';
+import type { AssetTree, Node } from './assetTree.ts';
 import { getAttributes } from './attributes.ts';
 import { describeItem } from './describeItem.ts';
 import { levelOfKind } from './operatingModel.ts';
 
 export type Values = Readonly<Record<string, unknown>>;
+
+/** One domain on its way into a model. */
+export interface Reading {
+  readonly request: PartsRequest;
+  readonly tree: AssetTree;
+  readonly getOwnValues: ReturnType<typeof createValueReader>;
+}
 
 /**
  * All properties of an object that was published from a model of the same target. An attribute that isn't as it would be

@@ -1,22 +1,20 @@
 import type { Entity } from '../../model/entity.ts';
 import type { Definitions, Field } from '../../model/field.ts';
-import type { Id, IdPath } from '../../model/ids.ts';
+import type { Id } from '../../model/ids.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
-import { isRecord, listRows, omit, recordOrEmpty, textOf } from '../../model/objects.ts';
-import { getFieldPaths, type RelationshipRecord, relationshipTypes } from '../../model/relationship.ts';
+import { listRows, omit, recordOrEmpty, textOf } from '../../model/objects.ts';
 import type { View } from '../../model/view.ts';
 import { isArray, isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getBucket, getView } from '../../modelling/items/newEntities.ts';
-import { getRelationship } from '../../modelling/items/newRelationships.ts';
-import { joinFields } from '../../modelling/relationships/joinFields.ts';
 import { buildParts } from '../drafts/buildParts.ts';
 import type { EntityDraft, FieldDraft } from '../drafts/draft.ts';
 import { findKindByName, type ValueKind } from '../drafts/valueKinds.ts';
 import type { PartsRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
 import type { FoundDomain } from './assets.ts';
 import { getAttributes } from './attributes.ts';
-import { createValueReader, pickShown, type Values } from './ownValues.ts';
-import { type AssetTree, type Node, plantAssets } from './assetTree.ts';
+import { createValueReader, pickShown, type Reading, type Values } from './ownValues.ts';
+import { readRelationships } from './readRelationships.ts';
+import { type Node, plantAssets } from './assetTree.ts';
 
 /**
  * Parts of a model from the assets of a domain. What this application has published comes back with its ids, and into
@@ -55,7 +53,7 @@ export const readDomain = (request: PartsRequest, domain: FoundDomain): ReadResu
     return [{ ...item, ...withDefinitions(node), ...(node.whole && { bucketId: node.whole.id }) }];
   });
   const block = restoreFields(reading, { id: '', properties: built.parts.definitions ?? [] });
-  const known = { ...model, collections };
+  const lines = readRelationships(reading, { ...model, collections }, (message) => warnings.push({ message }));
   return {
     parts: {
       buckets,
@@ -72,56 +70,16 @@ export const readDomain = (request: PartsRequest, domain: FoundDomain): ReadResu
         };
       }),
       definitions: block.properties ?? [],
-      relationships: [
-        ...(built.parts.relationships ?? []),
-        ...tree.relationships.flatMap(({ node, kind, pairs }): readonly RelationshipRecord[] => {
-          const own = reading.getOwnValues(node);
-          const ends = { parentField: pairs.map(({ parent }) => parent), childField: pairs.map(({ child }) => child) };
-          const [parentCollection, childCollection] = [ends.parentField[0]?.[0], ends.childField[0]?.[0]];
-          if (!whole.has(parentCollection ?? '') || !whole.has(childCollection ?? '')) return [];
-
-          const isEdge = kind === 'graphConnection';
-          const type = kind === 'foreignKey' ? relationshipTypes.foreignKey : relationshipTypes.foreignMaster;
-          if (own) {
-            const paths = isEdge ? {} : keepPaths(reading, own, ends);
-            const data = { ...own, id: node.id, name: node.name, parentCollection, childCollection, ...paths };
-            return [getRelationship({ target, data: omit(data, ['edge']) })];
-          }
-          return joinFields({ target, model: known, name: node.name, type, ...ends, childCardinality: '0..n' });
-        }),
-      ],
-      graphConnections: tree.relationships.flatMap(({ node }) => {
-        const edge = reading.getOwnValues(node)?.['edge'];
-        return isRecord(edge) ? [{ ...edge, id: node.id, name: node.name }] : [];
-      }),
+      ...lines,
       hasLastingIds: true,
     },
     warnings: [...warnings, ...(built.warnings ?? [])],
   };
 };
 
-interface Reading {
-  readonly request: PartsRequest;
-  readonly tree: AssetTree;
-  readonly getOwnValues: ReturnType<typeof createValueReader>;
-}
-
 const getValues = ({ getOwnValues }: Reading, node: Node): Values => getOwnValues(node) ?? pickShown(node.values);
 
 const isDefinitions = ({ values }: Node): boolean => values['technicalType'] === 'definitions';
-
-/** Its own paths know the way through definitions. They hold while the fields at their ends are there. */
-const keepPaths = ({ tree }: Reading, own: Values, ends: Ends): Ends => {
-  const known = {
-    parentField: getFieldPaths(own['parentField'] as Paths),
-    childField: getFieldPaths(own['childField'] as Paths),
-  };
-  const all = [...known.parentField, ...known.childField];
-  return all.length > 0 && all.every((path) => tree.findNode(path.at(-1) ?? '')) ? known : ends;
-};
-
-type Paths = RelationshipRecord['parentField'];
-type Ends = { readonly parentField: readonly IdPath[]; readonly childField: readonly IdPath[] };
 
 const draftEntity = (reading: Reading, node: Node): EntityDraft => ({
   id: node.id,

@@ -44,10 +44,10 @@ export const openClient = async (context: ServiceContext, send: SendRequest) => 
     return items;
   };
 
-  /** Ends with the job, or when that has made no progress for too long. */
+  /** Ends with the job, or with a failure when that takes too long. One that is watched may take longer, as long as it goes on. */
   const finishJob = async (
     id: string,
-    { interval = 2000, onProgress = (_fraction: number) => {} } = {},
+    { interval = 2000, onProgress }: { readonly interval?: number; readonly onProgress?: (fraction: number) => void },
   ): Promise<Row> => {
     let progress: unknown;
     for (let waited = 0; ; waited += interval) {
@@ -60,13 +60,13 @@ export const openClient = async (context: ServiceContext, send: SendRequest) => 
           throw new Error(textOf(message) || `The job ended as ${result}.`);
         return job;
       }
-      if (progressPercentage !== progress) waited = 0;
+      if (onProgress && progressPercentage !== progress) waited = 0;
       progress = progressPercentage;
       if (waited >= settings.queryRequestTimeout)
         throw new Error(
           'The maximum timeout exceeded. Please increase the query request timeout in the app settings and try again.',
         );
-      onProgress(Number(progressPercentage ?? 0) / 100);
+      onProgress?.(Number(progressPercentage ?? 0) / 100);
     }
   };
 
@@ -98,7 +98,7 @@ export const openClient = async (context: ServiceContext, send: SendRequest) => 
       headers: { 'content-type': `multipart/form-data; boundary=${boundary}` },
       body: `${fields.join('')}${file}--${boundary}--\r\n`,
     });
-    await finishJob(String(started['id']), { interval: 500, onProgress });
+    await finishJob(String(started['id']), { onProgress });
   };
 
   return {
