@@ -142,3 +142,19 @@ test('a query that a person wrote is told which of its names are gone', async ()
   const present = JSON.parse(JSON.stringify(old).replaceAll('"orders"', '"purchases"').replaceAll('"note"', '"memo"'));
   expect(await writeAlter(old, present, { matching: 'id' })).toContain('names that are gone: s.orders, note\n');
 });
+
+test('while a table and a column stay whose names others are to have, nothing is done to them', async () => {
+  const old = await modelOfDdl(
+    'CREATE TABLE s.t (name datetime, title varchar(50)); CREATE TABLE s.u (x datetime); CREATE TABLE s.v (x datetime)',
+  );
+  const [first, , last] = old.collections ?? [];
+  const [, title] = first?.properties ?? [];
+  const [x] = last?.properties ?? [];
+  const collections = [
+    { ...first!, properties: [{ ...title!, name: 'name', code: 'name', length: 80 }] },
+    { ...last!, collectionName: 'u', code: 'u', properties: [{ ...x!, childType: 'date' }] },
+  ];
+  const script = await writeAlter(old, { ...old, collections }, { matching: 'id', applyDropStatements: false });
+  expect(script.split('\n').filter((line) => line && !line.startsWith('-- '))).toEqual([]);
+  expect(script).toContain('-- ALTER TABLE [s].[u] ALTER COLUMN [x] DATE');
+});

@@ -49,6 +49,8 @@ export interface Renaming<Item> {
   readonly item: Item;
   /** What it is called meanwhile, because another one gets its name first. */
   readonly interimName: string | undefined;
+  /** Its new name is free only once something is deleted. */
+  readonly needsDrop: boolean;
 }
 
 /**
@@ -58,6 +60,8 @@ export interface Renaming<Item> {
 export const sortByNames = <Item extends object>(
   items: readonly Item[],
   getNames: (item: Item) => Partial<Versions<string>>,
+  /** The names of what is to be deleted. */
+  dropped: readonly string[],
 ): readonly Renaming<Item>[] => {
   const holders = new Map(items.map((item) => [getNames(item).old, item]));
   const findHolder = (item: Item): Item | undefined => {
@@ -73,5 +77,11 @@ export const sortByNames = <Item extends object>(
       return holder && (places.get(holder) ?? 0) > place ? [holder] : [];
     }),
   );
-  return sorted.map((item, place) => ({ item, interimName: inTheWay.has(item) ? `renamed_${place}` : undefined }));
+  const held = new Set(dropped);
+  return sorted.map((item, place) => {
+    const { old, new: name = '' } = getNames(item);
+    const needsDrop = name !== old && held.has(name);
+    if (needsDrop && old !== undefined) held.add(old);
+    return { item, needsDrop, interimName: inTheWay.has(item) ? `renamed_${place}` : undefined };
+  });
 };

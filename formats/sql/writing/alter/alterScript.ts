@@ -20,7 +20,7 @@ import { type ChangedTable, changeTable } from './changeTable.ts';
 import { changeForeignKeys } from './foreignKeyChanges.ts';
 import { changeSchemas } from './schemaChanges.ts';
 import { getStandingModels } from './standingModels.ts';
-import { at, type Step, writeSteps } from './steps.ts';
+import { at, type Step, withDrops, writeSteps } from './steps.ts';
 import { changeTypes } from './typeChanges.ts';
 
 /** The states that a database passes through, each with the model that describes it. */
@@ -60,15 +60,24 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
   const { created, dropped, changed: pairs } = sortTables(jobs, delta);
   const types = changeTypes(jobs.standing, jobs.present, delta);
   const toKey = ({ schema, name }: Table): string => JSON.stringify([schema.name, name]).toLowerCase();
-  const inOrder = sortByNames(pairs, (pair) => ({ old: toKey(pair.standing), new: toKey(pair.table) }));
-  const changed = inOrder.map(({ item, interimName }) => ({
-    ...item,
-    ...changeTable(jobs.present, { ...item, interimName }, types.remade),
-  }));
+  const goneNames = dropped.map(({ id }) => toKey(describeOne(jobs.standing, id)));
+  const inOrder = sortByNames(pairs, (pair) => ({ old: toKey(pair.standing), new: toKey(pair.table) }), goneNames);
+  const changed = inOrder.map(({ item, interimName, needsDrop }) => {
+    const changes = changeTable(jobs.present, { ...item, interimName }, types.remade);
+    return {
+      ...item,
+      release: withDrops(changes.release, needsDrop),
+      makeWay: withDrops(changes.makeWay, needsDrop),
+      alter: withDrops(changes.alter, needsDrop),
+      constrain: withDrops(changes.constrain, needsDrop),
+      remadeColumns: changes.remadeColumns,
+    };
+  });
+  const late = new Set(inOrder.flatMap(({ item, needsDrop }) => (needsDrop ? item.table.id : [])));
   const remade = new Map(changed.map(({ table, remadeColumns }) => [table.id, remadeColumns]));
   const foreignKeys = changeForeignKeys(jobs, delta, {
     isRemade: ({ id }, parts) => parts.some(({ name }) => remade.get(id)?.has(name.toLowerCase())),
-    isDropped: ({ id }) => indexById(dropped).has(id),
+    isDropped: ({ id }) => indexById(dropped).has(id) || late.has(id),
     isSwitchedOff: ({ id }) => indexById(dropped).has(id) && indexById(delta.entities.new).has(id),
   });
   const views = changeViews(jobs, delta);

@@ -7,6 +7,7 @@ import { sortByNames } from '../order.ts';
 import type { Change, Column, DdlJob, Table } from '../provider.ts';
 import { trimmedText } from '../values.ts';
 import { listHeld } from './held.ts';
+import { withDrops } from './steps.ts';
 
 /** A table that both models have. */
 export interface ChangedTable {
@@ -42,21 +43,26 @@ export const changeTable = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
   const describe = ({ statement, isActivated }: { readonly statement: string; readonly isActivated: boolean }) =>
     `${isActivated} ${statement}`;
   const [present, future] = [old, wanted].map((list) => new Set(list?.map(describe)));
-  const released = (old ?? []).flatMap((each, place) =>
-    each.isActivated && (isRemade(each.columns) || !future?.has(describe(each))) ? (held?.[place] ?? []) : [],
-  );
+  const released = (old ?? []).flatMap((each, place) => {
+    const standingOne = held?.[place];
+    const goes = each.isActivated && (isRemade(each.columns) || !future?.has(describe(each)));
+    return goes && standingOne ? { ...standingOne, newColumns: each.columns } : [];
+  });
   const constrained = (wanted ?? []).filter((each) => isRemade(each.columns) || !present?.has(describe(each)));
   for (const { columns: names } of released) for (const name of names) remade.add(name);
   const waiting = changed.interimName === undefined ? standing : { ...standing, name: changed.interimName };
-  const renamings = sortByNames(columns, nameColumns).map(({ item, interimName }) =>
+  const dropped = columns.flatMap(({ old: column, new: kept }) => (column && !kept ? column.name.toLowerCase() : []));
+  const renamings = sortByNames(columns, nameColumns, dropped).map(({ item, interimName, needsDrop }) =>
     item.old && interimName !== undefined
-      ? { pair: { ...item, old: { ...item.old, name: interimName } }, from: item.old }
-      : { pair: item },
+      ? { pair: { ...item, old: { ...item.old, name: interimName } }, from: item.old, needsDrop }
+      : { pair: item, needsDrop },
   );
+  const late = new Set(renamings.flatMap(({ pair, needsDrop }) => (needsDrop ? (nameColumns(pair).new ?? []) : [])));
+  const isLate = (names: readonly string[]): boolean => names.some((name) => late.has(name));
 
   return {
     release: [
-      ...released.flatMap(({ drop }) => drop),
+      ...released.flatMap(({ drop, newColumns }) => withDrops(drop, isLate(newColumns))),
       ...columns.flatMap(({ typed, old }) =>
         typed && old
           ? provider.alterColumn(provider.hydrateAlterColumn({ old: typed, new: old }, standing), standing)
@@ -70,10 +76,10 @@ export const changeTable = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
       ...renamings.flatMap(({ pair, from }) =>
         from ? provider.alterColumn(provider.hydrateAlterColumn({ old: from, new: pair.old }, table), table) : [],
       ),
-      ...renamings.flatMap(({ pair }) => changeColumn(job, pair, table)),
+      ...renamings.flatMap(({ pair, needsDrop }) => withDrops(changeColumn(job, pair, table), needsDrop)),
       ...noteOptions(job, changed),
     ],
-    constrain: constrained.map(({ add }) => add),
+    constrain: constrained.flatMap(({ add, columns: names }) => withDrops([add], isLate(names))),
     remadeColumns: remade,
   };
 };

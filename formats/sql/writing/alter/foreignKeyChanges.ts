@@ -4,7 +4,7 @@ import type { Delta } from '../../../delta/delta.ts';
 import { describeForeignKey } from '../describeTable.ts';
 import type { DdlJob, ForeignKey, KeyPart, SchemaObject } from '../provider.ts';
 import type { Jobs } from './alterScript.ts';
-import { at, type Step } from './steps.ts';
+import { at, type Step, withDrops } from './steps.ts';
 
 export interface ForeignKeyChanges {
   readonly drop: readonly Step[];
@@ -51,7 +51,10 @@ export const changeForeignKeys = (
       );
     }),
     add: listKeys(jobs.present, relationships.new).flatMap((key) =>
-      at(key.foreignTable.schema, [provider.createForeignKey(key)]),
+      at(
+        key.foreignTable.schema,
+        withDrops([provider.createForeignKey(key)], [key.foreignTable, key.primaryTable].some(isDropped)),
+      ),
     ),
   };
 };

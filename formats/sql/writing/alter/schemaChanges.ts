@@ -71,7 +71,7 @@ export const changeSchemas = (
 /** Each change of a schema, behind those that free the name it is to have. */
 const renameInOrder = (pairs: readonly Versions<Schema>[]): readonly Versions<Schema>[] => {
   const nameFully = ({ databaseName, name }: Schema): string => JSON.stringify([databaseName, name]).toLowerCase();
-  const renamings = sortByNames(pairs, (pair) => ({ old: nameFully(pair.old), new: nameFully(pair.new) })).map(
+  const renamings = sortByNames(pairs, (pair) => ({ old: nameFully(pair.old), new: nameFully(pair.new) }), []).map(
     ({ item, interimName }) => ({
       ...item,
       interim: interimName === undefined ? undefined : { ...item.old, name: interimName },

@@ -9,6 +9,10 @@ export interface Step {
 export const at = (schema: Schema, changes: readonly Change[]): readonly Step[] =>
   changes.map((change) => ({ schema, change }));
 
+/** They go wrong, or hit something else, as long as something isn't deleted: so they are left out with that. */
+export const withDrops = (changes: readonly Change[], needsDrop = true): readonly Change[] =>
+  needsDrop ? changes.map((change) => ({ ...change, losesData: true })) : changes;
+
 /** The statements of a script that goes from database to database where it has to. */
 export const writeSteps = ({ provider }: DdlJob, steps: readonly Step[]): readonly string[] => {
   let databaseName = '';
