@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, readFileSync, rmSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { GitFilesUpdate, GitStatusUpdate } from '../../common/git/channels.ts';
@@ -323,7 +323,9 @@ test('a name that begins with "-" is never an option', async () => {
 
 test('what a terminal does shows in the window whose repository it is', async () => {
   using shop = createTestRepository({ files: { 'shop.qzv.json': '1', 'old.json': '1' } });
-  const repositoryFolderPath = shop.folder;
+  // Opened through a link, it is the same.
+  const repositoryFolderPath = `${shop.folder}-link`;
+  symlinkSync(shop.folder, repositoryFolderPath, 'junction');
   const files: GitFilesUpdate[] = [];
   const statuses: GitStatusUpdate[] = [];
   listen('git:filesChanged', (update) => files.push(update));

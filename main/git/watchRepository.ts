@@ -1,3 +1,4 @@
+import { realpath } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import type { GitFilesUpdate } from '../../common/git/channels.ts';
@@ -123,7 +124,8 @@ const findFolders = async ({ folder, git }: Repository) => {
       .map((path) => resolve(folder, path)),
   );
   return [
-    { folder, ignored: ['.git', ...ignoredFolders.map((path) => path.slice(0, -1))] },
+    // A link itself never changes.
+    { folder: await realpath(folder), ignored: ['.git', ...ignoredFolders.map((path) => path.slice(0, -1))] },
     ...[...ownFolders].map((own) => ({ folder: own, ignored: ignoredOfGit })),
   ];
 };
