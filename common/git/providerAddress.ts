@@ -5,6 +5,7 @@ import {
   type ProviderRepository,
 } from './providers.ts';
 import type { RemoteAddress } from './records.ts';
+import { withoutEscapes } from '../withoutEscapes.ts';
 
 /** The server that a person has typed: a host, a host and port, or an address with scheme and path. No slash ends it. */
 export const parseDomain = (
@@ -53,8 +54,8 @@ export const toProviderRepository = (
 ): ProviderRepository => {
   const basePath = isWeb({ protocol, host }) ? parseDomain(domain).basePath.slice(1) : '';
   const isBelow = basePath !== '' && `${owner}/`.startsWith(`${basePath}/`);
-  const steps = (isBelow ? owner.slice(basePath.length + 1) : owner).split('/').filter(Boolean).map(decode);
-  const repository = { owner: steps.join('/'), name: decode(name) };
+  const steps = (isBelow ? owner.slice(basePath.length + 1) : owner).split('/').filter(Boolean).map(withoutEscapes);
+  const repository = { owner: steps.join('/'), name: withoutEscapes(name) };
 
   switch (provider) {
     case 'bitbucketServer':
@@ -69,13 +70,5 @@ export const toProviderRepository = (
     }
     default:
       return repository;
-  }
-};
-
-const decode = (step: string): string => {
-  try {
-    return decodeURIComponent(step);
-  } catch {
-    return step;
   }
 };

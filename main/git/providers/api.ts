@@ -105,7 +105,7 @@ const largestFile = 512 * 1024 * 1024;
 const encodePath = (word: PathWord | undefined): string => {
   const steps = (typeof word === 'object' ? word : [String(word ?? '')]).map(encodeURIComponent);
   // Encoded or not, these lead to another place, where the same request may mean something else.
-  if (steps.some((step) => /^\.\.?$/.test(step))) throw new Error(`"${steps.join('/')}" names nothing.`);
+  if (steps.some((step) => /(^|%2F)\.\.?(%2F|$)/.test(step))) throw new Error(`"${steps.join('/')}" names nothing.`);
   return steps.join('/');
 };
 

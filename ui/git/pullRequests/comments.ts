@@ -6,8 +6,8 @@ import { changeDraft, getDraft } from './drafts.ts';
 import { decrementOpenPullRequestCounts } from './lists.ts';
 import { getEventKey } from './mergeReviewEvents.ts';
 import { reviewChanged, type ReviewState } from './pullRequests.ts';
-import { askRepositoryProvider, changeAtProvider, readFromProvider } from './questions.ts';
-import { findReviewTraits, readRights, updateReviewEvents } from './review.ts';
+import { askRepositoryProvider, changeAtProvider } from './questions.ts';
+import { findReviewTraits, readPullRequestAgain, readRights, updateReviewEvents } from './review.ts';
 
 /** Where a comment is typed that begins something new. */
 export const newComment = (number: number): string => `${number} new`;
@@ -63,14 +63,7 @@ export const createPRReview: Thunk<Promise<boolean>> = changeAtProvider(
     );
     dispatch(reviewChanged({ number, verdict: 'comment' }));
     await dispatch(updateReviewEvents(number));
-    await dispatch(
-      readFromProvider({
-        topic: 'reviewed',
-        operation: 'getPullRequestByNumber',
-        request: { prNumber: number },
-        use: (changed) => reviewChanged({ number, pullRequest: changed }),
-      }),
-    );
+    await dispatch(readPullRequestAgain(number));
     await dispatch(readRights);
   },
 );

@@ -3,7 +3,7 @@ import type { Thunk } from '../../store/store.ts';
 import { countOwnPart } from './lists.ts';
 import { reviewChanged } from './pullRequests.ts';
 import { askRepositoryProvider, changeAtProvider } from './questions.ts';
-import { updateReviewEvents } from './review.ts';
+import { readPullRequestAgain, updateReviewEvents } from './review.ts';
 
 /** How people take part in a pull request. Where some reviewers must agree, the others are optional. */
 export type PeopleRole = 'reviewers' | 'optionalReviewers' | 'assignees';
@@ -41,5 +41,7 @@ const changePeople = (role: PeopleRole, ask: Ask): Thunk<Promise<boolean>> =>
     // The revision of the answer goes into the next change.
     dispatch(reviewChanged({ number, pullRequest: { ...after, version: answer.version } }));
     dispatch(countOwnPart(role === 'assignees' ? 'assignedToMe' : 'myReviews', { before, after }));
+    // It takes the next change only with its new revision, which a removal doesn't answer.
+    if (answer.version !== undefined && answer.version === before.version) await dispatch(readPullRequestAgain(number));
     await dispatch(updateReviewEvents(number));
   });

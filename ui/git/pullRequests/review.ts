@@ -114,6 +114,15 @@ export const updateReviewEvents = (number: number, isReply = false): Thunk<Promi
 
 export const loadMoreEvents: Thunk<Promise<void>> = readMore((review) => readEvents(review, true));
 
+/** After a change whose answer doesn't tell what has become of it. */
+export const readPullRequestAgain = (number: number): Thunk<Promise<boolean>> =>
+  readFromProvider({
+    topic: 'changed',
+    operation: 'getPullRequestByNumber',
+    request: { prNumber: number },
+    use: (pullRequest) => reviewChanged({ number, pullRequest }),
+  });
+
 /** A branch of a fork is its owner's to keep up to date. */
 const checkSourceBranch: Thunk<Promise<void>> = async function checkSourceBranchAction(
   dispatch,

@@ -1,6 +1,7 @@
 import { createGitError } from '../../../../common/git/errorCodes.ts';
 import type { FilePlace, RepositoryPlace } from '../../../../common/git/providerOperations.ts';
 import type { RepoFork } from '../../../../common/git/providers.ts';
+import { withoutEscapes } from '../../../../common/withoutEscapes.ts';
 import { refuseBranch } from '../branches.ts';
 import { directoriesFirst } from '../directoriesFirst.ts';
 import { checkFileExists } from '../fileExists.ts';
@@ -186,7 +187,7 @@ export const findLinkedFile = (url: string, { domain }: { readonly domain: strin
   const { path = '' } = findPathOnServer(url, domain) ?? {};
   const [, ...words] = /^\/([^/]+)\/([^/]+)\/(?:src|raw)\/([^/]+)\/(.+)$/.exec(path) ?? [];
   if (words.length === 0) return undefined;
-  const [repoOwner = '', repoName = '', revision = '', filePath = ''] = words.map(decodeURIComponent);
+  const [repoOwner = '', repoName = '', revision = '', filePath = ''] = words.map(withoutEscapes);
   const isCommit = /^[\da-f]{7,40}$/.test(revision);
   return { repoOwner, repoName, filePath, ...(isCommit ? { commitHash: revision } : { branchName: revision }) };
 };

@@ -1,4 +1,5 @@
 import type { FilePlace } from '../../../../common/git/providerOperations.ts';
+import { withoutEscapes } from '../../../../common/withoutEscapes.ts';
 import { findPathOnServer } from '../linkedFiles.ts';
 import type { ServerRepository } from './routes.ts';
 
@@ -22,7 +23,7 @@ export const findLinkedFile = (url: string, { domain }: { readonly domain: strin
   const { path = '', query } = findPathOnServer(url, domain) ?? {};
   const [, kind, ...words] = /^\/(projects|users)\/([^/]+)\/repos\/([^/]+)\/(?:browse|raw)\/(.+)$/.exec(path) ?? [];
   if (!kind) return undefined;
-  const [owner = '', repoName = '', filePath = ''] = words.map(decodeURIComponent);
+  const [owner = '', repoName = '', filePath = ''] = words.map(withoutEscapes);
   return {
     repoOwner: kind === 'users' ? `~${owner}` : owner,
     repoName,

@@ -1,4 +1,5 @@
 import type { components, paths } from '@octokit/openapi-types';
+import { withoutEscapes } from '../../../../common/withoutEscapes.ts';
 import { createGitError, type GitErrorCode } from '../../../../common/git/errorCodes.ts';
 import type { RepositoryPlace } from '../../../../common/git/providerOperations.ts';
 import type { ConnectionData } from '../../../../common/git/providers.ts';
@@ -67,7 +68,7 @@ export const findLinkedFile = (url: string, { domain }: Pick<ConnectionData, 'do
   const path = findPathOnServer(url, domain)?.path ?? bare ?? '';
   const [, ...words] = /^\/([^/]+)\/([^/]+)\/(?:blob|raw)\/(?:refs\/heads\/)?([^/]+)\/(.+)$/.exec(path) ?? [];
   if (words.length === 0) return undefined;
-  const [repoOwner = '', repoName = '', branchName = '', filePath = ''] = words.map(decodeURIComponent);
+  const [repoOwner = '', repoName = '', branchName = '', filePath = ''] = words.map(withoutEscapes);
   return { repoOwner, repoName, branchName, filePath };
 };
 

@@ -68,6 +68,17 @@ test('a file above a megabyte comes whole, although GitHub leaves its content ou
   expect(outcome).toEqual({ fileTextContent: '{"é": 1}', fileSHA: 'f1', commitSHA: 'c1' });
 });
 
+test('no name of a file leads out of its repository', async () => {
+  const request = { repoOwner: 'shop', repoName: 'models', filePath: 'crm/../../../user', commitHash: 'c1' };
+  const { asked, outcome } = await playProvider({
+    stage: githubStage,
+    exchanges: [],
+    operation: 'getRepositoryFile',
+    request,
+  });
+  expect([asked, outcome]).toEqual([[], expect.any(Error)]);
+});
+
 test('a long story begins at its start, and brings its newest entries along', async () => {
   const timeline = 'GET /repos/{owner}/{repo}/issues/{issue_number}/timeline';
   const link = '<https://git.example/t?page=2>; rel="next", <https://git.example/t?page=9>; rel="last"';
@@ -100,6 +111,7 @@ test('a long story begins at its start, and brings its newest entries along', as
 
 test.each([
   ['https://github.com/shop/models/blob/main/crm/%C3%A4%20b.json', 'main', 'crm/ä b.json'],
+  ['https://github.com/shop/models/blob/main/100%.json', 'main', '100%.json'],
   ['https://raw.githubusercontent.com/shop/models/refs/heads/main/a.json?token=x', 'main', 'a.json'],
   ['https://raw.githubusercontent.com/shop/models/c0ffee/a.json', 'c0ffee', 'a.json'],
 ])('the link %s leads to a file that the API is asked for', (url, branchName, filePath) => {
