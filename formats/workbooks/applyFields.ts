@@ -75,8 +75,10 @@ export const applyFieldRows = <Owner extends TreeItem>(given: FieldRows, owner: 
     return brought.length > 0 ? [...kept, ...brought] : kept;
   };
   const fill = (field: Field, row: ReadRow | undefined): Field => {
-    const hasNew = row !== undefined && added.has(row);
-    if (hasNew && !canHoldFields(given, field)) {
+    const brought = (row && added.get(row)) ?? [];
+    const hasNew = brought.length > 0;
+    // A schema may have choices and conditions below any type.
+    if (row && !brought.every(isConstruct) && !canHoldFields(given, field)) {
       const message = getText(target, 'FIELD_CANNOT_CONTAIN_CHILDREN', { name: row.name, type: typeOf(field) });
       given.applying.warnings.push({ place: given.reader.locate(row), message });
       return field;
@@ -87,8 +89,11 @@ export const applyFieldRows = <Owner extends TreeItem>(given: FieldRows, owner: 
   return keepKeys(given, changed, owner);
 };
 
+const isConstruct = ({ changes }: ReadRow): boolean =>
+  changes.some(({ column, cell }) => column.keyword === 'type' && (cell === 'choice' || cell === 'conditional'));
+
 const canHoldFields = ({ applying }: FieldRows, field: Field): boolean =>
-  holdsFields(applying.target, field) || ['subschema', 'conditional', 'multiple'].includes(field.type);
+  holdsFields(applying.target, field) || ['subschema', 'conditional', 'multiple', 'any'].includes(field.type);
 
 /**
  * By row, the one of the field around it: the nearest above with the names that lead there, or else one below. A field
@@ -203,9 +208,11 @@ const createField = (given: FieldRows, parent: TreeItem, row: ReadRow): Field =>
   const type = readType(given, row) ?? getDefaultType(target);
   const id = applying.takeId(row.id);
   applying.createdIds.set(row, id);
+  // Beside its items, a list may have choices. Those that come out of a model say which they are.
+  const isOfList = row.id === undefined && isArray(target, getHeldType(target, parent));
   const role = {
     ...(isChoice(parent) && { subschema: true }),
-    ...(!isChoice(parent) && (isArray(target, getHeldType(target, parent)) || isIndexed(row)) && { arrayItem: true }),
+    ...(!isChoice(parent) && (isIndexed(row) || isOfList) && { arrayItem: true }),
   };
   const choice = textOrEmpty(cellOf('choice')) as ChoiceKind;
 

@@ -12,7 +12,7 @@ import type { Column } from './columns.ts';
 import { indexPaths } from './fieldPaths.ts';
 import { getObjectNames, type ReferredList } from './objectNames.ts';
 import type { FieldMove } from './moveRows.ts';
-import { mergeReadValue, readPropertyCell, withOwnIds, WrongCell } from './readCell.ts';
+import { mergeReadValue, readPropertyCell, UnknownChoice, withOwnIds, WrongCell } from './readCell.ts';
 import type { CellPlace, ReadCell, ReadRow, SheetReader } from './readRows.ts';
 import { getReferredList, getValue, relationshipEnds } from './rows.ts';
 import type { Cell } from './sheet.ts';
@@ -63,7 +63,11 @@ export const applyCells = <Item extends TreeItem>(
       changed = setValue(changed, column, mergeReadValue(present, value));
     } catch (error) {
       if (!(error instanceof WrongCell)) throw error;
-      applying.faults.push({ place: reader.locate(row, change), message: error.message });
+      // An object that comes out of another model brings what it had there.
+      const isBrought = error instanceof UnknownChoice && row.id !== undefined && !row.existing;
+      if (isBrought) changed = setValue(changed, column, cell);
+      const messages = isBrought ? applying.warnings : applying.faults;
+      messages.push({ place: reader.locate(row, change), message: error.message });
     }
   }
   return changed as Item;

@@ -22,6 +22,9 @@ export interface PropertyCell {
 /** What is wrong with a cell, as the end of a sentence: `"abc" is no number`. */
 export class WrongCell extends Error {}
 
+/** Nobody can choose it. Models hold such values all the same, as a script or an older target has left them. */
+export class UnknownChoice extends WrongCell {}
+
 /** The value that a property gets from its cell; nothing from an empty one. */
 export const readPropertyCell = (given: PropertyCell): unknown => {
   const { target, cell, item, isField } = given;
@@ -127,7 +130,7 @@ const readChoice = ({ options = [], withEmptyOption }: PropertyDescriptor, cell:
     values.find(({ name }) => String(name).toLowerCase() === typed);
   if (found) return found.value;
   if (options.length === 0 || withEmptyOption) return cell;
-  throw new WrongCell(
+  throw new UnknownChoice(
     `"${cell}" is none of its choices: ${values
       .map(({ value }) => String(value))
       .filter(Boolean)

@@ -195,6 +195,36 @@ test('a second primary key changes none', () => {
   expect(warnings).toHaveLength(1);
 });
 
+test('a new model gets all that another one wrote, also what nobody could enter', () => {
+  const choice = field('either', 'choice', {
+    name: undefined,
+    choice: 'oneOf',
+    properties: [field('one', 'string', { name: undefined, subschema: true })],
+  });
+  const buyer = field('buyer', 'objectId', { properties: [choice] });
+  const entity = { ...shop.collections![1]!, id: 'new', validationLevel: 'Loose', properties: [buyer] };
+  const twoShops: Model = {
+    ...shop,
+    buckets: [...shop.buckets!, { id: 'archive', name: 'archive', collectionIds: ['old'] }],
+    collections: [
+      entity,
+      { ...entity, id: 'old', bucketId: 'archive', validationLevel: 'Off', properties: [field('seller', 'string')] },
+    ],
+  };
+  const { model, faults, warnings } = readBook(
+    target,
+    { id: 'shop', appTarget: 'MONGODB', modelName: '' },
+    writeBook(target, twoShops),
+  );
+
+  expect(faults).toEqual([]);
+  expect(warnings.map(describeCell)).toEqual([expect.stringMatching(/row 2, .*"Loose" is none of its choices/)]);
+  expect(model.collections).toMatchObject([
+    { id: 'new', validationLevel: 'Loose', properties: [{ id: 'buyer', properties: [{ choice: 'oneOf' }] }] },
+    { id: 'old', properties: [{ id: 'seller' }] },
+  ]);
+});
+
 test('a reference that leads nowhere is named', () => {
   const refer = (name: string) =>
     read({

@@ -42,6 +42,7 @@ export const createWorkbookReading = (source: WorkbookSource): WorkbookReading =
   const { target, model: before } = source;
   const sheets = new Map<ModelSheet, ReadSheet>();
   const newIds = new Map<string, Id>();
+  const rowNames = new Map<Id, string>();
   const applying: Applying = {
     target,
     before,
@@ -65,9 +66,9 @@ export const createWorkbookReading = (source: WorkbookSource): WorkbookReading =
     const find = (text: string): Id | undefined =>
       lists.map((list) => findObject({ applying, model: before }, list, text)).find((found) => found !== undefined);
     const [byId, byName] = [id, name].map((text) => (text ? find(text) : undefined));
-    // Who gives a row to another object may change its name alone.
+    // Who gives a row to another object may change its name alone. But objects of two containers may share a name.
     if (!byId || !byName || byId === byName) return byId ?? byName;
-    return nameBefore(lists, byId) === name ? byId : byName;
+    return nameBefore(lists, byId) === name || rowNames.get(byId) === name ? byId : byName;
   };
 
   return {
@@ -89,6 +90,7 @@ export const createWorkbookReading = (source: WorkbookSource): WorkbookReading =
       // Later sheets may call an object by its new name.
       if (list) newIds.set(`${list}/${row.name}`, known ?? newId ?? '');
       if (newId && row.id) newIds.set(row.id, newId);
+      if (list) rowNames.set(known ?? newId ?? '', row.name);
       rows.push({ ...row, ...(newId && { newId }) });
     },
     finish: function* finish() {
