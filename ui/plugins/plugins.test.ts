@@ -44,7 +44,7 @@ const press = async (text: string) => {
   await button!.click();
 };
 const openPlugins = async () => {
-  await page.click('[aria-label="Plugin manager"]');
+  await page.click('[title="Plugin manager"]');
   await page.waitForSelector('.plugin-row');
 };
 const getInstalled = () =>
