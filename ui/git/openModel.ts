@@ -76,7 +76,9 @@ const giveUpChanges: Thunk<Promise<Document | undefined>> = async function giveU
     showMessageBox({
       type: 'warning',
       title: getText(undefined, 'MODAL_WINDOW___UNSAVED_CHANGES'),
-      message: getText(undefined, 'MODAL_WINDOW___YOUR_LOCAL_CHANGES_WILL_BE_LOST'),
+      message: getText(undefined, 'GIT_CONTEXT_ACTIONS__UNSAVED_CHANGES_WILL_BE_LOST', {
+        path: findPathInRepository(getState()) ?? '',
+      }),
       buttons: { discard, cancel: getText(undefined, 'MODAL_WINDOW___CANCEL') },
       isDestructive: true,
     }),
