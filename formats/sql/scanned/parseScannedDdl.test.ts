@@ -268,3 +268,26 @@ test.each(['a ', '(', ',', 'a.', '1', '$', "''", 'ARRAY<', 'go ', '-'])(
       await parse(dialect, ddl).catch((error: Error) => expect(error.name).toBe('DdlParsingError'));
   },
 );
+
+test.each([
+  ['mssql', 'ALTER SCHEMA crm TRANSFER OBJECT::s.t'],
+  ['mssql', 'ALTER SCHEMA crm TRANSFER s.t'],
+  ['snowflake', 'ALTER TABLE s.t RENAME TO crm.t'],
+  ['redshift', 'ALTER TABLE s.t SET SCHEMA crm'],
+])('%s moves a table to another schema: %s', async (dialect, statement) => {
+  const { tableList } = await parse(dialect, `CREATE TABLE s.t (a int);\n${statement};`);
+  expect(tableList.map(({ schemaName, tableName }) => `${schemaName}.${tableName}`)).toEqual(['crm.t']);
+});
+
+test('mssql takes descriptions away', async () => {
+  const place = "N'SCHEMA', N's', N'TABLE', N't'";
+  const { tableList } = await parse(
+    'mssql',
+    `CREATE TABLE s.t (a int)
+GO
+EXEC sp_addextendedproperty N'MS_Description', N'old', ${place}
+GO
+EXEC sp_dropextendedproperty N'MS_Description', ${place}`,
+  );
+  expect(tableList[0]?.data['description']).toBe('');
+});
