@@ -6,7 +6,8 @@ interface Resting<Box extends HTMLElement> extends Pick<HTMLAttributes<Box>, 'in
 
 /**
  * For a part of a page that takes no input while something is done with it: `<section {...useRest(isLoading)}>`. The
- * browser takes the keyboard away from it, so whoever was typing there gets it back afterwards.
+ * browser takes the keyboard away from it, so whoever was typing there gets it back afterwards. Where buttons rest once
+ * they have done their work, the part itself takes it: give it a `tabIndex` of -1.
  */
 export const useRest = <Box extends HTMLElement>(isResting: boolean): Resting<Box> => {
   const ref = useRef<Box>(null);
@@ -18,6 +19,8 @@ export const useRest = <Box extends HTMLElement>(isResting: boolean): Resting<Bo
       focused.current = isInside ? activeElement : undefined;
     } else if (activeElement === document.body) {
       focused.current?.focus({ preventScroll: true });
+      // A button that has nothing left to do can't take it.
+      if (focused.current && document.activeElement === document.body) ref.current?.focus({ preventScroll: true });
     }
   }, [isResting]);
   return { ref, inert: isResting, 'aria-busy': isResting };

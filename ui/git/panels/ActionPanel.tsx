@@ -15,7 +15,7 @@ import { findMergeObstacle } from './obstacles.ts';
 import { PagedList } from './PagedList.tsx';
 import { getComparison, getPanelView, type Panel, type PanelNotice, type PanelView } from './panel.ts';
 import { PanelFields } from './PanelFields.tsx';
-import { changeInputs, getCommitDetails, reviewPanel, runPanel } from './runPanel.ts';
+import { changeInputs, forgetSuccess, getCommitDetails, reviewPanel, runPanel } from './runPanel.ts';
 import { StepList } from './StepList.tsx';
 import './panels.css';
 
@@ -44,10 +44,11 @@ export const ActionPanel = ({ panel, subject, isMain = false }: ActionPanelProps
     void dispatch(getCommitDetails(panel));
     if (panel.load) dispatch(panel.load);
   }, [dispatch, panel, currentBranch, branch, remote]);
+  useEffect(() => () => dispatch(forgetSuccess(action)), [dispatch, action]);
   const press = (button: Panel['buttons'][number]) => void dispatch(runPanel({ panel, button, subject }));
 
   return (
-    <section className="git-panel" aria-label={title} {...useRest(isLoading)}>
+    <section className="git-panel" aria-label={title} tabIndex={-1} {...useRest(isLoading)}>
       <Explanation panel={panel} />
       <form
         onSubmit={(event) => {

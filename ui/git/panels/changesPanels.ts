@@ -8,6 +8,7 @@ import { findPathInRepository } from '../openModel.ts';
 import { commitFiles, discardChanges, getDiscardRequest, pushCommits, stashFiles } from '../actions/localChanges.ts';
 import { getFilesOfAction } from '../actions/runGitAction.ts';
 import { getAction, type GitAction } from '../gitContext.ts';
+import { showGitScreen } from '../gitMenu.ts';
 import { getChangedFiles } from '../repositoryFiles.ts';
 import { findMergeObstacle, findRemoteObstacle, getPushSteps } from './obstacles.ts';
 import type { Panel, PanelNotice, PanelView } from './panel.ts';
@@ -42,6 +43,17 @@ const commitAndPush = (message: string): Thunk<Promise<boolean>> =>
     return dispatch(pushCommits);
   };
 
+/** Files in conflict are missing in the list, and can't be committed: the way to them is here. */
+const noticeMerge = ({ state }: PanelView): PanelNotice | undefined => {
+  const text = findMergeObstacle(state);
+  if (text === undefined) return undefined;
+  const button = {
+    text: getText(undefined, 'GIT_CONTEXT_MENU___SOLVE_CONFLICTS'),
+    run: showGitScreen('solveConflicts'),
+  };
+  return state.gitContext.mergeConflicts.length > 0 ? { text, button } : { text };
+};
+
 /** Git sees only what is saved. Without a word, the newest work would be missing in a commit. */
 const noticeUnsavedModel = ({ state }: PanelView): PanelNotice | undefined => {
   const path = isModelChanged(state) ? findPathInRepository(state) : undefined;
@@ -54,7 +66,7 @@ const noticeUnsavedModel = ({ state }: PanelView): PanelNotice | undefined => {
 };
 
 export const commitPanel: Panel = {
-  getNotice: noticeUnsavedModel,
+  getNotice: (view) => noticeMerge(view) ?? noticeUnsavedModel(view),
   action: 'commit',
   heading: ['GIT_CONTEXT_ACTIONS__COMMIT', 'GIT_CONTEXT_ACTIONS_COMMIT__ACTION_TITLE'],
   tip: 'GIT_CONTEXT_ACTIONS_COMMIT__TIP',
@@ -80,6 +92,7 @@ export const commitPanel: Panel = {
   describe: (view) => {
     const filesNumber = countFiles(view, 'commit');
     if (filesNumber > 0) return getText(undefined, 'GIT_CONTEXT_ACTIONS__COMMIT_FILES_NUMBER', { filesNumber });
+    if (findMergeObstacle(view.state) !== undefined) return '';
     return getAction(view.state, 'commit').actionStatuses.length > 0
       ? getText(undefined, 'GIT_CONTEXT_ACTIONS__ALL_CHANGES_COMMITTED')
       : getText(undefined, 'GIT_CONTEXT_ACTIONS__NO_CHANGES_TO_COMMIT');

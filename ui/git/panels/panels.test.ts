@@ -54,6 +54,19 @@ test('changes are discarded only after a yes, and new files with them', async ()
   await expect.poll(() => look(stashPanel)).toEqual(['No changes to stash', 'Nothing to stash']);
 });
 
+test('what was kept from being discarded is not next', async () => {
+  using repository = createTestRepository({ files: { 'a.json': '1', 'b.json': '1' } });
+  repository.write({ 'a.json': '2', 'b.json': '2' });
+  await store.dispatch(openLocalRepository(repository.folder));
+  store.dispatch(changeInputs('discard', { isAll: false }));
+  store.dispatch(gitActionChanged({ action: 'discard', filesToSkip: ['a.json'] }));
+  const discarded = press(discardPanel);
+  await answer('discard');
+  expect(await discarded).toBe(true);
+  await expect.poll(() => look(discardPanel)).toEqual(['No changes to discard', 'Nothing to discard']);
+  expect(repository.git('status', '--short')).toBe(' M a.json');
+});
+
 test('commits come from others and go to them, and each panel tells which', async () => {
   using remote = createTestRepository({ isBare: true, files: { 'a.json': '1' } });
   using other = createTestRepository({ cloneOf: remote.folder, author: 'Bob' });

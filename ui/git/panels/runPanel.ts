@@ -22,13 +22,22 @@ export const runPanel = ({ panel: { action }, button, subject }: PressedButton):
     const view = getPanelView(getState(), action, subject);
     if (button.findObstacle(view) !== undefined) return false;
     const isDone = await dispatch(button.run(view));
-    if (isDone) dispatch(forgetInputs(action));
+    // What a person has kept from being discarded stays kept.
+    if (isDone && action !== 'discard') dispatch(forgetInputs(action));
     return isDone;
   };
 
 export const forgetInputs = (action: GitAction): Thunk =>
   function forgetInputsAction(dispatch) {
     dispatch(gitActionChanged({ action, inputs: {}, filesToSkip: [] }));
+  };
+
+/** What went well is old news once the person has left: beside new changes, it would seem to be about those. */
+export const forgetSuccess = (action: GitAction): Thunk =>
+  function forgetSuccessAction(dispatch, getState) {
+    const { isLoading, actionStatuses } = getAction(getState(), action);
+    const hasNews = isLoading || actionStatuses.length === 0 || actionStatuses.some(({ result }) => result === 'error');
+    if (!hasNews) dispatch(gitActionChanged({ action, actionStatuses: [] }));
   };
 
 export const changeInputs = (action: GitAction, changes: Partial<ActionInputs>): Thunk =>
