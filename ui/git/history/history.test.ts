@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { createTestRepository } from '../../../testing/gitRepository.ts';
 import { store } from '../../../testing/windowRun.ts';
 import { openLocalRepository } from '../repository.ts';
+import { deleteTag } from '../tags/tagActions.ts';
 import { getCommitChangedFiles, getHistoryCommits, setHistoryViewFilter, turnHistoryPage } from './historyPage.ts';
 
 const perPage = 3;
@@ -30,6 +31,9 @@ test('the history goes back page by page, and can be narrowed to a file or a tag
   expect(await readPage()).toEqual(['b']);
   store.dispatch(setHistoryViewFilter({ fileName: undefined, branchTag: { value: 'v1', type: 'tag' } }));
   expect(await readPage()).toEqual(['a is 4', 'a is 3', 'a is 2', 'more']);
+
+  await store.dispatch(deleteTag('v1', false));
+  expect(await readPage()).toEqual(['Uncommitted changes', 'b', 'a is 4', 'more']);
 });
 
 test('of two commits that are selected quickly, the files of the second are shown', async () => {

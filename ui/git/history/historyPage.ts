@@ -13,6 +13,7 @@ import { getFilesOfAction } from '../actions/runGitAction.ts';
 import { showGitError } from '../gitErrors.ts';
 import { showGitScreen } from '../gitMenu.ts';
 import { getRepositoryRequest } from '../runOnRepository.ts';
+import { getBranchTagOptions } from './filterOptions.ts';
 
 /** A page of the history, with what it is narrowed to. It is there again when the person comes back to it. */
 export interface GitHistoryState {
@@ -75,6 +76,7 @@ export const isNarrowed = (filters: HistoryFilters): boolean => Object.values(fi
 export const getHistoryCommits = (elementsPerPage: number): Thunk<Promise<void>> =>
   async function getHistoryCommitsAction(dispatch, getState, { host }) {
     const request = getRepositoryRequest(getState());
+    dispatch(forgetGoneReference);
     const { skip, filters } = getState().gitHistory;
     if (!request.repositoryFolderPath || elementsPerPage === 0) return;
     const isStillWanted = ({ gitContext, gitHistory: now }: WindowState) =>
@@ -94,6 +96,14 @@ export const getHistoryCommits = (elementsPerPage: number): Thunk<Promise<void>>
       await dispatch(showGitError(error));
     }
   };
+
+/** A branch or tag that was deleted meanwhile has no history. */
+const forgetGoneReference: Thunk = function forgetGoneReferenceAction(dispatch, getState) {
+  const { gitContext, gitHistory: history } = getState();
+  const { branchTag } = history.filters;
+  const isThere = getBranchTagOptions(gitContext, undefined).some(({ value }) => value === branchTag?.value);
+  if (branchTag && !isThere) dispatch(setHistoryViewFilter({ branchTag: undefined }));
+};
 
 const describeChanges = (
   { gitContext: { currentBranch } }: WindowState,
