@@ -3,6 +3,7 @@ import { getDefaultRemote } from '../../common/git/remoteAddress.ts';
 import type { GitProviderId } from '../../common/git/providers.ts';
 import type { GitFailure } from '../../common/git/records.ts';
 import { isCancellation } from '../../common/cancellation.ts';
+import { shortenList } from '../../common/shortenList.ts';
 import { findText, getText, type TextKey, type TextValues } from '../../config/texts/getText.ts';
 import { wordingOfProvider } from '../../config/texts/providerWording.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
@@ -84,8 +85,14 @@ export const showGitError = (
       showMessageBox({
         ...box,
         title,
-        message: known ?? `${general}\n\n${message}`,
+        message: known ?? `${general}\n\n${shortenOutput(message)}`,
         ...(known && known !== message && { details: message }),
       }),
     );
   };
+
+/** Git may name thousands of files, and says last what is the matter with them. */
+const shortenOutput = (output: string): string => {
+  const lines = output.trimEnd().split('\n');
+  return [...shortenList(lines.slice(0, -1)), ...lines.slice(-1)].join('\n');
+};
