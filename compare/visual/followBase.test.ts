@@ -4,6 +4,7 @@ import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { Document } from '../../model/document.ts';
 import type { Entity } from '../../model/entity.ts';
 import { emptyLayout } from '../../model/layout.ts';
+import type { RelationshipRecord } from '../../model/relationship.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
 import { followBase } from './followBase.ts';
 import { mergeModels } from './mergeModels.ts';
@@ -101,4 +102,44 @@ test('a type that one side has changed is the type; an entity stays in the conta
   const [merged] = atOnce(mergeModels(comparison, decisions)).model.collections!;
 
   expect([merged?.bucketId, merged?.properties?.[0]?.type]).toEqual(['two', 'numeric']);
+});
+
+test('what one side has taken away, and the other needs, is in conflict and stays at first', () => {
+  const size = {
+    id: 'size',
+    name: 'size',
+    type: 'document',
+    properties: [{ id: 'unit', name: 'unit', type: 'string' }],
+  };
+  const base = shopOf([entity('a', { properties: [size] }), entity('b'), entity('c')]);
+  // One has no more units, and deletes b and c.
+  const left = shopOf([entity('a', { properties: [{ id: 'size', name: 'size', type: 'string' }] })]);
+  // The other describes the unit, refers to b, and deletes a field of c.
+  const described = { ...size, properties: [{ ...size.properties[0]!, description: 'metres' }] };
+  const collections = [entity('a', { properties: [described] }), entity('b'), entity('c', { properties: [] })];
+  const relationship: RelationshipRecord = {
+    id: 'new',
+    name: 'new',
+    relationshipType: 'Foreign Key',
+    parentCollection: 'b',
+    parentField: [['b', 'bId']],
+    childCollection: 'a',
+    childField: [['a', 'size', 'unit']],
+  };
+  const { model, layout } = shopOf(collections);
+  const right = { model: { ...model, relationships: [relationship] }, layout };
+
+  for (const sides of [
+    { left, right },
+    { left: right, right: left },
+  ]) {
+    const { comparison, decisions } = atOnce(followBase({ target: mongoDbTarget, ...sides }, base));
+    const merged = atOnce(mergeModels(comparison, decisions)).model;
+
+    const conflicts = comparison.differences.filter(({ isConflict }) => isConflict).map(({ item }) => item.id);
+    expect(conflicts.toSorted()).toEqual(['b', 'size']);
+    expect(merged.collections?.map(({ id }) => id)).toEqual(['a', 'b']);
+    expect(merged.collections?.[0]?.properties).toMatchObject([described]);
+    expect(merged.relationships?.map(({ childField }) => childField)).toEqual([[['a', 'size', 'unit']]]);
+  }
 });

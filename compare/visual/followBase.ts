@@ -13,6 +13,7 @@ import type {
 } from './comparison.ts';
 import { followLayout } from './followLayout.ts';
 import { listEnds } from './propertyEnds.ts';
+import { contentKeys, hasOtherHolder, identify, listChanges, type SideChanges } from './sideChanges.ts';
 
 export interface FollowedComparison {
   /** Only what both sides have changed is in conflict. */
@@ -24,99 +25,83 @@ export interface FollowedComparison {
 /** Compares two versions that come from a third one, which tells who has changed what. */
 export function* followBase(request: ComparisonRequest, base: Document): Sliced<FollowedComparison> {
   const { target, left, right, options } = request;
-  const changes = {
-    left: indexChanges(yield* compareModelObjects({ target, left: base, right: left })),
-    right: indexChanges(yield* compareModelObjects({ target, left: base, right })),
-  };
+  const own = listChanges(yield* compareModelObjects({ target, left: base, right: left }));
+  const other = listChanges(yield* compareModelObjects({ target, left: base, right }));
+  const losses = { left: listLosses(own, other), right: listLosses(other, own) };
+  const changes = { left: own, right: other, losses };
   const conflicts = findConflicts(changes);
   const comparison = yield* compareModelObjects({
     ...request,
     left: { ...left, layout: followLayout(base.layout, left.layout, right.layout) },
     options: { ...options, guidsToTreatAsGitConflicts: conflicts },
   });
+  return { comparison, decisions: followChanges(comparison.root, changes) };
+}
+
+const followChanges = (root: ComparedRow, changes: BothChanges): Decisions => {
   const decisions = new Map<string, Decision>();
-  for (const row of comparison.differences) {
-    const decision = row.isConflict && !(row.left && row.right) ? undefined : decide(row, changes);
-    if (decision) decisions.set(row.key, decision);
-  }
-  return { comparison, decisions };
-}
-
-/** What one side has made of the base. */
-interface Changes {
-  readonly rows: ReadonlyMap<string, ComparedRow>;
-  /** What it has put into another entity or container. */
-  readonly movedIds: ReadonlySet<Id>;
-  /** Siblings that it has put into another order. */
-  readonly reordered: ReadonlySet<string>;
-}
-
-interface BothChanges {
-  readonly left: Changes;
-  readonly right: Changes;
-}
-
-const indexChanges = ({ root }: Comparison): Changes => {
-  const rows = new Map<string, ComparedRow>();
-  const movedIds = new Set<Id>();
-  const reordered = new Set<string>();
-  const visit = (row: ComparedRow): void => {
-    const { types, below, item, elsewhere, movedTo, children = [] } = row;
-    if (movedTo === undefined && types.length + below.length > 0) {
-      // One that has another parent now was in one place before.
-      if (elsewhere === undefined || row.left) rows.set(identify(row), row);
-      if (elsewhere !== undefined || isInOtherContainer(row)) movedIds.add(item.id);
-    }
-    const isReordered = children.some((child) => child.types.includes('moved') && !isInOtherContainer(child));
-    for (const child of isReordered ? children : []) reordered.add(identify(child));
-    children.forEach(visit);
+  const visit = (row: ComparedRow, contentOf: ChosenSide | undefined): void => {
+    const { types, left, right, elsewhere, isConflict, children = [] } = row;
+    const isOnBoth = left !== undefined && right !== undefined;
+    // What lies in a field of another type, or in one that refers to a definition, comes with that.
+    const isContent = contentOf !== undefined && !isOnBoth && elsewhere === undefined;
+    const decision = isContent
+      ? { resolution: (contentOf === 'left') === (left !== undefined) }
+      : isConflict && !isOnBoth
+        ? undefined
+        : decide(row, changes);
+    if (decision && types.length > 0) decisions.set(row.key, decision);
+    const chosen = [...contentKeys].flatMap((key) => decision?.properties?.[key] ?? [])[0];
+    for (const child of children) visit(child, chosen);
   };
-  visit(root);
-  return { rows, movedIds, reordered };
+  visit(root, undefined);
+  return decisions;
 };
 
-/** Each comparison may lead to a field through another definition. In its entity it stands once. */
-const identify = ({ key, path, item }: ComparedRow): string =>
-  path.length > 1 ? `${path[0]} ${item.id}` : key.replace(/ before$/, '');
+interface BothChanges {
+  readonly left: SideChanges;
+  readonly right: SideChanges;
+  /** What each side has taken away from the other. */
+  readonly losses: { readonly left: ReadonlySet<Id>; readonly right: ReadonlySet<Id> };
+}
 
-const isInOtherContainer = ({ left, right, types }: ComparedRow): boolean =>
-  types.includes('moved') && (left?.['bucketId'] || '') !== (right?.['bucketId'] || '');
+/** What the first one has deleted, or given another type, although the other one needs it or what was in it. */
+const listLosses = ({ removed }: SideChanges, { needed }: SideChanges): ReadonlySet<Id> =>
+  new Set([...removed].flatMap(([id, cause]) => (needed.has(id) ? cause : [])));
 
-const findConflicts = ({ left, right }: BothChanges): readonly Id[] =>
-  [...left.rows].flatMap(([key, own]) => {
+const findConflicts = ({ left, right, losses }: BothChanges): readonly Id[] => [
+  ...losses.left,
+  ...losses.right,
+  ...[...left.rows].flatMap(([key, own]) => {
     const other = right.rows.get(key);
     return other && own.category !== 'heading' && clash(own, other) ? own.item.id : [];
-  });
+  }),
+];
 
 const clash = (own: ComparedRow, other: ComparedRow): boolean => {
-  // Taken away here, and changed there.
-  if (own.types.includes('deleted') || other.types.includes('deleted')) return !isEachDeleted(own, other);
   if (own.types.includes('moved') && other.types.includes('moved')) return true;
   const keys = new Set(own.properties.flatMap(listEnds));
   return other.properties.flatMap(listEnds).some((key) => keys.has(key));
 };
 
-const isEachDeleted = (...rows: readonly ComparedRow[]): boolean =>
-  rows.every(({ types }) => types.includes('deleted'));
-
 /** Nothing where the change stays as every comparison has it. */
-const decide = (row: ComparedRow, changes: BothChanges): Decision | undefined => {
+const decide = (row: ComparedRow, { left: ofLeft, right: ofRight, losses }: BothChanges): Decision | undefined => {
   const { left, right, item, elsewhere, types } = row;
-  const hasOtherHolder = elsewhere !== undefined || isInOtherContainer(row);
-  const isMovedBy = ({ movedIds, reordered }: Changes): boolean =>
-    hasOtherHolder ? movedIds.has(item.id) : reordered.has(identify(row));
-  const isMovedHere = isMovedBy(changes.left) && !isMovedBy(changes.right);
+  const isMovedBy = ({ movedIds, reordered }: SideChanges): boolean =>
+    hasOtherHolder(row) ? movedIds.has(item.id) : reordered.has(identify(row));
+  const isMovedHere = isMovedBy(ofLeft) && !isMovedBy(ofRight);
   // An object that has two places stands where the side has put it that moved it.
   if (elsewhere !== undefined) return isMovedHere ? { resolution: left !== undefined } : undefined;
 
-  const [own, other] = [changes.left, changes.right].map(({ rows }) => rows.get(identify(row)));
+  const [own, other] = [ofLeft, ofRight].map(({ rows }) => rows.get(identify(row)));
   if (!left || !right) {
     const isDeletion = (left ? other : own)?.types.includes('deleted') ?? false;
     return isDeletion ? { resolution: false } : undefined;
   }
-  const properties = row.properties.flatMap((difference) =>
-    decideProperty(difference, own?.properties, other?.properties),
-  );
+  const keeper = losses.left.has(item.id) ? 'right' : losses.right.has(item.id) ? 'left' : undefined;
+  const properties = row.properties
+    .flatMap((difference) => decideProperty(difference, own?.properties, other?.properties))
+    .map(([key, side]) => [key, (contentKeys.has(key) && keeper) || side] as const);
   return {
     ...(types.includes('moved') && isMovedHere && { moved: false }),
     ...(properties.length > 0 && { properties: Object.fromEntries(properties) }),

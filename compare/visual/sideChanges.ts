@@ -1,0 +1,102 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Id } from '../../model/ids.ts';
+import { isRecord } from '../../model/objects.ts';
+import { collectIds } from '../../model/replaceIds.ts';
+import type { ComparedRow, Comparison } from './comparison.ts';
+import { canShareChildren } from './typeChanges.ts';
+
+/** What one side has made of the version that both come from. */
+export interface SideChanges {
+  readonly rows: ReadonlyMap<string, ComparedRow>;
+  /** What it has put into another entity or container. */
+  readonly movedIds: ReadonlySet<Id>;
+  /** Siblings that it has put into another order. */
+  readonly reordered: ReadonlySet<string>;
+  /** What it has taken away, with the object that it has deleted for that or given another type. */
+  readonly removed: ReadonlyMap<Id, Id>;
+  /** What must be there for its changes: what it has changed, with all around it, and what it refers to now. */
+  readonly needed: ReadonlySet<Id>;
+}
+
+export const listChanges = ({ root, target }: Comparison): SideChanges => {
+  const changes = {
+    rows: new Map<string, ComparedRow>(),
+    movedIds: new Set<Id>(),
+    reordered: new Set<string>(),
+    removed: new Map<Id, Id>(),
+    needed: new Set<Id>(),
+  };
+  const visit = (row: ComparedRow): void => {
+    const { types, below, item, elsewhere, movedTo, left, children = [] } = row;
+    if (movedTo === undefined && types.length + below.length > 0) {
+      // One that has another parent now was in one place before.
+      if (elsewhere === undefined || left) changes.rows.set(identify(row), row);
+      if (hasOtherHolder(row)) changes.movedIds.add(item.id);
+    }
+    const isReordered = children.some((child) => child.types.includes('moved') && !isInOtherContainer(child));
+    for (const child of isReordered ? children : []) changes.reordered.add(identify(child));
+    children.forEach(visit);
+  };
+  visit(root);
+  noteRemoved(target, root, changes.removed);
+  noteNeeded(root, changes.needed);
+  return changes;
+};
+
+const noteRemoved = (target: TargetConfigs, root: ComparedRow, removed: Map<Id, Id>): void => {
+  const stillThere = new Set<Id>();
+  const visit = (row: ComparedRow, retyped: Id | undefined): void => {
+    const { category, item, left, right, properties, types, movedTo, children = [] } = row;
+    if (types.includes('added')) collectIds(right, stillThere);
+    if (left && !right && movedTo === undefined) {
+      for (const id of collectIds(left)) removed.set(id, retyped ?? item.id);
+    }
+    // The members of a diagram view are only shown in it.
+    if (category === 'diagramView') return;
+    const isRetyped =
+      left && right && (properties.some(({ key }) => key === 'refPath') || !canShareChildren(target, left, right));
+    if (isRetyped) removed.set(nameContent(item.id), item.id);
+    for (const child of children) visit(child, isRetyped ? item.id : retyped);
+  };
+  visit(root, undefined);
+  for (const id of stillThere) removed.delete(id);
+};
+
+const noteNeeded = (row: ComparedRow, needed: Set<Id>): boolean => {
+  const { types, item, right, properties, children = [] } = row;
+  if (types.includes('added')) collectTexts(right, needed);
+  for (const { oldValue, currentValue } of properties) {
+    const before = collectTexts(oldValue);
+    for (const text of collectTexts(currentValue)) if (!before.has(text)) needed.add(text);
+  }
+  const areNeeded = children.map((child) => noteNeeded(child, needed));
+  const isChanged = types.includes('added') || types.includes('modified') || hasOtherHolder(row);
+  const isContentNeeded = areNeeded.includes(true);
+  if (isContentNeeded) needed.add(nameContent(item.id));
+  if (isContentNeeded || isChanged) needed.add(item.id);
+  return isContentNeeded || isChanged;
+};
+
+/** A field stays where it gets another type, but what it had in it doesn't. */
+const nameContent = (id: Id): string => `in ${id}`;
+
+/** With another value of these, a field has other content. */
+export const contentKeys: ReadonlySet<string> = new Set(['type', 'childType', 'refPath']);
+
+/** All texts in a value: ids are among them. */
+const collectTexts = (value: unknown, texts = new Set<string>()): Set<string> => {
+  if (typeof value === 'string') texts.add(value);
+  else if (Array.isArray(value)) for (const entry of value) collectTexts(entry, texts);
+  else if (isRecord(value)) for (const entry of Object.values(value)) collectTexts(entry, texts);
+  return texts;
+};
+
+/** Each comparison may lead to a field through another definition. In its entity it stands once. */
+export const identify = ({ key, path, item }: ComparedRow): string =>
+  path.length > 1 ? `${path[0]} ${item.id}` : key.replace(/ before$/, '');
+
+/** It has been put into another entity or container. */
+export const hasOtherHolder = (row: ComparedRow): boolean => row.elsewhere !== undefined || isInOtherContainer(row);
+
+const isInOtherContainer = ({ left, right, types }: ComparedRow): boolean =>
+  types.includes('moved') && (left?.['bucketId'] || '') !== (right?.['bucketId'] || '');
