@@ -69,6 +69,15 @@ test('a server that fails without a word is no riddle', async () => {
   });
 });
 
+test('a file is not missing because its server is busy', async () => {
+  await using server = await listen(
+    createServer(({ url = '' }, response) => response.writeHead(url.includes('contents') ? 503 : 200).end()),
+  );
+  const place = { repoOwner: 'shop', repoName: 'models', filePath: 'a.json' };
+  const checking = openProviders().ask('checkRepositoryFileExists', { connectionData: connectionTo(server), ...place });
+  await expect(checking).rejects.toThrow('503');
+});
+
 test('a token that has expired is told from a wrong one', async () => {
   await using server = await answerWith(401);
   expect(await askFor(connectionTo(server, { tokenExpirationDate: '2020-01-31' }))).toMatchObject({
