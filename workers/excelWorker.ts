@@ -16,15 +16,14 @@ const application = serveWorker({
     book = await openXlsx(path);
     return book.sheetNames;
   },
-  'workbooks:read': async ({ sheet }) => {
+  'workbooks:read': async ({ sheet, isFirst }) => {
     if (!book) throw new Error('No workbook is open');
-    if (reading?.sheet !== sheet) reading = { sheet, portions: book.readSheet(sheet) };
-    const next = await reading.portions.next();
-    if (next.done) reading = undefined;
+    if (isFirst || !rows) rows = book.readSheet(sheet);
+    const next = await rows.next();
     return next.done ? [] : next.value;
   },
 });
 
 const writer = createXlsxWriter((bytes) => application.push('workbooks:bytes', Buffer.from(bytes).toString('base64')));
 let book: XlsxReader | undefined;
-let reading: { readonly sheet: string; readonly portions: AsyncGenerator<readonly SheetRow[]> } | undefined;
+let rows: AsyncGenerator<readonly SheetRow[]> | undefined;

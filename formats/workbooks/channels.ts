@@ -9,8 +9,8 @@ export interface WorkbookChannels {
   'workbooks:finish': () => void;
   /** Answers with the names of the sheets. */
   'workbooks:open': (request: { readonly path: string }) => readonly string[];
-  /** The next rows of a sheet, and none when it has ended. Another sheet begins at its first row. */
-  'workbooks:read': (request: { readonly sheet: string }) => readonly SheetRow[];
+  /** The first rows of a sheet, or those after the last ones that were read. None when it has ended. */
+  'workbooks:read': (request: { readonly sheet: string; readonly isFirst: boolean }) => readonly SheetRow[];
   /** Ends the worker. What isn't finished is gone, and the file as it was. */
   'workbooks:close': () => void;
 }

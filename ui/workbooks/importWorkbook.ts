@@ -84,7 +84,7 @@ export const readWorkbookTarget = (path: string): Thunk<Promise<string>> =>
   async function readWorkbookTargetAction(_dispatch, _getState, { host: { main } }) {
     try {
       await main.request('workbooks:open', { path });
-      const rows = await main.request('workbooks:read', { sheet: informationSheet });
+      const rows = await main.request('workbooks:read', { sheet: informationSheet, isFirst: true });
       const { target } = readInformation(rows.map(({ cells }) => cells));
       if (!target) throw createReadFailure(getText(undefined, 'WORKBOOKS___NO_MODEL'));
       return target;
@@ -101,7 +101,7 @@ const findSource = (sheetNames: readonly string[]): Thunk<Promise<WorkbookSource
     const { mainModel } = getState();
     const target = getTarget(getState());
     const readStart = async (sheet: string): Promise<readonly SheetRow[]> =>
-      sheetNames.includes(sheet) ? main.request('workbooks:read', { sheet }) : [];
+      sheetNames.includes(sheet) ? main.request('workbooks:read', { sheet, isFirst: true }) : [];
     const information = readInformation((await readStart(informationSheet)).map(({ cells }) => cells));
     if (information.target && information.target !== target.target.link) {
       const own = target.target.link;
@@ -153,13 +153,13 @@ const readSheets = (
     for (const sheet of modelSheets.filter((each) => sheetNames.includes(names[each]))) {
       report({ message: getText(undefined, 'WORKBOOKS___READING', { name: names[sheet] }) });
       let isStarted = false;
-      const ask = () => {
-        const asked = main.request('workbooks:read', { sheet: names[sheet] });
+      const ask = (isFirst = false) => {
+        const asked = main.request('workbooks:read', { sheet: names[sheet], isFirst });
         asked.catch(() => {});
         return asked;
       };
       // While the rows of one portion are read, the next is on its way.
-      for (let next = ask(); ;) {
+      for (let next = ask(true); ;) {
         const rows = await next;
         if (rows.length === 0) break;
         next = ask();

@@ -49,8 +49,13 @@ test('a workbook that was edited comes back in one step', { timeout: 60_000 }, a
   expect(await read(path)).toMatchObject({ imported: 'The workbook says what the model says already.' });
   expect(getState().mainModel).toBe(mainModel);
 
-  await editWorkbook(path, { 'Collections/Description/2': 'bought', 'Collections/Collection name/3': 'customers' });
+  await editWorkbook(path, {
+    'Model/Author/2': 'Ann',
+    'Collections/Description/2': 'bought',
+    'Collections/Collection name/3': 'customers',
+  });
   expect(await read(path)).toMatchObject({ imported: 'Imported. Collections: 2', warnings: [], failures: [] });
+  expect(getState().mainModel.author).toBe('Ann');
   expect(getState().mainModel.collections).toMatchObject([
     { ...orders, description: 'bought' },
     { collectionName: 'customers' },
