@@ -158,3 +158,16 @@ test('while a table and a column stay whose names others are to have, nothing is
   expect(script.split('\n').filter((line) => line && !line.startsWith('-- '))).toEqual([]);
   expect(script).toContain('-- ALTER TABLE [s].[u] ALTER COLUMN [x] DATE');
 });
+
+test('a new schema comes into the database of the others, also when it names none', async () => {
+  const old = await modelOfDdl(`USE shop\nGO\nCREATE SCHEMA s\nGO\n${orders}`);
+  const buckets = [...(old.buckets ?? []), { id: 'new', name: 'crm', code: 'crm' }];
+  const collections = (old.collections ?? []).map((entity) => ({ ...entity, bucketId: 'new' }));
+  const script = await writeAlter(old, { ...old, buckets, collections }, { matching: 'id' });
+  expect(script.split(/\s+GO\s+/)).toEqual([
+    'USE [shop]',
+    'CREATE SCHEMA [crm]',
+    'ALTER SCHEMA [crm] TRANSFER [s].[orders]',
+    '',
+  ]);
+});

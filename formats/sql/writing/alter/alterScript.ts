@@ -109,7 +109,9 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
     ...types.change,
     ...dropped.flatMap((entity) => (emptied.has(entity.bucketId ?? '') ? [] : drop(jobs.standing, entity))),
     ...changed.flatMap(({ standing, makeWay }) => at(standing.schema, makeWay)),
-    ...changed.flatMap(({ table, alter }) => at(table.schema, alter)),
+    ...changed.flatMap(({ standing, table, alter }) =>
+      at(table.schema.databaseName ? table.schema : standing.schema, alter),
+    ),
     ...created.flatMap(({ id }) => {
       const table = describeTable(job, findEntity(job, id));
       return at(table.schema, [{ statement: createTableDdl(job, table, []), isActivated: true }]);

@@ -15,12 +15,20 @@ export const withDrops = (changes: readonly Change[], needsDrop = true): readonl
 
 /** The statements of a script that goes from database to database where it has to. */
 export const writeSteps = ({ provider }: DdlJob, steps: readonly Step[]): readonly string[] => {
+  const homes = new Map(
+    steps.flatMap(({ schema, change }) =>
+      change.isActivated && schema.databaseName ? [[schema.databaseName, schema] as const] : [],
+    ),
+  );
+  // A schema that names no database lies in that of all others.
+  const [onlyHome] = homes.size === 1 ? homes.values() : [];
   let databaseName = '';
   return steps.flatMap(({ schema, change }) => {
     const statement = provider.commentIfDeactivated(change.statement, change).trim();
     if (!statement) return [];
-    const isElsewhere = change.isActivated && schema.databaseName !== '' && schema.databaseName !== databaseName;
-    if (isElsewhere) databaseName = schema.databaseName;
-    return isElsewhere ? [provider.enterDatabase(provider.hydrateDatabase(schema)), statement] : [statement];
+    const home = schema.databaseName ? schema : onlyHome;
+    if (!change.isActivated || !home || home.databaseName === databaseName) return [statement];
+    databaseName = home.databaseName;
+    return [provider.enterDatabase(provider.hydrateDatabase(home)), statement];
   });
 };
