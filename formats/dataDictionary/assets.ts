@@ -26,8 +26,8 @@ export interface AssetRecord {
   readonly attributes: Readonly<Record<string, readonly string[]>>;
   /** The names of its parts. They take the place of those that it had. */
   readonly parts: Partial<Readonly<Record<RelationKind, readonly string[]>>>;
-  /** The name of the whole that it is added to, beside the parts that this has already. */
-  readonly whole?: { readonly relation: RelationKind; readonly name: string } | undefined;
+  /** The name of the whole that it is added to, beside the parts that this has already. Without a name, it leaves it. */
+  readonly whole?: { readonly relation: RelationKind; readonly name: string | undefined } | undefined;
 }
 
 export interface ComplexRelationRecord {

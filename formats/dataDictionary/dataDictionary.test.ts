@@ -95,7 +95,7 @@ const store = ({ assets, complexRelations }: Publication): FoundDomain => ({
     };
     return [
       ...Object.entries(parts).flatMap(([kind, names]) => names.map((part) => join(kind as RelationKind, name, part))),
-      ...(whole ? [join(whole.relation, whole.name, name)] : []),
+      ...(whole?.name ? [join(whole.relation, whole.name, name)] : []),
     ];
   }),
   complexRelations: complexRelations.map(({ kind, legs, attribute }) => ({

@@ -26,10 +26,14 @@ export const writeModel = async ({ target, model, chosen, breathe }: Publication
   const assets: AssetRecord[] = [];
   const names = new Map<Id, string>();
   const taken = new Set<string>();
-  const nameAsset = (id: Id, wanted: string): string => {
+  const findName = (id: Id, wanted: string): string => {
     // The same name each time, as long as the object has its id.
     const name = wanted && !taken.has(wanted) ? wanted : [wanted, id].filter(Boolean).join('-');
     taken.add(name);
+    return name;
+  };
+  const nameAsset = (id: Id, wanted: string): string => {
+    const name = findName(id, wanted);
     names.set(id, name);
     return name;
   };
@@ -47,9 +51,8 @@ export const writeModel = async ({ target, model, chosen, breathe }: Publication
 
   /** Children first. Answers with the name. */
   const addField = (field: Field, place: Place): string => {
-    const path = getNamePath(place.above, field.name);
-    const name = nameAsset(field.id, path);
-    const parts = addFields(field, path);
+    const name = nameAsset(field.id, getNamePath(place.above, field.name));
+    const parts = addFields(field, name);
     const displayName = field.name || `[${place.position}]`;
     add({ ...field, columnPosition: place.position } as TreeItem, {
       name,
@@ -67,11 +70,26 @@ export const writeModel = async ({ target, model, chosen, breathe }: Publication
   ];
 
   const isChosen = ({ id }: { readonly id: Id }): boolean => !chosen || chosen.has(id);
-  const items = [...(model.collections ?? []), ...(model.views ?? [])].filter(isChosen);
+  const { buckets = [], collections = [], views = [] } = model;
+  const items = [...collections, ...views].filter(isChosen);
   const usedContainers = new Set(items.map(({ bucketId }) => bucketId));
-  const containers = (model.buckets ?? []).filter((each) => isChosen(each) || usedContainers.has(each.id));
-  for (const [position, container] of containers.entries()) {
-    const name = nameAsset(container.id, container.code || container.name);
+  // Those that aren't chosen keep their names too, or another object of the same name would take their assets.
+  const wholeNames = new Map<Id, string>();
+  for (const { id, code, name } of buckets) wholeNames.set(id, findName(id, code || name));
+  for (const given of [...collections, ...views]) {
+    const above =
+      indexById(buckets).get(given.bucketId ?? '')?.name ?? getText(target, 'OBJECT___BROWSER_NOT_IN_BUCKET');
+    wholeNames.set(given.id, findName(given.id, getNamePath(above, getDisplayName(asOwnItem<TreeItem>(model, given)))));
+  }
+  const takeName = (id: Id): string => {
+    const name = wholeNames.get(id) ?? id;
+    names.set(id, name);
+    return name;
+  };
+
+  for (const [position, container] of buckets.entries()) {
+    if (!isChosen(container) && !usedContainers.has(container.id)) continue;
+    const name = takeName(container.id);
     add({ ...container, position } as TreeItem, { name, displayName: container.name, kind: 'container' });
   }
 
@@ -81,23 +99,20 @@ export const writeModel = async ({ target, model, chosen, breathe }: Publication
     addField({ ...block, type: 'definitions', name: getDefinitionsName(target) }, { above: '', position: 0 });
   }
 
-  const views = new Set<TreeItem>(model.views);
+  const allViews = new Set<TreeItem>(views);
   for (const [position, given] of items.entries()) {
     await breathe();
     const item = asOwnItem<TreeItem>(model, given);
-    const isView = views.has(given);
-    const displayName = String((isView ? item.name : item['collectionName']) ?? '');
-    const container = indexById(model.buckets).get(given.bucketId ?? '');
-    const above = container?.name ?? getText(target, 'OBJECT___BROWSER_NOT_IN_BUCKET');
-    const name = nameAsset(item.id, getNamePath(above, displayName));
-    const parts = addFields(item, getNamePath(above, displayName));
+    const isView = allViews.has(given);
+    const name = takeName(item.id);
+    const parts = addFields(item, name);
     const relation: RelationKind = isView ? 'containerToView' : 'containerToEntity';
     add({ ...item, position } as TreeItem, {
       name,
-      displayName,
+      displayName: getDisplayName(item),
       kind: isView ? 'view' : 'entity',
       parts: { [isView ? 'viewToAttribute' : 'entityToAttribute']: parts },
-      whole: container && { relation, name: names.get(container.id) ?? '' },
+      whole: { relation, name: names.get(given.bucketId ?? '') },
     });
   }
 
@@ -129,6 +144,8 @@ export const writeModel = async ({ target, model, chosen, breathe }: Publication
   }
   return { modelId: model.id, isWhole: isWhole(model, chosen), assets, complexRelations, attributes };
 };
+
+const getDisplayName = (item: TreeItem): string => String(item['collectionName'] ?? item.name ?? '');
 
 const isWhole = ({ buckets = [], collections = [], views = [] }: Model, chosen?: ReadonlySet<Id>): boolean =>
   !chosen || [...buckets, ...collections, ...views].every(({ id }) => chosen.has(id));

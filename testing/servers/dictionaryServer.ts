@@ -115,7 +115,8 @@ export const startDictionary = async ({ password = 'right', instead = {} }: Dict
       if (!leg) throw new Error(`No leg ${place}`);
       return { role: leg['role'], asset: { id: findAsset(listRows(named)[0]) } };
     });
-    complexRelations.set(JSON.stringify(record['identifier']), { type, legs, attributes: record['attributes'] });
+    const key = JSON.stringify(record['identifier']);
+    complexRelations.set(key, { id: key, type, legs, attributes: record['attributes'] });
   };
   const withAttributes = (row: Row): Row => ({
     ...row,
@@ -156,6 +157,7 @@ export const startDictionary = async ({ password = 'right', instead = {} }: Dict
     },
     'GET jobs/': ({ id }) => jobs.get(id),
     'GET files/': ({ id }) => ({ aaData: files.get(id) }),
+    'DELETE complexRelations/': ({ id }) => ({ deleted: complexRelations.delete(decodeURIComponent(id)) }),
     'DELETE files/': ({ id }) => ({ deleted: files.delete(id) }),
     ...Object.fromEntries(
       Object.keys(types).flatMap((list) => [

@@ -106,6 +106,7 @@ export const openClient = async (context: ServiceContext, send: SendRequest) => 
     exportRows,
     importRecords,
     create: (resource: string, body: object) => ask(resource, { method: 'POST', body: JSON.stringify(body) }),
+    remove: (resource: string) => ask(resource, { method: 'DELETE' }),
     close: () => login.close(request),
   };
 };

@@ -3,8 +3,8 @@ import type { AssetRecord, Publication } from '../../formats/dataDictionary/asse
 import { tellingAttributes } from '../../formats/dataDictionary/operatingModel.ts';
 import type { ApplyRequest, ApplyResult } from '../../formats/databases/service.ts';
 import type { DictionaryClient } from './client.ts';
-import { readAttributes } from './readExports.ts';
-import { toChangeRecord, toComplexImportRecord, toImportRecord } from './resources.ts';
+import { readAttributes, readComplexRelation } from './readExports.ts';
+import { resources, toChangeRecord, toComplexImportRecord, toImportRecord } from './resources.ts';
 import { ensureTypes } from './types.ts';
 
 interface Publishing extends ApplyRequest {
@@ -60,8 +60,31 @@ export const publish = async (
 
   report(getText(undefined, 'DATA_DICTIONARY___FINDING_ASSETS'));
   const found = new Map((await findAssets(client, domain)).map(({ name, id }) => [name, id]));
+  await deleteSurplusPairs(client, { domain, complexRelations, found });
   const assetIds = assets.map(({ id, name }) => [id, found.get(name)] as const).filter(([, assetId]) => assetId);
   return { published: { domainId: domain, assetIds: Object.fromEntries(assetIds) as Record<string, string> } };
+};
+
+/** A key that has fewer fields than before would keep the pairs that it has lost. */
+const deleteSurplusPairs = async (
+  client: DictionaryClient,
+  {
+    domain,
+    complexRelations,
+    found,
+  }: Pick<Publication, 'complexRelations'> & { readonly domain: string; readonly found: ReadonlyMap<string, string> },
+): Promise<void> => {
+  const pairs = complexRelations.filter(({ kind }) => kind !== 'graphConnection');
+  if (pairs.length === 0) return;
+
+  // The last pair of a relationship has the highest number.
+  const counts = new Map(pairs.map(({ legs, attribute }) => [found.get(legs.relationship), Number(attribute)]));
+  for (const row of await client.exportRows('complexRelations', domain)) {
+    const { legs, attribute } = readComplexRelation(row) ?? {};
+    const count = legs && counts.get(legs.relationship);
+    if (count !== undefined && Number(attribute) > count)
+      await client.remove(resources.complexRelation(String(row['id'])));
+  }
 };
 
 /** So many at a time that the server hasn't to hold a whole model, and the person sees it go on. */

@@ -1,4 +1,4 @@
-import type { FoundDomain } from '../../formats/dataDictionary/assets.ts';
+import type { FoundComplexRelation, FoundDomain } from '../../formats/dataDictionary/assets.ts';
 import {
   type ComplexRelationKind,
   complexRelationTypes,
@@ -29,21 +29,26 @@ export const readExports = (exported: Exported, kinds: ReadonlyMap<unknown, Rela
     const kind = kinds.get(getId(row['type']));
     return kind ? [{ kind, source: getId(row['source']), target: getId(row['target']) }] : [];
   }),
-  complexRelations: exported.complexRelations.flatMap((row) => {
-    const name = recordOrEmpty(row['type'])['name'];
-    const [kind, type] =
-      (Object.entries(complexRelationTypes) as [ComplexRelationKind, ComplexRelationType][]).find(
-        ([, each]) => each.name === name,
-      ) ?? [];
-    if (!kind || !type) return [];
-
-    const byRole = new Map(listRows(row['legs']).map(({ role, asset }) => [role, getId(asset)]));
-    const legs = Object.entries(type.legs).map(([leg, [, role]]) => [leg, byRole.get(role) ?? '']);
-    return [
-      { kind, legs: Object.fromEntries(legs) as Record<Leg, string>, attribute: readAttributes(row)[type.attribute] },
-    ];
-  }),
+  complexRelations: exported.complexRelations.flatMap((row) => readComplexRelation(row) ?? []),
 });
+
+/** Nothing where it isn't of the application's own types. */
+export const readComplexRelation = (row: Rows[number]): FoundComplexRelation | undefined => {
+  const name = recordOrEmpty(row['type'])['name'];
+  const [kind, type] =
+    (Object.entries(complexRelationTypes) as [ComplexRelationKind, ComplexRelationType][]).find(
+      ([, each]) => each.name === name,
+    ) ?? [];
+  if (!kind || !type) return undefined;
+
+  const byRole = new Map(listRows(row['legs']).map(({ role, asset }) => [role, getId(asset)]));
+  const legs = Object.entries(type.legs).map(([leg, [, role]]) => [leg, byRole.get(role) ?? '']);
+  return {
+    kind,
+    legs: Object.fromEntries(legs) as Record<Leg, string>,
+    attribute: readAttributes(row)[type.attribute],
+  };
+};
 
 /** Several values of one type make a list. */
 export const readAttributes = (row: Rows[number]): Readonly<Record<string, string>> => {

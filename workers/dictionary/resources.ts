@@ -24,6 +24,7 @@ export const resources = {
   assignments: 'rest/2.0/assignments',
   exportJobs: 'rest/2.0/outputModule/export/json-job',
   importJobs: 'rest/2.0/import/json-job',
+  complexRelation: (id: string) => `rest/2.0/complexRelations/${encodeURIComponent(id)}`,
   job: (id: string) => `rest/2.0/jobs/${encodeURIComponent(id)}`,
   file: (id: string) => `rest/2.0/files/${encodeURIComponent(id)}`,
 } as const;
@@ -44,7 +45,7 @@ export const exportQueries = {
   relations: (domain: string) =>
     `query { relations(where: { source: { domain: { id: { eq: ${JSON.stringify(domain)} } } } }, limit: -1) { type { id } source { id } target { id } } }`,
   complexRelations: (domain: string) =>
-    `query { complexRelations(where: { legs: { asset: { domain: { id: { eq: ${JSON.stringify(domain)} } } } } }, limit: -1) { type { name } legs { role asset { id } } attributes { type { name } value } } }`,
+    `query { complexRelations(where: { legs: { asset: { domain: { id: { eq: ${JSON.stringify(domain)} } } } } }, limit: -1) { id type { name } legs { role asset { id } } attributes { type { name } value } } }`,
 } as const;
 
 /** The ids that the dictionary has given to types. */
@@ -60,7 +61,7 @@ export const toImportRecord = (asset: AssetRecord, domain: string, ids: TypeIds)
   const { parts, whole } = asset;
   const relations = [
     ...Object.entries(parts).map(([kind, names]) => ({ kind: kind as RelationKind, names, areParts: true })),
-    ...(whole ? [{ kind: whole.relation, names: [whole.name], areParts: false }] : []),
+    ...(whole ? [{ kind: whole.relation, names: whole.name ? [whole.name] : [], areParts: false }] : []),
   ];
   return {
     resourceType: 'Asset',
