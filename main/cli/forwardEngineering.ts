@@ -105,9 +105,9 @@ const chooseLevel = (choice: KindChoice, typed: ScriptLevel | undefined): Script
   return level;
 };
 
-/** The one file of a command ends as the target's own script does, whatever its kind. */
+/** The one file of a command ends as the target's own script does, unless other tools know it by its extension. */
 const getScriptExtension = (choice: KindChoice): string => {
-  const hasPluginScript = listTargetKinds(choice.target).includes('TargetScript');
+  const hasPluginScript = choice.kindKey !== 'ArchiMate' && listTargetKinds(choice.target).includes('TargetScript');
 
   return getFileInfo(hasPluginScript ? { ...choice, kindKey: 'TargetScript' } : choice).extension;
 };
