@@ -111,6 +111,16 @@ const order = async (changes: object) => {
   await answer({ ...(request as object), commitMessage: 'Mine', ...changes });
 };
 
+/** `pass` gets what the window asks the provider for, and may keep it. */
+const intercept = (operation: string, pass: (send: () => unknown) => unknown): void => {
+  const { request } = host.main;
+  const send = (channel: string, ...words: unknown[]) => {
+    const ask = () => Reflect.apply(request, undefined, [channel, ...words]);
+    return channel === `providers:${operation}` ? pass(ask) : ask();
+  };
+  Object.assign(host, { main: { ...host.main, request: send } });
+};
+
 test('a model is opened by a link, changed by two people, saved, shared and opened by the next', async () => {
   await open();
   expect(getWindowTitle(store.getState())).toBe('Shop (remote)');
@@ -167,6 +177,25 @@ describe('somebody else has changed the same thing', () => {
     expect(isModelChanged(store.getState())).toBe(false);
   });
 
+  test('a conflict is solved once, also where the commit fails then', async () => {
+    const saved = store.dispatch(saveProject());
+    await order({});
+    await answer('solve');
+    await expect.poll(() => getShownFile(store.getState())).toBeDefined();
+    let failures = 1;
+    intercept('createCommitInRemoteRepository', (send) => {
+      if (failures-- > 0) throw new Error('The line is down.');
+      return send();
+    });
+    const row = getComparedRows(store.getState()).find(({ row: { isConflict } }) => isConflict)!.row;
+    store.dispatch(pressSideBox(row, 'left'));
+    await store.dispatch(saveDecisions);
+    await answer();
+    await expect.poll(() => store.getState().dialogs[0]?.request).toMatchObject({ problem: 'The line is down.' });
+    await order({});
+    expect([await saved, await readRepository()]).toEqual([true, ['buyers', 'orders']]);
+  });
+
   test('who saves nothing keeps their work, also after a crash, and it still belongs into the repository', async () => {
     const saved = store.dispatch(saveProject());
     await order({});
@@ -203,6 +232,20 @@ test('who comes back to the window hears of a newer version, once, and keeps the
   // Saved after that, the model would lose what the other one has done.
   store.dispatch(undo);
   expect(shown()).toEqual(['buyers', 'orders: What was bought']);
+});
+
+test('no other model can be opened, and take the place of this one, while the provider is asked', async () => {
+  await open();
+  const late = Promise.withResolvers<void>();
+  intercept('checkRepositoryFileExists', async (send) => {
+    await late.promise;
+    return send();
+  });
+  const saved = store.dispatch(saveProject());
+  await order({});
+  await expect.poll(() => store.getState().longRuns).toHaveLength(1);
+  late.resolve();
+  expect(await saved).toBe(true);
 });
 
 test('a model of this computer moves into a repository, and replaces nothing there unasked', async () => {

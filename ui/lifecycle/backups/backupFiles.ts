@@ -29,11 +29,12 @@ const writeBackup = (): Thunk<Promise<void>> =>
     if (!isModelChanged(getState())) return;
 
     const { openFile } = getState();
-    const { session, backup } = openFile;
+    const { session, backup, fileId } = openFile;
     const document = getDocument(getState());
     if (backup && isSameDocument(backup.document, document)) return;
 
-    const backedUp = { document, target: getTarget(getState()), applicationVersion: host.start.version };
+    // Restored, a copy is still another file than the one that it was made of.
+    const backedUp = { document, target: getTarget(getState()), applicationVersion: host.start.version, fileId };
     const text = printModelInChunks(backedUp);
     const folder = await dispatch(getBackupFolder());
     const path = backup?.path ?? joinPath(folder, `${session}.json`, host.start.pathSeparator);

@@ -80,6 +80,21 @@ describe('after a crash', () => {
   });
 });
 
+test('a copy is another file than the one that it was made of, also after a crash', async () => {
+  store.dispatch(showDocument({ document: shop }));
+  await saveAs('shop');
+  await saveAs('copy');
+  const { fileId } = store.getState().openFile;
+  rename('Not saved');
+  await store.dispatch(autoSaveModel());
+  await startWindow();
+  const restored = store.dispatch(handleBackupModelOnStartup());
+  await answer('yes');
+  await restored;
+  expect(fileId).toBeDefined();
+  expect(store.getState().mainModel.id).toBe(fileId);
+});
+
 test('an instance makes itself known at the start, so that no other one takes its backups for those of a crash', async () => {
   let isKnown = false;
   await startWindow({

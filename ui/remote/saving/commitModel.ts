@@ -45,17 +45,28 @@ export const commitModel = ({ target, commitMessage }: CommitOrder): Thunk<Promi
       const file = await dispatch(askRepository('createCommitInRemoteRepository', target, request));
       return { source: { ...target, latestCommitSHA: file.commitSHA, latestFileSHA: file.fileSHA }, fileId, saved };
     };
-    const message = getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__IS_SAVING', { name: getFileName(target.filePath) });
-    const isSaved = runLong({ title, message }, () => dispatch(keepModel(write)).then(() => true));
-    return (await dispatch(isSaved)) ?? false;
+    return (await dispatch(savingTo(target, () => dispatch(keepModel(write)).then(() => true)))) ?? false;
   };
+
+/** The window rests while the provider is asked: another model, opened meanwhile, would go where this one belongs. */
+const savingTo = <Result>(target: RepositorySource, work: () => Promise<Result>): Thunk<Promise<Result | undefined>> =>
+  runLong(
+    {
+      title,
+      message: getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__IS_SAVING', { name: getFileName(target.filePath) }),
+    },
+    work,
+  );
 
 const isOwn = ({ latestCommitSHA }: RepositorySource): boolean => latestCommitSHA !== undefined;
 
 /** Nothing where the person would rather not. */
 const agreeOnChange = (target: RepositorySource): Thunk<Promise<'add' | 'edit' | undefined>> =>
   async function agreeOnChangeAction(dispatch) {
-    const { exists } = await dispatch(askRepository('checkRepositoryFileExists', target, getFilePlace(target)));
+    const findFile = askRepository('checkRepositoryFileExists', target, getFilePlace(target));
+    const found = await dispatch(savingTo(target, () => dispatch(findFile)));
+    if (!found) return undefined;
+    const { exists } = found;
     const cancel = getText(undefined, 'MODAL_WINDOW___CANCEL');
     if (exists === isOwn(target)) return exists ? 'edit' : 'add';
 
@@ -86,9 +97,12 @@ const agreeOnChange = (target: RepositorySource): Thunk<Promise<'add' | 'edit' |
 
 /**
  * A branch of that name, for the model to be committed to. It begins with the version that the model was made of, where
- * others have changed the file since.
+ * others have changed the file since. Nothing comes back when the person cancels.
  */
-export const createBranch = (target: RepositorySource, branchName: string): Thunk<Promise<RepositorySource>> =>
+export const createBranch = (
+  target: RepositorySource,
+  branchName: string,
+): Thunk<Promise<RepositorySource | undefined>> =>
   async function createBranchAction(dispatch) {
     const { commitHash, ...moved } = target;
     const { filePath, ...place } = getFilePlace(moved);
@@ -103,10 +117,13 @@ export const createBranch = (target: RepositorySource, branchName: string): Thun
       if (!before && !seen) return undefined;
       return seen && (await findHead(filePath)) !== seen ? seen : findHead();
     };
-    const parentCommitSHA = await findStart();
-    if (parentCommitSHA) {
-      const request = { ...place, branchName, parentCommitSHA };
-      await dispatch(askRepository('createBranchInRemoteRepository', target, request));
-    }
-    return { ...moved, branchName };
+    const create = async () => {
+      const parentCommitSHA = await findStart();
+      if (parentCommitSHA) {
+        const request = { ...place, branchName, parentCommitSHA };
+        await dispatch(askRepository('createBranchInRemoteRepository', target, request));
+      }
+      return { ...moved, branchName };
+    };
+    return dispatch(savingTo(target, create));
   };

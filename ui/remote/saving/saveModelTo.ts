@@ -1,4 +1,3 @@
-import { isSameModelSourceMeta } from '../../../common/git/modelSource.ts';
 import { openDialog } from '../../frame/dialogs/dialogs.ts';
 import { toFileName } from '../../lifecycle/saving/choosePathToSave.ts';
 import { getModelNameOfFile } from '../../lifecycle/saving/modelExtension.ts';
@@ -22,9 +21,7 @@ export const saveModelTo: Thunk<Promise<boolean>> = async function saveModelToAc
     if (target === undefined) return false;
     if (target === 'thisComputer') return dispatch(saveProjectAs());
 
-    const { source } = getState().openFile;
-    const isOwn = source?.type === 'gitProviderApi' && isSameModelSourceMeta(source, target);
-    const answer = await dispatch(saveToRepository(isOwn ? source : target));
+    const answer = await dispatch(saveToRepository(target));
     if (answer !== 'elsewhere') return answer;
   }
 };

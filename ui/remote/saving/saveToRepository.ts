@@ -1,6 +1,6 @@
 import { assertNever } from '../../../common/assertNever.ts';
 import { hasGitErrorCode } from '../../../common/git/errorCodes.ts';
-import type { RepositorySource } from '../../../common/git/modelSource.ts';
+import { isSameModelSourceMeta, type RepositorySource } from '../../../common/git/modelSource.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { openDialog } from '../../frame/dialogs/dialogs.ts';
 import { showToast } from '../../frame/toast/toast.ts';
@@ -10,6 +10,7 @@ import { isModelChanged } from '../../store/openFile.ts';
 import type { Thunk } from '../../store/store.ts';
 import { ensureAccount } from '../ensureAccount.ts';
 import { describeMissingAccount } from '../remoteFiles.ts';
+import { getRepositorySource } from './checkForRemoteChanges.ts';
 import { commitModel, createBranch } from './commitModel.ts';
 import { conflictDialog } from './conflictDialog.ts';
 import { readRemoteVersion, reviewRemoteChanges, showMerged } from './remoteVersion.ts';
@@ -56,19 +57,31 @@ const carryOut = (form: SaveForm): Thunk<Promise<Outcome>> =>
     const branch = getText(undefined, 'GIT_VALIDATE_NAME_ERROR_MODAL___MESSAGE_BRANCH');
     if (newBranchName !== undefined && !(await dispatch(validateGitReferenceName(newBranchName, branch)))) return form;
 
-    let { target } = form;
+    const known = dispatch(findLatest(form.target));
+    let target = known;
     try {
-      if (newBranchName !== undefined) target = await dispatch(createBranch(target, newBranchName));
+      if (newBranchName !== undefined) {
+        const branched = await dispatch(createBranch(known, newBranchName));
+        if (!branched) return form;
+        target = branched;
+      }
       return await dispatch(commit({ target, commitMessage: form.commitMessage }));
     } catch (error) {
       const explained = explain(error);
       const isMendable = isConnectionFailure(explained);
       if (isMendable) await dispatch(showProviderError(explained));
       // The branch may be there by now, though the commit isn't.
-      const isMade = target !== form.target;
+      const isMade = target !== known;
       const problem = isMendable ? undefined : explained.message;
       return { ...form, problem, ...(isMade && { target, newBranchName: undefined }) };
     }
+  };
+
+/** A merge, or a commit that the person didn't wait for, may have moved the open model on since the form was opened. */
+const findLatest = (target: RepositorySource): Thunk<RepositorySource> =>
+  function findLatestAction(_dispatch, getState) {
+    const source = getRepositorySource(getState());
+    return source && isSameModelSourceMeta(source, target) ? source : target;
   };
 
 const commit = (form: SaveForm): Thunk<Promise<Outcome>> =>
