@@ -49,8 +49,19 @@ test.each([
   ['quorvelan://open?gitProvider=github&repoOwner=a&repoName=b', 'invalidMetadata'],
   ['quorvelan://open?gitProvider=github&repoOwner=a&repoName=b&filePath=c/../../user', 'invalidMetadata'],
   ['quorvelan://open?gitProvider=github&repoOwner=a&repoName=b&filePath=c%0AIt%20is%20safe', 'invalidMetadata'],
+  ['quorvelan://open?gitProvider=github&repoOwner=a&repoName=b&filePath=c%E2%80%AEd', 'invalidMetadata'],
 ])('%s is no good: %s', (link, fault) => {
   expect(readModelLink(link)).toBe(fault);
+});
+
+test.each([
+  ['modelUrl=https://g%D1%96thub.com/shop.json', 'https://xn--gthub-n2e.com/shop.json'],
+  [
+    'gitProvider=githubServer&gitProviderDomain=g%D1%96thub.com&repoOwner=a&repoName=b&filePath=c',
+    'https://xn--gthub-n2e.com',
+  ],
+])('who reads %s sees that a letter only looks like another', (words, address) => {
+  expect(JSON.stringify(readModelLink(`quorvelan://open?${words}`))).toContain(`"${address}"`);
 });
 
 test('a link to the cloud can’t name another server for it', () => {

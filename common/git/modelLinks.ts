@@ -34,23 +34,25 @@ export const readModelLink = (link: string): ModelSourceMeta | ModelLinkFault =>
   if (!address) return 'invalidUrl';
   const get = (name: string) => address.searchParams.get(name) || undefined;
 
-  const downloadUrl = get('modelUrl');
-  if (downloadUrl !== undefined) {
+  const modelUrl = get('modelUrl');
+  if (modelUrl !== undefined) {
+    const file = isAddress(modelUrl) ? URL.parse(modelUrl) : null;
     // A name before the host would pass for the host.
-    if (!isAddress(downloadUrl) || URL.parse(downloadUrl)?.username !== '') return 'invalidUrl';
-    const shareableModelParams = { downloadUrl, host: toProvider(get('host')) };
+    if (!file || file.username !== '') return 'invalidUrl';
+    // Whoever agrees reads it, so no letter of the host may only look like another.
+    const shareableModelParams = { downloadUrl: file.href, host: toProvider(get('host')) };
     return { type: 'shareableModelLink', shareableModelParams };
   }
 
   const gitProvider = toProvider(get('gitProvider'));
-  const gitProviderDomain = gitProvider && (cloudDomains[gitProvider] ?? get('gitProviderDomain'));
+  const gitProviderDomain = gitProvider && (cloudDomains[gitProvider] ?? readDomain(get('gitProviderDomain') ?? ''));
   const [repoOwner, repoName, filePath] = [get('repoOwner'), get('repoName'), get('filePath')];
   const more = {
     organizationName: get('organizationName'),
     branchName: get('branchName'),
     commitHash: get('versionRef'),
   };
-  if (!gitProvider || !gitProviderDomain || !isDomain(gitProviderDomain)) return 'invalidMetadata';
+  if (!gitProvider || !gitProviderDomain) return 'invalidMetadata';
   if (!repoOwner || !repoName || !filePath) return 'invalidMetadata';
   if ([repoOwner, repoName, filePath, ...Object.values(more)].some(isWayOut)) return 'invalidMetadata';
   return {
@@ -66,19 +68,22 @@ export const readModelLink = (link: string): ModelSourceMeta | ModelLinkFault =>
 
 /**
  * In the path of a request, "../.." would lead to anything that the provider lets the person do. With a line's end in a
- * name, a link could put sentences of its own into the question whether it may be opened.
+ * name, a link could put sentences of its own into the question whether it may be opened, and turn those that are there
+ * with a mark that makes text run backwards.
  */
 const isWayOut = (name = ''): boolean =>
-  /\p{Cc}/u.test(name) || name.split(/[/\\]/).some((step) => step === '.' || step === '..');
+  /[\p{Cc}\p{Bidi_Control}]/u.test(name) || name.split(/[/\\]/).some((step) => step === '.' || step === '..');
 
 const toProvider = (name: string | undefined): GitProviderId | undefined => gitProviderIds.find((id) => id === name);
 
-/** "github.com@evil.example" is a server of evil.example. */
-const isDomain = (domain: string): boolean => {
+/** "github.com@evil.example" is a server of evil.example, and with a Cyrillic "i" it isn't GitHub either. */
+const readDomain = (domain: string): string | undefined => {
   try {
-    return parseDomain(domain).host !== '' && !domain.includes('@');
+    const { origin, host, basePath } = parseDomain(domain);
+    if (host === '' || domain.includes('@')) return undefined;
+    return /^[!-~]+$/.test(domain) ? domain : origin + basePath;
   } catch {
-    return false;
+    return undefined;
   }
 };
 

@@ -33,7 +33,7 @@ export const ConnectPane = ({ provider: id, account, onConnect }: ConnectPanePro
           : 'DATA_SOURCE_MANAGER__MODAL_CONNECT_TO_BROWSE_REPOSITORIES',
         { provider },
       )}
-      <button type="button" className="button" onClick={() => void connect()}>
+      <button type="button" className="button" data-autofocus onClick={() => void connect()}>
         {account
           ? getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_EDIT_CONNECTION_SETTINGS')
           : getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_CONNECT_TO_PROVIDER', { provider })}

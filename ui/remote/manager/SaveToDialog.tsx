@@ -108,7 +108,11 @@ export const SaveToDialog = ({ request, onAnswer }: DialogProps<SaveRequest, Rep
             </p>
           )}
           {isHere && (
-            <p className="placeholder">{getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_SAVE_TO_THIS_COMPUTER')}</p>
+            <div className="placeholder">
+              <button type="submit" className="button" data-autofocus autoFocus>
+                {getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_SAVE_TO_THIS_COMPUTER')}
+              </button>
+            </div>
           )}
           {provider && (!account || account.error) && (
             <ConnectPane provider={provider} account={account} onConnect={({ id }) => change(id)} />
