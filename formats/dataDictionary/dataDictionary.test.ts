@@ -156,6 +156,20 @@ test('another target gets its own types, and what the dictionary has by itself c
   ]);
 });
 
+test('in another target too, references lead to where they led, and a view knows its entity', async () => {
+  const path = { refType: 'collectionReference', refIdPath: ['orders', 'buyer'] } as const;
+  const shown = field('shown', 'reference', { ...path, ref: 'buyer', $ref: '#collection/definitions/orders/buyer' });
+  const model = { ...shop, views: [{ id: 'buyers', name: 'buyers', bucketId: 'sales', properties: [shown] }] };
+  const { parts } = read(exampleTarget, store(await writeModel({ target: mongoDbTarget, model, breathe })));
+
+  expect(parts.views).toMatchObject([{ viewOn: 'orders', properties: [shown] }]);
+  const references = parts.collections?.[0]?.properties?.filter(({ type }) => type === 'reference');
+  expect(references).toMatchObject([
+    { refIdPath: ['customers', 'ownDefinitions', 'measure'], $ref: '#/definitions/measure' },
+    { refIdPath: ['new', 'newDefinitions', 'place'], $ref: '#model/definitions/place' },
+  ]);
+});
+
 test('only what was changed in the dictionary changes the model', async () => {
   const found = store(await writeModel({ target: mongoDbTarget, model: shop, breathe }));
   const edits: Readonly<Record<string, object>> = {

@@ -2,7 +2,7 @@ import type { Entity } from '../../model/entity.ts';
 import type { Definitions, Field } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
-import { listRows, omit, recordOrEmpty, textOf } from '../../model/objects.ts';
+import { listRows, omit, pick, recordOrEmpty, textOf } from '../../model/objects.ts';
 import type { View } from '../../model/view.ts';
 import { isArray, isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getBucket, getView } from '../../modelling/items/newEntities.ts';
@@ -60,8 +60,8 @@ export const readDomain = (request: PartsRequest, domain: FoundDomain): ReadResu
       collections,
       views: views.map((node): View => {
         const { id, name } = node;
-        const data = { ...getValues(reading, node), name };
         const properties = whole.get(id)?.properties ?? [];
+        const data = { viewOn: findSource(reading, node, properties), ...getValues(reading, node), name };
         return {
           ...getView({ target, id, data }),
           ...withDefinitions(node),
@@ -75,6 +75,17 @@ export const readDomain = (request: PartsRequest, domain: FoundDomain): ReadResu
     },
     warnings: [...warnings, ...(built.warnings ?? [])],
   };
+};
+
+/** The entity that a view of another target is defined on: the one that it names, or else the only one that it shows. */
+const findSource = ({ tree }: Reading, { values }: Node, properties: readonly Field[]): Id => {
+  const { viewOn } = recordOrEmpty(values['otherProperties']);
+  const shown = properties.flatMap(({ refType, refIdPath = [] }) =>
+    refType === 'collectionReference' ? refIdPath[0] : [],
+  );
+  const sources = textOf(viewOn) ? [textOf(viewOn)] : [...new Set(shown)];
+  const [source = ''] = sources;
+  return sources.length === 1 && tree.findNode(source)?.kind === 'entity' ? source : '';
 };
 
 const getValues = ({ getOwnValues }: Reading, node: Node): Values => getOwnValues(node) ?? pickShown(node.values);
@@ -149,7 +160,7 @@ const restoreFields = <Item extends { readonly id: Id; readonly properties?: rea
   return mapFieldsBelow(item, (field) => {
     const node = reading.tree.findNode(field.id);
     const own = node && reading.getOwnValues(node);
-    if (!own) return field;
+    if (!own) return field.type === 'reference' ? withOwnPath(field, node) : field;
 
     const { refType, refIdPath } = own as Partial<Field>;
     const isOfModel = refType === 'model' && Array.isArray(refIdPath);
@@ -162,6 +173,12 @@ const restoreFields = <Item extends { readonly id: Id; readonly properties?: rea
       ...(field.properties && (field.properties.length > 0 || !isLeaf(own)) && { properties: field.properties }),
     };
   });
+};
+
+/** It was built as one to a definition of the model. Others lead to what has kept its ids as well. */
+const withOwnPath = (field: Field, node: Node | undefined): Field => {
+  const path = pick(recordOrEmpty(node?.values['otherProperties']), ['$ref', 'refType', 'refIdPath']);
+  return ['internal', 'collectionReference'].includes(String(path['refType'])) ? { ...field, ...path } : field;
 };
 
 const isLeaf = ({ type }: Values): boolean => type === 'reference';
