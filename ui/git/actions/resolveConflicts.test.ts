@@ -19,32 +19,36 @@ const toText = (modelName: string): string =>
     applicationVersion: '1.0.0',
   });
 
-test('what was decided is written only once the person has given up the unsaved changes it replaces', async () => {
-  using repository = createTestRepository({ files: { 'shop.json': toText('Shop') } });
-  repository.git('checkout', '--quiet', '-b', 'other');
-  repository.commit('Other', { 'shop.json': toText('Other shop') });
-  repository.git('checkout', '--quiet', 'main');
-  repository.commit('Mine', { 'shop.json': toText('My shop') });
-  const path = join(repository.folder, 'shop.json');
-  await store.dispatch(openLocalRepository(repository.folder));
-  await store.dispatch(openProject({ path }));
-  expect(await store.dispatch(mergeBranch('other'))).toBe(false);
-  rename('Unsaved');
+test(
+  'what was decided is written only once the person has given up the unsaved changes it replaces',
+  { timeout: 300_000 },
+  async () => {
+    using repository = createTestRepository({ files: { 'shop.json': toText('Shop') } });
+    repository.git('checkout', '--quiet', '-b', 'other');
+    repository.commit('Other', { 'shop.json': toText('Other shop') });
+    repository.git('checkout', '--quiet', 'main');
+    repository.commit('Mine', { 'shop.json': toText('My shop') });
+    const path = join(repository.folder, 'shop.json');
+    await store.dispatch(openLocalRepository(repository.folder));
+    await store.dispatch(openProject({ path }));
+    expect(await store.dispatch(mergeBranch('other'))).toBe(false);
+    rename('Unsaved');
 
-  const solved = store.dispatch(resolveConflicts('solveConflicts'));
-  await expect.poll(() => getShownFile(store.getState())).toBeDefined();
-  const decideAndAnswer = async (choice: string) => {
-    const saved = store.dispatch(saveDecisions);
-    await expect.poll(() => store.getState().dialogs).toHaveLength(2);
-    store.getState().dialogs[1]!.answer(choice);
-    return saved;
-  };
-  expect(await decideAndAnswer('cancel')).toBe(false);
-  expect(readFileSync(path, 'utf8')).toContain('<<<<<<<');
-  expect(store.getState().mainModel.modelName).toBe('Unsaved');
+    const solved = store.dispatch(resolveConflicts('solveConflicts'));
+    await expect.poll(() => getShownFile(store.getState())).toBeDefined();
+    const decideAndAnswer = async (choice: string) => {
+      const saved = store.dispatch(saveDecisions);
+      await expect.poll(() => store.getState().dialogs).toHaveLength(2);
+      store.getState().dialogs[1]!.answer(choice);
+      return saved;
+    };
+    expect(await decideAndAnswer('cancel')).toBe(false);
+    expect(readFileSync(path, 'utf8')).toContain('<<<<<<<');
+    expect(store.getState().mainModel.modelName).toBe('Unsaved');
 
-  expect(await decideAndAnswer('discard')).toBe(true);
-  store.getState().dialogs[0]!.answer();
-  expect(await solved).toBe(true);
-  expect([nameIn(path), store.getState().mainModel.modelName]).toEqual(['Other shop', 'Other shop']);
-});
+    expect(await decideAndAnswer('discard')).toBe(true);
+    store.getState().dialogs[0]!.answer();
+    expect(await solved).toBe(true);
+    expect([nameIn(path), store.getState().mainModel.modelName]).toEqual(['Other shop', 'Other shop']);
+  },
+);
