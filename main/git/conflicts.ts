@@ -38,18 +38,34 @@ export const applySide = async (
   const stages = await findConflictStages(repository);
   const stage = side === 'keepIncomingChanges' ? stages.incoming : stages.local;
   const option = stage === '3' ? '--theirs' : '--ours';
-  const entries = splitAtNul(await repository.git(['ls-files', '--stage', '-z']));
+  const inConflict = new Set<string>();
+  const staged = new Set<string>();
   // "100644 6b0c6cf… 2\tshop.json"
-  const staged = new Set(
-    entries.flatMap((entry) => (entry.split(/[ \t]/, 3)[2] === stage ? [entry.replace(/^.*?\t/s, '')] : [])),
-  );
+  for (const entry of splitAtNul(await repository.git(['ls-files', '--stage', '-z']))) {
+    const path = entry.replace(/^.*?\t/s, '');
+    const number = entry.split(/[ \t]/, 3)[2];
+    if (number !== '0') inConflict.add(path);
+    if (number === stage) staged.add(path);
+  }
   const kept = filePaths.filter((path) => staged.has(path));
-  const removed = filePaths.filter((path) => !staged.has(path));
+  const removed = filePaths.filter((path) => inConflict.has(path) && !staged.has(path));
   if (kept.length > 0) {
     await runCommand(repository, { args: ['checkout', option], paths: kept });
     await runCommand(repository, { args: ['add'], paths: kept });
   }
   if (removed.length > 0) await runCommand(repository, { args: ['rm', '--quiet', '--force'], paths: removed });
+  await applyMergedSide(repository, { filePaths: filePaths.filter((path) => !inConflict.has(path)), side });
+};
+
+/** The index has no sides of a file that was solved before, but the commits that are merged still do. */
+const applyMergedSide: typeof applySide = async (repository, { filePaths, side }) => {
+  if (filePaths.length === 0 || !(await mergeHeadExists(repository))) return;
+  const commit = side === 'keepIncomingChanges' ? 'MERGE_HEAD' : 'HEAD';
+  const there = new Set(splitAtNul(await repository.git(['ls-tree', '-r', '--name-only', '-z', commit])));
+  const [kept, removed] = [true, false].map((isThere) => filePaths.filter((path) => there.has(path) === isThere));
+  if (kept?.length) await runCommand(repository, { args: ['checkout', commit], paths: kept });
+  const removal = ['rm', '--quiet', '--force', '--ignore-unmatch'];
+  if (removed?.length) await runCommand(repository, { args: removal, paths: removed });
 };
 
 interface Resolution {

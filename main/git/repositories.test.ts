@@ -2,7 +2,7 @@ import { existsSync, readFileSync, rmSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { GitFilesUpdate, GitStatusUpdate } from '../../common/git/channels.ts';
-import type { ChainAnswer } from '../../common/git/records.ts';
+import type { ChainAnswer, ConflictSide } from '../../common/git/records.ts';
 import { createTestRepository, type TestRepository } from '../../testing/gitRepository.ts';
 import { openGitWindow } from '../../testing/gitWindow.ts';
 
@@ -203,6 +203,25 @@ test('taking a stash back after conflicts keeps what was staged before', async (
   await request('git:resolveConflicts', { repositoryFolderPath, mergeType: 'undoOperation' });
   expect(shop.git('status', '--short')).toBe('M  staged.json');
   expect((await apply()).mergeConflicts).toHaveLength(2);
+});
+
+test('who solves a conflict once more gets the side that was chosen last, and loses no file', async () => {
+  using shop = createTestRepository({ files: { 'both.txt': '1', 'gone.txt': '1' } });
+  shop.git('checkout', '--quiet', '-b', 'other');
+  shop.git('rm', '--quiet', 'gone.txt');
+  shop.commit('Theirs', { 'both.txt': 'theirs' });
+  shop.git('checkout', '--quiet', 'main');
+  shop.commit('Ours', { 'both.txt': 'ours', 'gone.txt': 'ours' });
+  const repositoryFolderPath = shop.folder;
+  await request('git:mergeBranch', { repositoryFolderPath, sourceBranch: 'other' });
+
+  const filePaths = ['both.txt', 'gone.txt'];
+  const take = (corruptedModelResolutionStrategy: ConflictSide) =>
+    request('git:autoSolveConflicts', { repositoryFolderPath, filePaths, corruptedModelResolutionStrategy });
+  for (const side of ['keepIncomingChanges', 'keepIncomingChanges', 'keepLocalChanges'] as const) await take(side);
+  expect(filePaths.map((path) => read(shop, path))).toEqual(['ours', 'ours']);
+  await take('keepIncomingChanges');
+  expect(shop.git('status', '--short')).toBe('M  both.txt\nD  gone.txt');
 });
 
 test('what was committed on no branch is not left behind', async () => {
