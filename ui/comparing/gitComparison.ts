@@ -62,7 +62,10 @@ const readSides = async (
   const { current, incoming, currentCommitHash, incomingCommitHash } = versions;
   const findCommit = async (hash: string | undefined) => (hash ? await getCommit?.(hash) : undefined);
   const [currentCommit, incomingCommit] = await Promise.all([currentCommitHash, incomingCommitHash].map(findCommit));
-  const open = (side: 'current' | 'incoming') => openVersion && { open: openVersion(file, side) };
+  const documents = file.isBinary ? undefined : readVersions(versions, targets);
+  // A window shows models, and no file that isn't there.
+  const open = (side: 'current' | 'incoming') =>
+    documents && versions[side] !== '' && openVersion && { open: openVersion(file, side) };
   const left = {
     ...describeVersion({ side: 'left', compareType, commit: currentCommit, text: current }),
     ...open('current'),
@@ -79,7 +82,6 @@ const readSides = async (
       obstacle: getText(undefined, 'MODEL_COMPARISON_VIEW__PREVIEW_NOT_AVAILABLE_BINARY'),
     };
   }
-  const documents = readVersions(versions, targets);
   return documents
     ? {
         left: { ...left, document: documents.current },
