@@ -211,14 +211,19 @@ export const bitbucketCloudStage: ProviderStage = {
       bitbucketCloud(commits, { query: latest, answer: { values: [{ hash: 'c9' }] } }),
       bitbucketCloud(`GET ${files}`, {
         path: { commit: 'c9', path: 'crm' },
-        query: { pagelen: 100, page: 1, sort: 'type' },
+        query: { pagelen: 100, sort: 'type' },
         answer: {
           values: [
             { type: 'commit_file', path: 'crm/a.json', attributes: [] },
             { type: 'commit_file', path: 'crm/submodule', attributes: ['subrepository'] },
-            { type: 'commit_directory', path: 'crm/old' },
           ],
+          next: 'https://api.bitbucket.org/2.0/any?pagelen=100&page=Kx7',
         },
+      }),
+      bitbucketCloud(`GET ${files}`, {
+        path: { commit: 'c9', path: 'crm' },
+        query: { pagelen: 100, page: 'Kx7' },
+        answer: { values: [{ type: 'commit_directory', path: 'crm/old' }] },
       }),
     ],
     'knows a missing file from a missing repository': [

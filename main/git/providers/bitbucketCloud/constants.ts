@@ -5,6 +5,8 @@ export const apiPath = '/2.0';
 /** Of whatever is listed. Pull requests have shorter pages. */
 export const perPage = 100;
 export const perActivityPage = 50;
+/** A folder's listing ends here. */
+export const mostEntries = 1000;
 
 /** How values are compared in a query. */
 export const operators = { equals: '=', contains: '~' } as const;

@@ -1,6 +1,6 @@
 import { createGitError } from '../../../../common/git/errorCodes.ts';
 import type { FilePlace, RepositoryPlace } from '../../../../common/git/providerOperations.ts';
-import type { RepoFork } from '../../../../common/git/providers.ts';
+import type { DirectoryEntry, RepoFork } from '../../../../common/git/providers.ts';
 import { withoutEscapes } from '../../../../common/withoutEscapes.ts';
 import { refuseBranch } from '../branches.ts';
 import { directoriesFirst } from '../directoriesFirst.ts';
@@ -10,8 +10,9 @@ import { toOffset, toPageInfo, withCursors } from '../offsetPaging.ts';
 import type { ProviderClient } from '../providerClient.ts';
 import { refuseToSaveOver } from '../savedOver.ts';
 import { findBranch, findNextPage, toPath, toTerm, type CloudApi } from './api.ts';
-import { repository, type CloudRepository } from './routes.ts';
-import { findCommitInAddress, perPage } from './constants.ts';
+import { followPages } from './followPages.ts';
+import { repository, type CloudEntry, type CloudRepository } from './routes.ts';
+import { findCommitInAddress, mostEntries, perPage } from './constants.ts';
 
 type Operation =
   | 'getOrganizations'
@@ -80,23 +81,15 @@ export const createRepositories = ({ ask, target }: CloudApi): Pick<Required<Pro
         paginationData: { nextPage: findNextPage(body, page) },
       };
     },
-    getRepositoryDirectoryEntries: async ({ directoryPath, searchName, page = 1, ...place }) => {
-      const { body } = await ask(`GET ${repository}/src/{commit}/{path}`, {
-        path: await toFilePath({ ...place, filePath: directoryPath }),
-        query: { pagelen: perPage, page, sort: 'type', q: toTerm('path', searchName, 'contains') },
+    getRepositoryDirectoryEntries: async ({ directoryPath, searchName, ...place }) => {
+      const path = await toFilePath({ ...place, filePath: directoryPath });
+      const { found, hasMore } = await followPages({
+        getPage: (query) => ask(`GET ${repository}/src/{commit}/{path}`, { path, query }),
+        toFound: toEntry,
+        query: { pagelen: perPage, sort: 'type', q: toTerm('path', searchName, 'contains') },
+        wanted: mostEntries,
       });
-      return {
-        list: directoriesFirst(
-          (body.values ?? [])
-            .filter(({ attributes }) => !attributes?.includes('subrepository'))
-            .map(({ path = '', type }) => ({
-              name: path.replace(/^.*\//s, ''),
-              entryPath: path,
-              type: type === 'commit_directory' ? 'directory' : 'file',
-            })),
-        ),
-        paginationData: { nextPage: findNextPage(body, page) },
-      };
+      return { list: directoriesFirst(found), paginationData: hasMore ? { elementsLimitation: mostEntries } : {} };
     },
     checkRepositoryFileExists: (file) =>
       checkFileExists(
@@ -175,6 +168,12 @@ export const createRepositories = ({ ask, target }: CloudApi): Pick<Required<Pro
       };
     },
   };
+};
+
+const toEntry = ({ path = '', type, attributes }: CloudEntry): readonly DirectoryEntry[] => {
+  if (attributes?.includes('subrepository')) return [];
+  const name = path.replace(/^.*\//s, '');
+  return [{ name, entryPath: path, type: type === 'commit_directory' ? 'directory' : 'file' }];
 };
 
 const toFork = ({ full_name: nameWithOwner = '', links }: CloudRepository): RepoFork => {

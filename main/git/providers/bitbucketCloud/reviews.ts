@@ -2,6 +2,7 @@ import type { ReviewAuthor, ReviewEvent } from '../../../../common/git/providers
 import { isResponseError } from '../../../http/responses.ts';
 import type { ProviderClient } from '../providerClient.ts';
 import { toUser, type CloudApi } from './api.ts';
+import { followPages } from './followPages.ts';
 import {
   pullRequest as onePullRequest,
   type CloudActivity,
@@ -28,19 +29,20 @@ export const createReviews = ({ ask, target }: CloudApi): Pick<Required<Provider
       const path = pathOf(prNumber);
       const end = reviewEventsPage * elementsPerPage;
       const [activities, commits] = await Promise.all([
-        collect({
+        followPages({
           getPage: (query) => ask(`GET ${onePullRequest}/activity`, { path, query }),
-          toEvents: toReviewEvents,
-          pageSize: perActivityPage,
+          toFound: toReviewEvents,
+          query: { pagelen: perActivityPage },
+          // The newest come first.
           wanted: end,
         }),
-        collect({
+        followPages({
           getPage: (query) => ask(`GET ${onePullRequest}/commits`, { path, query }).catch(forgetDeletedFork),
-          toEvents: toCommitEvent,
-          pageSize: perPage,
+          toFound: toCommitEvent,
+          query: { pagelen: perPage },
         }),
       ]);
-      const events = [...activities.events, ...commits.events].toSorted((a, b) => timeOf(b) - timeOf(a));
+      const events = [...activities.found, ...commits.found].toSorted((a, b) => timeOf(b) - timeOf(a));
       return {
         reviewEvents: events.slice(end - elementsPerPage, end),
         hasMoreReviewEvents: events.length > end || activities.hasMore,
@@ -64,25 +66,6 @@ export const createReviews = ({ ask, target }: CloudApi): Pick<Required<Provider
       });
     },
   };
-};
-
-interface Source<Entry> {
-  readonly getPage: (query: object) => Promise<{ readonly body: CloudPage<Entry> }>;
-  readonly toEvents: (entry: Entry) => readonly ReviewEvent[];
-  readonly pageSize: number;
-  /** So many are enough, since the newest come first. */
-  readonly wanted?: number;
-}
-
-const collect = async <Entry>({ getPage, toEvents, pageSize, wanted = Infinity }: Source<Entry>) => {
-  const events: ReviewEvent[] = [];
-  for (let query: object = { pagelen: pageSize }; ;) {
-    const { values = [], next } = (await getPage(query)).body;
-    events.push(...values.flatMap(toEvents));
-    if (next === undefined || events.length >= wanted) return { events, hasMore: next !== undefined };
-    // Only the question is taken from the link: it must not lead to another server.
-    query = Object.fromEntries(new URL(next).searchParams);
-  }
 };
 
 /** With a fork, its commits are gone, but not what was said about them. */

@@ -10,6 +10,10 @@ export type CloudPullRequest = Exact<Records['pullrequest']>;
 export type CloudComment = Exact<Records['comment']>;
 export type CloudCommit = Exact<Records['base_commit']>;
 
+export type CloudEntry = Exact<Records['treeentry']> & {
+  readonly attributes?: readonly Records['commit_file']['attributes'][];
+};
+
 /** The places from which most routes go on. */
 export const repository = '/repositories/{workspace}/{repo_slug}';
 export const pullRequests = `${repository}/pullrequests` as const;
@@ -83,9 +87,7 @@ type ToldInWords = Record<
     `GET ${typeof repository}/src/{commit}/{path}`,
     {
       readonly query?: ListQuery;
-      readonly answer: CloudPage<
-        Exact<Records['treeentry']> & { readonly attributes?: readonly Records['commit_file']['attributes'][] }
-      >;
+      readonly answer: CloudPage<CloudEntry>;
     }
   > &
   Record<
