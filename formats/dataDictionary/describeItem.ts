@@ -46,6 +46,7 @@ const aboutPlace = [
   'modelId',
   'position',
   'columnPosition',
+  'viewScript',
   'properties',
   'definitions',
   'name',

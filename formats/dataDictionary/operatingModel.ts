@@ -122,7 +122,7 @@ const ofAll: readonly AttributeEntry[] = [
 
 export const ownAttributes = {
   bucketLevel: ofAll,
-  collectionLevel: ofAll,
+  collectionLevel: [...ofAll, { name: 'QZV View Script', kind: 'STRING', propertyKeyword: 'viewScript' }],
   relationshipLevel: ofAll,
   fieldLevel: [
     ...ofAll.filter(({ propertyKeyword }) => propertyKeyword !== 'position'),

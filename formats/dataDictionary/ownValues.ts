@@ -53,6 +53,7 @@ const aboutAssets: readonly string[] = [
   'isRemoved',
   'position',
   'columnPosition',
+  'viewScript',
   'type',
   'collibraDataType',
   'technicalType',

@@ -17,11 +17,19 @@ export interface PublicationRequest {
   readonly model: Model;
   /** Entities, views and containers. Without it, all. Definitions always come. */
   readonly chosen?: ReadonlySet<Id> | undefined;
+  /** The statements that create the views. */
+  readonly viewScripts?: ReadonlyMap<Id, string> | undefined;
   readonly breathe: Breathe;
 }
 
 /** The model as assets of one domain. Objects of one name stay apart in it. */
-export const writeModel = async ({ target, model, chosen, breathe }: PublicationRequest): Promise<Publication> => {
+export const writeModel = async ({
+  target,
+  model,
+  chosen,
+  viewScripts,
+  breathe,
+}: PublicationRequest): Promise<Publication> => {
   const attributes = getAttributes(target);
   const assets: AssetRecord[] = [];
   const names = new Map<Id, string>();
@@ -107,7 +115,7 @@ export const writeModel = async ({ target, model, chosen, breathe }: Publication
     const name = takeName(item.id);
     const parts = addFields(item, name);
     const relation: RelationKind = isView ? 'containerToView' : 'containerToEntity';
-    add({ ...item, position } as TreeItem, {
+    add({ ...item, position, viewScript: viewScripts?.get(item.id) } as TreeItem, {
       name,
       displayName: getDisplayName(item),
       kind: isView ? 'view' : 'entity',

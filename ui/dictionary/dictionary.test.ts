@@ -85,7 +85,7 @@ test('a person signs in at their provider, agrees to new types, and the model le
   await fetch(`${back}/?${new URLSearchParams({ code: 'real', state })}`);
 
   await answer('instanceDatabase', domain);
-  await answer('selectionDialog', new Set(['sales', 'orders']));
+  await answer('selectionDialog', new Set(['sales', 'orders', 'openOrders']));
   expect(await answer('messageBox', 'create')).toMatchObject({ advice: expect.stringContaining('QZV Identifier') });
   await done;
 
@@ -94,6 +94,9 @@ test('a person signs in at their provider, agrees to new types, and the model le
   const metadata = { domainId: 'shop', assetId: 'id of shop/sales.orders' };
   expect(getState().mainModel.collections).toMatchObject([{ id: 'customers' }, { collibraMetadata: metadata }]);
   expect(getState().mainModel.collections?.[0]).toBe(shopModel.collections?.[0]);
+  expect(server.assets.get('shop/sales.openOrders')?.attributes).toMatchObject({
+    'QZV View Script': [{ value: expect.stringContaining('db.createView("openOrders", "orders"') }],
+  });
   expect(readLogs()).not.toContain('MARKED');
 }, 90_000);
 

@@ -13,6 +13,7 @@ import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 import { withAssetIds } from './assetIds.ts';
+import { writeViewScripts } from './viewScripts.ts';
 
 export interface PublishRequest {
   /** As the dictionary lists it. */
@@ -43,7 +44,9 @@ export const publishModel = ({ domain, chosen, mayCreateTypes }: PublishRequest)
     const result = await dispatch(
       runLong({ title, message }, async (run) => {
         const breathe = createBreather(run.signal);
-        const { assets, ...others } = await writeModel({ target, model: getState().mainModel, chosen, breathe });
+        const viewScripts = await dispatch(writeViewScripts(chosen, run.signal));
+        const model = getState().mainModel;
+        const { assets, ...others } = await writeModel({ target, model, chosen, viewScripts, breathe });
         // Line by line: a whole model would stop the window for seconds.
         const lines = [JSON.stringify(others)];
         for (const asset of assets) {
