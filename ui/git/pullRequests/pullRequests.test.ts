@@ -140,7 +140,7 @@ test('a refused verdict leaves its comment, and a reply is seen wherever its thr
   }
   gitlab.interfere((line) => (line.endsWith('/approve') ? { status: 401 } : undefined));
   const refused = store.dispatch(createPRReview);
-  expect(await answer()).toMatch(/^Error/);
+  expect(await answer()).toMatch(/^Error: Insufficient permissions/);
   expect(await refused).toBe(false);
   expect(getDraft(store.getState(), newComment(1))).toBeUndefined();
 
