@@ -27,6 +27,10 @@ test('a merge leads to both of its branches, and a line to a later page runs out
   expect(ways).toEqual(['0,0 0,1', '0,1 1,2', '0,1 0,2 0,3', '1,2 1,3 1,3.5', '0,3 0,3.5']);
 });
 
+test('the only commit has its dot', () => {
+  expect(layOutGraph([commit('root')])).toMatchObject({ dots: [{ lane: 0 }], laneCount: 1 });
+});
+
 test.for([
   ['in one lane', [0, 0, 0], 'M 0 0  L 0 10 L 0 20'],
   ['of a branch that begins', [0, 8], 'M 0 0  C 4 0, 8 0, 8 10'],

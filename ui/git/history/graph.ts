@@ -77,7 +77,8 @@ export const layOutGraph = (rows: readonly HistoryRow[], { isNarrowed = false } 
   for (const waiting of edges.values()) {
     for (const edge of waiting) addLine(edge, { x: edge.lane, y: rows.length - 0.5 }, dots[edge.from]?.color ?? 0);
   }
-  return { dots, lines, laneCount: lanes.length };
+  // A commit without a line has a dot all the same.
+  return { dots, lines, laneCount: Math.max(lanes.length, ...dots.map(({ lane }) => lane + 1)) };
 };
 
 /** Into its lane in the next row, down there, and out of it in the last one. */
