@@ -225,6 +225,18 @@ test('a new model gets all that another one wrote, also what nobody could enter'
   ]);
 });
 
+test('a field that a person adds goes to no entity by a name that several have', () => {
+  const entities = ['one', 'two'].map((id) => ({ id, type: 'object', collectionName: 'orders', properties: [] }));
+  const twins: Model = { ...shop, buckets: [], collections: entities };
+  const book = edit(writeBook(target, twins), {
+    [`${attributes}/Name/2`]: 'new',
+    [`${attributes}/Entity name/2`]: 'orders',
+  });
+  expect(readBook(target, twins, book).faults.map(describeCell)).toEqual([
+    expect.stringMatching(/row 2, column "Entity name".*"orders"/),
+  ]);
+});
+
 test('a reference that leads nowhere is named', () => {
   const refer = (name: string) =>
     read({

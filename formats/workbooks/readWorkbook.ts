@@ -88,9 +88,11 @@ export const createWorkbookReading = (source: WorkbookSource): WorkbookReading =
       const known = row.existing?.item.id;
       const newId = list && !known ? applying.takeId(row.id) : undefined;
       // Later sheets may call an object by its new name.
-      if (list) newIds.set(`${list}/${row.name}`, known ?? newId ?? '');
+      const [key, ownId] = [`${list}/${row.name}`, known ?? newId ?? ''];
+      // A name that several have tells none of them.
+      if (list) newIds.set(key, (newIds.get(key) ?? ownId) === ownId ? ownId : '');
       if (newId && row.id) newIds.set(row.id, newId);
-      if (list) rowNames.set(known ?? newId ?? '', row.name);
+      if (list) rowNames.set(ownId, row.name);
       rows.push({ ...row, ...(newId && { newId }) });
     },
     finish: function* finish() {
