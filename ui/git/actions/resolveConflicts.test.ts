@@ -1,11 +1,12 @@
-import { readFileSync } from 'node:fs';
+import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import { prepareModelContentForSave } from '../../../formats/modelFile/writeModelFile.ts';
 import { createTestRepository } from '../../../testing/gitRepository.ts';
 import { nameIn, rename, shop, store } from '../../../testing/windowRun.ts';
-import { getShownFile } from '../../comparing/comparing.ts';
+import { getComparedRows, getShownFile } from '../../comparing/comparing.ts';
+import { pressSideBox } from '../../comparing/decide.ts';
 import { saveDecisions } from '../../comparing/saveDecisions.ts';
 import { openProject } from '../../lifecycle/opening/openModel.ts';
 import { openLocalRepository } from '../repository.ts';
@@ -52,3 +53,32 @@ test(
     expect([nameIn(path), store.getState().mainModel.modelName]).toEqual(['Other shop', 'Other shop']);
   },
 );
+
+test('a decision that changed after the commit was refused is the one that is committed', async () => {
+  using repository = createTestRepository({ files: { 'shop.json': toText('Shop') } });
+  repository.git('checkout', '--quiet', '-b', 'other');
+  repository.commit('Other', { 'shop.json': toText('Other shop') });
+  repository.git('checkout', '--quiet', 'main');
+  repository.commit('Mine', { 'shop.json': toText('My shop') });
+  await store.dispatch(openLocalRepository(repository.folder));
+  expect(await store.dispatch(mergeBranch('other'))).toBe(false);
+  const hook = join(repository.folder, '.git/hooks/pre-merge-commit');
+  for (const name of [hook, join(repository.folder, '.git/hooks/pre-commit')]) {
+    writeFileSync(name, '#!/bin/sh\nexit 1\n', { mode: 0o755 });
+  }
+
+  const solved = store.dispatch(resolveConflicts('solveConflicts'));
+  await expect.poll(() => getShownFile(store.getState())).toBeDefined();
+  const refused = store.dispatch(saveDecisions);
+  await expect.poll(() => store.getState().dialogs, { timeout: 10_000 }).toHaveLength(2);
+  store.getState().dialogs[1]!.answer();
+  expect(await refused).toBe(false);
+
+  rmSync(join(repository.folder, '.git/hooks'), { recursive: true });
+  store.dispatch(pressSideBox(getComparedRows(store.getState())[0]!.row, 'left'));
+  expect(await store.dispatch(saveDecisions)).toBe(true);
+  store.getState().dialogs[0]!.answer();
+  expect(await solved).toBe(true);
+  expect(repository.git('show', 'HEAD:shop.json')).toContain('"My shop"');
+  expect(repository.git('status', '--short')).toBe('');
+});

@@ -69,11 +69,18 @@ const sides = { left: 'keepLocalChanges', right: 'keepIncomingChanges' } as cons
 /** What the person hasn't looked at keeps its conflicts, and is asked for. */
 const writeSolved = (files: readonly DecidedFile[], repositoryFolderPath?: string): Thunk<Promise<void>> =>
   async function writeSolvedAction(dispatch, getState, { host: { main } }) {
+    const repository = getRepositoryRequest(getState(), repositoryFolderPath);
     for (const { name, merged, kept } of files) {
       if (merged) await dispatch(writeModelIntoRepository(name, merged, repositoryFolderPath));
       else if (kept) {
-        const request = { ...getRepositoryRequest(getState(), repositoryFolderPath), filePaths: [name] };
+        const request = { ...repository, filePaths: [name] };
         await main.request('git:autoSolveConflicts', { ...request, corruptedModelResolutionStrategy: sides[kept] });
       }
     }
+    // After a commit that was refused, git has the first decision, and would commit that one.
+    const unsolved = new Set(
+      (await main.request('git:retrieveConflictedModels', repository)).map((file) => file.filePath),
+    );
+    const filePaths = files.filter(({ name, merged }) => merged && !unsolved.has(name)).map(({ name }) => name);
+    if (filePaths.length > 0) await main.request('git:stageSolvedFiles', { ...repository, filePaths });
   };
