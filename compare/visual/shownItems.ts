@@ -43,6 +43,6 @@ export const openReference = memoizeWith((item: TreeItem, model: Model): ShownIt
 
 /** An entity may stand for a definition that is a field. Some of what fields have means something else on an entity. */
 export const listKeysOfFields = (item: TreeItem, definition: Definition): readonly string[] =>
-  'collectionName' in item && definition.definitionEntityType !== 'collection'
+  'collectionName' in item && (definition.definitionEntityType !== 'collection' || definition.type !== 'object')
     ? ['name', 'childType', 'required', 'primaryKey', 'compositeKey', ...getCompositeKeywords(definition)]
     : [];
