@@ -2,6 +2,7 @@ import { getFileName } from '../../common/fileName.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Model } from '../../model/model.ts';
+import { itemLists } from '../../model/modelParts.ts';
 import { omit } from '../../model/objects.ts';
 import type { ReadFile } from './channels.ts';
 import { formats } from './formats.ts';
@@ -21,8 +22,9 @@ export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile
   };
 
   const isNamed = Boolean(model.modelName) && model.modelName !== target.modelConfigJSON.model?.['modelName'];
+  const isEmpty = itemLists.every((list) => !model[list]?.length);
   const modelProperties = isNamed
-    ? omit(parts.modelProperties ?? {}, ownProperties)
+    ? omit(parts.modelProperties ?? {}, [...names, ...descriptions.filter((key) => !isEmpty || model[key])])
     : { ...(namesModel && { modelName: fileName, code: fileName }), ...parts.modelProperties };
 
   return {
@@ -34,5 +36,7 @@ export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile
   };
 };
 
-/** A model that has a name tells of itself. */
-const ownProperties = ['modelName', 'code', 'quorvelanMeta', 'description', 'author', 'version', 'comments'];
+/** A model that has a name keeps it. */
+const names = ['modelName', 'code', 'quorvelanMeta'];
+/** What one file says of its model isn't true of a model that has more in it. */
+const descriptions = ['description', 'author', 'version', 'comments'];

@@ -16,7 +16,9 @@ export interface PdType {
 }
 
 export const readType = (written: string, isPhysical: boolean): PdType => {
-  const sizes = /(\d+)(?:\s*,\s*(\d+))?[^()\d]*\)?$/.exec(written);
+  // Names of databases may end in digits themselves: "datetime2".
+  const sizes =
+    /\((\d+)(?:\s*,\s*(\d+))?[^()]*\)/.exec(written) ?? (isPhysical ? undefined : /(\d+)(?:,(\d+))?$/.exec(written));
   const [length, scale] = [sizes?.[1], sizes?.[2]].map((digits) => (digits ? Number(digits) : undefined));
   const [, code = ''] = /^([A-Z]+)(?:\d+(?:,\d+)?)?$/i.exec(written) ?? [];
   const name =

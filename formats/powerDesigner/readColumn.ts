@@ -26,7 +26,7 @@ export const readColumn = (reading: PdReading, { object, owner, code }: Column):
   const type = readType(written, isPhysical);
   const found = written ? findType(target, type, isPhysical) : undefined;
   const notes = readNotes(object);
-  const choices = readChoices(texts.get('ListOfValues') ?? '');
+  const choices = readChoices(texts.get('ListOfValues') || listValues(written));
   const targetType = found ? { values: {}, ...found } : { type: getDefaultType(target), values: {} };
   const hasEnum = declares(getFieldDescriptors(target, targetType), 'enum');
   const isTold = hasEnum && choices.every(({ label }) => !label);
@@ -51,12 +51,13 @@ export const readColumn = (reading: PdReading, { object, owner, code }: Column):
     ...notes,
     id: getId(object),
     name: code,
-    type: sqlName,
+    // A size that the file gives holds, not the one that money has by itself.
+    type: sqlName === 'money' && length !== undefined ? 'decimal' : sqlName,
     quorvelanTypeData: typeData,
     targetType,
     length,
     precision: length,
-    ...(typeData.type === 'numeric' && length !== undefined && { scale: scale ?? 0 }),
+    scale: scale ?? (typeData.type === 'numeric' && length !== undefined ? 0 : undefined),
     hasMaxLength: type.hasMaxLength || largeTexts.has(sqlName),
     required: isFlagged(object, 'Mandatory'),
     ...(isFlagged(object, 'Identity') && { identity: {} }),
@@ -92,6 +93,12 @@ const readChoices = (written: string): readonly Choice[] =>
     const [value = '', label = ''] = line.split('\t').map((part) => part.trim());
     return value ? [{ value, label }] : [];
   });
+
+/** Some databases have them in the type: "enum('open','it''s over')". */
+const listValues = (type: string): string =>
+  /^(?:enum|set)\b/i.test(type)
+    ? [...type.matchAll(/'((?:[^']|'')*)'/g)].map(([, value = '']) => value.replaceAll("''", "'")).join('\n')
+    : '';
 
 const toNumber = (written: string | undefined): number | undefined => {
   const number = written ? Number(written) : Number.NaN;

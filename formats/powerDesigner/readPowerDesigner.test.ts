@@ -250,6 +250,18 @@ test('a physical model keeps what its database has', async () => {
   ]);
 });
 
+test.each([
+  ['Money(5,2)', { precision: 5, scale: 2 }],
+  ['price(5,2)', { type: 'numeric', precision: 5, scale: 2 }],
+  ['timestamp(3) with time zone', { type: 'timestamp', precision: 3 }],
+  ["enum('new','it''s used')", { enum: ['new', "it's used"] }],
+])('a column of the type %s', async (type, expected) => {
+  const text = writeFile('PDM', { Tables: [object('Table', 'goods', {}, { Columns: [column('c', type)] })] });
+  const { parts } = await read(text, 'pdm');
+
+  expect(parts.collections?.[0]?.properties).toMatchObject([expected]);
+});
+
 test('indexes stay behind in another database', async () => {
   const { warnings } = await read(physical, 'pdm', mongoDbTarget);
 

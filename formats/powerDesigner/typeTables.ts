@@ -98,6 +98,8 @@ export const physicalTypes: Readonly<Record<string, TypeAndMode>> = {
   varbinary: ['binary', 'varbinary'],
   st_point: ['geopoint'],
   st_multipolygon: ['geoshape'],
+  st_geometry: ['geoshape'],
+  geography: ['geoshape'],
 };
 
 /** For all other targets: the same types as databases call them. */
@@ -118,5 +120,11 @@ export const sqlNames: Readonly<Record<string, string>> = {
   'long binary': 'longblob',
   bitmap: 'longblob',
   ole: 'longblob',
+  'long raw': 'longblob',
+  'timestamp with time zone': 'timestamptz',
+  'timestamp with local time zone': 'timestamp_ltz',
+  'timestamp without time zone': 'timestamp',
+  'time with time zone': 'timetz',
+  'time without time zone': 'time',
   undefined: 'varchar',
 };

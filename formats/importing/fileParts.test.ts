@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest';
+import { vodaravoTarget } from '../../config/builtInTargets.ts';
+import type { Model } from '../../model/model.ts';
+import { getFileParts } from './fileParts.ts';
+
+const told = { modelName: 'Shop', author: 'Ada', description: 'What we sell', team: 'Blue' };
+const named: Model = { id: 'm', appTarget: 'Vodaravo', modelName: 'sales', description: 'Mine' };
+
+test.each([
+  ['a new model', { ...named, modelName: '' }, told],
+  ['a named one that is empty', named, { author: 'Ada', team: 'Blue' }],
+  ['one with entities', { ...named, collections: [{ id: 'e', collectionName: 'orders' }] }, { team: 'Blue' }],
+])('what a file says of its model reaches %s', (_which, model, expected) => {
+  const result = { parts: { modelProperties: told } };
+  const { parts } = getFileParts(vodaravoTarget, model, { path: 'shop.cdm', format: 'powerDesigner', result });
+
+  expect(parts.modelProperties).toEqual(expected);
+});
