@@ -183,12 +183,14 @@ interface Merged {
 /** What the edges of a graph carry. They have the names, the containers and the order of their relationships. */
 const mergeEdges = (merging: Merging, { left, right, model }: Merged, rows: GroupedRows): Model['graphConnections'] => {
   const edgeRows = [...(rows.get('relationships') ?? []), ...(rows.get('entityRelationships') ?? [])].flat();
-  const rowsById = new Map(edgeRows.map((row) => [row.item.id, row]));
+  // One that has another container on each side has two rows, and is that of the one that was chosen.
+  const rowsById = new Map(edgeRows.filter(merging.isKept).map((row) => [row.item.id, row]));
   const edges = (model.relationships ?? []).flatMap(({ id, name, bucketId }): readonly GraphConnection[] => {
-    const edge = indexById(right.graphConnections).get(id) ?? indexById(left.graphConnections).get(id);
+    const row = rowsById.get(id);
+    const sides = row?.right || !row ? [right, left] : [left, right];
+    const edge = sides.flatMap(({ graphConnections }) => indexById(graphConnections).get(id) ?? [])[0];
     if (!edge) return [];
 
-    const row = rowsById.get(id);
     const properties = row?.below.length ? mergeRows<Field>(merging, row.children ?? []) : edge.properties;
     const container = bucketId || edge['bucketId'] ? { bucketId } : {};
     return [withChanges<GraphConnection>(edge, { name, ...container, ...(properties && { properties }) })];

@@ -8,9 +8,10 @@ import type { Field } from '../../model/field.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import { findFaults } from '../../testing/invariants.ts';
+import { graphTarget } from '../../testing/unusualTargets.ts';
 import type { Decision, Decisions } from './comparison.ts';
 import { compareModelObjects } from './compareModels.ts';
-import { changeAllDifferences } from './decisions.ts';
+import { changeAllDifferences, takeSide } from './decisions.ts';
 import { mergeModels } from './mergeModels.ts';
 
 const field = (id: string, more: Partial<Field> = {}): Field => ({ id, name: id, type: 'string', ...more });
@@ -166,4 +167,27 @@ test('boxes stand where the left side has them; what the right side has put in t
     ['bills', 400],
     ['places', 1500],
   ]);
+});
+
+test('an edge of a graph comes from the side whose container its relationship has', () => {
+  const withEdge = (bucketId: string, properties: readonly Field[]): Document => ({
+    model: shop([entity('people', []), entity('towns', [])], {
+      buckets: [
+        { id: 'one', name: 'one' },
+        { id: 'two', name: 'two' },
+      ],
+      relationships: [
+        { id: 'live', name: 'live', level: 'entity', bucketId, parentCollection: 'towns', childCollection: 'people' },
+      ],
+      graphConnections: [{ id: 'live', name: 'live', bucketId, properties }],
+    }),
+    layout: emptyLayout,
+  });
+  const sides = { left: withEdge('one', [field('since')]), right: withEdge('two', []) };
+  const comparison = atOnce(compareModelObjects({ target: graphTarget, ...sides }));
+
+  for (const side of ['left', 'right'] as const) {
+    const { model } = atOnce(mergeModels(comparison, takeSide(comparison, side)));
+    expect(model.graphConnections).toEqual(sides[side].model.graphConnections);
+  }
 });

@@ -1,6 +1,6 @@
 import type { Sliced } from '../../common/breathe.ts';
 import type { Document } from '../../model/document.ts';
-import type { Id } from '../../model/ids.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
 import type { ComparedRow, Comparison, Decisions } from './comparison.ts';
 import { assembleModel } from './assembleModel.ts';
 import { getDifferenceResolution, getPropertyResolution } from './decisions.ts';
@@ -16,7 +16,7 @@ export function* mergeModels(comparison: Comparison, decisions: Decisions): Slic
   // a definition stays while an entity stands for it.
   const isKept = (row: ComparedRow): boolean =>
     getDifferenceResolution(decisions, row) ||
-    (isObject(row) ? row.elsewhere === undefined || isNowhere(decisions, row) : standIns.has(row.item.id));
+    (isObject(row) ? row.elsewhere === undefined || isNowhere(decisions, row) : standIns.has(nameDefinition(row.path)));
   const model = yield* assembleModel(comparison, { decisions, isKept });
   const settled = yield* settleMerged({ target, model, gone, sides: [left.model, right.model] });
   yield;
@@ -43,19 +43,22 @@ const isNowhere = (decisions: Decisions, row: ComparedRow): boolean =>
   decisions.get(row.elsewhere ?? '')?.resolution === false;
 
 /** The definitions that entities of the merged model stand for. */
-const findStandIns = (root: ComparedRow, decisions: Decisions): ReadonlySet<Id> => {
-  const found = new Set<Id>();
+const findStandIns = (root: ComparedRow, decisions: Decisions): ReadonlySet<string> => {
+  const found = new Set<string>();
   const visit = (row: ComparedRow): void => {
     if (row.category === 'collection') {
       const side = row.right && getPropertyResolution(decisions, row, 'refPath') !== 'left' ? 'right' : 'left';
       const { refIdPath } = row.stored?.[side] ?? row[side] ?? row.item;
       if (refIdPath && ((row.left && row.right) || getDifferenceResolution(decisions, row)))
-        found.add(refIdPath.at(-1) ?? '');
+        found.add(nameDefinition(refIdPath));
     } else row.children?.forEach(visit);
   };
   visit(root);
   return found;
 };
+
+/** By its place too: what is a definition on one side may be a field on the other. */
+const nameDefinition = (path: IdPath): string => path.slice(-2).join('/');
 
 const isObject = ({ category }: ComparedRow): boolean => objects.has(category);
 
