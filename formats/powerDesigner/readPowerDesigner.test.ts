@@ -250,6 +250,20 @@ test('a physical model keeps what its database has', async () => {
   ]);
 });
 
+test('a view shows the table of the schema that its query names', async () => {
+  const table = (id: string, owner: string, columnId: string) =>
+    object('Table', id, { Code: 'orders' }, { Owner: refer('User', owner), Columns: [column(columnId, 'int')] });
+  const texts = { 'View.SQLQuery': 'select PLACE from SHOP.orders' };
+  const text = writeFile('PDM', {
+    Users: [object('User', 'web'), object('User', 'shop')],
+    Tables: [table('t1', 'web', 'visit'), table('t2', 'shop', 'place')],
+    Views: [object('View', 'v', texts, { Columns: [object('ViewColumn', 'place')] })],
+  });
+  const { collections, views } = (await read(text, 'pdm')).parts;
+
+  expect(views).toMatchObject([{ viewOn: collections?.[1]?.id, properties: [{ type: 'reference' }] }]);
+});
+
 test.each([
   ['Money(5,2)', { precision: 5, scale: 2 }],
   ['price(5,2)', { type: 'numeric', precision: 5, scale: 2 }],

@@ -20,10 +20,16 @@ export const readTables = (reading: PdReading, { hasIndexes }: Pick<Tables, 'has
   const names = Map.groupBy(entities.flatMap(listKeys), codeOf);
   const keyNames = new Set([...names].flatMap(([name, same]) => (same.length === 1 ? name : [])));
   const tables: Tables = { ...reading, keyNames, hasIndexes };
-  const nameApart = createNameChecker({ fieldKeyword: 'name', siblings: [] });
+  const namers = new Map<string | undefined, (name: string) => string>();
+  const nameApart = (entity: PdObject): string => {
+    const owner = ownerOf(reading, entity);
+    const namer = namers.get(owner) ?? createNameChecker({ fieldKeyword: 'name', siblings: [] });
+    namers.set(owner, namer);
+    return namer(codeOf(entity));
+  };
 
   return {
-    tableList: entities.map((entity) => readTable(tables, entity, nameApart(codeOf(entity)))),
+    tableList: entities.map((entity) => readTable(tables, entity, nameApart(entity))),
     views: listAll(reading, 'Views', 'View').map((view) => readView(reading, view)),
     userDefinedTypes: [...listDomains(reading), ...listAll(reading, 'AbstractDataTypes', 'AbstractDataType')].map(
       (object) => readType(reading, object),
@@ -44,6 +50,10 @@ export const listEntities = (reading: PdReading): readonly PdObject[] => [
   ...listAll(reading, 'Entities', 'Entity'),
   ...listAll(reading, 'Tables', 'Table'),
 ];
+
+/** The user whose schema it is in: queries tell tables of one name apart by that. */
+const ownerOf = (reading: PdReading, object: PdObject): string | undefined =>
+  listNamed(reading, object, 'Owner').map(codeOf)[0];
 
 const listDomains = (reading: PdReading): readonly PdObject[] =>
   listAll(reading, 'Domains', 'Domain', 'PhysicalDomain');
@@ -72,6 +82,7 @@ const readTable = (tables: Tables, entity: PdObject, tableName: string): ParsedT
 
   return {
     id: getId(entity),
+    schemaName: ownerOf(tables, entity),
     tableName,
     data: {
       primaryKey: whole
@@ -162,6 +173,7 @@ const readView = (reading: PdReading, view: PdObject): ParsedView => {
 
   return {
     id: reading.getId(view),
+    schemaName: ownerOf(reading, view),
     name: codeOf(view),
     asSelect: query,
     aliases: columns,
