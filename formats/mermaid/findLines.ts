@@ -107,7 +107,8 @@ const findEnds = async (joined: Joined): Promise<Ends> => {
 
   const foreignKeys = childFields.filter(({ id }) => free.has(id));
   const pair = (fields: readonly Field[], others: readonly Field[] = foreignKeys): Ends | undefined =>
-    fields.length > 0 && fields.length === others.length
+    // A key that is marked as a foreign one, too, would refer to itself in its own entity.
+    fields.length > 0 && fields.length === others.length && fields.every((field, index) => field !== others[index])
       ? { parentField: fields.map(({ id }) => [parent.id, id]), childField: others.map(({ id }) => [child.id, id]) }
       : undefined;
 

@@ -79,6 +79,7 @@ test.each([
   ['or unique keys', two('A ||--o{ B : x', 'int p UK\n int q UK'), 'B.a_id+B.b_id -> A.p+A.q (0..n)'],
   ['a label may tell', two('A ||--o{ B : "FOREIGN KEY (b_id) REFERENCES s.A (id)"'), 'B.b_id -> A.id (0..n)'],
   ['an entity may refer to itself', two('A |o--o{ A : x', 'int id PK\n int boss FK'), 'A.boss -> A.id (0..n)'],
+  ['but a field never to itself', two('A ||--|| A : x', 'int id PK, FK'), ' ->  (1)'],
   ['without fields, entities are joined', two('A ||--o{ C : x'), ' ->  (0..n)'],
 ])('%s', async (_rule, text, line) => {
   expect(outlineParts((await read(text)).parts)).toContain(line);
