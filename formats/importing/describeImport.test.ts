@@ -25,7 +25,15 @@ test.each([
 });
 
 test('what was skipped is counted by its kind', () => {
-  const warnings = [{ skipped: 'index', count: 2 }, { skipped: 'line' }, {}, { skipped: 'index' }];
+  const warnings = [
+    { skipped: 'index', count: 2 },
+    { skipped: 'line' },
+    {},
+    { skipped: 'index' },
+    { skipped: 'list of values', count: 2 },
+  ];
 
-  expect(describeSkipped(warnings.map((each) => ({ message: '', ...each })))).toBe('Skipped: 3 indexes, 1 line');
+  expect(describeSkipped(warnings.map((each) => ({ message: '', ...each })))).toBe(
+    'Skipped: 3 indexes, 1 line, 2 lists of values',
+  );
 });
