@@ -8,7 +8,7 @@ import { splitRemoteBranch } from '../../common/git/remoteAddress.ts';
 import type { RequestOf } from '../../common/messages/channels.ts';
 import { createTemporaryFolder } from '../files/temporaryFolder.ts';
 import { performActionChain, performSteps, runStep } from './actionChain.ts';
-import { getBranches } from './branches.ts';
+import { findReferences, getBranches } from './branches.ts';
 import { checkNothingIsLeftBehind } from './checkoutBranch.ts';
 import { getDefaultRemoteName, getRemotes } from './remotes.ts';
 import { orNothing, runCommand, splitAtNul, type Repository, type RunOptions } from './repository.ts';
@@ -103,14 +103,6 @@ export const pullCommits = async (repository: Repository, words: Words<'git:pull
 
 const isCommitted = async ({ git }: Repository, path = ''): Promise<boolean> =>
   (await orNothing(git(['rev-parse', '--quiet', '--verify', `HEAD:${path}`]))) !== undefined;
-
-/** Of branches and tags with this name, branches first. */
-const findReferences = async ({ git }: Repository, name: string): Promise<readonly string[]> => {
-  const references = ['heads', 'remotes', 'tags'].map((kind) => `refs/${kind}/${name}`);
-  // It also lists what is below a name.
-  const found = (await git(['for-each-ref', '--format=%(refname)', ...references])).split('\n');
-  return references.filter((reference) => found.includes(reference));
-};
 
 export const mergeBranch = async (
   repository: Repository,

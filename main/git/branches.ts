@@ -24,3 +24,15 @@ export const getBranches = async ({ git }: Repository): Promise<Branches> => {
 
 /** In which the source branch of a pull request is being updated. */
 const isTemporaryBranch = (name: string): boolean => /^tmp-\d{14}$/i.test(name);
+
+/** Of branches and tags with this name, branches first. */
+export const findReferences = async ({ git }: Repository, name: string): Promise<readonly string[]> => {
+  const references = ['heads', 'remotes', 'tags'].map((kind) => `refs/${kind}/${name}`);
+  // It also lists what is below a name.
+  const found = (await git(['for-each-ref', '--format=%(refname)', ...references])).split('\n');
+  return references.filter((reference) => found.includes(reference));
+};
+
+/** Git itself would take a tag that has the name of a branch. A hash, "HEAD" and "main~1" stay as they are. */
+export const toRevision = async (repository: Repository, name: string): Promise<string> =>
+  (await findReferences(repository, name))[0] ?? name;

@@ -1,4 +1,5 @@
 import type { CommitDetails, RepositoryFile } from '../../common/git/records.ts';
+import { toRevision } from './branches.ts';
 import { getDifferences } from './comparisons.ts';
 import { markModelsByContent } from './modelDetection.ts';
 import { orNothing, type Repository } from './repository.ts';
@@ -19,16 +20,20 @@ interface Range {
   readonly to: string;
 }
 
+/** "refs/heads/main..refs/heads/feature" */
+const toRange = async (repository: Repository, { from, to }: Range): Promise<string> =>
+  (await Promise.all([from, to].map((name) => toRevision(repository, name)))).join('..');
+
 export const getCommitDetails = async (
-  { git }: Repository,
-  { from, to, maxCount }: Range & { readonly maxCount?: number | undefined },
+  repository: Repository,
+  { maxCount, ...range }: Range & { readonly maxCount?: number | undefined },
 ): Promise<readonly CommitDetails[]> => {
   const limit = maxCount === undefined ? [] : [`--max-count=${maxCount}`];
-  return readCommits(await git(['log', format, ...limit, `${from}..${to}`, '--']));
+  return readCommits(await repository.git(['log', format, ...limit, await toRange(repository, range), '--']));
 };
 
-export const getDiffCommitCount = async ({ git }: Repository, { from, to }: Range): Promise<number> =>
-  Number(await git(['rev-list', '--count', `${from}..${to}`, '--']));
+export const getDiffCommitCount = async (repository: Repository, range: Range): Promise<number> =>
+  Number(await repository.git(['rev-list', '--count', await toRange(repository, range), '--']));
 
 export const getCommitInfo = async ({ git }: Repository, commit: string): Promise<CommitDetails> => {
   const [found] = readCommits(await git(['log', format, '--max-count=1', commit, '--']));

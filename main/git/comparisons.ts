@@ -1,5 +1,6 @@
 import { assertNever } from '../../common/assertNever.ts';
 import type { Comparison, FileVersions, GitFileStatus, RepositoryFile } from '../../common/git/records.ts';
+import { toRevision } from './branches.ts';
 import { mapTexts, readText, workTree, type Source } from './fileTexts.ts';
 import { markModelsByContent } from './modelDetection.ts';
 import { findConflictStages } from './rebase.ts';
@@ -29,8 +30,10 @@ const findSides = async (repository: Repository, comparison: Comparison): Promis
     case 'history':
       return { current: [comparisonData.from ?? (await getEmptyTree(repository))], incoming: [comparisonData.to] };
     case 'pr': {
-      const { from, to, mergeCommitSha } = comparisonData;
+      const { mergeCommitSha } = comparisonData;
       if (mergeCommitSha) return { current: [`${mergeCommitSha}^`], incoming: [mergeCommitSha] };
+      const from = await toRevision(repository, comparisonData.from);
+      const to = await toRevision(repository, comparisonData.to);
       // Branches that share nothing are compared as they are.
       const origin = await orNothing(repository.git(['merge-base', from, to]));
       return { current: [origin ?? from], incoming: [to] };

@@ -1,4 +1,5 @@
 import type { HistoryCommit, HistoryFilters } from '../../common/git/records.ts';
+import { toRevision } from './branches.ts';
 import { addColorsToCommits } from './commitColors.ts';
 import { orNothing, type Repository } from './repository.ts';
 
@@ -53,7 +54,7 @@ const toArguments = ({ author, commitMessage }: HistoryFilters): readonly string
  * that is on an earlier page.
  */
 const chooseCommits = async (
-  { git }: Repository,
+  repository: Repository,
   { fileName, branchTag, remote }: HistoryFilters,
 ): Promise<{ readonly args: readonly string[]; readonly input?: string } | undefined> => {
   const start = [
@@ -61,9 +62,12 @@ const chooseCommits = async (
     '--date-order',
     ...(branchTag ? [] : ['--branches', '--tags', ...(remote ? [] : ['--remotes'])]),
     ...(remote && branchTag?.type !== 'branch' ? [`--remotes=${remote.value}`] : []),
-    ...(branchTag ? [branchTag.value] : []),
+    ...(branchTag ? [await findStart(repository, branchTag)] : []),
   ];
   if (!fileName) return { args: [...start, '--'] };
-  const input = await git(['log', '--format=%H', '--follow', ...start, '--', fileName.filePath]);
+  const input = await repository.git(['log', '--format=%H', '--follow', ...start, '--', fileName.filePath]);
   return input === '' ? undefined : { args: ['--no-walk=unsorted', '--stdin'], input };
 };
+
+const findStart = async (repository: Repository, { type, value }: NonNullable<HistoryFilters['branchTag']>) =>
+  type === 'tag' ? `refs/tags/${value}` : toRevision(repository, value);

@@ -1,6 +1,7 @@
 import type { GitChannels } from '../../common/git/channels.ts';
 import type { AnswerOf, RequestOf } from '../../common/messages/channels.ts';
 import * as actions from './actions.ts';
+import { toRevision } from './branches.ts';
 import { checkoutBranch } from './checkoutBranch.ts';
 import * as commits from './commits.ts';
 import { getDifferentFiles, getFileVersions } from './comparisons.ts';
@@ -42,15 +43,17 @@ export const repositoryOperations: Operations = {
 
   'git:checkoutBranch': checkoutBranch,
   'git:deleteBranch': actions.deleteBranch,
-  'git:getBranchHeadCommitHash': async ({ git }, { branchName = 'HEAD' }) =>
-    (await git(['rev-parse', '--verify', `${branchName}^{commit}`])).trim(),
+  'git:getBranchHeadCommitHash': async (repository, { branchName = 'HEAD' }) =>
+    (await repository.git(['rev-parse', '--verify', `${await toRevision(repository, branchName)}^{commit}`])).trim(),
   'git:checkIsSourceBranchOutOfDate': async (repository, branches) => {
     await remotes.fetchRemotes(repository);
     return updates.isSourceBranchOutOfDate(repository, branches);
   },
 
-  'git:isDiffForMerge': async ({ git }, { baseBranch, headBranch }) =>
-    (await git(['diff', '--name-only', `${baseBranch}...${headBranch}`, '--'])) !== '',
+  'git:isDiffForMerge': async (repository, { baseBranch, headBranch }) => {
+    const [base, head] = [await toRevision(repository, baseBranch), await toRevision(repository, headBranch)];
+    return (await repository.git(['diff', '--name-only', `${base}...${head}`, '--'])) !== '';
+  },
 
   'git:addNewRemote': remotes.addNewRemote,
   'git:removeRemote': (repository, { remoteName }) => remotes.removeRemote(repository, remoteName),

@@ -264,6 +264,33 @@ test('a branch is merged, not the tag that has its name', async () => {
   expect(read(shop, 'shop.json')).toBe('2');
 });
 
+test('a branch is counted, compared and listed, not the tag that has its name', async () => {
+  using remote = createTestRepository({ isBare: true, files: { 'shop.json': '1' } });
+  using shop = createTestRepository({ cloneOf: remote.folder });
+  const repositoryFolderPath = shop.folder;
+  for (const name of ['v1', 'origin/main']) shop.git('tag', name);
+  shop.git('checkout', '--quiet', '-b', 'v1');
+  shop.commit('On the branch', { 'shop.json': '2' });
+  const range = { repositoryFolderPath, from: 'main', to: 'v1' };
+  const list = async (type: string) => {
+    const filters = { branchTag: { value: 'v1', type } };
+    const log = await request('git:getCommitsLog', { repositoryFolderPath, skip: 0, maxCount: 9, filters });
+    return log.commits.map(({ message }) => message);
+  };
+
+  expect(await request('git:getDiffCommitCount', range)).toBe(1);
+  expect(await request('git:getCommitDetails', range)).toMatchObject([{ message: 'On the branch' }]);
+  expect(await request('git:isDiffForMerge', { repositoryFolderPath, baseBranch: 'main', headBranch: 'v1' })).toBe(
+    true,
+  );
+  const comparison = { compareType: 'pr', comparisonData: { from: 'main', to: 'v1' } } as const;
+  expect(await request('git:retrieveFilesForReview', { repositoryFolderPath, ...comparison })).toHaveLength(1);
+  expect([await list('branch'), await list('tag')]).toEqual([['On the branch', 'First'], ['First']]);
+  shop.git('checkout', '--quiet', 'main');
+  const { currentBranch } = await request('git:status', { repositoryFolderPath });
+  expect(currentBranch).toEqual({ name: 'main', upstream: 'origin/main' });
+});
+
 test('in a rebase, the local side is that of the person, and undoing gives the branch back as it was', async () => {
   using shop = createTestRepository({ files: { 'shop.json': '1' } });
   const repositoryFolderPath = shop.folder;

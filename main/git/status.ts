@@ -14,9 +14,11 @@ export const getStatus = async (
     mergeHeadExists(repository),
   ]);
   const { workTreeFiles } = status;
+  // The status would call it "remotes/origin/main" where a tag is called "origin/main".
+  const upstream = branches.localBranches.find(({ name }) => name === status.currentBranch.name)?.upstream;
   const conflicts = workTreeFiles.filter(({ fileStatus }) => fileStatus === 'conflict');
   return {
-    currentBranch: status.currentBranch,
+    currentBranch: { ...status.currentBranch, ...(upstream && { upstream }) },
     ...branches,
     commitsToPull: status.behind ?? 0,
     commitsToPush: status.ahead ?? (await countCommitsOfNoRemote(repository)),
@@ -51,8 +53,7 @@ const readStatus = async ({ git }: Repository) => {
 const toCurrentBranch = (headers: ReadonlyMap<string, string>): CurrentBranch => {
   const name = headers.get('branch.head') ?? '';
   if (name === '(detached)') return { name: headers.get('branch.oid')?.slice(0, 7) ?? '', isDetached: true };
-  const upstream = headers.get('branch.upstream');
-  return { name, ...(upstream && { upstream }) };
+  return { name };
 };
 
 const readFiles = (lines: readonly string[]): readonly RepositoryFile[] => {
