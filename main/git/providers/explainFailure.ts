@@ -61,6 +61,12 @@ const explainResponse = (error: HttpResponseError, call: ProviderCall): Error =>
       retryAfter,
     });
   }
+  if (status < 500 && isSentOnToHttps(error, connectionData)) {
+    return fail(
+      'providerHostIssue',
+      `${provider} sends this address on to https, where the login doesn’t follow. Begin the address with “https://”.`,
+    );
+  }
   switch (lacksRight.test(JSON.stringify(error.body)) ? 403 : status) {
     case 401:
       return createCredentialsError(connectionData, { status, ...(said && { providerMessage: said }) });
@@ -90,6 +96,10 @@ const explainResponse = (error: HttpResponseError, call: ProviderCall): Error =>
   if (operation === 'mergePR' && status < 500) return fail('providerMergePRIssue', reason);
   return Object.assign(new Error(reason), { status });
 };
+
+/** What the server refuses then is a request without a login. */
+const isSentOnToHttps = ({ url }: HttpResponseError, { domain }: ConnectionData): boolean =>
+  /^http:/i.test(domain) && url.startsWith('https:') && new URL(url).hostname === new URL(domain).hostname;
 
 export const createCredentialsError = (connectionData: ConnectionData, added: object = {}): Error => {
   const { provider, connectWith } = connectionData;

@@ -113,6 +113,24 @@ test('a company’s own certificate authority is trusted once the connection nam
   });
 });
 
+test('a server that only answers by https is told from a wrong token', async () => {
+  const { cert, key } = createCertificate('localhost');
+  const sslCustomCaPath = join(home, 'redirected.pem');
+  writeFileSync(sslCustomCaPath, cert);
+  await using secure = await listen(
+    createSecureServer({ cert, key }, ({ headers }, response) =>
+      response.writeHead(headers.authorization ? 200 : 401).end('{}'),
+    ),
+  );
+  await using server = await answerWith(301, { location: `https://localhost:${secure.port}/` });
+  const domain = `http://localhost:${server.port}`;
+
+  expect(await askFor(connectionTo(server, { domain, useCustomCa: true, sslCustomCaPath }))).toMatchObject({
+    code: 'providerHostIssue',
+    message: expect.stringContaining('“https://”'),
+  });
+});
+
 test.each(['githubServer', 'gitlabServer', 'bitbucketServer'] as const)(
   'no other host gets the token of %s',
   async (provider) => {
