@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createLocalPorts } from '../../../common/messages/localPorts.ts';
 import { createPeer } from '../../../common/messages/peer.ts';
-import type { ConnectionData } from '../../../common/git/providers.ts';
+import type { ConnectionData, PullRequest } from '../../../common/git/providers.ts';
 import { openProviders } from '../../../testing/providers/openProviders.ts';
 import { createCertificate } from '../../../testing/servers/certificate.ts';
 import { listen, type TestServer } from '../../../testing/servers/listen.ts';
@@ -129,6 +129,19 @@ test('a server that only answers by https is told from a wrong token', async () 
     code: 'providerHostIssue',
     message: expect.stringContaining('“https://”'),
   });
+});
+
+test.each([
+  ['a token that GitLab no longer knows', 401, 'providerBadCredentials'],
+  ['a right that is missing at GitLab', 200, 'providerNotEnoughPermissions'],
+])('%s is told when somebody approves', async (_, status, code) => {
+  await using server = await listen(
+    createServer(({ url = '' }, response) => response.writeHead(url.endsWith('/user') ? status : 401).end('{}')),
+  );
+  const connectionData = connectionTo(server, { provider: 'gitlabServer' });
+  const pullRequest = { number: 7 } as PullRequest;
+  const approving = openProviders().ask('createPRReview', { connectionData, pullRequest, event: 'approve', body: '' });
+  await expect(approving).rejects.toMatchObject({ code });
 });
 
 test.each(['githubServer', 'gitlabServer', 'bitbucketServer'] as const)(

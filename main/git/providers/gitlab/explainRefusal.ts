@@ -2,11 +2,20 @@ import { createGitError } from '../../../../common/git/errorCodes.ts';
 import { getText } from '../../../../config/texts/getText.ts';
 import { wordingOfProvider } from '../../../../config/texts/providerWording.ts';
 import { isResponseError } from '../../../http/responses.ts';
+import type { GitlabApi } from './api.ts';
 
-/** Who may not merge or approve gets the same status as who isn't known, although the token is fine. */
-export const explainRefusal = (error: unknown): never => {
-  if (!isResponseError(error) || error.status !== 401) throw error;
-  // GitLab only says "401 Unauthorized".
-  const message = getText(wordingOfProvider('gitlab'), 'DATA_SOURCE_MANAGER__ERROR_WRONG_PERMISSIONS');
-  throw createGitError('providerNotEnoughPermissions', message);
-};
+/**
+ * Who may not merge or approve gets the same "401 Unauthorized" as who isn't known. Only another question tells whether
+ * the token is still good.
+ */
+export const explainRefusal =
+  (ask: GitlabApi['ask']) =>
+  async (error: unknown): Promise<never> => {
+    if (!isUnauthorized(error)) throw error;
+    const isTokenRefused = await ask('GET /user').then(() => false, isUnauthorized);
+    if (isTokenRefused) throw error;
+    const message = getText(wordingOfProvider('gitlab'), 'DATA_SOURCE_MANAGER__ERROR_WRONG_PERMISSIONS');
+    throw createGitError('providerNotEnoughPermissions', message);
+  };
+
+const isUnauthorized = (error: unknown): boolean => isResponseError(error) && error.status === 401;

@@ -136,7 +136,9 @@ export const createMergeRequests = (
     mergePR: async ({ pullRequest, deleteSourceBranch = pullRequest.deleteSourceBranch }) => {
       const path = { id: target, iid: pullRequest.number };
       const body = { should_remove_source_branch: deleteSourceBranch, squash: pullRequest.squashCommits };
-      const merged = await ask('PUT /projects/{id}/merge_requests/{iid}/merge', { path, body }).catch(explainRefusal);
+      const merged = await ask('PUT /projects/{id}/merge_requests/{iid}/merge', { path, body }).catch(
+        explainRefusal(ask),
+      );
       return addFork(merged.body);
     },
     getDefaultMergeMethod: async () => {

@@ -49,7 +49,7 @@ export const createReviews = ({ ask, target }: GitlabApi): Pick<Required<Provide
       if (!verdict) throw new Error(`GitLab knows no verdict "${event}".`);
       if (body) await createPRComment({ pullRequest, body });
       const path = pathOf(pullRequest.number);
-      await ask(`POST /projects/{id}/merge_requests/{iid}/${verdict}`, { path }).catch(explainRefusal);
+      await ask(`POST /projects/{id}/merge_requests/{iid}/${verdict}`, { path }).catch(explainRefusal(ask));
     },
     getPRReviewTypeOptions: async ({ pullRequest, reviewTypes }) => {
       const path = pathOf(pullRequest.number);
