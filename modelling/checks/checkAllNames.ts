@@ -6,6 +6,7 @@ import type { Model } from '../../model/model.ts';
 import { omit, textOf, withChanges } from '../../model/objects.ts';
 import { resolveDiffOfTree } from '../../model/referenceDiff.ts';
 import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
+import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { findFieldById, indexFields } from '../fieldIndex.ts';
 import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../navigation.ts';
 import { filterRedundantReferenceDiff, updateReferenceDiffByPath } from '../references/editDiff.ts';
@@ -50,11 +51,19 @@ export const checkNamesOfObjects = (target: TargetConfigs, model: Model): Model 
 export const getContainerId = ({ bucketId }: Readonly<Record<string, unknown>>): string => textOf(bucketId) ?? '';
 
 export const checkNamesBelow = <Owner extends TreeItem>(target: TargetConfigs, model: Model, owner: Owner): Owner => {
-  if (isVodaravoReference(owner)) return checkShownNames(target, model, owner);
+  const checkReference = <Item extends TreeItem>(item: Item): Item => checkShownNames(target, model, item);
+  return isVodaravoReference(owner) ? checkReference(owner) : checkLists({ target, model, checkReference }, owner);
+};
 
+interface ListChecks extends ModelOfTarget {
+  /** For fields that show what another model defines, with differences. */
+  readonly checkReference: <Item extends TreeItem>(item: Item) => Item;
+}
+
+const checkLists = <Owner extends TreeItem>({ target, model, checkReference }: ListChecks, owner: Owner): Owner => {
   const checkChildren = <Item extends TreeItem>(item: Item): Item => {
     const { properties, definitions, refType, referenceDiff } = item;
-    if (refType === 'external' && referenceDiff) return checkShownNames(target, model, item);
+    if (refType === 'external' && referenceDiff) return checkReference(item);
     if (!properties && !definitions) return item;
 
     const siblings = hasGivenNames(item) ? undefined : properties;
@@ -73,7 +82,8 @@ const checkShownNames = <Owner extends TreeItem>(target: TargetConfigs, model: M
 
   let { referenceDiff: difference = {} } = reference;
   const shown = resolveDiffOfTree(definition, difference);
-  const checked = checkNamesBelow(target, model, shown);
+  // References in there have differences of their own, which aren't this one's to mark. They may lead round in a circle.
+  const checked = checkLists({ target, model, checkReference: (item) => item }, shown);
   if (checked === shown) return reference;
 
   for (const { field, path } of indexFields(checked).values()) {
