@@ -1,4 +1,4 @@
-import { lstat } from 'node:fs/promises';
+import { lstat, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { gitActions, type GitCommand, type GitStep } from '../../common/git/actions.ts';
 import type { ActionChannels, FileVersion, TagChannels } from '../../common/git/channels.ts';
@@ -146,8 +146,35 @@ export const pushCommits = async (repository: Repository, words: Words<'git:push
   return performSteps(repository, gitActions.pushCommits({ ...words, remoteName }));
 };
 
-export const discardChanges = (repository: Repository, words: Words<'git:discardChanges'>): Promise<ChainAnswer> =>
-  performSteps(repository, gitActions.discardChanges(words));
+export const discardChanges = async (
+  repository: Repository,
+  words: Words<'git:discardChanges'>,
+): Promise<ChainAnswer> => {
+  await checkNoFolderIsReplaced(repository, words);
+  return performSteps(repository, gitActions.discardChanges(words));
+};
+
+/** Where a deleted file has made room for a folder, git would remove that with all that it holds. */
+const checkNoFolderIsReplaced = async (
+  { folder, git }: Repository,
+  { addedFilePaths = [], modifedFilePaths = [] }: Words<'git:discardChanges'>,
+): Promise<void> => {
+  const listed = new Set(addedFilePaths.map((path) => join(folder, path)));
+  const areFolders = await Promise.all(modifedFilePaths.map((path) => isFolder(join(folder, path))));
+  for (const path of modifedFilePaths.filter((_, index) => areFolders[index])) {
+    // A repository inside of this one is a folder in both.
+    if ((await orNothing(git(['cat-file', '-t', `HEAD:${path}`]))) !== 'blob') continue;
+    const entries = await readdir(join(folder, path), { recursive: true, withFileTypes: true });
+    if (entries.every((entry) => entry.isDirectory() || listed.has(join(entry.parentPath, entry.name)))) continue;
+    throw new Error(`"${path}" is a folder now, and files in it would be lost. Please move or discard them first.`);
+  }
+};
+
+const isFolder = (path: string): Promise<boolean> =>
+  lstat(path).then(
+    (entry) => entry.isDirectory(),
+    () => false,
+  );
 
 export const stashFiles = (repository: Repository, words: Words<'git:stashFiles'>): Promise<ChainAnswer> =>
   performSteps(repository, gitActions.stashFiles(words), {

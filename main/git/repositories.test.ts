@@ -155,6 +155,19 @@ test('discarding a new file leaves one alone that its name would match as a patt
   expect(existsSync(join(shop.folder, 'a1.json'))).toBe(true);
 });
 
+test('a deleted file comes back only where no folder with other files has its name', async () => {
+  using shop = createTestRepository({ files: { shop: '1' } });
+  rmSync(join(shop.folder, 'shop'));
+  shop.write({ 'shop/a.json': 'new', 'shop/eu/b.json': 'new' });
+  const discard = (...addedFilePaths: readonly string[]) =>
+    request('git:discardChanges', { repositoryFolderPath: shop.folder, addedFilePaths, modifedFilePaths: ['shop'] });
+  await expect(discard('shop/a.json')).rejects.toThrow('"shop" is a folder now');
+  expect([read(shop, 'shop/a.json'), read(shop, 'shop/eu/b.json')]).toEqual(['new', 'new']);
+
+  expect((await discard('shop/a.json', 'shop/eu/b.json')).error).toBeUndefined();
+  expect(read(shop, 'shop')).toBe('1');
+});
+
 test('a stash of some files holds only those, and after conflicts it can be undone and applied again', async () => {
   using shop = createTestRepository({ files: { 'shop.json': '1', 'staged.json': '1' } });
   shop.write({ 'shop.json': 'stashed', 'new.json': 'new', 'staged.json': '2' });
