@@ -165,9 +165,13 @@ export interface RepositoryChannels {
     },
   ) => { readonly commits: readonly HistoryCommit[]; readonly hasMore: boolean };
   'git:getCommitsAuthors': (request: InRepository) => readonly string[];
-  /** The commits that `to` has and `from` lacks, the newest first. */
+  /** The commits that `to` has and `from` lacks, the newest first. Without `from`, those that no remote has. */
   'git:getCommitDetails': (
-    request: InRepository & { readonly from: string; readonly to: string; readonly maxCount?: number | undefined },
+    request: InRepository & {
+      readonly from?: string | undefined;
+      readonly to: string;
+      readonly maxCount?: number | undefined;
+    },
   ) => readonly CommitDetails[];
   'git:getDiffCommitCount': (request: InRepository & { readonly from: string; readonly to: string }) => number;
   /** `commit` is any revision: a hash, a branch, a hash with "^". */

@@ -26,10 +26,13 @@ const toRange = async (repository: Repository, { from, to }: Range): Promise<str
 
 export const getCommitDetails = async (
   repository: Repository,
-  { maxCount, ...range }: Range & { readonly maxCount?: number | undefined },
+  { from, to, maxCount }: Partial<Range> & { readonly to: string; readonly maxCount?: number | undefined },
 ): Promise<readonly CommitDetails[]> => {
   const limit = maxCount === undefined ? [] : [`--max-count=${maxCount}`];
-  return readCommits(await repository.git(['log', format, ...limit, await toRange(repository, range), '--']));
+  const range = from
+    ? [await toRange(repository, { from, to })]
+    : [await toRevision(repository, to), '--not', '--remotes'];
+  return readCommits(await repository.git(['log', format, ...limit, ...range, '--']));
 };
 
 export const getDiffCommitCount = async (repository: Repository, range: Range): Promise<number> =>

@@ -89,7 +89,8 @@ export interface FileChoice {
 }
 
 interface CommitRange {
-  readonly from: string;
+  /** Missing where all are meant that no remote has. */
+  readonly from?: string;
   readonly to: string;
 }
 
@@ -124,6 +125,6 @@ export const getPanelView = (state: WindowState, action: GitAction, subject = ''
 /** What a review of the panel's changes shows. */
 export const getComparison = ({ action, getRange }: Panel, view: PanelView): Comparison | undefined => {
   if (!getRange) return getFilesOfAction(view.state, action).length > 0 ? { compareType: 'commit' } : undefined;
-  const comparisonData = getRange(view);
-  return comparisonData && { compareType: 'pr', comparisonData };
+  const { from, to } = getRange(view) ?? {};
+  return from && to ? { compareType: 'pr', comparisonData: { from, to } } : undefined;
 };

@@ -88,6 +88,18 @@ test('commits come from others and go to them, and each panel tells which', asyn
   expect(remote.git('log', '-1', '--format=%p').split(' ')).toHaveLength(2);
 });
 
+test('the commits of a branch that was never pushed are listed before its first push', async () => {
+  using remote = createTestRepository({ isBare: true, files: { 'a.json': '1' } });
+  using repository = createTestRepository({ cloneOf: remote.folder });
+  repository.git('checkout', '--quiet', '--no-track', '-b', 'feature');
+  repository.commit('Orders', { 'orders.json': '1' });
+  await store.dispatch(openLocalRepository(repository.folder));
+
+  expect(look(pushPanel)).toEqual(['1 commit(s) to push', undefined]);
+  await store.dispatch(getCommitDetails(pushPanel));
+  expect(getAction(store.getState(), 'push').commits).toMatchObject([{ message: 'Orders' }]);
+});
+
 test('a merge that stops on a conflict can be undone, after a warning', async () => {
   using repository = createTestRepository({ files: { 'a.txt': '1' } });
   repository.git('checkout', '--quiet', '-b', 'feature');

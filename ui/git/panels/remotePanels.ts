@@ -158,9 +158,8 @@ export const pushPanel: Panel = {
   },
   getRange: ({ state: { gitContext } }) => {
     const { commitsToPush, currentBranch } = gitContext;
-    return commitsToPush > 0 && currentBranch.upstream
-      ? { from: currentBranch.upstream, to: currentBranch.name }
-      : undefined;
+    const { name: to, upstream: from } = currentBranch;
+    return commitsToPush > 0 ? { to, ...(from && { from }) } : undefined;
   },
   reviewTooltip: 'GIT_CONTEXT_ACTIONS__TOOLTIP_REVIEW_PUSH_CHANGES',
   buttons: [
