@@ -6,6 +6,7 @@ import type { Model } from '../../model/model.ts';
 import { isBlank, withChanges } from '../../model/objects.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { renewIds } from '../../modelling/items/duplicate.ts';
+import { isThere } from '../../modelling/navigation.ts';
 import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
 
 /** Adds the ids of an item, of all below it, and of the rows of its keys and indexes. */
@@ -107,6 +108,10 @@ export const separateDefinitions = (model: Model): Model => {
   };
   return mapIdPaths(separated, (path) => {
     const idMap = path.map((id) => idMaps.get(id)).find((each) => each !== undefined);
-    return idMap ? path.map((id) => idMap[id] ?? id) : path;
+    if (!idMap) return path;
+
+    const followed = path.map((id) => idMap[id] ?? id);
+    // A path may still name the definition that a field on its way had on the other side.
+    return !isThere(separated, followed) && isThere(separated, path) ? path : followed;
   });
 };
