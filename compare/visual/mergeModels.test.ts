@@ -147,6 +147,23 @@ test('nothing leads to what wasn’t taken: fields get the content of a definiti
   ).toEqual([['', 'orders']]);
 });
 
+test('a field gets its content through a definition that refers to another, when neither was taken', () => {
+  const refer = (ref: string) =>
+    ({ type: 'reference', refType: 'model', ref, refIdPath: ['shop', 'block', ref] }) as const;
+  const block = { id: 'block', type: 'definitions' as const };
+  const price = field('price', { ...refer('money'), definitionRefs: [['orders', 'sum']] });
+  const money = field('money', { type: 'numeric', definitionRefs: [['shop', 'block', 'price']] });
+  const right = shop([entity('orders', [field('sum', refer('price'))])], {
+    definitions: { ...block, properties: [price, money] },
+  });
+  const merged = merge(shop([entity('orders', [])], { definitions: { ...block, properties: [] } }), right, {
+    'shop/block/price': { resolution: false },
+    'shop/block/money': { resolution: false },
+  });
+
+  expect(merged.collections?.[0]?.properties).toMatchObject([{ id: 'sum', name: 'sum', type: 'numeric' }]);
+});
+
 test('boxes stand where the left side has them; what the right side has put in their place makes way', () => {
   const place = (...places: readonly (readonly [id: string, x: number])[]): Document => ({
     model: shop(places.map(([id]) => entity(id, []))),

@@ -7,7 +7,10 @@ import { mapList } from '../../model/lists.ts';
 import { mapFields, mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { withChanges } from '../../model/objects.ts';
-import { convertReferenceToAttribute } from '../../modelling/convert/references.ts';
+import {
+  convertReferenceToAttribute,
+  convertReferenceToAttributeByDefinition,
+} from '../../modelling/convert/references.ts';
 import { renewIds } from '../../modelling/items/duplicate.ts';
 import {
   getDefinitionByReferenceWithoutReferenceDiffResolving,
@@ -64,8 +67,15 @@ const settleField = (merged: Merged, field: Field, way: Way = {}): Field => {
   const { passed = [] } = way;
   const source = sources.find((each) => isThere(each, refIdPath)) ?? model;
   const content = renewIds(convertReferenceToAttribute(target, field, source), { id: field.id }).item;
+  const further = { ...way, passed: [...passed, ref] };
+  // A definition may be a reference itself, to one that wasn't taken either.
+  if (isReference(content)) {
+    return passed.includes(ref)
+      ? convertReferenceToAttributeByDefinition({ target, reference: field, definition: undefined })
+      : settleField(merged, content, further);
+  }
   if (passed.includes(ref)) return { ...content, properties: [] };
-  return mapFieldsBelow(content, (below) => settleField(merged, below, { ...way, passed: [...passed, ref] }));
+  return mapFieldsBelow(content, (below) => settleField(merged, below, further));
 };
 
 const leadsToForeign = (field: Field, model: Model): boolean => {
