@@ -143,6 +143,20 @@ test('a query that a person wrote is told which of its names are gone', async ()
   expect(await writeAlter(old, present, { matching: 'id' })).toContain('names that are gone: s.orders, note\n');
 });
 
+test('a view whose query has names that are gone stays, and its statements are comments below the reason', async () => {
+  const old = await modelOfDdl(`${orders}\nGO\nCREATE VIEW s.notes AS SELECT note FROM s.orders`);
+  const present = JSON.parse(
+    JSON.stringify(old).replaceAll('"orders"', '"purchases"').replaceAll('"notes"', '"remarks"'),
+  );
+  const script = await writeAlter(old, present, { matching: 'id' });
+  expect(script.split('\n').filter((line) => /VIEW|SELECT|gone/.test(line))).toEqual([
+    '-- The query of the view s.remarks still has names that are gone: s.orders',
+    '-- DROP VIEW IF EXISTS [s].[notes]',
+    '-- CREATE VIEW [s].[remarks]',
+    '-- AS SELECT note FROM s.orders',
+  ]);
+});
+
 test('while a table and a column stay whose names others are to have, nothing is done to them', async () => {
   const old = await modelOfDdl(
     'CREATE TABLE s.t (name datetime, title varchar(50)); CREATE TABLE s.u (x datetime); CREATE TABLE s.v (x datetime)',

@@ -13,7 +13,7 @@ import { describeView, findSources } from '../describeView.ts';
 import { findUsedNames } from '../expressions.ts';
 import { isActive } from '../lists.ts';
 import { sortByDependencies, sortByNames } from '../order.ts';
-import type { DdlJob, SchemaObject, SqlView, Table } from '../provider.ts';
+import type { Change, DdlJob, SchemaObject, SqlView, Table } from '../provider.ts';
 import { withProvider } from '../providers/providers.ts';
 import { createTableDdl, createViewDdl, joinStatements } from '../statements.ts';
 import { type ChangedTable, changeTable } from './changeTable.ts';
@@ -192,30 +192,36 @@ const changeViews = (jobs: Jobs, { views }: Delta) => {
     view ? createViewDdl({ ...job, warn: () => undefined }, view) : '';
   const isSame = ({ id }: SqlView): boolean =>
     write(jobs.old, indexById(before).get(id)) === write(jobs.present, indexById(now).get(id));
+  const notes = new Map(
+    now.map((view) => [view.id, noteOldNames(jobs, { old: indexById(before).get(view.id), new: view })]),
+  );
+  // A database refuses a query with such names: what stands there stays until a person has changed the query.
+  const isStuck = ({ id }: SqlView): boolean => (notes.get(id) ?? []).length > 0;
+  const drop = (view: SqlView): readonly Change[] => {
+    if (!isActive(view) || isSame(view)) return [];
+    const wanted = indexById(now).get(view.id);
+    // One that is only deactivated may come back.
+    const isActivated = !wanted || (isActive(wanted) && !isStuck(view));
+    return jobs.old.provider.dropView(view).map((change) => ({ ...change, isDrop: !wanted, isActivated }));
+  };
   return {
-    drop: before
-      .filter((view) => isActive(view) && !isSame(view))
-      .toReversed()
-      .flatMap((view) => {
-        const wanted = indexById(now).get(view.id);
-        const changes = jobs.old.provider.dropView(view);
-        return at(
-          view.schema,
-          // One that is only deactivated may come back.
-          changes.map((change) => ({ ...change, isDrop: !wanted, isActivated: !wanted || isActive(wanted) })),
-        );
-      }),
-    create: now.flatMap((view) =>
-      at(view.schema, [
-        ...noteOldNames(jobs, { old: indexById(before).get(view.id), new: view }),
-        ...(isSame(view) ? [] : [{ statement: createViewDdl(jobs.present, view), isActivated: true }]),
-      ]),
-    ),
+    drop: before.toReversed().flatMap((view) => (isStuck(view) ? [] : at(view.schema, drop(view)))),
+    create: now.flatMap((view) => {
+      const old = indexById(before).get(view.id);
+      return at(view.schema, [
+        ...(notes.get(view.id) ?? []),
+        ...(old && isStuck(view) ? drop(old) : []),
+        ...(isSame(view) ? [] : [{ statement: createViewDdl(jobs.present, view), isActivated: !isStuck(view) }]),
+      ]);
+    }),
   };
 };
 
 /** Nobody but a person can change a query that a person wrote. */
-const noteOldNames = (jobs: Jobs, { old, new: view }: { readonly old: SqlView | undefined; readonly new: SqlView }) => {
+const noteOldNames = (
+  jobs: Jobs,
+  { old, new: view }: { readonly old: SqlView | undefined; readonly new: SqlView },
+): readonly Change[] => {
   const { selectStatement } = view;
   if (!old || !selectStatement || old.selectStatement !== selectStatement) return [];
 
