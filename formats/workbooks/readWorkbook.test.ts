@@ -237,6 +237,18 @@ test('a field that a person adds goes to no entity by a name that several have',
   ]);
 });
 
+test('an entity name that tells none, or several, is named where the id beside it still holds', () => {
+  const twins = ['one', 'two'].map((id) => ({ id, type: 'object', collectionName: 'twins', properties: [] }));
+  const model: Model = { ...shop, collections: [...shop.collections!, ...twins] };
+  const cells = { [`${attributes}/Entity name/2`]: 'nobody', [`${attributes}/Entity name/6`]: 'twins' };
+  const { model: after, faults, warnings } = readBook(target, model, edit(writeBook(target, model), cells));
+  expect([after, faults]).toEqual([model, []]);
+  expect(warnings.map(describeCell)).toEqual([
+    expect.stringMatching(/row 2, column "Entity name".*"nobody".*ignored/),
+    expect.stringMatching(/row 6, column "Entity name".*"twins".*ignored/),
+  ]);
+});
+
 test('a reference that leads nowhere is named', () => {
   const refer = (name: string) =>
     read({

@@ -61,6 +61,8 @@ export const createWorkbookReading = (source: WorkbookSource): WorkbookReading =
     );
     return owner && getName(getShownItem(before, owner));
   };
+  const isCalled = (sheet: ModelSheet, id: Id, name: string): boolean =>
+    rowNames.get(id) === name || nameBefore(ownerLists[sheet] ?? ['collections'], id)?.trim() === name;
   const findOwner = (sheet: ModelSheet, id: string, name: string): Id | undefined => {
     const lists = ownerLists[sheet] ?? ['collections'];
     const find = (text: string): Id | undefined =>
@@ -68,7 +70,14 @@ export const createWorkbookReading = (source: WorkbookSource): WorkbookReading =
     const [byId, byName] = [id, name].map((text) => (text ? find(text) : undefined));
     // Who gives a row to another object may change its name alone. But objects of two containers may share a name.
     if (!byId || !byName || byId === byName) return byId ?? byName;
-    return nameBefore(lists, byId) === name || rowNames.get(byId) === name ? byId : byName;
+    return isCalled(sheet, byId, name) ? byId : byName;
+  };
+  /** A new name that tells no object changes nothing beside the id of the old one. */
+  const noteIgnoredOwner = ({ sheet, locate, findColumn }: SheetReader, row: ReadRow): void => {
+    const { ownerId, ownerName: name } = row;
+    if (!ownerId || isCalled(sheet, ownerId, name) || findOwner(sheet, '', name) === ownerId) return;
+    const message = getText(target, 'WORKBOOKS___OWNER_IGNORED', { name });
+    applying.warnings.push({ place: locate(row, findColumn('entityName')), message });
   };
 
   return {
@@ -84,6 +93,7 @@ export const createWorkbookReading = (source: WorkbookSource): WorkbookReading =
       const { reader, rows } = [...sheets.values()].at(-1) ?? {};
       if (!reader || !rows) throw new Error('No sheet has been started');
       const row = reader.takeRow(given);
+      noteIgnoredOwner(reader, row);
       const list = objectLists[reader.sheet];
       const known = row.existing?.item.id;
       const newId = list && !known ? applying.takeId(row.id) : undefined;

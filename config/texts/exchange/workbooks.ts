@@ -14,6 +14,7 @@ export const workbooksTexts = {
   WORKBOOKS___NO_SUCH_OBJECT: 'there is no "${name}"',
   WORKBOOKS___NOT_MOVED: '"${name}" names a place where this field can\'t be, so it stays where it is',
   WORKBOOKS___NOTHING_NEW: 'The workbook says what the model says already.',
+  WORKBOOKS___OWNER_IGNORED: '"${name}" tells no single object, so it is ignored, and the "Entity ID" holds',
   WORKBOOKS___READING: 'Reading "${name}" ...',
   WORKBOOKS___REPEATED_GUID: 'row ${row} has the same GUID, so this one is ignored. A new object needs an empty GUID.',
   WORKBOOKS___ROW: '${sheet}, row ${row}: ${message}',
