@@ -7,6 +7,7 @@ import { chooseFileToOpen } from '../frame/dialogs/files/chooseFiles.ts';
 import { Modal } from '../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
+import { Icon } from '../look/Icon.tsx';
 import { ToolButton } from '../look/ToolButton.tsx';
 import type { ChosenModels, ModelsRequest } from './chooseModelsDialog.ts';
 import { openModel, type ModelPlace } from './compareFiles.ts';
@@ -18,7 +19,8 @@ export const ChooseModelsDialog = ({ request, onAnswer }: DialogProps<ModelsRequ
   const isOpen = useWindowState(isModelOpen);
   const [left, setLeft] = useState<ModelPlace | undefined>(isOpen ? openModel : undefined);
   const [right, setRight] = useState<ModelPlace>();
-  const isReady = left !== undefined && right !== undefined && left !== right;
+  const isSame = left !== undefined && left === right;
+  const isReady = left !== undefined && right !== undefined && !isSame;
 
   return (
     <Modal
@@ -30,7 +32,12 @@ export const ChooseModelsDialog = ({ request, onAnswer }: DialogProps<ModelsRequ
     >
       <div className="modal-body choose-models">
         <PlaceInput label={say('MODAL_WINDOW___LEFT_MODEL')} place={left} onChange={setLeft} />
-        <PlaceInput label={say('MODAL_WINDOW___RIGHT_MODEL')} place={right} onChange={setRight} />
+        <PlaceInput
+          label={say('MODAL_WINDOW___RIGHT_MODEL')}
+          place={right}
+          problem={isSame ? say('COMPARING___SAME_MODEL') : undefined}
+          onChange={setRight}
+        />
         <ToolButton
           icon="arrowLeftRight"
           text={say('TOOLTIPS___SWAP_MODELS')}
@@ -48,13 +55,14 @@ export const ChooseModelsDialog = ({ request, onAnswer }: DialogProps<ModelsRequ
 interface PlaceInputProps {
   readonly label: string;
   readonly place: ModelPlace | undefined;
+  readonly problem?: string | undefined;
   readonly onChange: (place: ModelPlace) => void;
 }
 
 /** Paths never look like this. */
 const openModelValue = ':open-model:';
 
-const PlaceInput = ({ label, place, onChange }: PlaceInputProps) => {
+const PlaceInput = ({ label, place, problem, onChange }: PlaceInputProps) => {
   const dispatch = useWindowDispatch();
   const id = useId();
   const openName = useWindowState((state) => (isModelOpen(state) ? state.mainModel.modelName : undefined));
@@ -91,6 +99,12 @@ const PlaceInput = ({ label, place, onChange }: PlaceInputProps) => {
         </select>
         <ToolButton icon="folderOpen" text={say('DROP_FILE_AREA__CHOOSE_FILE')} onPress={() => void browse()} />
       </span>
+      {problem && (
+        <p className="message" role="alert">
+          <Icon name="circleX" />
+          {problem}
+        </p>
+      )}
     </div>
   );
 };

@@ -46,6 +46,8 @@ test('a person compares two models, decides by keyboard, and saves the merged on
 
   await click('Compare and merge models');
   await see('Left model');
+  for (const select of await page.$$('dialog select')) await select.select(paths[0]!);
+  await see('Both sides are the same model. Choose another one.');
   for (const [index, path] of paths.entries()) await (await page.$$('dialog select'))[index]?.select(path);
   await click('Compare');
   await see('Diff 1 out of 2');

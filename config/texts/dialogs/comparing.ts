@@ -10,6 +10,7 @@ export const comparingTexts = {
   COMPARING___OPEN_MODEL: '${name} (the open model)',
   COMPARING___RELOAD: 'Read both again',
   COMPARING___REPLACED_OPEN_MODEL: 'It has replaced the file of the open model. Would you like to open it in place of that?',
+  COMPARING___SAME_MODEL: 'Both sides are the same model. Choose another one.',
   COMPARING___SAVE_MERGED: 'Save merged model',
   COMPARING___SHOW_LINES: 'Show differences',
   COMPARING___SHOW_MODELS: 'Show models',
