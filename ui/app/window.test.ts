@@ -222,3 +222,23 @@ test('a fault of the main process reaches the person, in a box that can be moved
   const moved = (await header.boundingBox())!;
   expect([moved.x, Math.round(moved.y - y)]).toEqual([0, 50]);
 });
+
+test.each([
+  { name: 'gitProviderConnections', request: { providerToSelect: 'gitlabServer' } },
+  { name: 'pullRequestDetails', request: { title: '', description: '' } },
+])('Escape asks before $name loses what was typed', async (dialog) => {
+  await page.evaluate((opened) => {
+    const { store } = globalThis.measuring!;
+    const answer = () => store.dispatch({ type: 'dialogClosed', payload: { id: 'own' } });
+    store.dispatch({ type: 'dialogOpened', payload: { dialog: { ...opened, id: 'own', answer } } });
+  }, dialog);
+  const person = createPerson(page);
+  const input = await page.waitForSelector('dialog input.input');
+  await input!.click();
+  await person.type('typed');
+  await press('Escape', 'Escape', 'Escape');
+  await person.see('Discard changes');
+  expect(await input!.evaluate(({ value }) => value)).toBe('typed');
+  await person.click('Discard changes');
+  await page.waitForFunction(() => !document.querySelector('dialog'));
+});

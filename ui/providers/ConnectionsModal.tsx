@@ -4,6 +4,8 @@ import { helpPage } from '../../config/texts/addresses.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../frame/dialogs/Modal.tsx';
+import { UnsavedButtons } from '../frame/dialogs/UnsavedButtons.tsx';
+import { useLeaving } from '../frame/dialogs/useLeaving.tsx';
 import { HelpButton } from '../frame/help/HelpButton.tsx';
 import { runHook } from '../frame/hook.ts';
 import { useWindowDispatch } from '../frame/hooks.tsx';
@@ -27,14 +29,25 @@ export const ConnectionsModal = ({ request, onAnswer }: DialogProps<ConnectionsR
     dispatch(runHook(repositoriesWanted, account));
   };
   const obstacle = open && findConnectObstacle(open.connection, connections);
-  const isReady = open?.isEditing && !open.isConnecting && obstacle === undefined;
+  const isReady = open?.isEditing === true && !open.isConnecting && obstacle === undefined;
+  const { isAsking, leave } = useLeaving(open?.isChanged === true, onAnswer);
   return (
     <Modal
       title={getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_TITLE')}
       width={780}
-      onCancel={onAnswer}
+      onCancel={leave}
       onSubmit={() => isReady && void list.connect()}
-      footer={open && <Footer list={list} obstacle={obstacle} onClose={onAnswer} />}
+      footer={
+        isAsking ? (
+          <UnsavedButtons
+            action={getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT')}
+            isReady={isReady}
+            onDiscard={onAnswer}
+          />
+        ) : (
+          open && <Footer list={list} obstacle={obstacle} onClose={onAnswer} />
+        )
+      }
     >
       <div className="modal-body provider-connections">
         <nav className="scroll" aria-label={getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_TITLE')}>

@@ -19,6 +19,8 @@ export interface OpenConnection {
   /** As it is kept. Nothing for a new one. */
   readonly stored?: GitProviderConnection | undefined;
   readonly isEditing: boolean;
+  /** Something was typed that isn't kept yet. */
+  readonly isChanged?: boolean;
   readonly isConnecting?: boolean;
   readonly failure?: ConnectionFailure | undefined;
 }
@@ -84,7 +86,13 @@ export const useConnections = (
     /** Nothing of a new connection is left; one that is kept is as it was. */
     giveUp: () => open?.stored && show({ connection: open.stored, stored: open.stored, isEditing: false }),
     change: (changes: Partial<GitProviderConnection>) =>
-      open && setOpen({ ...open, connection: changeConnection(open.connection, changes), failure: undefined }),
+      open &&
+      setOpen({
+        ...open,
+        connection: changeConnection(open.connection, changes),
+        isChanged: true,
+        failure: undefined,
+      }),
     connect: async () => {
       if (!open || open.isConnecting) return;
       const { connection, stored } = open;

@@ -4,6 +4,8 @@ import { getText } from '../../../config/texts/getText.ts';
 import type { DialogProps } from '../dialogs/dialogViews.tsx';
 import { Modal } from '../dialogs/Modal.tsx';
 import { ModalButtons } from '../dialogs/ModalButtons.tsx';
+import { UnsavedButtons } from '../dialogs/UnsavedButtons.tsx';
+import { useLeaving } from '../dialogs/useLeaving.tsx';
 import { Icon } from '../../look/Icon.tsx';
 import { useWording } from '../hooks.tsx';
 import './textEditor.css';
@@ -53,15 +55,11 @@ export const TextEditor = ({ request, onAnswer }: DialogProps<TextEditorRequest,
             {getText(wording, 'MODAL_WINDOW___OK')}
           </button>
         ) : isAsking ? (
-          <>
-            <p role="alert">{getText(wording, 'PROPERTIES_PANE___TEXT_NOT_APPLIED')}</p>
-            <button type="button" className="button push" onClick={() => onAnswer()}>
-              {getText(wording, 'MODAL_WINDOW___DISCARD_CHANGES')}
-            </button>
-            <button type="submit" className="button primary" disabled={wrongLine !== undefined}>
-              {getText(wording, 'MODAL_WINDOW___APPLY')}
-            </button>
-          </>
+          <UnsavedButtons
+            action={getText(wording, 'MODAL_WINDOW___APPLY')}
+            isReady={wrongLine === undefined}
+            onDiscard={onAnswer}
+          />
         ) : (
           <ModalButtons
             action={getText(wording, 'MODAL_WINDOW___APPLY')}
@@ -120,20 +118,3 @@ const MarkdownHelp = () => (
     {getText(useWording(), 'MODAL_WINDOW___MARKDOWN_HELP_LINK')}
   </a>
 );
-
-/** Escape and the cross leave at once only while nothing would be lost. Otherwise the dialog asks, in its footer. */
-const useLeaving = (isChanged: boolean, close: () => void) => {
-  const [wasTried, setTried] = useState(false);
-  useEffect(() => {
-    if (!isChanged) return undefined;
-    // The browser closes a dialog at the second Escape that reaches it, whatever the dialog says.
-    const pressKey = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape' || event.defaultPrevented) return;
-      event.preventDefault();
-      setTried(true);
-    };
-    addEventListener('keydown', pressKey);
-    return () => removeEventListener('keydown', pressKey);
-  }, [isChanged]);
-  return { isAsking: isChanged && wasTried, leave: () => (isChanged ? setTried(true) : close()) };
-};

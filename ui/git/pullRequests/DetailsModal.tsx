@@ -4,6 +4,8 @@ import { getText } from '../../../config/texts/getText.ts';
 import type { DialogProps } from '../../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../../frame/dialogs/ModalButtons.tsx';
+import { UnsavedButtons } from '../../frame/dialogs/UnsavedButtons.tsx';
+import { useLeaving } from '../../frame/dialogs/useLeaving.tsx';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
 import { useRest } from '../../look/useRest.tsx';
 import { updatePullRequest } from './detailsDialog.ts';
@@ -19,6 +21,9 @@ export const DetailsModal = ({ request: pullRequest, onAnswer }: DialogProps<Pul
   const [description, setDescription] = useState(pullRequest.description);
   const isBusy = useWindowState((state) => isPending(state, changeTopic));
   const isReady = title.trim() !== '' && !isBusy;
+  const isChanged = title !== pullRequest.title || description !== pullRequest.description;
+  const { isAsking, leave } = useLeaving(isChanged, onAnswer);
+  const action = getText(undefined, 'MODAL_WINDOW___SAVE');
   const save = async () => {
     if (!isReady) return;
     if (await dispatch(updatePullRequest({ ...pullRequest, title: title.trim(), description }))) onAnswer();
@@ -27,9 +32,15 @@ export const DetailsModal = ({ request: pullRequest, onAnswer }: DialogProps<Pul
     <Modal
       title={getText(undefined, 'GIT_PR_MODAL_PR_CREATE_TITLE')}
       width={720}
-      onCancel={onAnswer}
+      onCancel={leave}
       onSubmit={() => void save()}
-      footer={<ModalButtons action={getText(undefined, 'MODAL_WINDOW___SAVE')} isReady={isReady} onCancel={onAnswer} />}
+      footer={
+        isAsking ? (
+          <UnsavedButtons action={action} isReady={isReady} onDiscard={onAnswer} />
+        ) : (
+          <ModalButtons action={action} isReady={isReady} onCancel={onAnswer} />
+        )
+      }
     >
       <div className="modal-body git-pr-details" {...useRest<HTMLDivElement>(isBusy)}>
         <label htmlFor={id}>{getText(undefined, 'GIT_PR_MODAL_PR_TITLE')}</label>

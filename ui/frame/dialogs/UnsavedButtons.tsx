@@ -1,0 +1,25 @@
+import { getText } from '../../../config/texts/getText.ts';
+import { useWording } from '../hooks.tsx';
+
+interface UnsavedButtonsProps {
+  /** What keeps the changes: "Apply". It submits the dialog. */
+  readonly action: string;
+  readonly isReady: boolean;
+  readonly onDiscard: () => void;
+}
+
+/** In place of a dialog's usual buttons, once somebody has tried to leave it with changes. */
+export const UnsavedButtons = ({ action, isReady, onDiscard }: UnsavedButtonsProps) => {
+  const wording = useWording();
+  return (
+    <>
+      <p role="alert">{getText(wording, 'PROPERTIES_PANE___TEXT_NOT_APPLIED')}</p>
+      <button type="button" className="button push" onClick={() => onDiscard()}>
+        {getText(wording, 'MODAL_WINDOW___DISCARD_CHANGES')}
+      </button>
+      <button type="submit" className="button primary" disabled={!isReady}>
+        {action}
+      </button>
+    </>
+  );
+};
