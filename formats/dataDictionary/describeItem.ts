@@ -1,3 +1,4 @@
+import { capitalize } from '../../common/capitalize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { TreeItem } from '../../model/field.ts';
@@ -96,8 +97,6 @@ const listTypes = ({ multipleTypes }: TreeItem): string =>
     .flat()
     .map((each) => capitalize(typeOf(each as TreeItem | undefined)))
     .join(', ');
-
-const capitalize = (text: string): string => text.slice(0, 1).toUpperCase() + text.slice(1);
 
 const getDataType = (target: TargetConfigs, type: string): string => {
   if (isArray(target, type)) return 'Array';

@@ -111,6 +111,3 @@ export const showGitScreen = (screen: GitScreen): Thunk =>
     dispatch(gitContextChanged({ screen }));
     dispatch(showActivity('gitContext'));
   };
-
-export const isGitScreenShown = ({ activity, gitContext }: WindowState, screen: GitScreen): boolean =>
-  activity.chosen === 'gitContext' && gitContext.screen === screen;
