@@ -5,6 +5,7 @@ import type {
   DirectoryEntry,
   GitProviderConnection,
   GitProviderId,
+  ListPage,
   MergeMethod,
   NewPullRequest,
   OpenPullRequestCounts,
@@ -119,13 +120,13 @@ export interface CommonOperations {
   removeReviewers(request: { readonly pullRequest: PullRequest; readonly reviewers: readonly AssignableUser[] }): void;
 
   getRepositories(request: GroupQuery & { readonly groupId?: string }): PagedList<RemoteRepository>;
-  getRepositoryBranches(request: RepositoryPlace & { readonly page?: number }): PagedList<{ readonly name: string }>;
+  getRepositoryBranches(request: RepositoryPlace & { readonly page?: ListPage }): PagedList<{ readonly name: string }>;
   getRepositoryDirectoryEntries(
     request: RepositoryPlace & {
       readonly branchName?: string;
       readonly directoryPath: string;
       readonly searchName?: string;
-      readonly page?: number;
+      readonly page?: ListPage;
     },
   ): PagedList<DirectoryEntry>;
   /** Fails where the repository itself can't be read. */
@@ -217,7 +218,7 @@ interface AssigneeChange {
 interface GroupQuery {
   readonly searchName?: string;
   /** What the part of the list before has given as `nextPage`. */
-  readonly page?: number;
+  readonly page?: ListPage;
 }
 
 export interface RepositoryPlace {

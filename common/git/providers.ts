@@ -225,12 +225,15 @@ export interface PageInfo {
 /** An entry of a page, with what `after` and `before` name it by. */
 export type WithCursor<Entry> = Entry & { readonly cursor: string };
 
+/** Where a list goes on, in the provider's own terms: whoever asks for more only hands it back. */
+export type ListPage = number | string;
+
 /** A part of a list that grows as the person asks for more. */
 export interface PagedList<Entry> {
   readonly list: readonly Entry[];
   readonly paginationData: {
     /** For the next request. Absent at the end of the list. */
-    readonly nextPage?: number;
+    readonly nextPage?: ListPage;
     /** The provider shows no more entries than these, although there are more. */
     readonly elementsLimitation?: number;
   };

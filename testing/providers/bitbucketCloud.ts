@@ -179,7 +179,7 @@ export const bitbucketCloudStage: ProviderStage = {
 
     'finds people who can review': [
       bitbucketCloud('GET /workspaces/{workspace}/members', {
-        query: { q: 'user.username~"ann"', pagelen: 20, page: 1 },
+        query: { q: 'user.username~"ann"', pagelen: 20 },
         answer: { values: [{ user: ann }] },
       }),
     ],
@@ -197,13 +197,13 @@ export const bitbucketCloudStage: ProviderStage = {
 
     'lists repositories': [
       bitbucketCloud('GET /repositories/{workspace}', {
-        query: { pagelen: 100, sort: 'name', page: 1, q: 'name~"mod"' },
+        query: { pagelen: 100, sort: 'name', q: 'name~"mod"' },
         answer: { values: [{ name: 'Our Models', full_name: 'shop/models', mainbranch: { name: 'main' } }] },
       }),
     ],
     'lists branches': [
       bitbucketCloud(branches, {
-        query: { pagelen: 100, sort: 'name', page: 1 },
+        query: { pagelen: 100, sort: 'name' },
         answer: { values: [{ name: 'main' }, { name: 'orders/new' }] },
       }),
     ],

@@ -30,7 +30,7 @@ export const ConnectionsModal = ({ request, onAnswer }: DialogProps<ConnectionsR
   };
   const obstacle = open && findConnectObstacle(open.connection, connections);
   const isReady = open?.isEditing === true && !open.isConnecting && obstacle === undefined;
-  const { isAsking, leave } = useLeaving(open?.isChanged === true, onAnswer);
+  const { isAsking, leave } = useLeaving(open?.isChanged === true || list.hasDrafts, onAnswer);
   return (
     <Modal
       title={getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_TITLE')}
@@ -63,7 +63,7 @@ export const ConnectionsModal = ({ request, onAnswer }: DialogProps<ConnectionsR
             type="button"
             className="provider-connection"
             aria-current={open !== undefined && !open.stored}
-            onClick={() => add()}
+            onClick={add}
           >
             <Icon name="plus" />
             {getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_NEW')}

@@ -33,6 +33,8 @@ export const useConnections = (
   const dispatch = useWindowDispatch();
   const [connections, setConnections] = useState<readonly GitProviderConnection[]>([]);
   const [open, setOpen] = useState<OpenConnection>();
+  /** What was typed for others than the open one, the latest last. It waits until the person comes back to it. */
+  const [drafts, setDrafts] = useState<readonly OpenConnection[]>([]);
   /** Whoever has turned to another connection meanwhile doesn't want to hear of the one before. */
   const attempt = useRef(0);
 
@@ -41,24 +43,30 @@ export const useConnections = (
     if (open?.isConnecting) dispatch(cancelSignIn);
     setOpen(shown);
   };
+  const turnTo = (shown: OpenConnection) => {
+    const left = open?.isChanged ? [{ ...open, isConnecting: false }] : [];
+    setDrafts([...drafts, ...left].filter(({ connection }) => connection.id !== shown.connection.id));
+    show(shown);
+  };
   const select = (stored: GitProviderConnection) =>
-    // What the provider has refused can only be mended.
-    show({ connection: stored, stored, isEditing: stored.error === true });
-  const add = (provider = availableProviders[0] ?? 'github', host?: string) =>
-    show({ connection: createConnection(provider, host), isEditing: true });
+    turnTo(drafts.find(({ connection }) => connection.id === stored.id) ?? toOpen(stored));
+  const add = () => {
+    if (!open || !isNew(open)) turnTo(drafts.findLast(isNew) ?? toNew(availableProviders[0]));
+  };
   /** A server that was named already stays, whosever it is. */
   const changeProvider = (provider: GitProviderId) => {
     const { domain: typed = '' } = open?.connection ?? {};
     const isServer = cloudDomains[provider] === undefined && !Object.values(cloudDomains).includes(typed);
-    add(provider, isServer ? typed : undefined);
+    const draft = drafts.findLast((each) => isNew(each) && each.connection.provider === provider);
+    turnTo(draft ?? toNew(provider, isServer ? typed : undefined));
   };
 
   const read = async (toSelected: (all: readonly GitProviderConnection[]) => GitProviderConnection | undefined) => {
     const all = (await dispatch(readAccounts)).filter(({ provider }) => availableProviders.includes(provider));
     setConnections(all);
     const selected = toSelected(all);
-    if (selected) select(selected);
-    else add(providerToSelect ?? (domain ? availableProviders.find((id) => !cloudDomains[id]) : undefined), domain);
+    const provider = providerToSelect ?? (domain ? availableProviders.find((id) => !cloudDomains[id]) : undefined);
+    show(selected ? toOpen(selected) : toNew(provider ?? availableProviders[0], domain));
   };
   const begin = useEffectEvent(() =>
     read(
@@ -79,6 +87,7 @@ export const useConnections = (
   return {
     connections,
     open,
+    hasDrafts: drafts.length > 0,
     select,
     add,
     changeProvider,
@@ -102,6 +111,8 @@ export const useConnections = (
         const connected = await dispatch(tryConnection(connection));
         if (own !== attempt.current) return;
         await dispatch(keepConnection({ connection: connected, stored }));
+        // The other new ones were attempts at this one.
+        if (!stored) setDrafts((all) => all.filter((draft) => !isNew(draft)));
         onConnected(connected);
         if (own === attempt.current) await read((all) => all.find(({ id }) => id === connected.id));
       } catch (error) {
@@ -118,3 +129,17 @@ export const useConnections = (
     },
   };
 };
+
+const isNew = ({ stored }: OpenConnection): boolean => stored === undefined;
+
+const toNew = (provider: GitProviderId = 'github', host?: string): OpenConnection => ({
+  connection: createConnection(provider, host),
+  isEditing: true,
+});
+
+/** What the provider has refused can only be mended. */
+const toOpen = (stored: GitProviderConnection): OpenConnection => ({
+  connection: stored,
+  stored,
+  isEditing: stored.error === true,
+});

@@ -87,15 +87,18 @@ const explainResponse = (error: HttpResponseError, call: ProviderCall): Error =>
     default:
   }
   const kind = [status, error.statusText].join(' ').trim();
-  const reason =
-    said ||
-    (status < 500
+  const silence =
+    status < 500
       ? `${provider} has refused this (${kind}).`
-      : `${provider} can’t answer now (${kind}). Try again later.`);
+      : `${provider} can’t answer now (${kind}). Try again later.`;
   // Each provider has a status of its own for a merge that it won't do.
-  if (operation === 'mergePR' && status < 500) return fail('providerMergePRIssue', reason);
-  return Object.assign(new Error(reason), { status });
+  if (operation === 'mergePR' && status < 500) return fail('providerMergePRIssue', said || silence);
+  const speaker = getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__UNHANDLED_PROVIDER_ERROR', { providerName: provider });
+  return Object.assign(new Error(said ? `${speaker} ${toSentences(said)}` : silence), { status });
 };
+
+/** Some providers leave empty lines between their sentences, and the end of a sentence out. */
+const toSentences = (said: string): string => said.trim().replace(/\.*\s*\n\s*\n\s*/g, '. ');
 
 /** What the server refuses then is a request without a login. */
 const isSentOnToHttps = ({ url }: HttpResponseError, { domain }: ConnectionData): boolean =>

@@ -53,6 +53,7 @@ test.each([
     { 'retry-after': '30' },
     { code: 'providerRateLimitError', retryAfter: 30, message: /wait 30/ },
   ],
+  ['what only the provider knows', 422, {}, { message: /^GitHub Enterprise Server error: ghp_secret is no good$/ }],
 ])('%s is said', async (_, status, headers, { message, ...error }) => {
   await using server = await answerWith(status, headers, { message: 'ghp_secret is no good' });
   expect(await askFor(connectionTo(server))).toMatchObject({ ...error, message: expect.stringMatching(message) });

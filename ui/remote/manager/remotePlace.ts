@@ -1,4 +1,10 @@
-import type { GitProviderId, PagedList, RemoteRepository, RepositoryGroup } from '../../../common/git/providers.ts';
+import type {
+  GitProviderId,
+  ListPage,
+  PagedList,
+  RemoteRepository,
+  RepositoryGroup,
+} from '../../../common/git/providers.ts';
 import type { RepositoryPlace } from '../../../common/git/providerOperations.ts';
 import type { TextKey } from '../../../config/texts/getText.ts';
 import { askProvider, type ProviderAccount } from '../../providers/accounts.ts';
@@ -64,7 +70,7 @@ export interface PlaceRequest {
   readonly account: ProviderAccount;
   readonly place: RemotePlace;
   readonly searchName?: string | undefined;
-  readonly page?: number | undefined;
+  readonly page?: ListPage | undefined;
 }
 
 /** What stands at a place, a page at a time. */

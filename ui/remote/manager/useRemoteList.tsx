@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react';
-import type { PagedList } from '../../../common/git/providers.ts';
+import type { ListPage, PagedList } from '../../../common/git/providers.ts';
 import { useWindowDispatch } from '../../frame/hooks.tsx';
 import type { Thunk } from '../../store/store.ts';
 
@@ -15,13 +15,13 @@ export interface RemoteList<Entry> {
 
 interface ListRequest {
   readonly searchName: string;
-  readonly page?: number;
+  readonly page?: ListPage;
 }
 
 interface Loaded<Entry> extends Omit<RemoteList<Entry>, 'isLoading' | 'loadMore'> {
   /** What this is the answer to. */
   readonly request?: ListRequest;
-  readonly nextPage?: number | undefined;
+  readonly nextPage?: ListPage | undefined;
 }
 
 /** In milliseconds. */

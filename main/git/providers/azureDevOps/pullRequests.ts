@@ -1,4 +1,3 @@
-import { setTimeout } from 'node:timers/promises';
 import { createGitError } from '../../../../common/git/errorCodes.ts';
 import type { AssignableUser, MergeMethod, PullRequest, PullRequestList } from '../../../../common/git/providers.ts';
 import { toBranchName, toBranchRef } from '../branches.ts';
@@ -6,6 +5,7 @@ import { offerMergeMethods } from '../mergeMethods.ts';
 import { countPullRequests } from '../countPullRequests.ts';
 import { toOffset, toPageInfo, withCursors } from '../offsetPaging.ts';
 import type { ProviderClient } from '../providerClient.ts';
+import { waitForMerge } from '../waitForMerge.ts';
 import type { AzureApi, AzurePlace } from './api.ts';
 import { contribute, countedAtMost, hosts, mergePolicy, repositoryRights } from './constants.ts';
 import {
@@ -52,15 +52,6 @@ export const createPullRequests = (
   const read = async (number: number) => (await ask(`GET ${onePullRequest}`, { path: pathOf(number) })).body;
   const change = async (number: number, body: AzureRoutes[`PATCH ${typeof onePullRequest}`]['body']) =>
     (await ask(`PATCH ${onePullRequest}`, { path: pathOf(number), body })).body;
-  /** Azure merges when it has time for it. */
-  const waitForMerge = async (given: AzurePullRequest, patience = 20): Promise<AzurePullRequest> => {
-    if (given.status !== 'active' || patience === 0) return given;
-    if (given.mergeStatus && refusals.includes(given.mergeStatus)) {
-      throw createGitError('providerMergePRIssue', given.mergeFailureMessage ?? given.mergeStatus);
-    }
-    await setTimeout(500);
-    return waitForMerge(await read(given.pullRequestId ?? 0), patience - 1);
-  };
 
   return {
     openPullRequest: async ({ pullRequest }) => {
@@ -110,12 +101,14 @@ export const createPullRequests = (
       toRecord(await change(number, { title, description })),
     closePR: async ({ pullRequest: { number } }) => toRecord(await change(number, { status: 'abandoned' })),
     mergePR: async ({ pullRequest, mergeMethod, deleteSourceBranch }) => {
-      const given = await change(pullRequest.number, {
+      const { number } = pullRequest;
+      const given = await change(number, {
         status: 'completed',
         completionOptions: { deleteSourceBranch, mergeStrategy: mergeMethod && strategies[mergeMethod]?.name },
         lastMergeSourceCommit: { commitId: pullRequest.lastMergeSourceCommitId },
       });
-      return toRecord(await waitForMerge(given));
+      // Azure merges when it has time for it.
+      return toRecord(findMerged(given) ?? (await waitForMerge(async () => findMerged(await read(number)))));
     },
     getDefaultMergeMethod: async ({ targetBranchName, recentMergeMethod, defaultEnabledMethods }) => {
       const { id } = (await ask(`GET ${repository}`, { path: target })).body;
@@ -199,6 +192,15 @@ const strategies: Readonly<Partial<Record<MergeMethod, { readonly name: Strategy
 };
 
 type Strategy = NonNullable<NonNullable<AzurePullRequest['completionOptions']>['mergeStrategy']>;
+
+/** Nothing while Azure is at it. */
+const findMerged = (given: AzurePullRequest): AzurePullRequest | undefined => {
+  if (given.status !== 'active') return given;
+  if (given.mergeStatus && refusals.includes(given.mergeStatus)) {
+    throw createGitError('providerMergePRIssue', given.mergeFailureMessage ?? given.mergeStatus);
+  }
+  return undefined;
+};
 
 const refusals: readonly AzurePullRequest['mergeStatus'][] = ['conflicts', 'rejectedByPolicy', 'failure'];
 

@@ -1,6 +1,6 @@
 import { parseDomain } from '../../../../common/git/providerAddress.ts';
 import type { RepositoryPlace } from '../../../../common/git/providerOperations.ts';
-import type { AssignableUser, ConnectionData } from '../../../../common/git/providers.ts';
+import type { AssignableUser, ConnectionData, ListPage } from '../../../../common/git/providers.ts';
 import { createApi, toBasicLogin, type Api } from '../api.ts';
 import type { ClientContext } from '../providerClient.ts';
 import { repository, type CloudPage, type CloudRoutes, type CloudUser } from './routes.ts';
@@ -63,6 +63,13 @@ export const toUser = (user: CloudUser | undefined): AssignableUser => {
 export const findBranch = async (ask: Api<CloudRoutes>, path: CloudPlace, name: string) =>
   (await ask(`GET ${repository}/refs/branches`, { path, query: { q: toTerm('name', name) } })).body.values?.[0];
 
-/** Answers only have its address. */
-export const findNextPage = ({ next }: CloudPage<unknown>, page: number): number | undefined =>
-  next === undefined ? undefined : page + 1;
+/**
+ * What the next page is asked with. Some lists number their pages, and others name them, so that only the address in the
+ * answer tells. Nothing else is taken from it: it must not lead to another server.
+ */
+export const findNextPage = ({ next }: CloudPage<unknown>): string | undefined =>
+  next === undefined ? undefined : new URL(next).search;
+
+/** The question that `findNextPage` has found, or that for the first page. */
+export const toPageQuery = <Query extends object>(page: ListPage | undefined, first: Query): Query =>
+  page === undefined ? first : (Object.fromEntries(new URLSearchParams(String(page))) as Query);

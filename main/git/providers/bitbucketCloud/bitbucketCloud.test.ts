@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
+import type { PagedList } from '../../../../common/git/providers.ts';
 import { bitbucketCloud, bitbucketCloudStage as stage } from '../../../../testing/providers/bitbucketCloud.ts';
 import { playProvider } from '../../../../testing/providers/playProvider.ts';
 import { toTerm } from './api.ts';
-import { pullRequest } from './routes.ts';
+import { pullRequest, repository } from './routes.ts';
 import { findLinkedFile } from './repositories.ts';
 
 const ann = { uuid: '11', nickname: 'ann' };
@@ -83,6 +84,78 @@ test('whoever has voted is listed, asked or not, and stays', async () => {
       { login: 'bob', disableRemoval: true, participant: true },
     ],
   });
+});
+
+test('nothing is written over a file that somebody else has just created', async () => {
+  const files = `HEAD ${repository}/src/{commit}/{path}` as const;
+  const { outcome, asked, expected } = await playProvider({
+    stage,
+    exchanges: [
+      bitbucketCloud(`GET ${repository}/refs/branches`, {
+        query: { q: 'name="main"' },
+        answer: { values: [{ target: { hash: 'c9' } }] },
+      }),
+      bitbucketCloud(files, { path: { commit: 'c9', path: 'a.json' }, query: { format: 'meta' } }),
+    ],
+    operation: 'createCommitInRemoteRepository',
+    request: {
+      repoOwner: 'shop',
+      repoName: 'models',
+      branchName: 'main',
+      filePath: 'a.json',
+      fileTextContent: '{}',
+      commitMessage: 'Orders',
+      changeType: 'add',
+    },
+  });
+  expect(asked).toEqual(expected);
+  expect(outcome).toMatchObject({ code: 'requestConflictError' });
+});
+
+test('a list goes on where its link leads', async () => {
+  const branches = `GET ${repository}/refs/branches` as const;
+  const place = { repoOwner: 'shop', repoName: 'models' };
+  const next = 'https://elsewhere.example/2.0/any?pagelen=100&page=Kx7';
+  const first = await playProvider({
+    stage,
+    exchanges: [bitbucketCloud(branches, { query: { pagelen: 100, sort: 'name' }, answer: { next, values: [] } })],
+    operation: 'getRepositoryBranches',
+    request: place,
+  });
+  const { nextPage } = (first.outcome as PagedList<unknown>).paginationData;
+  const second = await playProvider({
+    stage,
+    exchanges: [
+      bitbucketCloud(branches, { query: { pagelen: 100, page: 'Kx7' }, answer: { values: [{ name: 'b' }] } }),
+    ],
+    operation: 'getRepositoryBranches',
+    request: { ...place, page: nextPage },
+  });
+  expect(second.outcome).toEqual({ list: [{ name: 'b' }], paginationData: {} });
+});
+
+test('a merge that takes long is waited for', async () => {
+  const { outcome } = await playProvider({
+    stage,
+    exchanges: [
+      bitbucketCloud(`POST ${pullRequest}/merge`, {
+        body: {},
+        status: 202,
+        headers: { location: 'https://api.bitbucket.org/2.0/any/merge/task-status/t1' },
+      }),
+      bitbucketCloud(`GET ${pullRequest}/merge/task-status/{task_id}`, {
+        path: { task_id: 't1' },
+        answer: { task_status: 'PENDING' },
+      }),
+      bitbucketCloud(`GET ${pullRequest}/merge/task-status/{task_id}`, {
+        path: { task_id: 't1' },
+        answer: { task_status: 'SUCCESS', merge_result: { state: 'MERGED' } },
+      }),
+    ],
+    operation: 'mergePR',
+    request: { pullRequest: { number: 7 } },
+  });
+  expect(outcome).toMatchObject({ state: 'merged' });
 });
 
 test('what a person types stays a value in a query', () => {

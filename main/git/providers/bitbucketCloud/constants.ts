@@ -14,3 +14,7 @@ export const operators = { equals: '=', contains: '~' } as const;
 /** A new commit is only told by the address that it has. */
 export const findCommitInAddress = (address: string | null): string | undefined =>
   /\/commits?\/([\da-f]+)/i.exec(address ?? '')?.[1];
+
+/** Of a merge that hasn't ended yet. */
+export const findMergeTask = (address: string | null): string | undefined =>
+  /\/task-status\/([^/?]+)/.exec(address ?? '')?.[1];

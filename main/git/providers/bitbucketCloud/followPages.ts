@@ -1,3 +1,4 @@
+import { findNextPage, toPageQuery } from './api.ts';
 import type { CloudPage } from './routes.ts';
 
 interface Source<Entry, Found> {
@@ -9,7 +10,7 @@ interface Source<Entry, Found> {
   readonly wanted?: number;
 }
 
-/** For lists whose pages have no numbers: each only names the next one. */
+/** For lists that are wanted whole. */
 export const followPages = async <Entry, Found>({
   getPage,
   toFound,
@@ -18,10 +19,10 @@ export const followPages = async <Entry, Found>({
 }: Source<Entry, Found>): Promise<{ readonly found: readonly Found[]; readonly hasMore: boolean }> => {
   const found: Found[] = [];
   for (let query = first; ;) {
-    const { values = [], next } = (await getPage(query)).body;
-    found.push(...values.flatMap(toFound));
+    const { body } = await getPage(query);
+    found.push(...(body.values ?? []).flatMap(toFound));
+    const next = findNextPage(body);
     if (next === undefined || found.length >= wanted) return { found, hasMore: next !== undefined };
-    // Only the question is taken from the link: it must not lead to another server.
-    query = Object.fromEntries(new URL(next).searchParams);
+    query = toPageQuery(next, first);
   }
 };

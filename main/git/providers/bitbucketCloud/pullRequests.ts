@@ -5,7 +5,9 @@ import { findMergeMethod } from '../mergeMethods.ts';
 import { toOffset, toPageInfo, withCursors } from '../offsetPaging.ts';
 import { withoutPeople } from '../people.ts';
 import type { ProviderClient } from '../providerClient.ts';
-import { findBranch, findNextPage, joinTerms, toTerm, toUser, type CloudApi } from './api.ts';
+import { waitForMerge } from '../waitForMerge.ts';
+import { findBranch, findNextPage, joinTerms, toPageQuery, toTerm, toUser, type CloudApi } from './api.ts';
+import { findMergeTask } from './constants.ts';
 import { pullRequest as onePullRequest, pullRequests, repository, type CloudPullRequest } from './routes.ts';
 
 type Operation =
@@ -45,6 +47,10 @@ export const createPullRequests = (
     return (await ask(`GET ${pullRequests}`, { path: target, query })).body.size ?? 0;
   };
   const read = async (number: number) => (await ask(`GET ${onePullRequest}`, { path: pathOf(number) })).body;
+  const readMerged = async (number: number, task: string): Promise<CloudPullRequest | undefined> => {
+    const path = { ...pathOf(number), task_id: task };
+    return (await ask(`GET ${onePullRequest}/merge/task-status/{task_id}`, { path })).body.merge_result;
+  };
   /** Bitbucket takes the pull request as a whole, with all of its reviewers, and wants a title each time. */
   const change = async (number: number, toChanges: (now: PullRequest) => Change): Promise<PullRequest> => {
     const now = toPullRequest(await read(number));
@@ -116,11 +122,13 @@ export const createPullRequests = (
     closePR: async ({ pullRequest: { number } }) =>
       toPullRequest((await ask(`POST ${onePullRequest}/decline`, { path: pathOf(number) })).body),
     mergePR: async ({ pullRequest: { number }, mergeMethod, deleteSourceBranch }) => {
-      const { body } = await ask(`POST ${onePullRequest}/merge`, {
+      const { body, headers } = await ask(`POST ${onePullRequest}/merge`, {
         path: pathOf(number),
         body: { merge_strategy: mergeMethod && strategies[mergeMethod], close_source_branch: deleteSourceBranch },
       });
-      // A merge that takes long goes on without an answer.
+      // A merge that takes long goes on, and only this address tells of its end.
+      const task = findMergeTask(headers.get('location'));
+      if (task !== undefined) return toPullRequest(await waitForMerge(() => readMerged(number, task)));
       return toPullRequest(body ?? (await read(number)));
     },
     getDefaultMergeMethod: async ({ targetBranchName }) => {
@@ -144,16 +152,16 @@ export const createPullRequests = (
     },
 
     getAssignableUsers: async ({ searchQuery, elementsPerPage, after }) => {
-      const page = Number(after ?? 1);
+      const first = { q: toTerm('user.username', searchQuery, 'contains'), pagelen: elementsPerPage };
       const { body } = await ask('GET /workspaces/{workspace}/members', {
         path: { workspace: target.workspace },
-        query: { q: toTerm('user.username', searchQuery, 'contains'), pagelen: elementsPerPage, page },
+        query: toPageQuery(after, first),
       });
-      const nextPage = findNextPage(body, page);
+      const nextPage = findNextPage(body);
       return {
         assignableUsers: (body.values ?? []).map(({ user }) => toUser(user)),
         hasMoreAssignableUsers: nextPage !== undefined,
-        ...(nextPage && { nextPage: String(nextPage) }),
+        ...(nextPage && { nextPage }),
       };
     },
     addReviewers: ({ pullRequest: { number }, reviewers: added }) =>

@@ -9,7 +9,7 @@ import { findPathOnServer } from '../linkedFiles.ts';
 import { toOffset, toPageInfo, withCursors } from '../offsetPaging.ts';
 import type { ProviderClient } from '../providerClient.ts';
 import { refuseToSaveOver } from '../savedOver.ts';
-import { findBranch, findNextPage, toPath, toTerm, type CloudApi } from './api.ts';
+import { findBranch, findNextPage, toPageQuery, toPath, toTerm, type CloudApi } from './api.ts';
 import { followPages } from './followPages.ts';
 import { repository, type CloudEntry, type CloudRepository } from './routes.ts';
 import { findCommitInAddress, mostEntries, perPage } from './constants.ts';
@@ -47,38 +47,47 @@ export const createRepositories = ({ ask, target }: CloudApi): Pick<Required<Pro
     commit: commitHash ?? (await getRepositoryLocationHeadReference(branch)).commitSHA ?? '',
     path: filePath.split('/'),
   });
+  const checkRepositoryFileExists = (file: FilePlace) =>
+    checkFileExists(
+      async () => {
+        const path = await toFilePath(file);
+        return ask(`HEAD ${repository}/src/{commit}/{path}`, { path, query: { format: 'meta' } });
+      },
+      () => ask(`HEAD ${repository}`, { path: toPath(file) }),
+    );
 
   return {
     getRepositoryLocationHeadReference,
-    getOrganizations: async ({ searchName, page = 1 }) => {
+    getOrganizations: async ({ searchName, page }) => {
       const q = toTerm('workspace.name', searchName, 'contains');
-      const query = { pagelen: perPage, sort: 'workspace.name', page, q };
+      const query = toPageQuery(page, { pagelen: perPage, sort: 'workspace.name', q });
       const { body } = await ask('GET /user/permissions/workspaces', { query });
       return {
         list: (body.values ?? []).map(({ workspace }) => ({
           id: workspace?.slug ?? '',
           name: workspace?.name ?? '',
         })),
-        paginationData: { nextPage: findNextPage(body, page) },
+        paginationData: { nextPage: findNextPage(body) },
       };
     },
-    getRepositories: async ({ groupId = '', searchName, page = 1 }) => {
-      const query = { pagelen: perPage, sort: 'name', page, q: toTerm('name', searchName, 'contains') };
+    getRepositories: async ({ groupId = '', searchName, page }) => {
+      const first = { pagelen: perPage, sort: 'name', q: toTerm('name', searchName, 'contains') };
+      const query = toPageQuery(page, first);
       const { body } = await ask('GET /repositories/{workspace}', { path: { workspace: groupId }, query });
       return {
         list: (body.values ?? []).map(({ full_name: fullName = '', mainbranch }) => {
           const [ownerName = '', name = ''] = fullName.split('/');
           return { name, ownerName, defaultBranch: mainbranch?.name ?? '' };
         }),
-        paginationData: { nextPage: findNextPage(body, page) },
+        paginationData: { nextPage: findNextPage(body) },
       };
     },
-    getRepositoryBranches: async ({ page = 1, ...place }) => {
-      const query = { pagelen: perPage, sort: 'name', page };
+    getRepositoryBranches: async ({ page, ...place }) => {
+      const query = toPageQuery(page, { pagelen: perPage, sort: 'name' });
       const { body } = await ask(`GET ${repository}/refs/branches`, { path: toPath(place), query });
       return {
         list: (body.values ?? []).map(({ name = '' }) => ({ name })),
-        paginationData: { nextPage: findNextPage(body, page) },
+        paginationData: { nextPage: findNextPage(body) },
       };
     },
     getRepositoryDirectoryEntries: async ({ directoryPath, searchName, ...place }) => {
@@ -91,14 +100,7 @@ export const createRepositories = ({ ask, target }: CloudApi): Pick<Required<Pro
       });
       return { list: directoriesFirst(found), paginationData: hasMore ? { elementsLimitation: mostEntries } : {} };
     },
-    checkRepositoryFileExists: (file) =>
-      checkFileExists(
-        async () => {
-          const path = await toFilePath(file);
-          return ask(`HEAD ${repository}/src/{commit}/{path}`, { path, query: { format: 'meta' } });
-        },
-        () => ask(`HEAD ${repository}`, { path: toPath(file) }),
-      ),
+    checkRepositoryFileExists,
     getRepositoryFile: async ({ filePath, branchName, commitHash, ...place }) => {
       const latest = { ...place, branchName, pathToLocation: filePath };
       const commitSHA = commitHash ?? (await getRepositoryLocationHeadReference(latest)).commitSHA;
@@ -108,6 +110,13 @@ export const createRepositories = ({ ask, target }: CloudApi): Pick<Required<Pro
     createCommitInRemoteRepository: async ({ filePath, fileTextContent, commitMessage, branchName, ...given }) => {
       const [path, seen] = [toPath(given), given.parentCommitSHA];
       const head = (await findBranch(ask, path, branchName))?.target?.hash;
+      if (given.changeType === 'add' && head) {
+        const { exists } = await checkRepositoryFileExists({ ...given, filePath, commitHash: head });
+        if (exists) {
+          const advice = 'Choose another name, or save again to replace it.';
+          throw createGitError('requestConflictError', `Somebody else has just created ${filePath}. ${advice}`);
+        }
+      }
       await refuseToSaveOver({
         filePath,
         seen,
@@ -117,6 +126,7 @@ export const createRepositories = ({ ask, target }: CloudApi): Pick<Required<Pro
           return Boolean((await ask(`GET ${repository}/commits`, { path, query })).body.values?.length);
         },
       });
+      // Bitbucket writes over any file, but only if this is still the end of the branch.
       const parents = head ?? seen;
       const { headers } = await ask(`POST ${repository}/src`, {
         path,

@@ -75,6 +75,10 @@ type ToldInWords = Record<
     }
   > &
   Record<`GET ${typeof pullRequest}/activity`, { readonly query?: object; readonly answer: CloudPage<CloudActivity> }> &
+  Record<
+    `GET ${typeof pullRequest}/merge/task-status/{task_id}`,
+    { readonly answer: { readonly task_status?: 'PENDING' | 'SUCCESS'; readonly merge_result?: CloudPullRequest } }
+  > &
   Record<`GET ${typeof pullRequest}/commits`, { readonly query?: object; readonly answer: CloudPage<CloudCommit> }> &
   Record<
     `GET ${typeof repository}/commits`,

@@ -46,7 +46,7 @@ export const createRepositories = ({ ask, target }: ServerApi): Pick<Required<Pr
   const getRepositoryDirectoryEntries: ProviderClient['getRepositoryDirectoryEntries'] = async (given) => {
     const { branchName, directoryPath, page = 0, ...place } = given;
     const path = toPath(place);
-    const query = { start: page, limit: perLongPage, at: branchName, blame: true, noContent: true };
+    const query = { start: Number(page), limit: perLongPage, at: branchName, blame: true, noContent: true };
     try {
       const { children } = (
         directoryPath
@@ -69,7 +69,7 @@ export const createRepositories = ({ ask, target }: ServerApi): Pick<Required<Pr
     getRepositoryLocationHeadReference,
     getRepositoryDirectoryEntries,
     getProjects: async ({ searchName, page = 0 }) => {
-      const query = { start: page, limit: perPage, name: searchName || undefined };
+      const query = { start: Number(page), limit: perPage, name: searchName || undefined };
       const { body } = await ask('GET /api/latest/projects', { query });
       return {
         list: (body.values ?? []).map(({ key = '', name = key }) => ({ id: key, name })),
@@ -82,7 +82,7 @@ export const createRepositories = ({ ask, target }: ServerApi): Pick<Required<Pr
           projectkey: groupId,
           name: searchName || undefined,
           archived: 'ACTIVE',
-          start: page,
+          start: Number(page),
           limit: perPage,
         },
       });
@@ -96,7 +96,7 @@ export const createRepositories = ({ ask, target }: ServerApi): Pick<Required<Pr
       };
     },
     getRepositoryBranches: async ({ page = 0, ...place }) => {
-      const query = { start: page, limit: perLongPage, orderBy: 'MODIFICATION' } as const;
+      const query = { start: Number(page), limit: perLongPage, orderBy: 'MODIFICATION' } as const;
       const { body } = await ask(`GET ${repository}/branches`, { path: toPath(place), query });
       return {
         list: (body.values ?? []).map(({ displayId = '' }) => ({ name: displayId })),

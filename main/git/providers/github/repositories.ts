@@ -55,7 +55,7 @@ export const createRepositories = (
           q: [searchName && `${searchName} in:name`, ...owners, 'fork:true'].filter(Boolean).join(' '),
           sort: 'updated',
           per_page: perPage,
-          page,
+          page: Number(page),
         },
       });
       return {
@@ -71,7 +71,7 @@ export const createRepositories = (
       };
     },
     getRepositoryBranches: async ({ page = 1, ...place }) => {
-      const query = { per_page: perPage, page };
+      const query = { per_page: perPage, page: Number(page) };
       const { body, headers } = await rest('GET /repos/{owner}/{repo}/branches', { path: toPath(place), query });
       return {
         list: body.map(({ name }) => ({ name })),

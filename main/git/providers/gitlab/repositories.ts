@@ -54,7 +54,7 @@ export const createRepositories = ({ ask, target }: GitlabApi): Pick<Required<Pr
           order_by: 'name',
           sort: 'asc',
           per_page: perPage,
-          page,
+          page: Number(page),
           search: searchName || undefined,
         },
       });
@@ -68,14 +68,14 @@ export const createRepositories = ({ ask, target }: GitlabApi): Pick<Required<Pr
       };
     },
     getRepositoryBranches: async ({ page = 1, ...place }) => {
-      const query = { per_page: perPage, page };
+      const query = { per_page: perPage, page: Number(page) };
       const { body, headers } = await ask('GET /projects/{id}/repository/branches', { path: toPath(place), query });
       return { list: body.map(({ name }) => ({ name })), paginationData: toPagination(headers) };
     },
     getRepositoryDirectoryEntries: async ({ branchName, directoryPath, page = 1, ...place }) => {
       const { body, headers } = await ask('GET /projects/{id}/repository/tree', {
         path: toPath(place),
-        query: { ref: branchName, path: directoryPath, per_page: perPage, page },
+        query: { ref: branchName, path: directoryPath, per_page: perPage, page: Number(page) },
       });
       return {
         // Submodules are neither.
