@@ -5,7 +5,7 @@ import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import { prepareModelContentForSave } from '../../../formats/modelFile/writeModelFile.ts';
 import { createTestRepository } from '../../../testing/gitRepository.ts';
 import { nameIn, rename, shop, store } from '../../../testing/windowRun.ts';
-import { getComparedRows, getShownFile } from '../../comparing/comparing.ts';
+import { comparedFileChanged, getComparedRows, getShownFile } from '../../comparing/comparing.ts';
 import { pressSideBox } from '../../comparing/decide.ts';
 import { saveDecisions } from '../../comparing/saveDecisions.ts';
 import { openProject } from '../../lifecycle/opening/openModel.ts';
@@ -81,4 +81,31 @@ test('a decision that changed after the commit was refused is the one that is co
   expect(await solved).toBe(true);
   expect(repository.git('show', 'HEAD:shop.json')).toContain('"My shop"');
   expect(repository.git('status', '--short')).toBe('');
+});
+
+test('nothing is written as long as a file is undecided', { timeout: 60_000 }, async () => {
+  using repository = createTestRepository({ files: { 'a.txt': 'a', 'b.txt': 'b' } });
+  repository.git('checkout', '--quiet', '-b', 'other');
+  repository.commit('Other', { 'a.txt': 'other', 'b.txt': 'other' });
+  repository.git('checkout', '--quiet', 'main');
+  repository.commit('Mine', { 'a.txt': 'mine', 'b.txt': 'mine' });
+  await store.dispatch(openLocalRepository(repository.folder));
+  expect(await store.dispatch(mergeBranch('other'))).toBe(false);
+
+  const solved = store.dispatch(resolveConflicts('solveConflicts'));
+  await expect.poll(() => getShownFile(store.getState())).toBeDefined();
+  store.dispatch(comparedFileChanged({ kept: 'right' }));
+  const refused = store.dispatch(saveDecisions);
+  await expect.poll(() => store.getState().dialogs).toHaveLength(2);
+  expect(store.getState().dialogs[1]!.request).toMatchObject({ message: expect.stringContaining('b.txt') });
+  store.getState().dialogs[1]!.answer();
+  expect(await refused).toBe(false);
+  expect(repository.git('status', '--short')).toBe('UU a.txt\nUU b.txt');
+
+  await expect.poll(() => store.getState().comparing.fileIndex).toBe(1);
+  store.dispatch(comparedFileChanged({ kept: 'left' }));
+  expect(await store.dispatch(saveDecisions)).toBe(true);
+  store.getState().dialogs[0]!.answer();
+  expect(await solved).toBe(true);
+  expect(repository.git('grep', '-h', '', 'HEAD')).toBe('other\nmine');
 });

@@ -1,6 +1,9 @@
-import type { ConflictSide, MergeType } from '../../../common/git/records.ts';
+import type { ConflictedModel, ConflictSide, MergeType } from '../../../common/git/records.ts';
+import { shortenList } from '../../../common/shortenList.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { DecidedFile } from '../../comparing/comparedFile.ts';
+import { goToFile } from '../../comparing/runComparison.ts';
+import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
 import { writeModelIntoRepository } from './modelTexts.ts';
 import { runMerging } from './merging.ts';
@@ -48,6 +51,14 @@ export const solveModels = ({ repositoryFolderPath, end }: ModelsToSolve): Thunk
     let isSolved = false;
     const save = (files: readonly DecidedFile[]): Thunk<Promise<boolean>> =>
       async function saveSolvedAction(run) {
+        const now = await run(runOnRepository(() => host.main.request('git:retrieveConflictedModels', request)));
+        const undecided = now && findUndecided({ before: filesForReview, now, decided: files });
+        if (!undecided) return false;
+        if (undecided.length > 0) {
+          await run(askToDecide(undecided));
+          await run(goToFile(filesForReview.findIndex(({ filePath }) => filePath === undecided[0])));
+          return false;
+        }
         isSolved = await run(end(writeSolved(files, repositoryFolderPath)));
         return isSolved;
       };
@@ -62,11 +73,40 @@ export const solveModels = ({ repositoryFolderPath, end }: ModelsToSolve): Thunk
     return isSolved;
   };
 
+interface Decided {
+  readonly before: readonly ConflictedModel[];
+  readonly now: readonly ConflictedModel[];
+  readonly decided: readonly DecidedFile[];
+}
+
+/** Files in conflict about which the person has said nothing, neither here nor with another program. */
+const findUndecided = ({ before, now, decided }: Decided): readonly string[] => {
+  const done = new Set(decided.filter(({ merged, kept }) => merged || kept).map(({ name }) => name));
+  const marks = new Map(now.map(({ filePath, conflictsNumber }) => [filePath, conflictsNumber]));
+  return before
+    .filter(({ filePath, conflictsNumber = 0 }) => {
+      const isSolvedElsewhere = !marks.has(filePath) || (conflictsNumber > 0 && marks.get(filePath) === 0);
+      return !done.has(filePath) && !isSolvedElsewhere;
+    })
+    .map(({ filePath }) => filePath);
+};
+
+/** Nothing is written before all is decided: whoever gives up in between finds each file as it was. */
+const askToDecide = (filePaths: readonly string[]): Thunk<Promise<unknown>> =>
+  showMessageBox({
+    type: 'warning',
+    title: getText(undefined, 'GIT_CONTEXT_SOLVE_CONFLICTS_SCREEN___TITLE'),
+    message: [
+      getText(undefined, 'GIT_ERROR_HAVE_CONFLICTS_TO_RESOLVE', { n: filePaths.length }),
+      ...shortenList(filePaths),
+    ].join('\n'),
+    buttons: { close: getText(undefined, 'MODAL_WINDOW___CLOSE') },
+  });
+
 const sides = { left: 'keepLocalChanges', right: 'keepIncomingChanges' } as const satisfies Readonly<
   Record<string, ConflictSide>
 >;
 
-/** What the person hasn't looked at keeps its conflicts, and is asked for. */
 const writeSolved = (files: readonly DecidedFile[], repositoryFolderPath?: string): Thunk<Promise<void>> =>
   async function writeSolvedAction(dispatch, getState, { host: { main } }) {
     const repository = getRepositoryRequest(getState(), repositoryFolderPath);
