@@ -2,7 +2,7 @@ import type { Container } from '../../../../model/container.ts';
 import { type Delta, sortChanges, type Versions } from '../../../delta/delta.ts';
 import { describeSchema } from '../describeTable.ts';
 import { isActive } from '../lists.ts';
-import type { Change, DdlProvider, ObjectStatement, Schema } from '../provider.ts';
+import type { Change, DdlJob, DdlProvider, ObjectStatement, Schema } from '../provider.ts';
 import { createSchemaDdl } from '../statements.ts';
 import { sortByNames } from '../order.ts';
 import type { Jobs } from './alterScript.ts';
@@ -12,8 +12,8 @@ export interface SchemaChanges {
   readonly deleted: readonly Step[];
   /** Schemas that are gone, and whose tables have moved elsewhere by then, or no longer need their types. */
   readonly left: readonly Step[];
-  readonly added: readonly Step[];
-  readonly modified: readonly Step[];
+  /** New ones, new names, and all else in them that needs no tables. */
+  readonly changed: readonly Step[];
   /** Routines that read tables. */
   readonly routines: readonly Step[];
 }
@@ -27,11 +27,14 @@ export const changeSchemas = (
   const { provider } = present;
   const { added, deleted, modified } = sortChanges(containers);
   const gone = deleted.map((container) => {
-    const described = describeSchema(old, container.id);
+    const names = { old: describeSchema(old, container.id), new: describeSchema(standing, container.id) };
+    const isInTheWay = names.old.name !== names.new.name;
+    const described = names.new;
     const schema = provider.hydrateDropDatabase(described);
     const objects = provider.createSchemaObjects(described).map(dropObject);
     return {
-      content: empty(container),
+      makeWay: isInTheWay ? at(described, provider.alterDatabase(provider.hydrateAlterDatabase(names))) : [],
+      content: isInTheWay ? 'is emptied later' : empty(container),
       drop: [...at(described, objects), ...(schema ? at(schema, provider.dropDatabase(schema)) : [])],
     };
   });
@@ -55,31 +58,43 @@ export const changeSchemas = (
   return {
     deleted: gone.flatMap(({ content, drop }) => (content === 'is emptied later' ? [] : [...content, ...drop])),
     left: gone.flatMap(({ content, drop }) => (content === 'is emptied later' ? drop : [])),
-    added: created.flatMap((schema) =>
-      at(schema, [{ statement: createSchemaDdl(present, schema), isActivated: true }]),
-    ),
-    modified: [
-      ...renameInOrder(changed).flatMap((pair) =>
-        at(pair.new, provider.alterDatabase(provider.hydrateAlterDatabase(pair))),
-      ),
+    changed: [
+      ...gone.flatMap(({ makeWay }) => makeWay),
+      ...placeInOrder(present, [...created.map((schema) => ({ new: schema })), ...changed]),
       ...objects.filter(({ needsTables }) => !needsTables),
     ],
     routines: objects.filter(({ needsTables }) => needsTables),
   };
 };
 
-/** Each change of a schema, behind those that free the name it is to have. */
-const renameInOrder = (pairs: readonly Versions<Schema>[]): readonly Versions<Schema>[] => {
+interface SchemaPair {
+  /** Nothing for one that is new. */
+  readonly old?: Schema | undefined;
+  readonly new: Schema;
+}
+
+/** Each new or changed schema, behind those that free the name it is to have. */
+const placeInOrder = (job: DdlJob, pairs: readonly SchemaPair[]): readonly Step[] => {
+  const { provider } = job;
   const nameFully = ({ databaseName, name }: Schema): string => JSON.stringify([databaseName, name]).toLowerCase();
-  const renamings = sortByNames(pairs, (pair) => ({ old: nameFully(pair.old), new: nameFully(pair.new) }), []).map(
-    ({ item, interimName }) => ({
-      ...item,
-      interim: interimName === undefined ? undefined : { ...item.old, name: interimName },
-    }),
-  );
+  const getNames = ({ old, new: schema }: SchemaPair) => ({
+    ...(old && { old: nameFully(old) }),
+    new: nameFully(schema),
+  });
+  const change = (schemas: Versions<Schema>): readonly Step[] =>
+    at(schemas.new, provider.alterDatabase(provider.hydrateAlterDatabase(schemas)));
+  const renamings = sortByNames(pairs, getNames, []).map(({ item: { old, new: schema }, interimName }) => ({
+    old,
+    interim: old && interimName !== undefined ? { ...old, name: interimName } : undefined,
+    new: schema,
+  }));
   return [
-    ...renamings.flatMap(({ old, interim }) => (interim ? [{ old, new: interim }] : [])),
-    ...renamings.map(({ old, interim, new: schema }) => ({ old: interim ?? old, new: schema })),
+    ...renamings.flatMap(({ old, interim }) => (old && interim ? change({ old, new: interim }) : [])),
+    ...renamings.flatMap(({ old, interim, new: schema }) =>
+      old
+        ? change({ old: interim ?? old, new: schema })
+        : at(schema, [{ statement: createSchemaDdl(job, schema), isActivated: true }]),
+    ),
   ];
 };
 

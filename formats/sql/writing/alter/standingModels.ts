@@ -5,10 +5,11 @@ import { indexById } from '../../../../model/indexById.ts';
 import { mapList } from '../../../../model/lists.ts';
 import type { Model } from '../../../../model/model.ts';
 import { omit, pick } from '../../../../model/objects.ts';
+import { nameOf } from '../describeTable.ts';
 
 /** The old model as the database has it while a script goes on. */
 export interface StandingModels {
-  /** Schemas have their new names, and new ones are there. */
+  /** Schemas have their new names, new ones are there, and those that are to go have given up names that others get. */
   readonly standing: Model;
   /** Tables and columns have them as well: all that still differs is more than a name. */
   readonly renamed: Model;
@@ -17,9 +18,14 @@ export interface StandingModels {
 export const getStandingModels = ({ old, new: present }: Pick<Delta, 'old' | 'new'>): StandingModels => {
   const { buckets = [], collections = [], views = [] } = old;
   const created = (present.buckets ?? []).filter(({ id }) => !indexById(buckets).has(id));
+  const taken = new Set(present.buckets?.map(nameInSmallLetters));
+  const makeWay = (bucket: Container): Container =>
+    !indexById(present.buckets).has(bucket.id) && taken.has(nameInSmallLetters(bucket))
+      ? { ...omit(bucket, ['code']), name: `deleted_${nameOf(bucket)}` }
+      : bucket;
   const standing = {
     ...old,
-    buckets: [...buckets.map((bucket) => renameLike<Container>(bucket, present.buckets)), ...created],
+    buckets: [...buckets.map((bucket) => renameLike(makeWay(bucket), present.buckets)), ...created],
   };
   const entities = [present.collections, present.views].flatMap((list): readonly TreeItem[] => list ?? []);
   const renameWhole = <Item extends TreeItem>(item: Item): Item => {
@@ -32,6 +38,8 @@ export const getStandingModels = ({ old, new: present }: Pick<Delta, 'old' | 'ne
     renamed: { ...standing, collections: mapList(collections, renameWhole), views: mapList(views, renameWhole) },
   };
 };
+
+const nameInSmallLetters = (bucket: Container): string => nameOf(bucket).toLowerCase();
 
 const nameKeywords = ['name', 'code', 'collectionName'];
 

@@ -106,13 +106,18 @@ const dropTable = (table: Table): readonly Change[] => {
   return changesOf([table], inBatches(statements), { losesData: true });
 };
 
+/** To move and to rename are two steps. Either schema may have a table of the name that it has between them. */
 const alterTable = ({ old, new: table }: Versions<Table>): readonly Change[] => {
   const [from, to] = [old, table].map(({ schema }) => quote(schema.name || defaultSchemaName));
   const texts = { old: textOrEmpty(old.properties.description), new: textOrEmpty(table.properties.description) };
-  const moved = standard.getFullName({ name: old.name, schema: table.schema });
+  const isRenamed = old.name !== table.name;
+  const name = from !== to && isRenamed ? `moving_${table.name}` : old.name;
+  const rename = (object: Pick<Table, 'name' | 'schema'>, newName: string): string =>
+    `EXEC sp_rename ${[standard.getFullName(object), newName].map(quoteText).join(', ')}`;
   const statements = [
-    when(from !== to, `ALTER SCHEMA ${to} TRANSFER ${from}.${quote(old.name)}`),
-    when(old.name !== table.name, `EXEC sp_rename ${[moved, table.name].map(quoteText).join(', ')}`),
+    when(name !== old.name, rename(old, name)),
+    when(from !== to, `ALTER SCHEMA ${to} TRANSFER ${from}.${quote(name)}`),
+    when(isRenamed, rename({ name, schema: table.schema }, table.name)),
     when(differ(texts), changeDescription(texts, table.schema, ['TABLE', table.name])),
   ];
   return changesOf([table], inBatches(statements));
