@@ -21,7 +21,7 @@ test.each(dialects)(
   async (format) => {
     const database = await startDatabase(format);
     for (const seed of seeds) {
-      const old = createModel(seed, format);
+      const old = createModel(seed);
       const present = changeModel(old, seed, format);
       const [script, whole] = [
         await writeAlter(old, present, { format, matching: 'id' }),
@@ -44,7 +44,7 @@ type Pick = ReturnType<typeof createPicker>;
 /** The same few names for everything, so that they are always somebody else's. */
 const names = [...'abcdefgh'];
 
-const createModel = (seed: number, format: Dialect): Model => {
+const createModel = (seed: number): Model => {
   const pick = createPicker(seed);
   const buckets = ['s1', 's2', 's3'].map((id): Container => ({ id, name: '' }));
   const collections = ['t1', 't2', 't3', 't4'].map((id) => createEntity(id, pick(buckets).id, pick));
