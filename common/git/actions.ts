@@ -1,6 +1,6 @@
 import type { RequestOf } from '../messages/channels.ts';
 import type { ActionChannels, TagChannels } from './channels.ts';
-import type { GitStepLabel } from './records.ts';
+import type { GitStepLabel, StoppedOperation } from './records.ts';
 import { splitRemoteBranch } from './remoteAddress.ts';
 
 /** A command line, for the main process to run and for a person to read: `printCommand`. */
@@ -22,10 +22,10 @@ type Words<Name extends keyof (ActionChannels & TagChannels)> = Omit<RequestOf<N
 
 /** The steps of each operation, in their order. The first that fails ends it. */
 export const gitActions = {
-  commitFiles: ({ filePaths, commitMessage, isMergeCommit }: Words<'git:commitFiles'>) => [
+  commitFiles: ({ filePaths, commitMessage, isMergeCommit, stoppedOperation }: Words<'git:commitFiles'> & Stopped) => [
     step('ADD', withPaths(['add'], filePaths)),
     isMergeCommit
-      ? step('COMMIT', { args: ['merge', '--continue'] })
+      ? step('COMMIT', { args: [stoppedOperation ?? 'merge', '--continue'] })
       : // Otherwise files that another program has staged would go along.
         step('COMMIT', withPaths(['commit', '--only', `--message=${commitMessage}`], filePaths)),
   ],
@@ -107,6 +107,11 @@ interface InRemote {
 
 interface RemoteBranch extends InRemote {
   readonly name: string;
+}
+
+interface Stopped {
+  /** What ends with the commit, where that isn't a merge. */
+  readonly stoppedOperation?: StoppedOperation | null;
 }
 
 interface StashReference {

@@ -140,12 +140,12 @@ export interface RepositoryChannels {
     request: WithRemote & { readonly sourceBranch: string; readonly targetBranch: string },
   ) => boolean;
 
-  /** Replaces a remote of that name, and fetches it. */
   /** Whether a pull request of the one to the other would change any file: the first half of `checkIfPRCanBeCreated`. */
   'git:isDiffForMerge': (
     request: InRepository & { readonly baseBranch: string; readonly headBranch: string },
   ) => boolean;
 
+  /** Replaces a remote of that name, and fetches it. */
   'git:addNewRemote': (request: WithRemote & { readonly remoteName: string; readonly remoteUrl: string }) => Remotes;
   'git:removeRemote': (request: InRepository & { readonly remoteName: string }) => Remotes;
   'git:getRemoteBranches': (request: WithRemote & { readonly remoteName: string }) => {
@@ -255,7 +255,7 @@ export interface ActionChannels {
       readonly commitMessage: string;
       /** What the commit has of some of the files. Whatever else has changed in them stays in the folder. */
       readonly versions?: readonly FileVersion[] | undefined;
-      /** Ends the merge that is in progress; git then has the message. */
+      /** Ends the merge, or whatever else is stopped; git then has the message. */
       readonly isMergeCommit?: boolean | undefined;
     },
   ) => ChainAnswer & { readonly committedFiles?: readonly RepositoryFile[] };

@@ -28,9 +28,13 @@ export interface RepositoryStatus {
   readonly commitsToPull: number;
   readonly commitsToPush: number;
   readonly mergeConflicts: readonly RepositoryFile[];
-  /** Also while a merge without conflicts waits for its commit. */
+  /** Also while a merge without conflicts waits for its commit, and while any other operation is stopped. */
   readonly isMergeInProgress: boolean;
+  readonly stoppedOperation: StoppedOperation | null;
 }
+
+/** What git has begun and waits to go on with, by the name of its command. "am" applies patches that came by mail. */
+export type StoppedOperation = 'merge' | 'rebase' | 'cherry-pick' | 'revert' | 'am';
 
 export interface LocalBranch {
   readonly name: string;

@@ -1,4 +1,4 @@
-import { lstat, readdir } from 'node:fs/promises';
+import { lstat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { gitActions, type GitCommand, type GitStep } from '../../common/git/actions.ts';
 import type { ActionChannels, FileVersion, TagChannels } from '../../common/git/channels.ts';
@@ -8,11 +8,17 @@ import { splitRemoteBranch } from '../../common/git/remoteAddress.ts';
 import type { RequestOf } from '../../common/messages/channels.ts';
 import { createTemporaryFolder } from '../files/temporaryFolder.ts';
 import { performActionChain, performSteps, runStep } from './actionChain.ts';
-import { findReferences, getBranches } from './branches.ts';
-import { checkNothingIsLeftBehind } from './checkoutBranch.ts';
+import { findReferences, getBranches, nameForMerge } from './branches.ts';
+import {
+  checkIgnoredFilesStay,
+  checkNothingIsLeftBehind,
+  checkNothingIsStopped,
+  checkOnlyNamedFilesGo,
+} from './preventLoss.ts';
 import { getDefaultRemoteName, getRemotes } from './remotes.ts';
+import { continueOperation } from './continueOperation.ts';
 import { orNothing, runCommand, splitAtNul, type Repository, type RunOptions } from './repository.ts';
-import { findStash } from './stashes.ts';
+import { findStashReference } from './stashes.ts';
 import { getStatus } from './status.ts';
 
 /** What a request says beside its repository. */
@@ -27,6 +33,9 @@ export const commitFiles = (repository: Repository, words: Words<'git:commitFile
     : performSteps(repository, gitActions.commitFiles(words), {
         GIT_CONTEXT_ACTIONS_COMMANDS_ADD: async (step) =>
           runStep(repository, await withoutStagedDeletions(repository, step)),
+        ...(words.isMergeCommit && {
+          GIT_CONTEXT_ACTIONS_COMMANDS_COMMIT: () => continueOperation(repository),
+        }),
       });
 
 /** Made on a stage of its own: the files in the folder stay as they are. */
@@ -94,9 +103,12 @@ export const pullCommits = async (repository: Repository, words: Words<'git:pull
   const isNewFolder = Boolean(subtreeFolderPath) && !(await isCommitted(repository, subtreeFolderPath));
   return performSteps(repository, gitActions.pullCommits({ ...words, remoteNames, isNewFolder }), {
     GIT_CONTEXT_ACTIONS_COMMANDS_MERGE: async (step) => {
-      const isThere = !sourceBranch || (await findReferences(repository, sourceBranch)).length > 0;
-      if (isThere) return runMerge(repository, step);
-      return { error: { code: 'remoteBrachNotExist', message: 'Remote branch does not exist.' } };
+      if (!sourceBranch) return 'empty';
+      const references = await findReferences(repository, sourceBranch);
+      const reference = references.find((found) => found.startsWith('refs/remotes/')) ?? references[0];
+      if (!reference) return { error: { code: 'remoteBrachNotExist', message: 'Remote branch does not exist.' } };
+      if (!subtreeFolderPath) await checkIgnoredFilesStay(repository, reference);
+      return mergeReference(repository, { step, name: sourceBranch, reference });
     },
   });
 };
@@ -106,14 +118,29 @@ const isCommitted = async ({ git }: Repository, path = ''): Promise<boolean> =>
 
 export const mergeBranch = async (
   repository: Repository,
-  { sourceBranch }: Words<'git:mergeBranch'>,
+  { sourceBranch: name }: Words<'git:mergeBranch'>,
 ): Promise<ChainAnswer> => {
-  // Git would take a tag that has the name of the branch.
-  const [branch, other] = await findReferences(repository, sourceBranch);
-  const steps = gitActions.mergeBranch({ sourceBranch: branch && other ? branch : sourceBranch });
-  return performSteps(repository, steps, {
-    GIT_CONTEXT_ACTIONS_COMMANDS_MERGE_CHANGES: (step) => runMerge(repository, step),
+  const [reference = name] = await findReferences(repository, name);
+  return performSteps(repository, gitActions.mergeBranch({ sourceBranch: name }), {
+    GIT_CONTEXT_ACTIONS_COMMANDS_MERGE_CHANGES: async (step) => {
+      await checkIgnoredFilesStay(repository, reference);
+      return mergeReference(repository, { step, name, reference });
+    },
   });
+};
+
+interface NamedMerge {
+  readonly step: GitStep;
+  /** What the commands of the step call it. */
+  readonly name: string;
+  readonly reference: string;
+}
+
+const mergeReference = async (repository: Repository, { step, name, reference }: NamedMerge) => {
+  await checkNothingIsStopped(repository);
+  const meant = await nameForMerge(repository, reference);
+  const commands = step.commands.map(({ args }) => ({ args: args.map((word) => (word === name ? meant : word)) }));
+  return runMerge(repository, { ...step, commands });
 };
 
 /** Conflicts stay in the files, for the person to solve. */
@@ -150,31 +177,9 @@ export const discardChanges = async (
   repository: Repository,
   words: Words<'git:discardChanges'>,
 ): Promise<ChainAnswer> => {
-  await checkNoFolderIsReplaced(repository, words);
+  await checkOnlyNamedFilesGo(repository, words);
   return performSteps(repository, gitActions.discardChanges(words));
 };
-
-/** Where a deleted file has made room for a folder, git would remove that with all that it holds. */
-const checkNoFolderIsReplaced = async (
-  { folder, git }: Repository,
-  { addedFilePaths = [], modifedFilePaths = [] }: Words<'git:discardChanges'>,
-): Promise<void> => {
-  const listed = new Set(addedFilePaths.map((path) => join(folder, path)));
-  const areFolders = await Promise.all(modifedFilePaths.map((path) => isFolder(join(folder, path))));
-  for (const path of modifedFilePaths.filter((_, index) => areFolders[index])) {
-    // A repository inside of this one is a folder in both.
-    if ((await orNothing(git(['cat-file', '-t', `HEAD:${path}`]))) !== 'blob') continue;
-    const entries = await readdir(join(folder, path), { recursive: true, withFileTypes: true });
-    if (entries.every((entry) => entry.isDirectory() || listed.has(join(entry.parentPath, entry.name)))) continue;
-    throw new Error(`"${path}" is a folder now, and files in it would be lost. Please move or discard them first.`);
-  }
-};
-
-const isFolder = (path: string): Promise<boolean> =>
-  lstat(path).then(
-    (entry) => entry.isDirectory(),
-    () => false,
-  );
 
 export const stashFiles = (repository: Repository, words: Words<'git:stashFiles'>): Promise<ChainAnswer> =>
   performSteps(repository, gitActions.stashFiles(words), {
@@ -205,7 +210,7 @@ export const applyStash = async (
   repository: Repository,
   { stash, shouldPopStash }: Words<'git:applyStash'>,
 ): Promise<ChainAnswer> => {
-  const { ref } = await findStash(repository, stash);
+  const ref = await findStashReference(repository, stash);
   const apply = async (step: GitStep) => {
     try {
       return await runStep(repository, step);
@@ -221,7 +226,7 @@ export const applyStash = async (
 };
 
 export const dropStash = async (repository: Repository, { stash }: Words<'git:dropStash'>): Promise<ChainAnswer> => {
-  const { ref } = await findStash(repository, stash);
+  const ref = await findStashReference(repository, stash);
   return performSteps(repository, gitActions.dropStash({ ref }));
 };
 
@@ -258,6 +263,7 @@ export const checkoutBranchFromTag = async (
   repository: Repository,
   words: Words<'git:checkoutBranchFromTag'>,
 ): Promise<ChainAnswer> => {
+  await checkNothingIsStopped(repository);
   await checkNothingIsLeftBehind(repository);
   return performSteps(repository, gitActions.checkoutBranchFromTag(words));
 };

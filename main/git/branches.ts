@@ -1,5 +1,5 @@
 import type { LocalBranch } from '../../common/git/records.ts';
-import type { Repository } from './repository.ts';
+import { orNothing, type Repository } from './repository.ts';
 
 interface Branches {
   readonly localBranches: readonly LocalBranch[];
@@ -7,26 +7,34 @@ interface Branches {
 }
 
 export const getBranches = async ({ git }: Repository): Promise<Branches> => {
-  const format = '--format=%(refname:lstrip=1)%00%(upstream:lstrip=2)%00%(symref)';
+  const format = '--format=%(refname)%00%(upstream)%00%(symref)';
   const output = await git(['for-each-ref', format, 'refs/heads', 'refs/remotes']);
   const references = output.split('\n').map((line) => line.split('\0'));
+  const known = new Set(references.map(([name]) => name));
   const below = (folder: string) =>
-    references.flatMap(([name = '', upstream, pointsTo]) =>
-      name.startsWith(folder) && !pointsTo ? [{ name: name.slice(folder.length), upstream }] : [],
+    references.flatMap(([name = '', upstream = '', pointsTo]) =>
+      name.startsWith(folder) && !pointsTo
+        ? // A branch may follow one that was removed from its remote.
+          [{ name: name.slice(folder.length), upstream: known.has(upstream) ? toShortName(upstream) : undefined }]
+        : [],
     );
   return {
-    localBranches: below('heads/').flatMap(({ name, upstream }) =>
+    localBranches: below('refs/heads/').flatMap(({ name, upstream }) =>
       isTemporaryBranch(name) ? [] : [{ name, ...(upstream && { upstream }) }],
     ),
-    remoteBranches: below('remotes/').map(({ name }) => name),
+    remoteBranches: below('refs/remotes/').map(({ name }) => name),
   };
 };
+
+/** "refs/remotes/origin/main" is "origin/main". Git's own short names are longer where a tag has the same one. */
+export const toShortName = (reference: string): string => reference.replace(/^refs\/(heads|remotes|tags)\//, '');
 
 /** In which the source branch of a pull request is being updated. */
 const isTemporaryBranch = (name: string): boolean => /^tmp-\d{14}$/i.test(name);
 
 /** Of branches and tags with this name, branches first. */
 export const findReferences = async ({ git }: Repository, name: string): Promise<readonly string[]> => {
+  if (name.startsWith('refs/')) return [name];
   const references = ['heads', 'remotes', 'tags'].map((kind) => `refs/${kind}/${name}`);
   // It also lists what is below a name.
   const found = (await git(['for-each-ref', '--format=%(refname)', ...references])).split('\n');
@@ -35,4 +43,15 @@ export const findReferences = async ({ git }: Repository, name: string): Promise
 
 /** Git itself would take a tag that has the name of a branch. A hash, "HEAD" and "main~1" stay as they are. */
 export const toRevision = async (repository: Repository, name: string): Promise<string> =>
-  (await findReferences(repository, name))[0] ?? name;
+  name === 'HEAD' ? name : ((await findReferences(repository, name))[0] ?? name);
+
+/**
+ * What a merge is told to bring this branch or tag: its name, which the message of the commit then has, unless git
+ * would take that for something else: a tag of the same name, or its own "HEAD" and "stash".
+ */
+export const nameForMerge = async ({ git }: Repository, reference: string): Promise<string> => {
+  const name = toShortName(reference);
+  return (await orNothing(git(['rev-parse', '--verify', '--symbolic-full-name', name]))) === reference
+    ? name
+    : reference;
+};

@@ -3,9 +3,9 @@ import type { Comparison, FileVersions, GitFileStatus, RepositoryFile } from '..
 import { toRevision } from './branches.ts';
 import { mapTexts, readText, workTree, type Source } from './fileTexts.ts';
 import { markModelsByContent } from './modelDetection.ts';
-import { findConflictStages } from './rebase.ts';
 import { orNothing, splitAtNul, type Repository } from './repository.ts';
 import { getWorkTreeFiles } from './status.ts';
+import { findConflictStages } from './stoppedOperation.ts';
 
 /** Of each side, the sources in which a file may be. */
 interface Sides {

@@ -1,22 +1,22 @@
-import { gitActions } from '../../common/git/actions.ts';
-import { createGitError, type GitErrorCode } from '../../common/git/errorCodes.ts';
+import { createGitError, hasGitErrorCode, type GitErrorCode } from '../../common/git/errorCodes.ts';
 import type { ChainAnswer, ConflictedModel, ConflictSide, MergeType } from '../../common/git/records.ts';
 import { assertNever } from '../../common/assertNever.ts';
-import { performActionChain, runStep, type ChainStep } from './actionChain.ts';
+import { performActionChain, type ChainStep } from './actionChain.ts';
 import { getCommitInfo } from './commits.ts';
 import { getDifferentFiles } from './comparisons.ts';
 import { countConflicts } from './conflictMarks.ts';
-import { mapTexts, workTree, type Source } from './fileTexts.ts';
-import { findConflictStages, isRebasing } from './rebase.ts';
-import { orNothing, runCommand, splitAtNul, type Repository } from './repository.ts';
-import { getStatus, mergeHeadExists } from './status.ts';
+import { continueOperation } from './continueOperation.ts';
+import { runCommand, splitAtNul, type Repository } from './repository.ts';
+import { getStatus } from './status.ts';
+import { findConflictStages, findStoppedOperation } from './stoppedOperation.ts';
+import { undoOperation } from './undoOperation.ts';
 
 export const retrieveConflictedModels = async (
   repository: Repository,
   unresolvableConflicts: readonly string[] = [],
 ): Promise<readonly ConflictedModel[]> => {
   const files = await getDifferentFiles(repository, { compareType: 'conflicts' });
-  const commits = (await mergeHeadExists(repository)) && {
+  const commits = (await findStoppedOperation(repository)) === 'merge' && {
     head: await getCommitInfo(repository, 'HEAD'),
     mergeHead: await getCommitInfo(repository, 'MERGE_HEAD'),
   };
@@ -59,7 +59,7 @@ export const applySide = async (
 
 /** The index has no sides of a file that was solved before, but the commits that are merged still do. */
 const applyMergedSide: typeof applySide = async (repository, { filePaths, side }) => {
-  if (filePaths.length === 0 || !(await mergeHeadExists(repository))) return;
+  if (filePaths.length === 0 || (await findStoppedOperation(repository)) !== 'merge') return;
   const commit = side === 'keepIncomingChanges' ? 'MERGE_HEAD' : 'HEAD';
   const there = new Set(splitAtNul(await repository.git(['ls-tree', '-r', '--name-only', '-z', commit])));
   const [kept, removed] = [true, false].map((isThere) => filePaths.filter((path) => there.has(path) === isThere));
@@ -74,16 +74,16 @@ interface Resolution {
   readonly stash?: string | undefined;
 }
 
-/** Applying a stash leaves conflicts without a merge. Then there is nothing to commit in the end. */
+/** Applying a stash leaves conflicts with nothing to commit in the end. */
 export const resolveConflicts = async (
   repository: Repository,
   { mergeType, stash }: Resolution,
 ): Promise<ChainAnswer> => {
-  const [{ mergeConflicts }, isMerge] = await Promise.all([getStatus(repository), mergeHeadExists(repository)]);
+  const { mergeConflicts, stoppedOperation } = await getStatus(repository);
   const filePaths = mergeConflicts.map(({ filePath }) => filePath);
   const stage = (run: ChainStep['run']): ChainStep => ({ label: 'GIT_CONTEXT_ACTIONS_COMMANDS_ADD', run });
   const commit = (code: GitErrorCode): readonly ChainStep[] =>
-    isMerge ? [{ label: 'GIT_CONTEXT_ACTIONS_COMMANDS_COMMIT', run: () => concludeMerge(repository, code) }] : [];
+    stoppedOperation ? [{ label: 'GIT_CONTEXT_ACTIONS_COMMANDS_COMMIT', run: () => conclude(repository, code) }] : [];
 
   switch (mergeType) {
     case 'markAsResolved':
@@ -99,7 +99,7 @@ export const resolveConflicts = async (
       ]);
     case 'undoOperation':
       return performActionChain(repository.folder, [
-        { label: 'GIT_CONTEXT_ACTIONS_COMMANDS_RESET_HARD', run: () => undo(repository, stash) },
+        { label: 'GIT_CONTEXT_ACTIONS_COMMANDS_RESET_HARD', run: () => undoOperation(repository, stash) },
       ]);
     default:
       return assertNever(mergeType);
@@ -117,66 +117,7 @@ const stageResolved = async (repository: Repository, filePaths: readonly string[
   await runCommand(repository, { args: ['add'], paths: filePaths });
 };
 
-const concludeMerge = async ({ git }: Repository, code: GitErrorCode): Promise<void> => {
-  await git(['merge', '--continue']).catch((error: Error) => {
-    throw createGitError(code, error.message);
+const conclude = (repository: Repository, code: GitErrorCode): Promise<void> =>
+  continueOperation(repository).catch((error: Error) => {
+    throw hasGitErrorCode(error, 'mergeConflictsPresent') ? error : createGitError(code, error.message);
   });
-};
-
-/** What git has stopped in, by the reference that it leaves there. */
-const stoppedCommands = {
-  MERGE_HEAD: 'merge',
-  CHERRY_PICK_HEAD: 'cherry-pick',
-  REVERT_HEAD: 'revert',
-} as const;
-
-/** What was changed beside the conflicts stays. */
-const undo = async (repository: Repository, stash: string | undefined): Promise<void> => {
-  if (await isRebasing(repository)) return void (await repository.git(['rebase', '--abort']));
-  await unstageOwnFiles(repository);
-  for (const [head, command] of Object.entries(stoppedCommands)) {
-    const isStopped = (await orNothing(repository.git(['rev-parse', '--quiet', '--verify', head]))) !== undefined;
-    if (isStopped) return void (await repository.git([command, '--abort']));
-  }
-  await restoreCommitted(repository, stash);
-  if (stash) await removeRestoredFiles(repository, stash);
-};
-
-const listChanges = async ({ git }: Repository, ...range: readonly string[]): Promise<readonly string[]> =>
-  splitAtNul(await git(['diff', '--name-only', '--no-renames', '-z', ...range]));
-
-/** Ending a merge takes back all that is staged: also a new model, if a commit of it was refused. */
-const unstageOwnFiles = async (repository: Repository): Promise<void> => {
-  // What git has made of the two sides by itself.
-  const merged = await orNothing(repository.git(['rev-parse', '--quiet', '--verify', 'AUTO_MERGE']));
-  if (!merged) return;
-  const brought = new Set(await listChanges(repository, 'HEAD', merged));
-  const paths = (await listChanges(repository, '--cached', merged)).filter((path) => !brought.has(path));
-  if (paths.length > 0) await runCommand(repository, { args: ['reset', '--quiet'], paths });
-};
-
-/** Only what the stash has brought: "git reset --merge" would also take back what was staged before. */
-const restoreCommitted = async (repository: Repository, stash: string | undefined): Promise<void> => {
-  const stashed = new Set(stash ? await listChanges(repository, `${stash}^1`, stash) : []);
-  const edited = new Set(await listChanges(repository));
-  const staged = await listChanges(repository, '--cached');
-  const brought = staged.filter((path) => stashed.has(path) && !edited.has(path));
-  const paths = [...new Set(await listChanges(repository, '--diff-filter=U')), ...brought];
-
-  const committed = new Set(splitAtNul(await repository.git(['ls-tree', '-r', '--name-only', '-z', 'HEAD'])));
-  const steps = gitActions.discardChanges({
-    addedFilePaths: paths.filter((path) => !committed.has(path)),
-    modifedFilePaths: paths.filter((path) => committed.has(path)),
-  });
-  for (const step of steps) await runStep(repository, step);
-};
-
-/** Files that were new when they were stashed would be in the way when the stash is applied again. */
-const removeRestoredFiles = async (repository: Repository, stash: string): Promise<void> => {
-  const kept = await orNothing(repository.git(['ls-tree', '-r', '--name-only', '-z', `${stash}^3`]));
-  const filePaths = splitAtNul(kept ?? '');
-  const read = (source: Source) => mapTexts(repository, { sources: [source], filePaths, map: (text) => text });
-  const [stashed, now] = await Promise.all([read(`${stash}^3`), read(workTree)]);
-  const paths = filePaths.filter((path) => now.get(path) === stashed.get(path));
-  if (paths.length > 0) await runCommand(repository, { args: ['clean', '--force', '-d'], paths });
-};

@@ -4,6 +4,7 @@ import { createGitError } from '../../common/git/errorCodes.ts';
 import type { EntrySyncStatus } from '../../common/git/records.ts';
 import { getDefaultRemote } from '../../common/git/remoteAddress.ts';
 import type { AnswerOf } from '../../common/messages/channels.ts';
+import { toShortName } from './branches.ts';
 import { fetchRemotes, getRemotes } from './remotes.ts';
 import { openRepository, orNothing, type Repository } from './repository.ts';
 
@@ -65,8 +66,8 @@ export const getRecentFilesVersionedGit = async (
 
 export const getCurrentHeadReference = async (folder: string): Promise<AnswerOf<'git:getCurrentHeadReference'>> => {
   const { git } = openRepository(folder);
-  const branchName = await orNothing(git(['symbolic-ref', '--quiet', '--short', 'HEAD']));
-  if (branchName !== undefined) return { branchName, detachedState: null };
+  const branch = await orNothing(git(['symbolic-ref', '--quiet', 'HEAD']));
+  if (branch !== undefined) return { branchName: toShortName(branch), detachedState: null };
   return { branchName: '', detachedState: { latestCommitHash: (await git(['rev-parse', 'HEAD'])).trim() } };
 };
 

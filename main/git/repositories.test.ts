@@ -155,19 +155,6 @@ test('discarding a new file leaves one alone that its name would match as a patt
   expect(existsSync(join(shop.folder, 'a1.json'))).toBe(true);
 });
 
-test('a deleted file comes back only where no folder with other files has its name', async () => {
-  using shop = createTestRepository({ files: { shop: '1' } });
-  rmSync(join(shop.folder, 'shop'));
-  shop.write({ 'shop/a.json': 'new', 'shop/eu/b.json': 'new' });
-  const discard = (...addedFilePaths: readonly string[]) =>
-    request('git:discardChanges', { repositoryFolderPath: shop.folder, addedFilePaths, modifedFilePaths: ['shop'] });
-  await expect(discard('shop/a.json')).rejects.toThrow('"shop" is a folder now');
-  expect([read(shop, 'shop/a.json'), read(shop, 'shop/eu/b.json')]).toEqual(['new', 'new']);
-
-  expect((await discard('shop/a.json', 'shop/eu/b.json')).error).toBeUndefined();
-  expect(read(shop, 'shop')).toBe('1');
-});
-
 test('a stash of some files holds only those, and after conflicts it can be undone and applied again', async () => {
   using shop = createTestRepository({ files: { 'shop.json': '1', 'staged.json': '1' } });
   shop.write({ 'shop.json': 'stashed', 'new.json': 'new', 'staged.json': '2' });
@@ -237,95 +224,6 @@ test('who solves a conflict once more gets the side that was chosen last, and lo
   expect(shop.git('status', '--short')).toBe('M  both.txt\nD  gone.txt');
 });
 
-test('what was committed on no branch is not left behind', async () => {
-  using shop = createTestRepository({ files: { 'shop.json': '1' } });
-  const checkOut = (branchName: string, createBranch = false) =>
-    request('git:checkoutBranch', { repositoryFolderPath: shop.folder, branchName, createBranch });
-  shop.git('checkout', '--quiet', '--detach');
-  await checkOut('main');
-  shop.git('checkout', '--quiet', '--detach');
-  const hash = shop.commit('On no branch', { 'shop.json': '2' });
-  await expect(checkOut('main')).rejects.toThrow('Please create a branch');
-  await checkOut('kept', true);
-  await checkOut('main');
-  expect(shop.git('rev-parse', 'kept')).toBe(hash);
-});
-
-test('undoing a merge keeps what was staged beside it', async () => {
-  using shop = createTestRepository({ files: { 'shop.json': '1', 'notes.txt': '1', 'clean.json': '1' } });
-  const repositoryFolderPath = shop.folder;
-  shop.git('checkout', '--quiet', '-b', 'other');
-  shop.commit('Theirs', { 'shop.json': 'theirs', 'clean.json': 'theirs', 'added.json': 'theirs' });
-  shop.git('checkout', '--quiet', 'main');
-  shop.commit('Mine', { 'shop.json': 'mine' });
-  await request('git:mergeBranch', { repositoryFolderPath, sourceBranch: 'other' });
-  shop.write({ 'shop.json': 'solved', 'notes.txt': 'mine', 'new.json': 'mine' });
-  shop.git('add', '--all');
-
-  await request('git:resolveConflicts', { repositoryFolderPath, mergeType: 'undoOperation' });
-  expect(shop.git('status', '--short').split('\n')).toEqual([' M notes.txt', '?? new.json']);
-  expect(read(shop, 'shop.json')).toBe('mine');
-});
-
-test('a branch is merged, not the tag that has its name', async () => {
-  using shop = createTestRepository({ files: { 'shop.json': '1' } });
-  shop.git('tag', 'v1');
-  shop.git('checkout', '--quiet', '-b', 'v1');
-  shop.commit('On the branch', { 'shop.json': '2' });
-  shop.git('checkout', '--quiet', 'main');
-  await request('git:mergeBranch', { repositoryFolderPath: shop.folder, sourceBranch: 'v1' });
-  expect(read(shop, 'shop.json')).toBe('2');
-});
-
-test('a branch is counted, compared and listed, not the tag that has its name', async () => {
-  using remote = createTestRepository({ isBare: true, files: { 'shop.json': '1' } });
-  using shop = createTestRepository({ cloneOf: remote.folder });
-  const repositoryFolderPath = shop.folder;
-  for (const name of ['v1', 'origin/main']) shop.git('tag', name);
-  shop.git('checkout', '--quiet', '-b', 'v1');
-  shop.commit('On the branch', { 'shop.json': '2' });
-  const range = { repositoryFolderPath, from: 'main', to: 'v1' };
-  const list = async (type: string) => {
-    const filters = { branchTag: { value: 'v1', type } };
-    const log = await request('git:getCommitsLog', { repositoryFolderPath, skip: 0, maxCount: 9, filters });
-    return log.commits.map(({ message }) => message);
-  };
-
-  expect(await request('git:getDiffCommitCount', range)).toBe(1);
-  expect(await request('git:getCommitDetails', range)).toMatchObject([{ message: 'On the branch' }]);
-  expect(await request('git:isDiffForMerge', { repositoryFolderPath, baseBranch: 'main', headBranch: 'v1' })).toBe(
-    true,
-  );
-  const comparison = { compareType: 'pr', comparisonData: { from: 'main', to: 'v1' } } as const;
-  expect(await request('git:retrieveFilesForReview', { repositoryFolderPath, ...comparison })).toHaveLength(1);
-  expect([await list('branch'), await list('tag')]).toEqual([['On the branch', 'First'], ['First']]);
-  shop.git('checkout', '--quiet', 'main');
-  const { currentBranch } = await request('git:status', { repositoryFolderPath });
-  expect(currentBranch).toEqual({ name: 'main', upstream: 'origin/main' });
-});
-
-test('in a rebase, the local side is that of the person, and undoing gives the branch back as it was', async () => {
-  using shop = createTestRepository({ files: { 'shop.json': '1' } });
-  const repositoryFolderPath = shop.folder;
-  shop.git('checkout', '--quiet', '-b', 'feature');
-  const tip = shop.commit('Mine', { 'shop.json': 'mine' });
-  shop.git('checkout', '--quiet', 'main');
-  shop.commit('Theirs', { 'shop.json': 'theirs' });
-  expect(() => shop.git('rebase', 'main', 'feature')).toThrow();
-
-  const conflict = { repositoryFolderPath, compareType: 'conflicts', filePath: 'shop.json' } as const;
-  expect(await request('git:getRepositoryFileVersions', conflict)).toMatchObject({
-    current: 'mine',
-    incoming: 'theirs',
-  });
-  await request('git:resolveConflicts', { repositoryFolderPath, mergeType: 'keepLocalChanges' });
-  expect(read(shop, 'shop.json')).toBe('mine');
-
-  await request('git:resolveConflicts', { repositoryFolderPath, mergeType: 'undoOperation' });
-  expect(shop.git('status', '--short', '--branch')).toBe('## feature');
-  expect(shop.git('rev-parse', 'HEAD')).toBe(tip);
-});
-
 test('another repository is pulled into a folder, whether that is new or not', async () => {
   using shop = createTestRepository({ files: { 'shop.json': '1' } });
   using library = createTestRepository({ files: { 'types.json': '1' } });
@@ -360,24 +258,6 @@ test('a remote that can not be reached replaces none', async () => {
   }
   expect(shop.git('remote', '--verbose').split('\n')[0]).toBe(`origin\t${library.folder} (fetch)`);
   expect(shop.git('remote')).toBe('origin');
-});
-
-test('a name that begins with "-" is never an option', async () => {
-  using shop = createTestRepository({ files: { 'shop.json': '1' } });
-  shop.write({ 'shop.json': 'unsaved' });
-  const repositoryFolderPath = shop.folder;
-  const all = [
-    request('git:checkoutBranch', { repositoryFolderPath, branchName: '--force' }),
-    request('git:getDiffCommitCount', { repositoryFolderPath, from: '--output=x', to: 'HEAD' }),
-    request('git:getCommitsLog', {
-      repositoryFolderPath,
-      skip: 0,
-      maxCount: 1,
-      filters: { branchTag: { value: '--output=x' } },
-    }),
-  ];
-  for (const refused of all) await expect(refused).rejects.toThrow('can\'t begin with "-"');
-  expect([read(shop, 'shop.json'), shop.git('status', '--short')]).toEqual(['unsaved', ' M shop.json']);
 });
 
 test('what a terminal does shows in the window whose repository it is', async () => {

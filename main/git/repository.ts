@@ -53,7 +53,9 @@ const inTurn = async <Result>(folder: string, transfer: () => Promise<Result>): 
   }
 };
 
-const makesCommits = ([command = '']: readonly string[]): boolean => ['commit', 'merge', 'tag'].includes(command);
+const makesCommits = ([command = '']: readonly string[]): boolean => commandsWithAuthor.has(command);
+
+const commandsWithAuthor = new Set(['commit', 'merge', 'tag', 'rebase', 'cherry-pick', 'revert', 'am']);
 
 /** Windows allows some 32,000 signs in a command line, so files go in through the input where git can read them there. */
 export const runCommand = async (

@@ -29,7 +29,11 @@ const label = (name: string): GitStepLabel => `GIT_CONTEXT_ACTIONS_COMMANDS_${na
 export const isSourceBranchOutOfDate = async (
   repository: Repository,
   { sourceBranch, targetBranch }: Branches,
-): Promise<boolean> => (await getDiffCommitCount(repository, { from: sourceBranch, to: targetBranch })) > 0;
+): Promise<boolean> =>
+  (await getDiffCommitCount(repository, { from: ofRemote(sourceBranch), to: ofRemote(targetBranch) })) > 0;
+
+/** A tag or a branch of this computer may have the same name. */
+const ofRemote = (branch: string): string => `refs/remotes/${branch}`;
 
 /** After conflicts the update is there too: they wait in its folder. Any other failure leaves nothing behind. */
 export const updateSourceBranch = async (
@@ -55,12 +59,13 @@ export const updateSourceBranch = async (
 
 const addWorktree = async (update: PendingUpdate): Promise<void> => {
   const { repository, worktreeFolder, temporaryBranch, sourceBranch } = update;
-  await repository.git(['worktree', 'add', '--no-track', '-b', temporaryBranch, worktreeFolder, sourceBranch]);
+  const source = ofRemote(sourceBranch);
+  await repository.git(['worktree', 'add', '--no-track', '-b', temporaryBranch, worktreeFolder, source]);
 };
 
 const mergeTarget = (update: PendingUpdate): Promise<void | 'empty'> => {
   const message = `Merge remote-tracking branch '${update.targetBranch}' into ${update.sourceBranch}`;
-  const command = { args: ['merge', '--commit', `--message=${message}`, update.targetBranch] };
+  const command = { args: ['merge', '--commit', `--message=${message}`, ofRemote(update.targetBranch)] };
   return runMerge(inWorktree(update), { label: label('MERGE_CHANGES'), commands: [command] });
 };
 

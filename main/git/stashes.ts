@@ -10,9 +10,12 @@ export const getStashes = async ({ git }: Repository): Promise<readonly Stash[]>
       return { hash, ref: `stash@{${index}}`, date, message };
     });
 
-/** Each new stash moves the others down, so their place is looked up when it is needed. */
-export const findStash = async (repository: Repository, hash: string): Promise<Stash> => {
+/**
+ * Each new stash moves the others down, so their place is looked up when it is needed. A branch or a tag may be called
+ * "stash" too.
+ */
+export const findStashReference = async (repository: Repository, hash: string): Promise<string> => {
   const found = (await getStashes(repository)).find((stash) => stash.hash === hash);
   if (!found) throw new Error('The stash does not exist anymore.');
-  return found;
+  return `refs/${found.ref}`;
 };

@@ -3,19 +3,21 @@ import { getBranches } from './branches.ts';
 import { countConflicts } from './conflictMarks.ts';
 import { getRemotes } from './remotes.ts';
 import { orNothing, splitAtNul, type Repository } from './repository.ts';
+import { findStoppedOperation } from './stoppedOperation.ts';
 
 /** What is checked out, how far it is from its remote, and which files differ from the last commit. */
 export const getStatus = async (
   repository: Repository,
 ): Promise<RepositoryStatus & { readonly workTreeFiles: readonly RepositoryFile[] }> => {
-  const [status, branches, isMergeInProgress] = await Promise.all([
+  const [status, branches, stoppedOperation] = await Promise.all([
     readStatus(repository),
     getBranches(repository),
-    mergeHeadExists(repository),
+    findStoppedOperation(repository),
   ]);
   const { workTreeFiles } = status;
   // The status would call it "remotes/origin/main" where a tag is called "origin/main".
-  const upstream = branches.localBranches.find(({ name }) => name === status.currentBranch.name)?.upstream;
+  const { name: currentName, isDetached } = status.currentBranch;
+  const upstream = isDetached ? undefined : branches.localBranches.find(({ name }) => name === currentName)?.upstream;
   const conflicts = workTreeFiles.filter(({ fileStatus }) => fileStatus === 'conflict');
   return {
     currentBranch: { ...status.currentBranch, ...(upstream && { upstream }) },
@@ -25,14 +27,11 @@ export const getStatus = async (
     mergeConflicts: await Promise.all(
       conflicts.map(async (file) => ({ ...file, conflictsNumber: await countConflicts(repository, file.filePath) })),
     ),
-    isMergeInProgress,
+    isMergeInProgress: stoppedOperation !== null,
+    stoppedOperation,
     workTreeFiles,
   };
 };
-
-/** Also says whether applying a stash has left conflicts: there, no merge is in progress. */
-export const mergeHeadExists = async ({ git }: Repository): Promise<boolean> =>
-  (await orNothing(git(['rev-parse', '--quiet', '--verify', 'MERGE_HEAD']))) !== undefined;
 
 export const getWorkTreeFiles = async (repository: Repository): Promise<readonly RepositoryFile[]> =>
   (await readStatus(repository)).workTreeFiles;
@@ -93,5 +92,5 @@ const splitOnce = (line: string): [string, string] => {
 /** Of a branch that follows none: what nobody else has seen. Where there is nobody else, nothing has to be pushed. */
 const countCommitsOfNoRemote = async (repository: Repository): Promise<number> => {
   if ((await getRemotes(repository)).length === 0) return 0;
-  return Number((await orNothing(repository.git(['rev-list', '--count', 'HEAD', '--not', '--remotes']))) ?? 0);
+  return Number((await orNothing(repository.git(['rev-list', '--count', 'HEAD', '--not', '--remotes', '--']))) ?? 0);
 };

@@ -125,6 +125,7 @@ const noRepository: GitContextState = {
   commitsToPush: 0,
   mergeConflicts: [],
   isMergeInProgress: false,
+  stoppedOperation: null,
   remotes: [],
   stashes: [],
   tags: [],

@@ -115,6 +115,7 @@ export const commitPanel: Panel = {
       filePaths: listPaths(view, 'commit'),
       commitMessage: view.inputs.message.trim(),
       isMergeCommit: view.state.gitContext.isMergeInProgress,
+      stoppedOperation: view.state.gitContext.stoppedOperation,
     }),
     ...getPushSteps(view.state),
   ],

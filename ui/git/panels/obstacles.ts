@@ -1,17 +1,32 @@
 import { gitActions, type GitStep } from '../../../common/git/actions.ts';
+import type { StoppedOperation } from '../../../common/git/records.ts';
 import { getDefaultRemote } from '../../../common/git/remoteAddress.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { WindowState } from '../../store/state.ts';
 
-/** A merge that waits for its end comes first. */
+/** A merge that waits for its end comes first, and so does what was begun in a terminal: a rebase, say. */
 export const findMergeObstacle = ({ gitContext }: WindowState): string | undefined => {
-  const { isMergeInProgress, mergeConflicts } = gitContext;
-  if (mergeConflicts.length > 0) {
-    const conflictsNumber = mergeConflicts.length;
-    return getText(undefined, 'GIT_CONTEXT_ACTIONS_PULL_YOU_NEED_TO_SOLVE_CONFLICT', { conflictsNumber });
+  const { isMergeInProgress, mergeConflicts, stoppedOperation } = gitContext;
+  const conflictsNumber = mergeConflicts.length;
+  const conflicts =
+    conflictsNumber > 0
+      ? getText(undefined, 'GIT_CONTEXT_ACTIONS_PULL_YOU_NEED_TO_SOLVE_CONFLICT', { conflictsNumber })
+      : undefined;
+  if (isMergeInProgress && stoppedOperation && stoppedOperation !== 'merge') {
+    const operation = operationNames[stoppedOperation];
+    const unfinished = getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_OPERATION_NOT_FINISHED', { operation });
+    return conflicts ? `${unfinished}. ${conflicts}` : unfinished;
   }
+  if (conflicts) return conflicts;
   return isMergeInProgress ? getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_MERGE_NOT_FINISHED') : undefined;
 };
+
+const operationNames = {
+  rebase: 'Rebase',
+  'cherry-pick': 'Cherry-pick',
+  revert: 'Revert',
+  am: 'Applying patches',
+} as const satisfies Readonly<Record<Exclude<StoppedOperation, 'merge'>, string>>;
 
 export const findRemoteObstacle = ({ gitContext: { remotes } }: WindowState): string | undefined =>
   remotes.length === 0 ? getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_NO_REMOTE_REPOSITORY') : undefined;

@@ -1,0 +1,112 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { createTestRepository, type TestRepository } from '../../testing/gitRepository.ts';
+import { openGitWindow } from '../../testing/gitWindow.ts';
+
+const { request } = openGitWindow();
+
+const read = ({ folder }: TestRepository, path: string): string => readFileSync(join(folder, path), 'utf8');
+
+test('a branch is merged, not the tag that has its name', async () => {
+  using shop = createTestRepository({ files: { 'shop.json': '1' } });
+  shop.git('tag', 'v1');
+  shop.git('checkout', '--quiet', '-b', 'v1');
+  shop.commit('On the branch', { 'shop.json': '2' });
+  shop.git('checkout', '--quiet', 'main');
+  await request('git:mergeBranch', { repositoryFolderPath: shop.folder, sourceBranch: 'v1' });
+  expect(read(shop, 'shop.json')).toBe('2');
+});
+
+test('a pull takes the branch of the remote, not what else has its name', async () => {
+  using remote = createTestRepository({ isBare: true, files: { 'shop.json': '1' } });
+  using ann = createTestRepository({ cloneOf: remote.folder });
+  using bob = createTestRepository({ cloneOf: remote.folder, author: 'Bob' });
+  bob.commit('Of Bob', { 'shop.json': '2' });
+  bob.git('push', '--quiet');
+  ann.git('tag', 'origin/main');
+  ann.git('branch', 'origin/main');
+  const pulled = await request('git:pullCommits', { repositoryFolderPath: ann.folder, sourceBranch: 'origin/main' });
+  expect([pulled.error, read(ann, 'shop.json')]).toEqual([undefined, '2']);
+});
+
+test('branches, tags and files may have the names that git uses itself', async () => {
+  using shop = createTestRepository({ files: { 'shop.json': '1', HEAD: '1', 'main/a.json': '1', stash: '1' } });
+  const repositoryFolderPath = shop.folder;
+  const hash = shop.git('rev-parse', 'HEAD');
+  const names = ['HEAD', 'stash', 'main', hash.slice(0, 7), hash];
+  for (const name of names) shop.git('update-ref', `refs/tags/${name}`, hash);
+  for (const name of names) shop.git('update-ref', `refs/heads/${name}`, hash);
+  for (const branchName of names) {
+    await request('git:checkoutBranch', { repositoryFolderPath, branchName });
+    const { currentBranch } = await request('git:status', { repositoryFolderPath });
+    expect([shop.git('symbolic-ref', 'HEAD'), currentBranch.name]).toEqual([`refs/heads/${branchName}`, branchName]);
+    shop.commit(branchName, { [`${branchName}.json`]: '1' });
+    await request('git:checkoutBranch', { repositoryFolderPath, branchName: 'main' });
+    await request('git:mergeBranch', { repositoryFolderPath, sourceBranch: branchName });
+  }
+  expect(shop.git('ls-files').split('\n')).toEqual(expect.arrayContaining(names.map((name) => `${name}.json`)));
+
+  shop.write({ 'shop.json': '2' });
+  await request('git:stashFiles', { repositoryFolderPath });
+  const [{ hash: stash = '' } = {}] = await request('git:getStashes', { repositoryFolderPath });
+  const popped = await request('git:applyStash', { repositoryFolderPath, stash, shouldPopStash: true });
+  expect([popped.error, read(shop, 'shop.json')]).toEqual([undefined, '2']);
+});
+
+test('a branch follows none that its remote has no longer', async () => {
+  using remote = createTestRepository({ isBare: true, files: { 'shop.json': '1' } });
+  using shop = createTestRepository({ cloneOf: remote.folder });
+  shop.git('checkout', '--quiet', '-b', 'feature');
+  shop.git('push', '--quiet', '--set-upstream', 'origin', 'feature');
+  remote.git('branch', '--delete', '--force', 'feature');
+  const repositoryFolderPath = shop.folder;
+  await request('git:fetch', { repositoryFolderPath });
+  const { currentBranch } = await request('git:status', { repositoryFolderPath });
+  expect(currentBranch).toEqual({ name: 'feature' });
+});
+
+test('a branch is counted, compared and listed, not the tag that has its name', async () => {
+  using remote = createTestRepository({ isBare: true, files: { 'shop.json': '1' } });
+  using shop = createTestRepository({ cloneOf: remote.folder });
+  const repositoryFolderPath = shop.folder;
+  for (const name of ['v1', 'origin/main']) shop.git('tag', name);
+  shop.git('checkout', '--quiet', '-b', 'v1');
+  shop.commit('On the branch', { 'shop.json': '2' });
+  const range = { repositoryFolderPath, from: 'main', to: 'v1' };
+  const list = async (type: string) => {
+    const filters = { branchTag: { value: 'v1', type } };
+    const log = await request('git:getCommitsLog', { repositoryFolderPath, skip: 0, maxCount: 9, filters });
+    return log.commits.map(({ message }) => message);
+  };
+
+  expect(await request('git:getDiffCommitCount', range)).toBe(1);
+  expect(await request('git:getCommitDetails', range)).toMatchObject([{ message: 'On the branch' }]);
+  expect(await request('git:isDiffForMerge', { repositoryFolderPath, baseBranch: 'main', headBranch: 'v1' })).toBe(
+    true,
+  );
+  const comparison = { compareType: 'pr', comparisonData: { from: 'main', to: 'v1' } } as const;
+  expect(await request('git:retrieveFilesForReview', { repositoryFolderPath, ...comparison })).toHaveLength(1);
+  expect([await list('branch'), await list('tag')]).toEqual([['On the branch', 'First'], ['First']]);
+  shop.git('checkout', '--quiet', 'main');
+  const { currentBranch } = await request('git:status', { repositoryFolderPath });
+  expect(currentBranch).toEqual({ name: 'main', upstream: 'origin/main' });
+});
+
+test('a name that begins with "-" is never an option', async () => {
+  using shop = createTestRepository({ files: { 'shop.json': '1' } });
+  shop.write({ 'shop.json': 'unsaved' });
+  const repositoryFolderPath = shop.folder;
+  const all = [
+    request('git:checkoutBranch', { repositoryFolderPath, branchName: '--force' }),
+    request('git:getDiffCommitCount', { repositoryFolderPath, from: '--output=x', to: 'HEAD' }),
+    request('git:getCommitsLog', {
+      repositoryFolderPath,
+      skip: 0,
+      maxCount: 1,
+      filters: { branchTag: { value: '--output=x' } },
+    }),
+  ];
+  for (const refused of all) await expect(refused).rejects.toThrow('can\'t begin with "-"');
+  expect([read(shop, 'shop.json'), shop.git('status', '--short')]).toEqual(['unsaved', ' M shop.json']);
+});

@@ -1,0 +1,69 @@
+import { readFileSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { createTestRepository, type TestRepository } from '../../testing/gitRepository.ts';
+import { openGitWindow } from '../../testing/gitWindow.ts';
+
+const { request } = openGitWindow();
+
+const read = ({ folder }: TestRepository, path: string): string => readFileSync(join(folder, path), 'utf8');
+
+test('a deleted file comes back only where no folder with other files has its name', async () => {
+  using shop = createTestRepository({ files: { shop: '1' } });
+  rmSync(join(shop.folder, 'shop'));
+  shop.write({ 'shop/a.json': 'new', 'shop/eu/b.json': 'new' });
+  const discard = (...addedFilePaths: readonly string[]) =>
+    request('git:discardChanges', { repositoryFolderPath: shop.folder, addedFilePaths, modifedFilePaths: ['shop'] });
+  await expect(discard('shop/a.json')).rejects.toThrow('"shop" is a folder now');
+  expect([read(shop, 'shop/a.json'), read(shop, 'shop/eu/b.json')]).toEqual(['new', 'new']);
+
+  expect((await discard('shop/a.json', 'shop/eu/b.json')).error).toBeUndefined();
+  expect(read(shop, 'shop')).toBe('1');
+});
+
+test('a deleted file comes back only where no other file has the name of its folder', async () => {
+  using shop = createTestRepository({ files: { 'sales/eu/b.json': '1' } });
+  rmSync(join(shop.folder, 'sales'), { recursive: true });
+  shop.write({ sales: 'mine' });
+  const discard = (...addedFilePaths: readonly string[]) =>
+    request('git:discardChanges', {
+      repositoryFolderPath: shop.folder,
+      addedFilePaths,
+      modifedFilePaths: ['sales/eu/b.json'],
+    });
+  await expect(discard()).rejects.toThrow('"sales" is a file now');
+  expect(read(shop, 'sales')).toBe('mine');
+
+  expect((await discard('sales')).error).toBeUndefined();
+  expect(read(shop, 'sales/eu/b.json')).toBe('1');
+});
+
+test('no other branch writes over a file that is ignored here', async () => {
+  using shop = createTestRepository({ files: { 'shop.json': '1' } });
+  shop.git('checkout', '--quiet', '-b', 'other');
+  shop.commit('With the local file', { 'local.json': 'theirs' });
+  shop.git('checkout', '--quiet', 'main');
+  shop.write({ 'local.json': 'mine', '.git/info/exclude': 'local.json' });
+  const repositoryFolderPath = shop.folder;
+
+  const merged = await request('git:mergeBranch', { repositoryFolderPath, sourceBranch: 'other' });
+  expect(merged.error?.message).toContain('"local.json" is ignored here');
+  await expect(request('git:checkoutBranch', { repositoryFolderPath, branchName: 'other' })).rejects.toThrow(
+    'local.json',
+  );
+  expect(read(shop, 'local.json')).toBe('mine');
+});
+
+test('what was committed on no branch is not left behind', async () => {
+  using shop = createTestRepository({ files: { 'shop.json': '1' } });
+  const checkOut = (branchName: string, createBranch = false) =>
+    request('git:checkoutBranch', { repositoryFolderPath: shop.folder, branchName, createBranch });
+  shop.git('checkout', '--quiet', '--detach');
+  await checkOut('main');
+  shop.git('checkout', '--quiet', '--detach');
+  const hash = shop.commit('On no branch', { 'shop.json': '2' });
+  await expect(checkOut('main')).rejects.toThrow('Please create a branch');
+  await checkOut('kept', true);
+  await checkOut('main');
+  expect(shop.git('rev-parse', 'kept')).toBe(hash);
+});

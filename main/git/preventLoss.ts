@@ -1,0 +1,95 @@
+import { lstat, readdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { StoppedOperation } from '../../common/git/records.ts';
+import { orNothing, runCommand, splitAtNul, type Repository } from './repository.ts';
+import { findStoppedOperation } from './stoppedOperation.ts';
+
+// What git would lose without a word. Each of these says so instead, before anything is done.
+
+/** What was committed while no branch was checked out would be out of reach from any other place. */
+export const checkNothingIsLeftBehind = async ({ git }: Repository): Promise<void> => {
+  if ((await orNothing(git(['symbolic-ref', '--quiet', 'HEAD']))) !== undefined) return;
+  const count = Number(await git(['rev-list', '--count', 'HEAD', '--not', '--branches', '--remotes', '--tags', '--']));
+  if (count === 0) return;
+  throw new Error(
+    `${count} commit(s) made here are on no branch, and would be lost. Please create a branch here first.`,
+  );
+};
+
+/** Going to another branch, a new one too, forgets that the next commit would have been a merge. */
+export const checkNothingIsStopped = async (repository: Repository): Promise<void> => {
+  const operation = await findStoppedOperation(repository);
+  if (operation) throw new Error(`${operationNames[operation]} is not finished. Please finish or undo it first.`);
+};
+
+const operationNames: Readonly<Record<StoppedOperation, string>> = {
+  merge: 'A merge',
+  rebase: 'A rebase',
+  'cherry-pick': 'A cherry-pick',
+  revert: 'A revert',
+  am: 'Applying patches',
+};
+
+/** A merge writes over files that git was told to ignore. */
+export const checkIgnoredFilesStay = async (repository: Repository, incoming: string): Promise<void> => {
+  const { folder, git } = repository;
+  const range = (await orNothing(git(['merge-base', 'HEAD', incoming]))) ?? 'HEAD';
+  const options = ['--name-only', '--no-renames', '--diff-filter=A', '-z'];
+  const added = splitAtNul((await orNothing(git(['diff', ...options, range, incoming, '--']))) ?? '');
+  const kinds = await Promise.all(added.map((path) => findKind(join(folder, path))));
+  const paths = added.filter((_, index) => kinds[index]);
+  if (paths.length === 0) return;
+  const args = ['ls-files', '--others', '--ignored', '--exclude-standard', '-z'];
+  const [ignored] = splitAtNul(await runCommand(repository, { args, paths }));
+  if (ignored === undefined) return;
+  throw new Error(`"${ignored}" is ignored here, and would be overwritten. Please move or rename it first.`);
+};
+
+interface Discarding {
+  readonly addedFilePaths?: readonly string[] | undefined;
+  readonly modifedFilePaths?: readonly string[] | undefined;
+}
+
+/** To bring a file back, git removes whatever has taken its place since: a folder of that name, or a file "sales". */
+export const checkOnlyNamedFilesGo = async (repository: Repository, discarding: Discarding): Promise<void> => {
+  const { addedFilePaths = [], modifedFilePaths = [] } = discarding;
+  const named = new Set([...addedFilePaths, ...modifedFilePaths]);
+  await checkFolders(repository, named);
+  await checkFilesAbove(repository, { named, restored: modifedFilePaths });
+};
+
+const checkFolders = async ({ folder, git }: Repository, named: ReadonlySet<string>): Promise<void> => {
+  const paths = [...named];
+  const kinds = await Promise.all(paths.map((path) => findKind(join(folder, path))));
+  const places = new Set(paths.map((path) => join(folder, path)));
+  for (const path of paths.filter((_, index) => kinds[index] === 'folder')) {
+    const wasFile = (await orNothing(git(['cat-file', '-t', `HEAD:${path}`]))) === 'blob';
+    // Git leaves a repository inside of this one alone.
+    if (!wasFile && (await findKind(join(folder, path, '.git')))) continue;
+    const entries = await readdir(join(folder, path), { recursive: true, withFileTypes: true });
+    if (entries.every((entry) => entry.isDirectory() || places.has(join(entry.parentPath, entry.name)))) continue;
+    throw new Error(`"${path}" is a folder now, and files in it would be lost. Please move or discard them first.`);
+  }
+};
+
+const checkFilesAbove = async (
+  { folder }: Repository,
+  { named, restored }: { readonly named: ReadonlySet<string>; readonly restored: readonly string[] },
+): Promise<void> => {
+  for (const path of new Set(restored.flatMap(listFoldersAbove))) {
+    if (named.has(path) || (await findKind(join(folder, path))) !== 'file') continue;
+    throw new Error(`"${path}" is a file now, and would be lost. Please move or discard it first.`);
+  }
+};
+
+const listFoldersAbove = (path: string): readonly string[] => {
+  const steps = path.split('/').slice(0, -1);
+  return steps.map((_, index) => steps.slice(0, index + 1).join('/'));
+};
+
+/** A link is a file to git, wherever it leads. */
+const findKind = (path: string): Promise<'folder' | 'file' | undefined> =>
+  lstat(path).then(
+    (entry) => (entry.isDirectory() ? 'folder' : 'file'),
+    () => undefined,
+  );

@@ -1,0 +1,103 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { createTestRepository, type TestRepository } from '../../testing/gitRepository.ts';
+import { openGitWindow } from '../../testing/gitWindow.ts';
+
+const { request } = openGitWindow();
+
+const read = ({ folder }: TestRepository, path: string): string => readFileSync(join(folder, path), 'utf8');
+
+/** The branch "feature" has two commits that meet those of "main", and both change the same line. */
+const createMeeting = () => {
+  const shop = createTestRepository({ files: { 'shop.json': '1', 'types.json': '1', 'notes.txt': '1' } });
+  shop.git('checkout', '--quiet', '-b', 'feature');
+  shop.commit('My shop', { 'shop.json': 'mine' });
+  shop.commit('My types', { 'types.json': 'mine' });
+  shop.git('checkout', '--quiet', 'main');
+  shop.commit('Theirs', { 'shop.json': 'theirs', 'types.json': 'theirs' });
+  return shop;
+};
+
+test('a rebase of a terminal is told, can be undone, and goes on from conflict to conflict', async () => {
+  using shop = createMeeting();
+  const repositoryFolderPath = shop.folder;
+  const tip = shop.git('rev-parse', 'feature');
+  const rebase = () => expect(() => shop.git('rebase', 'main', 'feature')).toThrow();
+  const resolve = (mergeType: 'keepLocalChanges' | 'undoOperation') =>
+    request('git:resolveConflicts', { repositoryFolderPath, mergeType });
+  rebase();
+  expect(await request('git:status', { repositoryFolderPath })).toMatchObject({
+    stoppedOperation: 'rebase',
+    mergeConflicts: [{ filePath: 'shop.json' }],
+  });
+  const conflict = { repositoryFolderPath, compareType: 'conflicts', filePath: 'shop.json' } as const;
+  expect(await request('git:getRepositoryFileVersions', conflict)).toMatchObject({
+    current: 'mine',
+    incoming: 'theirs',
+  });
+
+  shop.write({ 'notes.txt': 'since then' });
+  await resolve('undoOperation');
+  expect(shop.git('rev-parse', 'HEAD')).toBe(tip);
+  expect(shop.git('status', '--short', '--branch')).toBe('## feature\n M notes.txt');
+  expect(read(shop, 'notes.txt')).toBe('since then');
+  shop.git('checkout', 'notes.txt');
+
+  rebase();
+  expect(await resolve('keepLocalChanges')).toMatchObject({
+    error: { code: 'mergeConflictsPresent' },
+    mergeConflicts: [{ filePath: 'types.json' }],
+  });
+  expect((await resolve('keepLocalChanges')).error).toBeUndefined();
+  expect(shop.git('log', '--format=%s', 'feature').split('\n')).toEqual(['My types', 'My shop', 'Theirs', 'First']);
+  expect([read(shop, 'shop.json'), shop.git('status', '--short', '--branch')]).toEqual(['mine', '## feature']);
+});
+
+test('a commit ends whatever has stopped, and a side that leaves nothing of it passes it over', async () => {
+  using shop = createMeeting();
+  const repositoryFolderPath = shop.folder;
+  const pick = () => expect(() => shop.git('cherry-pick', 'feature~1')).toThrow();
+  pick();
+  await request('git:resolveConflicts', { repositoryFolderPath, mergeType: 'keepLocalChanges' });
+  expect(shop.git('status', '--short', '--branch')).toBe('## main');
+
+  pick();
+  shop.write({ 'shop.json': 'both' });
+  const words = { filePaths: ['shop.json'], commitMessage: '', isMergeCommit: true };
+  expect((await request('git:commitFiles', { repositoryFolderPath, ...words })).error).toBeUndefined();
+  expect(shop.git('log', '--format=%s').split('\n')).toEqual(['My shop', 'Theirs', 'First']);
+  const { stoppedOperation } = await request('git:status', { repositoryFolderPath });
+  expect(stoppedOperation).toBeNull();
+});
+
+test('no branch is left or begun while a merge waits for its commit', async () => {
+  using shop = createMeeting();
+  const repositoryFolderPath = shop.folder;
+  await request('git:mergeBranch', { repositoryFolderPath, sourceBranch: 'feature' });
+  shop.write({ 'shop.json': 'theirs', 'types.json': 'theirs' });
+  shop.git('add', '--all');
+  for (const branch of [{ branchName: 'feature' }, { branchName: 'new', createBranch: true }]) {
+    await expect(request('git:checkoutBranch', { repositoryFolderPath, ...branch })).rejects.toThrow(
+      'A merge is not finished',
+    );
+  }
+  await request('git:resolveConflicts', { repositoryFolderPath, mergeType: 'markAsResolved' });
+  expect(shop.git('log', '-1', '--format=%s')).toBe("Merge branch 'feature'");
+});
+
+test('undoing a merge keeps what was staged beside it', async () => {
+  using shop = createTestRepository({ files: { 'shop.json': '1', 'notes.txt': '1', 'clean.json': '1' } });
+  const repositoryFolderPath = shop.folder;
+  shop.git('checkout', '--quiet', '-b', 'other');
+  shop.commit('Theirs', { 'shop.json': 'theirs', 'clean.json': 'theirs', 'added.json': 'theirs' });
+  shop.git('checkout', '--quiet', 'main');
+  shop.commit('Mine', { 'shop.json': 'mine' });
+  await request('git:mergeBranch', { repositoryFolderPath, sourceBranch: 'other' });
+  shop.write({ 'shop.json': 'solved', 'notes.txt': 'mine', 'new.json': 'mine' });
+  shop.git('add', '--all');
+
+  await request('git:resolveConflicts', { repositoryFolderPath, mergeType: 'undoOperation' });
+  expect(shop.git('status', '--short').split('\n')).toEqual([' M notes.txt', '?? new.json']);
+  expect(read(shop, 'shop.json')).toBe('mine');
+});

@@ -1,0 +1,31 @@
+import { existsSync } from 'node:fs';
+import { resolve } from 'node:path';
+import type { StoppedOperation } from '../../common/git/records.ts';
+import type { Repository } from './repository.ts';
+
+/** What each of them leaves in git's folder. A rebase also leaves what a cherry-pick does, so it comes first. */
+const traces: readonly (readonly [file: string, StoppedOperation])[] = [
+  ['rebase-merge', 'rebase'],
+  // Patches that are applied lie in the folder of a rebase, with this file more.
+  ['rebase-apply/applying', 'am'],
+  ['rebase-apply', 'rebase'],
+  ['MERGE_HEAD', 'merge'],
+  ['CHERRY_PICK_HEAD', 'cherry-pick'],
+  ['REVERT_HEAD', 'revert'],
+];
+
+/** Conflicts may also be there without one: applying a stash leaves them so. */
+export const findStoppedOperation = async ({ folder, git }: Repository): Promise<StoppedOperation | null> => {
+  const places = await git(['rev-parse', ...traces.flatMap(([file]) => ['--git-path', file])]);
+  const paths = places.split('\n').map((path) => resolve(folder, path));
+  return traces.find((_, index) => existsSync(paths[index] ?? ''))?.[1] ?? null;
+};
+
+/**
+ * Where the index has the two sides of a conflict. A rebase puts the person's commits on top of those of others, so git
+ * calls the person "them" there.
+ */
+export const findConflictStages = async (
+  repository: Repository,
+): Promise<{ readonly local: '2' | '3'; readonly incoming: '2' | '3' }> =>
+  (await findStoppedOperation(repository)) === 'rebase' ? { local: '3', incoming: '2' } : { local: '2', incoming: '3' };

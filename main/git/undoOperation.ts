@@ -1,0 +1,74 @@
+import { gitActions } from '../../common/git/actions.ts';
+import { runStep } from './actionChain.ts';
+import { stashFiles } from './actions.ts';
+import { mapTexts, workTree, type Source } from './fileTexts.ts';
+import { checkOnlyNamedFilesGo } from './preventLoss.ts';
+import { orNothing, runCommand, splitAtNul, type Repository } from './repository.ts';
+import { findStoppedOperation } from './stoppedOperation.ts';
+
+/**
+ * Takes back what has stopped on conflicts: a merge, a rebase, or the stash with this hash. What was changed beside the
+ * conflicts stays.
+ */
+export const undoOperation = async (repository: Repository, stash: string | undefined): Promise<void> => {
+  const operation = await findStoppedOperation(repository);
+  await unstageOwnFiles(repository);
+  if (operation === 'rebase') return abortRebase(repository);
+  if (operation) return void (await repository.git([operation, '--abort']));
+  await restoreCommitted(repository, stash);
+  if (stash) await removeRestoredFiles(repository, stash);
+};
+
+/** Unlike the others, git takes back all that has changed since it stopped. */
+const abortRebase = async (repository: Repository): Promise<void> => {
+  const inConflict = new Set(await listChanges(repository, '--diff-filter=U'));
+  const filePaths = (await listChanges(repository)).filter((path) => !inConflict.has(path));
+  const keepEdits = filePaths.length > 0;
+  if (keepEdits) {
+    const { error } = await stashFiles(repository, { filePaths, stashMessage: 'Changed during a rebase' });
+    if (error) throw new Error(error.message);
+  }
+  await repository.git(['rebase', '--abort']);
+  if (keepEdits) await repository.git(['stash', 'pop', 'refs/stash@{0}']);
+};
+
+const listChanges = async ({ git }: Repository, ...range: readonly string[]): Promise<readonly string[]> =>
+  splitAtNul(await git(['diff', '--name-only', '--no-renames', '-z', ...range, '--']));
+
+/** Ending a merge takes back all that is staged: also a new model, if a commit of it was refused. */
+const unstageOwnFiles = async (repository: Repository): Promise<void> => {
+  // What git has made of the two sides by itself.
+  const merged = await orNothing(repository.git(['rev-parse', '--quiet', '--verify', 'AUTO_MERGE']));
+  if (!merged) return;
+  const brought = new Set(await listChanges(repository, 'HEAD', merged));
+  const paths = (await listChanges(repository, '--cached', merged)).filter((path) => !brought.has(path));
+  if (paths.length > 0) await runCommand(repository, { args: ['reset', '--quiet'], paths });
+};
+
+/** Only what the stash has brought: "git reset --merge" would also take back what was staged before. */
+const restoreCommitted = async (repository: Repository, stash: string | undefined): Promise<void> => {
+  const stashed = new Set(stash ? await listChanges(repository, `${stash}^1`, stash) : []);
+  const edited = new Set(await listChanges(repository));
+  const staged = await listChanges(repository, '--cached');
+  const brought = staged.filter((path) => stashed.has(path) && !edited.has(path));
+  const paths = [...new Set(await listChanges(repository, '--diff-filter=U')), ...brought];
+
+  const committed = new Set(splitAtNul(await repository.git(['ls-tree', '-r', '--name-only', '-z', 'HEAD'])));
+  const discarding = {
+    addedFilePaths: paths.filter((path) => !committed.has(path)),
+    modifedFilePaths: paths.filter((path) => committed.has(path)),
+  };
+  await checkOnlyNamedFilesGo(repository, discarding);
+  const steps = gitActions.discardChanges(discarding);
+  for (const step of steps) await runStep(repository, step);
+};
+
+/** Files that were new when they were stashed would be in the way when the stash is applied again. */
+const removeRestoredFiles = async (repository: Repository, stash: string): Promise<void> => {
+  const kept = await orNothing(repository.git(['ls-tree', '-r', '--name-only', '-z', `${stash}^3`]));
+  const filePaths = splitAtNul(kept ?? '');
+  const read = (source: Source) => mapTexts(repository, { sources: [source], filePaths, map: (text) => text });
+  const [stashed, now] = await Promise.all([read(`${stash}^3`), read(workTree)]);
+  const paths = filePaths.filter((path) => now.get(path) === stashed.get(path));
+  if (paths.length > 0) await runCommand(repository, { args: ['clean', '--force', '-d'], paths });
+};
