@@ -1,4 +1,5 @@
 import type { GitErrorCode } from '../../common/git/errorCodes.ts';
+import type { NewPullRequest } from '../../common/git/providers.ts';
 import type { CommitDetails, GitFileStatus, GitOperationStatus, LocalRepository } from '../../common/git/records.ts';
 import { createSlice } from '../store/slice.ts';
 import type { WindowState } from '../store/state.ts';
@@ -79,7 +80,7 @@ export interface ActionState {
   readonly inputs: Partial<ActionInputs>;
 }
 
-export interface ActionInputs {
+export interface ActionInputs extends PullRequestChoices {
   /** Of a commit, a stash or a tag. */
   readonly message: string;
   /** Of a new tag, or of a new branch. */
@@ -92,6 +93,12 @@ export interface ActionInputs {
   /** Its one tick box: what is done besides. */
   readonly isMore: boolean;
 }
+
+/** Of a new pull request. What the person hasn't touched is as the repository wants it. */
+type PullRequestChoices = Pick<
+  NewPullRequest,
+  'deleteSourceBranch' | 'squashCommits' | 'reviewers' | 'optionalReviewers' | 'assignees'
+>;
 
 export interface FilesFilters {
   readonly fileName: string;

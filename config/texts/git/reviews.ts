@@ -116,6 +116,7 @@ export const gitReviewsTexts = {
   GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_PR_IS_OPEN_3: ' in selected repository',
   GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_REQUEST_MESSAGE_1: 'Request ',
   GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_REQUEST_MESSAGE_2: ' to be merged into',
+  GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_SQUASH_COMMITS_DISABLED_TOOLTIP: 'The settings of the repository decide this.',
   GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_SUBMIT_BUTTON: 'Open pull request',
   GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_SUBMIT_BUTTON_DISABLED_TOOLTIP: 'Open pull request is disabled because you are missing access rights to the repository.',
   GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_TIP: 'Request someone to review and approve your changes prior to merging them into the target branch',

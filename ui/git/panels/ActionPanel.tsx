@@ -39,11 +39,11 @@ export const ActionPanel = ({ panel, subject, isMain = false }: ActionPanelProps
   const { isLoading, actionStatuses, commits = [] } = getAction(view.state, action);
   const title = `${getText(undefined, verb)} ${getText(undefined, object)}`;
   const { currentBranch } = view.state.gitContext;
-  const { branch, remote, isAll } = view.inputs;
+  const { from, to } = panel.getRange?.(view) ?? {};
   useEffect(() => {
     void dispatch(getCommitDetails(panel));
     if (panel.load) dispatch(panel.load);
-  }, [dispatch, panel, currentBranch, branch, remote]);
+  }, [dispatch, panel, currentBranch, from, to]);
   useEffect(() => () => dispatch(forgetSuccess(action)), [dispatch, action]);
   const press = (button: Panel['buttons'][number]) => void dispatch(runPanel({ panel, button, subject }));
 
@@ -60,13 +60,13 @@ export const ActionPanel = ({ panel, subject, isMain = false }: ActionPanelProps
         {files && (
           <Check
             label={getText(undefined, files.all)}
-            value={isAll}
+            value={view.inputs.isAll}
             onChange={(value) => dispatch(changeInputs(action, { isAll: value }))}
           />
         )}
         {/* Below the main panel, all files are the same list once more. */}
-        {files && isAll && isMain && <ChangedFiles action={action} />}
-        {files && !isAll && <FilesSelector action={action} {...files} />}
+        {files && view.inputs.isAll && isMain && <ChangedFiles action={action} />}
+        {files && !view.inputs.isAll && <FilesSelector action={action} {...files} />}
         <PagedList label={panel.describe?.(view) ?? title} items={commits} isByTime>
           {({ hash, message, author, date }) => (
             <li key={hash} className="list-row">

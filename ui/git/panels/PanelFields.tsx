@@ -4,6 +4,7 @@ import { getText } from '../../../config/texts/getText.ts';
 import { useWindowDispatch } from '../../frame/hooks.tsx';
 import { Check } from '../../look/Check.tsx';
 import { MarkdownEditor } from '../pullRequests/MarkdownEditor.tsx';
+import { People } from '../pullRequests/People.tsx';
 import { SearchMenu } from '../SearchMenu.tsx';
 import { findOptions } from '../searchOption.ts';
 import type { Panel, PanelField, PanelView } from './panel.ts';
@@ -99,12 +100,36 @@ const Field = ({ field, view, onChange }: FieldProps) => {
           <span className="name">{field.getValue(view)}</span>
         </div>
       );
-    case 'tick':
+    case 'tick': {
+      const { name = 'isMore', isOffered, getValue, findObstacle } = field;
+      const obstacle = findObstacle?.(view);
       return (
-        (field.isOffered?.(view) ?? true) && (
-          <Check label={label} value={view.inputs.isMore} onChange={(isMore) => onChange({ isMore })} />
+        (isOffered?.(view) ?? true) && (
+          <Check
+            label={label}
+            value={getValue?.(view) ?? view.inputs[name] ?? false}
+            isDisabled={obstacle !== undefined}
+            {...(obstacle && { title: obstacle })}
+            onChange={(value) => onChange({ [name]: value })}
+          />
         )
       );
+    }
+    case 'people': {
+      const people = field.getValue(view);
+      return (
+        field.isOffered(view) && (
+          <People
+            title={label}
+            people={people}
+            targetRepoData={field.getRepository(view)}
+            isOwnOffered={field.name === 'assignees'}
+            onAdd={(person) => onChange({ [field.name]: [...people, person] })}
+            onRemove={({ userId }) => onChange({ [field.name]: people.filter((person) => person.userId !== userId) })}
+          />
+        )
+      );
+    }
     default:
       return assertNever(field);
   }

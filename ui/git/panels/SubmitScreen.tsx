@@ -3,7 +3,7 @@ import { getText } from '../../../config/texts/getText.ts';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
 import type { Thunk } from '../../store/store.ts';
 import { ConnectPlaceholder } from '../pullRequests/ConnectPlaceholder.tsx';
-import { getRepoMetadataFromProvider } from '../pullRequests/newPullRequest.ts';
+import { getOpeningDefaults, getRepoMetadataFromProvider } from '../pullRequests/newPullRequest.ts';
 import { checkRepositoryPermissions } from '../pullRequests/review.ts';
 import { refreshLocalRepositoryData } from '../repository.ts';
 import { findRepositoryAccount } from '../repositoryAccount.ts';
@@ -33,9 +33,9 @@ const SubmitScreen = () => {
 
 export default SubmitScreen;
 
-/** What the person may do there, and what the repository was forked from. */
+/** What the person may do there, what the repository was forked from, and how it wants pull requests to begin. */
 const askProvider: Thunk<Promise<unknown>> = function askProviderAction(dispatch) {
-  return Promise.all([dispatch(checkRepositoryPermissions), dispatch(getRepoMetadataFromProvider)]);
+  return Promise.all([checkRepositoryPermissions, getRepoMetadataFromProvider, getOpeningDefaults].map(dispatch));
 };
 
 const refresh: Thunk<Promise<void>> = async function refreshSubmitScreenAction(dispatch, getState) {

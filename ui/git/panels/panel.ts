@@ -1,6 +1,8 @@
 import type { GitStep } from '../../../common/git/actions.ts';
+import type { AssignableUser } from '../../../common/git/providers.ts';
 import type { Comparison } from '../../../common/git/records.ts';
 import type { TextKey } from '../../../config/texts/getText.ts';
+import type { ProviderSubject } from '../../providers/accounts.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getFilesOfAction } from '../actions/runGitAction.ts';
@@ -71,8 +73,22 @@ export type PanelField =
     }
   | {
       readonly kind: 'tick';
+      readonly name?: 'isMore' | 'deleteSourceBranch' | 'squashCommits';
       readonly label: TextKey;
       readonly isOffered?: (view: PanelView) => boolean;
+      /** What stands there, where that is more than what the person has chosen. */
+      readonly getValue?: (view: PanelView) => boolean;
+      /** Why it can't be changed, in words. */
+      readonly findObstacle?: (view: PanelView) => string | undefined;
+    }
+  | {
+      readonly kind: 'people';
+      readonly name: 'reviewers' | 'optionalReviewers' | 'assignees';
+      readonly label: TextKey;
+      readonly isOffered: (view: PanelView) => boolean;
+      readonly getValue: (view: PanelView) => readonly AssignableUser[];
+      /** Whose people they are, where that isn't the open repository. */
+      readonly getRepository: (view: PanelView) => ProviderSubject['targetRepoData'];
     }
   | {
       readonly kind: 'fact';

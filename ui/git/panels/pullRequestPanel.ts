@@ -1,6 +1,6 @@
 import { toProviderRepository } from '../../../common/git/providerAddress.ts';
 import { getDefaultRemote } from '../../../common/git/remoteAddress.ts';
-import type { PullRequest } from '../../../common/git/providers.ts';
+import type { AssignableUser, NewPullRequest, PullRequest } from '../../../common/git/providers.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { showToast } from '../../frame/toast/toast.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -11,7 +11,7 @@ import {
   openPullRequest,
   type PullRequestBranches,
 } from '../pullRequests/newPullRequest.ts';
-import { reviewTraits } from '../pullRequests/traits.ts';
+import { reviewTraits, type ReviewTraits } from '../pullRequests/traits.ts';
 import { findRepositoryAccount, findRepositoryProvider } from '../repositoryAccount.ts';
 import { getPanelView, type Panel, type PanelNotice, type PanelView } from './panel.ts';
 import { getTargetOptions, reachTargetRepository } from './targetRepository.ts';
@@ -30,11 +30,12 @@ const usualTargets = /\/(main|master|develop|trunk)$/;
 
 const getTargetBranch = (view: PanelView): string => {
   const branches = getTargetBranches(view);
-  const { parentDefaultBranch } = view.state.pullRequests.metadata ?? {};
+  const { metadata, openingDefaults } = view.state.pullRequests;
   const isChosen = branches.includes(view.inputs.branch);
   if (isChosen) return view.inputs.branch;
   return (
-    branches.find((name) => name === `upstream/${parentDefaultBranch}`) ??
+    branches.find((name) => name === `upstream/${metadata?.parentDefaultBranch}`) ??
+    branches.find((name) => name === `${getTargetRemote(view)}/${openingDefaults?.repoDefaultBranch}`) ??
     branches.find((name) => usualTargets.test(name)) ??
     branches[0] ??
     ''
@@ -142,13 +143,51 @@ const describeCommits = (view: PanelView): string => {
   }`;
 };
 
+const findTraits = ({ state }: PanelView): ReviewTraits | undefined => {
+  const provider = findRepositoryProvider(state);
+  return provider && reviewTraits[provider];
+};
+
+/** What becomes of the branch and its commits, where the provider asks for it now. */
+const getEnd = (view: PanelView): Pick<NewPullRequest, 'deleteSourceBranch' | 'squashCommits'> => {
+  const { openingChoices = [] } = findTraits(view) ?? {};
+  const { deleteSourceBranchDefault = false, squashCommitsDefaultOptions } =
+    view.state.pullRequests.openingDefaults ?? {};
+  const { deleteSourceBranch = deleteSourceBranchDefault, squashCommits = squashCommitsDefaultOptions?.isChecked } =
+    view.inputs;
+  return {
+    ...(openingChoices.includes('deleteSourceBranch') && {
+      deleteSourceBranch: deleteSourceBranch && !isMainBranch(view),
+    }),
+    ...(openingChoices.includes('squashCommits') && squashCommits !== undefined && { squashCommits }),
+  };
+};
+
+/** Whatever is proposed from there, the branch stays. */
+const isMainBranch = ({ state: { gitContext, pullRequests } }: PanelView): boolean => {
+  const { upstream = '' } = gitContext.currentBranch;
+  const { repoDefaultBranch } = pullRequests.openingDefaults ?? {};
+  return repoDefaultBranch ? upstream.endsWith(`/${repoDefaultBranch}`) : usualTargets.test(upstream);
+};
+
+const getReviewers = (view: PanelView): readonly AssignableUser[] =>
+  view.inputs.reviewers ?? getCheck(view)?.defaultReviewers ?? [];
+
 const submit = (view: PanelView): Thunk<Promise<boolean>> =>
   async function submitForReviewAction(dispatch) {
     const branches = findBranches(view);
     if (!branches) return false;
-    const { name, message, isMore } = view.inputs;
+    const { name, message, optionalReviewers = [], assignees = [] } = view.inputs;
     const opened = await dispatch(
-      openPullRequest({ ...branches, title: name.trim(), description: message, deleteSourceBranch: isMore }),
+      openPullRequest({
+        ...branches,
+        ...getEnd(view),
+        title: name.trim(),
+        description: message,
+        reviewers: getReviewers(view),
+        optionalReviewers,
+        assignees,
+      }),
     );
     if (!opened) return false;
     const words = [
@@ -203,13 +242,58 @@ export const pullRequestPanel: Panel = {
       placeholder: 'GIT_PR_MODAL_PR_DESCRIPTION_PLACEHOLDER',
     },
     {
+      kind: 'people',
+      name: 'reviewers',
+      label: 'GIT_CONTEXT_ASSIGNEES_BAR___TITLE_REVIEWERS',
+      isOffered: (view) => !findTraits(view)?.hasOptionalReviewers,
+      getValue: getReviewers,
+      getRepository: findOtherRepository,
+    },
+    {
+      kind: 'people',
+      name: 'reviewers',
+      label: 'GIT_CONTEXT_ASSIGNEES_BAR___TITLE_REQUIRED_REVIEWERS',
+      isOffered: (view) => findTraits(view)?.hasOptionalReviewers === true,
+      getValue: getReviewers,
+      getRepository: findOtherRepository,
+    },
+    {
+      kind: 'people',
+      name: 'optionalReviewers',
+      label: 'GIT_CONTEXT_ASSIGNEES_BAR___TITLE_OPTIONAL_REVIEWERS',
+      isOffered: (view) => findTraits(view)?.hasOptionalReviewers === true,
+      getValue: ({ inputs }) => inputs.optionalReviewers ?? [],
+      getRepository: findOtherRepository,
+    },
+    {
+      kind: 'people',
+      name: 'assignees',
+      label: 'GIT_CONTEXT_ASSIGNEES_BAR___TITLE_ASSIGNEES',
+      isOffered: (view) => findTraits(view)?.hasAssignees === true,
+      getValue: ({ inputs }) => inputs.assignees ?? [],
+      getRepository: findOtherRepository,
+    },
+    {
       kind: 'tick',
+      name: 'deleteSourceBranch',
       label: 'GIT_CONTEXT_ASSIGNEES_BAR___TITLE_DELETE_SOURCE_BRANCH',
-      isOffered: ({ state }) => {
-        const provider = findRepositoryProvider(state);
-        const isMainBranch = usualTargets.test(state.gitContext.currentBranch.upstream ?? '');
-        return provider !== undefined && reviewTraits[provider].hasMergeChoices === true && !isMainBranch;
-      },
+      isOffered: (view) => 'deleteSourceBranch' in getEnd(view),
+      getValue: (view) => getEnd(view).deleteSourceBranch === true,
+      findObstacle: (view) =>
+        isMainBranch(view)
+          ? getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_DELETE_SOURCE_BRANCH_DISABLED_TOOLTIP')
+          : undefined,
+    },
+    {
+      kind: 'tick',
+      name: 'squashCommits',
+      label: 'GIT_CONTEXT_ASSIGNEES_BAR___TITLE_SQUASH_COMMITS',
+      isOffered: (view) => 'squashCommits' in getEnd(view),
+      getValue: (view) => getEnd(view).squashCommits === true,
+      findObstacle: ({ state }) =>
+        state.pullRequests.openingDefaults?.squashCommitsDefaultOptions?.isDisabled
+          ? getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_SQUASH_COMMITS_DISABLED_TOOLTIP')
+          : undefined,
     },
   ],
   getNotice,

@@ -41,7 +41,9 @@ test('a branch is submitted for review once, and the panel says what is missing'
     obstacle: 'Enter a title for this pull request',
   });
 
-  store.dispatch(changeInputs('openPullRequest', { name: 'Add orders', message: '**All** of them' }));
+  const bob = { userId: '12', login: 'bob', displayName: 'Bob Stone' };
+  store.dispatch(changeInputs('openPullRequest', { name: 'Add orders', message: '**All** of them', reviewers: [bob] }));
   expect(await press(pullRequestPanel)).toBe(true);
   expect(look().obstacle).toBe('Pull request #1 is already opened for orders');
+  expect(store.getState().pullRequests.creation?.existingPRData?.reviewers).toMatchObject([{ login: 'bob' }]);
 });

@@ -3,6 +3,7 @@ import { getText } from '../../../config/texts/getText.ts';
 import { wordingOfProvider } from '../../../config/texts/providerWording.ts';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
 import { Icon } from '../../look/Icon.tsx';
+import type { ProviderSubject } from '../../providers/accounts.ts';
 import { findRepositoryProvider } from '../repositoryAccount.ts';
 import { SearchMenu } from '../SearchMenu.tsx';
 import type { SearchOption } from '../searchOption.ts';
@@ -12,7 +13,7 @@ interface PersonOption extends SearchOption {
   readonly person: AssignableUser;
 }
 
-interface PeoplePickerProps {
+interface PeoplePickerProps extends Pick<ProviderSubject, 'targetRepoData'> {
   readonly label: string;
   /** Those who are there already. */
   readonly chosen: readonly AssignableUser[];
@@ -21,7 +22,7 @@ interface PeoplePickerProps {
 }
 
 /** Finds people at the provider while one types. */
-export const PeoplePicker = ({ label, chosen, isDisabled = false, onChoose }: PeoplePickerProps) => {
+export const PeoplePicker = ({ label, chosen, targetRepoData, isDisabled = false, onChoose }: PeoplePickerProps) => {
   const dispatch = useWindowDispatch();
   const provider = useWindowState(findRepositoryProvider);
   const users = useWindowState(({ pullRequests }) => pullRequests.users);
@@ -39,7 +40,7 @@ export const PeoplePicker = ({ label, chosen, isDisabled = false, onChoose }: Pe
       isDisabled={isDisabled}
       placeholder={getText(provider && wordingOfProvider(provider), 'GIT_CONTEXT_USER_LIST___SEARCH_PLACEHOLDER')}
       getOptions={() => options}
-      onSearch={(searchQuery) => void dispatch(getAssignableUsers({ searchQuery }))}
+      onSearch={(searchQuery) => void dispatch(getAssignableUsers({ searchQuery, targetRepoData }))}
       onChoose={({ person }) => onChoose(person)}
       footer={
         failure ? (
@@ -52,7 +53,9 @@ export const PeoplePicker = ({ label, chosen, isDisabled = false, onChoose }: Pe
             <button
               type="button"
               className="menu-item"
-              onClick={() => void dispatch(getAssignableUsers({ searchQuery: users.searchQuery, isMore: true }))}
+              onClick={() =>
+                void dispatch(getAssignableUsers({ searchQuery: users.searchQuery, isMore: true, targetRepoData }))
+              }
             >
               {getText(undefined, 'GIT_CONTEXT_REVIEW_TIMELINE___LOAD_MORE')}
             </button>

@@ -1,4 +1,5 @@
 import type {
+  AssignableUser,
   CursorPaging,
   NewPullRequest,
   PullRequest,
@@ -11,8 +12,9 @@ import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { findRepositoryAccount, findRepositorySubject } from '../repositoryAccount.ts';
 import { getRepositoryRequest } from '../runOnRepository.ts';
-import { pullRequestsChanged } from './pullRequests.ts';
+import { isSamePerson, pullRequestsChanged } from './pullRequests.ts';
 import { askRepositoryProvider, changeAtProvider, readForScreen, readFromProvider } from './questions.ts';
+import { reviewTraits } from './traits.ts';
 
 /** Both as remotes have them: "origin/orders". */
 export interface PullRequestBranches {
@@ -46,7 +48,7 @@ export const checkIfPRCanBeCreated = ({
       readForScreen({
         topic: creationTopic,
         ask: async function readCreationAction() {
-          const [isDiffForMerge, [existingPRData]] = await Promise.all([
+          const [isDiffForMerge, [existingPRData], defaultReviewers] = await Promise.all([
             main.request('git:isDiffForMerge', {
               ...getRepositoryRequest(getState()),
               headBranch: sourceBranch,
@@ -59,13 +61,47 @@ export const checkIfPRCanBeCreated = ({
                 { targetRepoData },
               ),
             ),
+            dispatch(findDefaultReviewers({ headBranch, baseBranch, targetRepoData })),
           ]);
-          return { isDiffForMerge, existingPRData };
+          return { isDiffForMerge, existingPRData, defaultReviewers };
         },
         use: (answer) => pullRequestsChanged({ creation: { key, ...answer } }),
       }),
     );
   };
+
+interface BranchesToReview extends Pick<PullRequestBranches, 'targetRepoData'> {
+  readonly headBranch: string;
+  readonly baseBranch: string;
+}
+
+/** Without them, a pull request can be opened all the same. Nobody reviews what is their own. */
+const findDefaultReviewers = ({
+  headBranch: sourceBranch,
+  baseBranch: targetBranch,
+  targetRepoData,
+}: BranchesToReview): Thunk<Promise<readonly AssignableUser[]>> =>
+  async function findDefaultReviewersAction(dispatch, getState) {
+    const account = findRepositoryAccount(getState());
+    if (!account || !reviewTraits[account.provider].hasDefaultReviewers) return [];
+    const ask = askRepositoryProvider('getDefaultReviewers', { sourceBranch, targetBranch }, { targetRepoData });
+    const reviewers = await dispatch(ask).catch(() => []);
+    return reviewers.filter((person) => !isSamePerson(account, person));
+  };
+
+/** How the repository wants pull requests to begin, where its provider tells. */
+export const getOpeningDefaults: Thunk<Promise<void>> = async function getOpeningDefaultsAction(dispatch, getState) {
+  const provider = findRepositoryAccount(getState())?.provider;
+  if (!provider || !reviewTraits[provider].hasOpeningDefaults) return;
+  await dispatch(
+    readFromProvider({
+      topic: 'opening defaults',
+      operation: 'getRepoPRDefaultData',
+      request: {},
+      use: (openingDefaults) => pullRequestsChanged({ openingDefaults }),
+    }),
+  );
+};
 
 /** Without the names of their remotes. */
 const nameBranches = (
@@ -110,9 +146,32 @@ export const openPullRequest = ({
             { targetRepoData },
           ),
         );
+        await dispatch(addMissingPeople(opened, { ...wanted, targetRepoData }));
       }),
     );
     return opened;
+  };
+
+/** Some providers take people only once the pull request is there. */
+const addMissingPeople = (
+  pullRequest: PullRequest,
+  { reviewers = [], assignees = [], targetRepoData }: Omit<WantedPullRequest, 'sourceBranch' | 'targetBranch'>,
+): Thunk<Promise<void>> =>
+  async function addMissingPeopleAction(dispatch) {
+    const findMissing = (wanted: readonly AssignableUser[], there: readonly AssignableUser[]) =>
+      wanted.filter(({ userId }) => !there.some((person) => person.userId === userId));
+    const missing = {
+      reviewers: findMissing(reviewers, pullRequest.reviewers),
+      assignees: findMissing(assignees, pullRequest.assignees),
+    };
+    if (missing.reviewers.length > 0) {
+      const request = { pullRequest, reviewers: missing.reviewers };
+      await dispatch(askRepositoryProvider('addReviewers', request, { targetRepoData }));
+    }
+    if (missing.assignees.length > 0) {
+      const request = { pullRequest, assignees: missing.assignees };
+      await dispatch(askRepositoryProvider('addAssignees', request, { targetRepoData }));
+    }
   };
 
 /** What the repository was forked from, if it was. */

@@ -13,6 +13,7 @@ import type {
   ReviewType,
   WithCursor,
 } from '../../../common/git/providers.ts';
+import type { ProviderOperations } from '../../../common/git/providerOperations.ts';
 import type { TableOrder } from '../table/tableSettings.ts';
 import { omit } from '../../../model/objects.ts';
 import type { ProviderAccount } from '../../providers/accounts.ts';
@@ -31,6 +32,8 @@ export interface PullRequestsState {
   readonly metadata?: RepoMetadata;
   readonly forks?: RepoForks;
   readonly users?: FoundUsers;
+  /** How the repository wants new ones to begin. */
+  readonly openingDefaults?: ReturnType<ProviderOperations['getRepoPRDefaultData']>;
   /** What is known about the branches that a new one would be between. */
   readonly creation?: CreationCheck;
   /** What is being asked, by topic: only the answer to the last question counts. */
@@ -56,6 +59,8 @@ export interface CreationCheck {
   readonly isDiffForMerge: boolean;
   /** It is open already. */
   readonly existingPRData?: PullRequest | undefined;
+  /** Whom the repository wants to look at it. */
+  readonly defaultReviewers?: readonly AssignableUser[] | undefined;
 }
 
 export interface Failure {

@@ -24,8 +24,12 @@ export interface ReviewTraits {
   readonly orders: readonly ('created' | 'updated')[];
   /** Beyond that, it only says that there are more. */
   readonly countsUpTo?: number;
-  /** Whoever opens a pull request says what becomes of its branch and its commits. */
-  readonly hasMergeChoices?: boolean;
+  /** What whoever opens a pull request says about the end of it. */
+  readonly openingChoices?: readonly ('deleteSourceBranch' | 'squashCommits')[];
+  /** The repository has a say in how its pull requests begin. */
+  readonly hasOpeningDefaults?: boolean;
+  /** The repository names reviewers for each pull request between certain branches. */
+  readonly hasDefaultReviewers?: boolean;
 }
 
 const github: ReviewTraits = {
@@ -45,7 +49,8 @@ const gitlab: ReviewTraits = {
   hasAssignees: true,
   mergeMethods: ['merge'],
   orders: ['created', 'updated'],
-  hasMergeChoices: true,
+  openingChoices: ['deleteSourceBranch', 'squashCommits'],
+  hasOpeningDefaults: true,
 };
 
 export const reviewTraits: Readonly<Record<GitProviderId, ReviewTraits>> = {
@@ -60,6 +65,8 @@ export const reviewTraits: Readonly<Record<GitProviderId, ReviewTraits>> = {
     hasAssignees: false,
     mergeMethods: ['mergeCommit', 'squash', 'fastForward'],
     orders: ['created', 'updated'],
+    openingChoices: ['deleteSourceBranch'],
+    hasDefaultReviewers: true,
   },
   bitbucketServer: {
     verdicts: ['approve', 'requestChanges', 'resetReview'],
@@ -69,6 +76,7 @@ export const reviewTraits: Readonly<Record<GitProviderId, ReviewTraits>> = {
     mergeMethods: ['mergeCommit'],
     orders: ['created'],
     countsUpTo: 25,
+    hasDefaultReviewers: true,
   },
   azureDevOps: {
     verdicts: ['approve', 'approvedWithSuggestions', 'waitForAuthor', 'requestChanges', 'resetReview'],
@@ -80,5 +88,6 @@ export const reviewTraits: Readonly<Record<GitProviderId, ReviewTraits>> = {
     mergeMethods: ['merge', 'squash', 'rebaseAndFastForwardOnly', 'rebaseAndMerge'],
     orders: [],
     countsUpTo: 25,
+    hasOpeningDefaults: true,
   },
 };
