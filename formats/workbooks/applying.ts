@@ -49,6 +49,8 @@ export const applyCells = <Item extends TreeItem>(
   row: ReadRow,
 ): Item => {
   let changed: TreeItem = item;
+  // Those that come out of another model bring what they had there.
+  const isBrought = row.id !== undefined && !row.existing;
   // The fields at an end are looked up in the entity that the same row names.
   const meant = row.changes.filter(({ column, cell }) => !linkKeywords.has(column.keyword) || !isEmpty(cell));
   const changes = meant.toSorted((one, other) => Number(isEnd(one)) - Number(isEnd(other)));
@@ -58,15 +60,15 @@ export const applyCells = <Item extends TreeItem>(
       const present = getValue(changed, column);
       if (nameKeywords.has(column.keyword) && isEmpty(cell)) throw new WrongCell(noName(applying));
       const found = findReferred({ applying, model, column, cell, item: changed });
-      const read = found ?? readPropertyCell({ target: applying.target, column, cell, item: changed, isField });
+      const read =
+        found ?? readPropertyCell({ target: applying.target, column, cell, item: changed, isField, isBrought });
       const value = row.existing ? withOwnIds(present, read) : read;
       changed = setValue(changed, column, mergeReadValue(present, value));
     } catch (error) {
       if (!(error instanceof WrongCell)) throw error;
-      // An object that comes out of another model brings what it had there.
-      const isBrought = error instanceof UnknownChoice && row.id !== undefined && !row.existing;
-      if (isBrought) changed = setValue(changed, column, cell);
-      const messages = isBrought ? applying.warnings : applying.faults;
+      const isKept = error instanceof UnknownChoice && isBrought;
+      if (isKept) changed = setValue(changed, column, cell);
+      const messages = isKept ? applying.warnings : applying.faults;
       messages.push({ place: reader.locate(row, change), message: error.message });
     }
   }

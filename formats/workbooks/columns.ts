@@ -75,6 +75,9 @@ const listColumns = (target: TargetConfigs, sheet: ModelSheet): readonly Column[
   const merged = mergeColumns(properties);
   if (sheet === 'relationships' && hasRelationshipLevels(target))
     return [guid, ...merged, systemColumn('Level', 'level')];
+  // SQL has it in the query, and yet scripts begin with it.
+  if (sheet === 'views' && !merged.some(({ keyword }) => keyword === 'viewOn'))
+    return [guid, ...merged, systemColumn('View on', 'viewOn')];
   return sheet === 'diagramViews'
     ? [guid, ...merged, systemColumn('Entity ID', 'entityId'), systemColumn('Entity name', 'entityName')]
     : [guid, ...merged];

@@ -17,6 +17,8 @@ export interface PropertyCell {
   /** Tells, of fields, which of several ways to enter the property is meant. */
   readonly item: TreeItem;
   readonly isField: boolean;
+  /** Its object comes out of another model, and the cell has the value's own type. */
+  readonly isBrought?: boolean;
 }
 
 /** What is wrong with a cell, as the end of a sentence: `"abc" is no number`. */
@@ -36,7 +38,9 @@ export const readPropertyCell = (given: PropertyCell): unknown => {
 
   const descriptors = findDescriptors(given);
   let first: unknown;
-  for (const descriptor of descriptors) {
+  // In some versions of JSON Schema a limit excludes itself, in others it is a number of its own.
+  const inOrder = typeof cell === 'number' ? descriptors.toSorted(byNumeric) : descriptors;
+  for (const descriptor of inOrder) {
     try {
       return readAs(descriptor, cell, given);
     } catch (error) {
@@ -48,6 +52,9 @@ export const readPropertyCell = (given: PropertyCell): unknown => {
   if (first && (!isField || isExistingType(target, typeOf(item)))) throw first;
   return cell;
 };
+
+const byNumeric = (one: PropertyDescriptor, other: PropertyDescriptor): number =>
+  Number(other.fieldType === 'numeric') - Number(one.fieldType === 'numeric');
 
 /** What the workbook itself adds to fields. All others are texts. */
 const systemCells: Readonly<Record<string, (cell: GivenCell) => unknown>> = {
@@ -101,8 +108,11 @@ const readAs = (descriptor: PropertyDescriptor, cell: GivenCell, given: Property
       return readRecord(String(cell));
     case 'colorpicker':
       return /^\w+: /.test(String(cell)) ? readRecord(String(cell)) : String(cell);
+    case 'text':
+      if (number && typeof cell !== 'boolean' && isNumeric(cell)) return Number(cell);
+      return given.isBrought ? cell : String(cell);
     default:
-      return number && typeof cell !== 'boolean' && isNumeric(cell) ? Number(cell) : String(cell);
+      return String(cell);
   }
 };
 
@@ -145,7 +155,8 @@ const readWords = (cell: GivenCell, { target, item }: PropertyCell): readonly un
 };
 
 /** A default, a constant or a sample, which is what the field's own values are. */
-const readDynamicValue = (cell: GivenCell, { target, item }: PropertyCell): unknown => {
+const readDynamicValue = (cell: GivenCell, { target, item, isBrought }: PropertyCell): unknown => {
+  if (isBrought && typeof cell !== 'string') return cell;
   switch (getParentType(target, typeOf(item))) {
     case 'numeric':
     case 'number':
@@ -155,6 +166,8 @@ const readDynamicValue = (cell: GivenCell, { target, item }: PropertyCell): unkn
       return String(cell) === 'null' ? null : '';
     case 'boolean':
       return typeof cell === 'boolean' ? String(cell) : cell;
+    case 'any':
+      return /^[^\s:;{[]+: /.test(String(cell)) ? readRecord(String(cell)) : cell;
     default:
       return cell;
   }

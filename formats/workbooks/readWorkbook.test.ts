@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest';
-import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
+import { jsonTarget, mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
+import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { modelOfDdl } from '../../testing/exampleDdl.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { readBook, writeBook, type Book } from '../../testing/workbookInMemory.ts';
 import { describeCell } from './describeCells.ts';
 
@@ -223,6 +226,20 @@ test('a new model gets all that another one wrote, also what nobody could enter'
     { id: 'new', validationLevel: 'Loose', properties: [{ id: 'buyer', properties: [{ choice: 'oneOf' }] }] },
     { id: 'old', properties: [{ id: 'seller' }] },
   ]);
+});
+
+test('a new model has its values in the types that they had, whichever properties the fields’ types have', async () => {
+  const values = [false, 0, '007', { level: 'low' }, '["a"]'];
+  const types = ['boolean', 'numeric', 'string', 'any', 'array'];
+  const properties = values.map((value, index) => field(`f${index}`, types[index]!, { default: value }));
+  const entity = { id: 'one', type: 'object', collectionName: '2024', properties };
+  const document: Model = { id: 'model', appTarget: 'JSON', modelName: '', collections: [entity] };
+  const documents = readBook(jsonTarget, { ...document, collections: [] }, writeBook(jsonTarget, document));
+  expect(documents.model.collections).toMatchObject([{ ...entity, properties }]);
+
+  const sql = await modelOfDdl('CREATE TABLE t (a bit DEFAULT 0); GO; CREATE VIEW v AS SELECT a FROM t;');
+  const tables = readBook(exampleTarget, getEmptyModel(exampleTarget), writeBook(exampleTarget, sql));
+  expect(tables.model.views).toMatchObject([{ name: 'v', viewOn: sql.collections![0]!.id }]);
 });
 
 test('a field that a person adds goes to no entity by a name that several have', () => {

@@ -5,7 +5,7 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { recordOrEmpty, textOrEmpty } from '../../model/objects.ts';
+import { isBlank, recordOrEmpty, textOrEmpty } from '../../model/objects.ts';
 import { getFieldPaths } from '../../model/relationship.ts';
 import { getDerivedDefinition } from '../../modelling/edits/derivedDefinitions.ts';
 import { getShownItem } from '../../modelling/edits/shownItems.ts';
@@ -169,13 +169,12 @@ const writeProperty = (source: WorkbookSource, column: Column, row: ItemRow): Ce
       break;
     default:
   }
-  if (placed && !hasProperty(target, column, typeOf(item))) return null;
-
   const value = getValue(item, column);
+  if (placed && !hasProperty(target, column, typeOf(item)) && (value === false || isBlank(value))) return null;
   return writeReference(model, column, item, value) ?? writeValue(value);
 };
 
-/** Fields of a type that the target doesn't know keep all that they have. */
+/** Others may still have brought a value for it, as a default that only a JSON Schema gives to a list. */
 const hasProperty = (target: TargetConfigs, { types }: Column, type: string): boolean =>
   !types || types.has(type) || isTechnicalType(type) || !isExistingType(target, type);
 

@@ -32,6 +32,7 @@ import { placePrimaryKey } from '../keys/placePrimaryKey.ts';
 import { isReference, isThere } from '../navigation.ts';
 import { placeKeys } from '../references/referenceKeys.ts';
 import { spreadCustomProperties } from '../relationships/customProperties.ts';
+import { fitKeyActions } from '../relationships/keyActions.ts';
 import { isPolyglotTarget } from './links.ts';
 
 /** Containers, entities, views and relationships with the target's properties, leading to where the fields are now. */
@@ -171,8 +172,9 @@ const fitRelationship = ({
   const { id, parentCollection = '', childCollection = '' } = relationship;
   if (![parentCollection, childCollection].every((end) => indexById(model.collections).has(end))) return [];
 
+  const spread = fitKeyActions(target, spreadCustomProperties(target, relationship));
   const values = {
-    ...omit(keep(target, spreadCustomProperties(target, relationship), 'relationship'), ['level']),
+    ...omit(keep(target, spread, 'relationship'), ['level']),
     // What happens on a delete, for example. Targets that have such a property get it from there.
     ...(isPolyglotTarget(target) && pick(relationship, ['customProperties'])),
   };

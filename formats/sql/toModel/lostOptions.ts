@@ -2,7 +2,7 @@ import { isBlank } from '../../../model/objects.ts';
 import type { DdlProperties } from '../parsedDdl.ts';
 import type { Conversion } from './conversion.ts';
 
-/** Counts what a script says of a column or a table, and `fitted` doesn't keep. */
+/** Counts what a script says of a column, a table or a foreign key, and `fitted` doesn't keep. */
 export const noteLostOptions = ({ lostOptions }: Conversion, said: DdlProperties, fitted: DdlProperties): void => {
   for (const [words, keywords] of options) {
     const isSaid = keywords.some((keyword) => isTelling(keyword, said[keyword]));
@@ -21,7 +21,8 @@ const options: readonly (readonly [string, readonly string[]])[] = Object.entrie
   IDENTITY: ['identity', 'autoincrement'],
   DEFAULT: ['default'],
   'WITH TIME ZONE': ['hasTimeZone'],
-  'ON UPDATE': ['onUpdate'],
+  'ON DELETE': ['relationshipOnDelete'],
+  'ON UPDATE': ['onUpdate', 'relationshipOnUpdate'],
   UNSIGNED: ['signed'],
   'CHARACTER SET': ['characterSet'],
   COLLATE: ['collation', 'collationRule', 'collate'],

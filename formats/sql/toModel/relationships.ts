@@ -4,9 +4,11 @@ import type { Entity } from '../../../model/entity.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { pick } from '../../../model/objects.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
+import { fitKeyActions } from '../../../modelling/relationships/keyActions.ts';
 import { getForeignKeyRelationshipName } from '../../../modelling/relationships/relationshipName.ts';
 import { type FoundRelationship, getRelationshipsFromDB } from '../../../modelling/relationships/reverseEngineered.ts';
 import { type Conversion, findEntity, leaveOut } from './conversion.ts';
+import { noteLostOptions } from './lostOptions.ts';
 import { findField } from './selectColumns.ts';
 
 /** Foreign keys with ids in place of names. One whose end nobody knows is named in a warning. */
@@ -36,8 +38,12 @@ const resolve = (conversion: Conversion, key: DdlRelationshipData): FoundRelatio
     return skip(`its columns don't match those of "${key.parentCollectionName}"`);
   }
 
+  const { relationshipInfo: said } = key;
+  const relationshipInfo = said && fitKeyActions(target, said);
+  if (said && relationshipInfo) noteLostOptions(conversion, said, relationshipInfo);
   const relationship = {
-    ...pick(key, ['relationshipType', 'parentCardinality', 'childCardinality', 'description', 'relationshipInfo']),
+    ...pick(key, ['relationshipType', 'parentCardinality', 'childCardinality', 'description']),
+    ...(relationshipInfo && { relationshipInfo }),
     parentCollection: parent.id,
     parentField,
     childCollection: child.id,

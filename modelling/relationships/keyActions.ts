@@ -1,0 +1,22 @@
+import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { isRecord, omit } from '../../model/objects.ts';
+
+type Values = Readonly<Record<string, unknown>>;
+
+/** Where a database has no RESTRICT, this refuses a change as well. */
+const refusals: readonly unknown[] = ['RESTRICT', 'NO ACTION'];
+
+/** What a relationship says of deletes and updates, as the target has it. What that doesn't offer is left out. */
+export const fitKeyActions = <Given extends Values>(target: TargetConfigs, values: Given): Given => {
+  const descriptors = getConfigStructureByItemAndCategory({ target, item: {}, category: 'relationship' });
+  return ['relationshipOnDelete', 'relationshipOnUpdate'].reduce<Values>((fitted, keyword) => {
+    const { options = [] } = descriptors.find(({ fieldKeyword }) => fieldKeyword === keyword) ?? {};
+    const offered = options.map((option): unknown => (isRecord(option) ? option.value : option));
+    const value = fitted[keyword];
+    if (!value || offered.length === 0 || offered.includes(value)) return fitted;
+
+    const refusal = refusals.includes(value) && offered.find((option) => refusals.includes(option));
+    return refusal ? { ...fitted, [keyword]: refusal } : omit(fitted, [keyword]);
+  }, values) as Given;
+};
