@@ -141,6 +141,11 @@ export const bitbucketServerStage: ProviderStage = {
         body: { name: 'refs/heads/orders', dryRun: false },
         status: 204,
       }),
+      bitbucketServer(`GET ${pullRequest}`, { answer: { ...orders, state: 'MERGED' } }),
+      bitbucketServer(activities, {
+        query: { start: 0, limit: 100 },
+        answer: { values: [{ action: 'MERGED', commit: { id: 'c0ffee' } }] },
+      }),
     ],
     'says that a merge was refused': [
       bitbucketServer(`POST ${pullRequest}/merge`, {

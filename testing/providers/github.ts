@@ -31,20 +31,25 @@ const fromFork = {
   merge_commit_sha: 'c0ffee',
 } as const;
 
+interface GraphqlRequest {
+  readonly query: string;
+  readonly variables: Record<string, unknown>;
+}
+
 /** The real schema refuses what GitHub would refuse, and gives the answer its shape. */
+export const answerGraphql = (data: object, { query, variables }: GraphqlRequest): Promise<object> =>
+  graphql({
+    schema: (builtSchema ??= buildSchema(schema.idl)),
+    source: query,
+    variableValues: variables,
+    rootValue: data,
+  });
+
 const askGraphql = (data: object): Exchange => ({
   asked: { line: 'POST /base/api/graphql' },
   status: 200,
   headers: {},
-  answer: async (body: unknown) => {
-    const { query, variables } = body as { readonly query: string; readonly variables: Record<string, unknown> };
-    return graphql({
-      schema: (builtSchema ??= buildSchema(schema.idl)),
-      source: query,
-      variableValues: variables,
-      rootValue: data,
-    });
-  },
+  answer: (body: unknown) => answerGraphql(data, body as GraphqlRequest),
 });
 let builtSchema: ReturnType<typeof buildSchema> | undefined;
 

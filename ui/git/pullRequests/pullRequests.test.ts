@@ -14,8 +14,8 @@ import { openLocalRepository } from '../repository.ts';
 import { createPRComment, createPRReview, newComment, replyTo } from './comments.ts';
 import { changeDraft, getDraft } from './drafts.ts';
 import { filterPullRequests, getPullRequests } from './lists.ts';
-import { mergePullRequest, updateSourceBranch } from './merging.ts';
-import { checkIfPRCanBeCreated, openPullRequest } from './newPullRequest.ts';
+import { updateSourceBranch } from './merging.ts';
+import { openPullRequest } from './newPullRequest.ts';
 import { getList, reviewChanged } from './pullRequests.ts';
 import { eventsTopic, loadMoreEvents, openReviewScreen } from './review.ts';
 import { reviewPullRequest } from './reviewModels.ts';
@@ -66,39 +66,6 @@ const listMessages = () =>
   );
 
 beforeEach(() => store.dispatch(followRepository));
-
-test('one person proposes what a model becomes, another reviews and merges it', { timeout: 60_000 }, async () => {
-  await using gitlab = await openOrders();
-  expect(JSON.stringify(store.getState())).not.toContain('glpat-ann"');
-
-  await store.dispatch(checkIfPRCanBeCreated(branches));
-  expect(getKnown().creation).toMatchObject({ isDiffForMerge: true, existingPRData: undefined });
-  expect(await propose()).toMatchObject({ number: 1, state: 'open' });
-  await store.dispatch(checkIfPRCanBeCreated(branches));
-  expect(getKnown().creation?.existingPRData?.number).toBe(1);
-
-  await connect(gitlab.origin, 'bob');
-  await store.dispatch(getPullRequests('allReviews'));
-  expect(getList(store.getState(), 'allReviews').pullRequests).toMatchObject([{ title: 'Add orders' }]);
-  expect(getKnown().counts).toEqual({ openByMe: 0, assignedToMe: 0, myReviews: 0, allReviews: 1 });
-
-  await store.dispatch(openReviewScreen(1));
-  const shown = store.dispatch(reviewPullRequest);
-  await expect.poll(() => getShownFile(store.getState())?.comparison?.differences).toHaveLength(1);
-  await answer();
-  await shown;
-
-  store.dispatch(changeDraft(newComment(1), ' Well done '));
-  store.dispatch(reviewChanged({ number: 1, verdict: 'approve' }));
-  expect(await store.dispatch(createPRReview)).toBe(true);
-  expect(listMessages()).toEqual(['Well done', 'reviewed']);
-  expect(getDraft(store.getState(), newComment(1))).toBeUndefined();
-
-  expect(await store.dispatch(mergePullRequest({ mergeMethod: 'merge', deleteSourceBranch: false }))).toBe(true);
-  expect(getKnown().review?.pullRequest).toMatchObject({ state: 'merged', mergeCommitSha: expect.any(String) });
-  expect(getKnown().counts?.allReviews).toBe(0);
-  expect(gitlab.repository.git('show', 'main:shop.json')).toContain('Shop with orders');
-});
 
 test(
   'what was typed stays until the provider has it, and each failure has its own words',

@@ -124,7 +124,7 @@ export const createPullRequests = (
       return toPullRequest(body);
     },
     mergePR: async ({ pullRequest, mergeMethod, deleteSourceBranch }) => {
-      const { body } = await ask(`POST ${onePullRequest}/merge`, {
+      await ask(`POST ${onePullRequest}/merge`, {
         path: pathOf(pullRequest.number),
         body: { strategyId: mergeMethod && strategies[mergeMethod], version: pullRequest.version },
       });
@@ -136,7 +136,7 @@ export const createPullRequests = (
           }),
         );
       }
-      return toPullRequest(body);
+      return getPullRequestByNumber({ prNumber: pullRequest.number });
     },
     getDefaultMergeMethod: async () => {
       const { mergeConfig } = (await ask(`GET ${repository}/settings/pull-requests`, { path: target })).body;

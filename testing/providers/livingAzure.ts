@@ -1,0 +1,190 @@
+import { threadProperties } from '../../main/git/providers/azureDevOps/constants.ts';
+import {
+  pullRequest,
+  repository as repositoryRoute,
+  type AzureComment,
+  type AzurePullRequest,
+  type AzureRoutes,
+  type AzureThread,
+  type GraphRoutes,
+  type ProfileRoutes,
+} from '../../main/git/providers/azureDevOps/routes.ts';
+import { toBranchName, toBranchRef } from '../../main/git/providers/branches.ts';
+import { startLivingServer, type PartOf } from './livingServer.ts';
+import { findPeople, people, type Entry, type Person, type Proposal, type Thread, type Verdict } from './proposals.ts';
+
+/** All three hosts of Azure DevOps in one. */
+export const startLivingAzure = (files: Readonly<Record<string, string>>) =>
+  startLivingServer<AzureRoutes & GraphRoutes & ProfileRoutes>({
+    files,
+    api: /^(?=.*\/_apis\/)/,
+    clonePath: '/acme/shop/_git/models',
+    createRoutes: ({ repository, proposals, on }) => {
+      const toPullRequest = (proposal: Proposal): PartOf<AzurePullRequest> => ({
+        ...describe(proposal),
+        lastMergeSourceCommit: { commitId: repository.git('rev-parse', proposal.source) },
+      });
+      return [
+        on('GET /_apis/profile/profiles/me', ({ person }) => ({
+          body: { id: String(person.id), displayName: person.name, emailAddress: person.username },
+        })),
+        on('POST /{organization}/_apis/graph/subjectquery', ({ body }) => ({
+          body: {
+            value: people
+              .filter(({ username }) => username.includes(body.query ?? ''))
+              .map(({ id, username, name }) => ({
+                descriptor: `aad.${id}`,
+                principalName: username,
+                displayName: name,
+              })),
+          },
+        })),
+        on('GET /{organization}/_apis/graph/storagekeys/{descriptor}', ({ words }) => ({
+          body: { value: words['descriptor']?.replace('aad.', '') },
+        })),
+        on('GET /{organization}/{project}/_apis/git/policy/configurations', () => ({ body: { value: [] } })),
+        on('GET /{organization}/_apis/permissions/{namespace}/{permissions}', () => ({ body: { value: [true] } })),
+        on(`GET ${repositoryRoute}`, () => ({
+          body: { id: 'm1', name: 'models', project: { id: 's1', name: 'shop' }, defaultBranch: 'refs/heads/main' },
+        })),
+
+        on(`GET ${repositoryRoute}/pullrequests`, ({ query }) => {
+          const wanted = (name: string) => query.get(`searchCriteria.${name}`) ?? undefined;
+          const found = proposals.list({
+            state: states.find(([, word]) => word === wanted('status'))?.[0],
+            author: findPeople([wanted('creatorId')])[0],
+            reviewer: findPeople([wanted('reviewerId')])[0],
+            source: toBranchName(wanted('sourceRefName')),
+            target: toBranchName(wanted('targetRefName')),
+          });
+          const start = Number(query.get('$skip') ?? 0);
+          const value = found.slice(start, start + Number(query.get('$top') ?? 101)).map(toPullRequest);
+          return { body: { value, count: value.length } };
+        }),
+        on(`POST ${repositoryRoute}/pullrequests`, ({ body, person: author }) => {
+          const proposal = proposals.open({
+            title: body.title ?? '',
+            description: body.description ?? '',
+            source: toBranchName(body.sourceRefName),
+            target: toBranchName(body.targetRefName),
+            author,
+            reviewers: findPeople(body.reviewers?.map(({ id }) => id)),
+          });
+          return { status: 201, body: toPullRequest(proposal) };
+        }),
+        on(`GET ${pullRequest}`, ({ words }) => ({ body: toPullRequest(proposals.find(words['number'])) })),
+        on(`PATCH ${pullRequest}`, ({ words, body, person }) => {
+          const proposal = proposals.find(words['number']);
+          proposal.title = body.title ?? proposal.title;
+          proposal.description = body.description ?? proposal.description;
+          if (body.status === 'abandoned') proposals.close(proposal, person);
+          const before = toPullRequest(proposal);
+          if (body.status !== 'completed') return { body: before };
+          // Azure does it a little later.
+          proposals.merge(proposal, person);
+          return { body: { ...before, mergeStatus: 'queued' } };
+        }),
+        on(`POST ${pullRequest}/reviewers`, ({ words, body }) => {
+          const proposal = proposals.find(words['number']);
+          proposal.reviewers = [...new Set([...proposal.reviewers, ...findPeople(body.map(({ id }) => id))])];
+          return {};
+        }),
+        on(`PUT ${pullRequest}/reviewers/{reviewer}`, ({ words, body, person }) => {
+          const proposal = proposals.find(words['number']);
+          if (!proposal.reviewers.includes(person)) proposal.reviewers = [...proposal.reviewers, person];
+          proposals.judge(proposal, person, votes.find(([, vote]) => vote === body.vote)?.[0]);
+          return {};
+        }),
+        on(`DELETE ${pullRequest}/reviewers/{reviewer}`, ({ words }) => {
+          const proposal = proposals.find(words['number']);
+          proposal.reviewers = proposal.reviewers.filter(({ id }) => id !== Number(words['reviewer']));
+          return {};
+        }),
+
+        on(`GET ${pullRequest}/threads`, ({ words }) => ({
+          body: { value: proposals.find(words['number']).threads.map(toThread) },
+        })),
+        on(`POST ${pullRequest}/threads`, ({ words, body, person: author }) => {
+          const text = body.comments[0]?.content;
+          proposals.tell(proposals.find(words['number']), { author, event: 'said', text });
+          return {};
+        }),
+        on(`POST ${pullRequest}/threads/{thread}/comments`, ({ words, body, person: author }) => {
+          const threadId = Number(words['thread']);
+          proposals.tell(proposals.find(words['number']), { author, event: 'said', text: body.content, threadId });
+          return {};
+        }),
+        on(`PATCH ${pullRequest}/threads/{thread}/comments/{comment}`, ({ words, body }) => {
+          const entry = proposals.findEntry(words['comment']);
+          entry.text = body.content ?? '';
+          return { body: toComment(entry) };
+        }),
+        on(`DELETE ${pullRequest}/threads/{thread}/comments/{comment}`, ({ words }) => {
+          proposals.removeEntry(words['comment']);
+          return {};
+        }),
+      ];
+    },
+  });
+
+const states = [
+  ['open', 'active'],
+  ['closed', 'abandoned'],
+  ['merged', 'completed'],
+] as const;
+
+const votes: readonly (readonly [Verdict, number])[] = [
+  ['approved', 10],
+  ['approvedWithSuggestions', 5],
+  ['waitingForAuthor', -5],
+  ['changesRequested', -10],
+];
+
+const toUser = ({ id, username, name }: Person) => ({ id: String(id), uniqueName: username, displayName: name });
+
+const describe = ({ number, source, target, ...given }: Proposal): PartOf<AzurePullRequest> => ({
+  pullRequestId: number,
+  title: given.title,
+  description: given.description,
+  status: states.find(([state]) => state === given.state)?.[1],
+  sourceRefName: toBranchRef(source),
+  targetRefName: toBranchRef(target),
+  createdBy: toUser(given.author),
+  creationDate: given.created,
+  reviewers: given.reviewers.map(toUser),
+  ...(given.mergeCommit && { lastMergeCommit: { commitId: given.mergeCommit } }),
+});
+
+const toThread = ({ id, entries }: Thread): PartOf<AzureThread> => {
+  const { event, author, created } = entries[0]!;
+  const thread = { id, publishedDate: created };
+  if (event === 'said') return { ...thread, comments: entries.map(toComment) };
+  const [type, who, what, value] =
+    event === 'merged' || event === 'closed'
+      ? ([
+          'StatusUpdate',
+          'CodeReviewStatusUpdatedByIdentity',
+          threadProperties.status,
+          event === 'merged' ? 'Completed' : 'Abandoned',
+        ] as const)
+      : ([
+          'VoteUpdate',
+          'CodeReviewVotedByIdentity',
+          threadProperties.vote,
+          String(votes.find(([verdict]) => verdict === event)?.[1] ?? 0),
+        ] as const);
+  return {
+    ...thread,
+    comments: [{ id: 1, commentType: 'system' }],
+    identities: { '1': toUser(author) },
+    properties: { CodeReviewThreadType: { $value: type }, [who]: { $value: '1' }, [what]: { $value: value } },
+  };
+};
+
+const toComment = ({ id, text: content, author, created }: Entry): PartOf<AzureComment> => ({
+  id,
+  content,
+  commentType: 'text',
+  author: toUser(author),
+  publishedDate: created,
+});

@@ -1,0 +1,178 @@
+import {
+  pullRequest,
+  pullRequests,
+  repository,
+  type CloudActivity,
+  type CloudComment,
+  type CloudPullRequest,
+  type CloudRoutes,
+} from '../../main/git/providers/bitbucketCloud/routes.ts';
+import { startLivingServer, type PartOf } from './livingServer.ts';
+import { findPeople, people, type Entry, type Person, type Proposal } from './proposals.ts';
+
+export const startLivingBitbucketCloud = (files: Readonly<Record<string, string>>) =>
+  startLivingServer<CloudRoutes>({
+    files,
+    api: /^\/2\.0/,
+    clonePath: '/shop/models.git',
+    createRoutes: ({ repository: own, proposals, on }) => {
+      const find = ({ pull_request_id: number }: Readonly<Record<string, string>>) => proposals.find(number);
+      return [
+        on('GET /user', ({ person }) => ({ body: toUser(person) })),
+        on('GET /workspaces/{workspace}/members', ({ query }) => {
+          const [, name = ''] = /~"(.*)"/.exec(query.get('q') ?? '') ?? [];
+          return {
+            body: {
+              values: people.filter(({ username }) => username.includes(name)).map((user) => ({ user: toUser(user) })),
+            },
+          };
+        }),
+        on('GET /repositories/{workspace}', () => ({ body: { values: [models] } })),
+        on(`GET ${repository}`, () => ({ body: models })),
+        on(`GET ${repository}/refs/branches`, () => ({
+          body: {
+            values: [
+              { name: 'main', default_merge_strategy: 'merge_commit', merge_strategies: ['merge_commit', 'squash'] },
+            ],
+          },
+        })),
+        on(`GET ${repository}/default-reviewers`, () => ({ body: { values: [] } })),
+
+        on(`GET ${pullRequests}`, ({ query }) => {
+          const terms = query.get('q') ?? '';
+          const findTerm = (key: string) => new RegExp(`${key}="([^"]*)"`).exec(terms)?.[1];
+          const found = proposals.list({
+            state: states.find(([, word]) => word === findTerm('state'))?.[0],
+            author: findPeople([findTerm('author.uuid')])[0],
+            reviewer: findPeople([findTerm('reviewers.uuid')])[0],
+            source: findTerm('source.branch.name'),
+            target: findTerm('destination.branch.name'),
+          });
+          return { body: { values: found.map(toPullRequest), size: found.length } };
+        }),
+        on(`POST ${pullRequests}`, ({ body, person: author }) => {
+          const proposal = proposals.open({
+            title: body.title ?? '',
+            description: body.description ?? '',
+            source: body.source?.branch?.name ?? '',
+            target: body.destination?.branch?.name ?? '',
+            author,
+          });
+          return { status: 201, body: toPullRequest(proposal) };
+        }),
+        on(`GET ${pullRequest}`, ({ words }) => ({ body: toPullRequest(find(words)) })),
+        // What isn't there is removed.
+        on(`PUT ${pullRequest}`, ({ words, body }) => {
+          const proposal = find(words);
+          if (!body.title) return { status: 400 };
+          proposal.title = body.title;
+          proposal.description = body.description ?? '';
+          proposal.reviewers = findPeople(body.reviewers?.map(({ uuid }) => uuid));
+          return { body: toPullRequest(proposal) };
+        }),
+        on(`POST ${pullRequest}/decline`, ({ words, person }) => {
+          proposals.close(find(words), person);
+          return { body: toPullRequest(find(words)) };
+        }),
+        on(`POST ${pullRequest}/merge`, ({ words, body, person }) => {
+          const proposal = find(words);
+          proposals.merge(proposal, person);
+          if (body.close_source_branch) own.git('update-ref', '-d', `refs/heads/${proposal.source}`);
+          return { body: toPullRequest(proposal) };
+        }),
+        on(`POST ${pullRequest}/approve`, ({ words, person }) => {
+          proposals.judge(find(words), person, 'approved');
+          return {};
+        }),
+
+        on(`GET ${pullRequest}/commits`, ({ words }) => {
+          const { source, target, mergeCommit } = find(words);
+          const log = own
+            .git(
+              'log',
+              '--format=%H %aI %an',
+              mergeCommit ? `${mergeCommit}^1..${mergeCommit}^2` : `${target}..${source}`,
+            )
+            .split('\n')
+            .filter(Boolean);
+          return {
+            body: {
+              values: log.map((line) => {
+                const [hash, date, name] = line.split(' ');
+                return { hash, date, message: '', author: { raw: `${name} <>` } };
+              }),
+            },
+          };
+        }),
+        on(`GET ${pullRequest}/activity`, ({ words }) => ({
+          body: {
+            values: find(words)
+              .threads.flatMap(({ entries }) => entries.map(toActivity))
+              .toReversed(),
+          },
+        })),
+        on(`POST ${pullRequest}/comments`, ({ words, body, person: author }) => {
+          const entry = proposals.tell(find(words), { author, event: 'said', text: body.content?.raw });
+          return { status: 201, body: toComment(entry) };
+        }),
+        on(`PUT ${pullRequest}/comments/{comment_id}`, ({ words, body }) => {
+          const entry = proposals.findEntry(words['comment_id']);
+          entry.text = body.content?.raw ?? '';
+          return { body: toComment(entry) };
+        }),
+        on(`DELETE ${pullRequest}/comments/{comment_id}`, ({ words }) => {
+          proposals.removeEntry(words['comment_id']);
+          return { status: 204 };
+        }),
+      ];
+    },
+  });
+
+const models = { full_name: 'shop/models', mainbranch: { name: 'main' } };
+
+const states = [
+  ['open', 'OPEN'],
+  ['closed', 'DECLINED'],
+  ['merged', 'MERGED'],
+] as const;
+
+const toUser = ({ id, username, name }: Person) => ({ uuid: String(id), nickname: username, display_name: name });
+
+const toPullRequest = ({ number: id, source, target, ...given }: Proposal): PartOf<CloudPullRequest> => ({
+  id,
+  title: given.title,
+  summary: { raw: given.description },
+  state: states.find(([state]) => state === given.state)?.[1],
+  author: toUser(given.author),
+  source: { branch: { name: source }, repository: models },
+  destination: { branch: { name: target }, repository: models },
+  reviewers: given.reviewers.map(toUser),
+  participants: [...given.verdicts.keys()].map((person) => ({
+    user: toUser(person),
+    role: given.reviewers.includes(person) ? 'REVIEWER' : 'PARTICIPANT',
+    state: 'approved',
+  })),
+  created_on: given.created,
+  updated_on: given.created,
+  ...(given.mergeCommit && { merge_commit: { hash: given.mergeCommit } }),
+});
+
+const toComment = ({ id, text, created, author }: Entry): PartOf<CloudComment> => ({
+  id,
+  content: { raw: text },
+  created_on: created,
+  user: toUser(author),
+});
+
+const toActivity = (entry: Entry): PartOf<CloudActivity> => {
+  const { event, created: date, author } = entry;
+  if (event === 'said') return { comment: toComment(entry) };
+  if (event === 'approved') return { approval: { date, user: toUser(author) } };
+  return {
+    update: {
+      date,
+      author: toUser(author),
+      changes: { status: { new: event === 'merged' ? 'fulfilled' : 'rejected' } },
+    },
+  };
+};

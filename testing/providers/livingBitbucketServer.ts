@@ -1,0 +1,198 @@
+import { toBranchName, toBranchRef } from '../../main/git/providers/branches.ts';
+import { whoAmI } from '../../main/git/providers/bitbucketServer/constants.ts';
+import {
+  pullRequest,
+  pullRequests,
+  repository,
+  type ServerActivity,
+  type ServerRecords,
+  type ServerRoutes,
+} from '../../main/git/providers/bitbucketServer/routes.ts';
+import { startLivingServer, type PartOf } from './livingServer.ts';
+import { findPeople, people, type Entry, type Person, type Proposal } from './proposals.ts';
+
+/** It lies below a path of its host, as those of companies do: "/bitbucket". */
+export const startLivingBitbucketServer = (files: Readonly<Record<string, string>>) =>
+  startLivingServer<ServerRoutes & { readonly [whoAmI]: { readonly answer: string } }>({
+    files,
+    api: /^\/bitbucket(\/rest)?/,
+    clonePath: '/bitbucket/scm/shop/models.git',
+    createRoutes: ({ repository: own, proposals, on }) => {
+      const find = ({ pullRequestId }: Readonly<Record<string, string>>) => proposals.find(pullRequestId);
+      return [
+        on(whoAmI, ({ person }) => ({ body: person.username })),
+        on('GET /api/latest/users/{userSlug}', ({ words }) => ({ body: toUser(findPeople([words['userSlug']])[0]!) })),
+        on('GET /api/latest/users', ({ query }) => ({
+          body: pageOf(people.filter(({ username }) => username.includes(query.get('filter') ?? '')).map(toUser)),
+        })),
+        on('GET /api/latest/repos', () => ({ body: pageOf([models]) })),
+        on(`GET ${repository}`, () => ({ body: models })),
+        on(`GET ${repository}/settings/pull-requests`, () => ({
+          body: {
+            mergeConfig: {
+              defaultStrategy: { id: 'no-ff' },
+              strategies: ['no-ff', 'squash'].map((id) => ({ id, enabled: true })),
+            },
+          },
+        })),
+        on('GET /default-reviewers/latest/projects/{projectKey}/repos/{repositorySlug}/reviewers', () => ({
+          body: [],
+        })),
+        on('DELETE /branch-utils/latest/projects/{projectKey}/repos/{repositorySlug}/branches', ({ body }) => {
+          own.git('update-ref', '-d', body.name ?? '');
+          return { status: 204 };
+        }),
+
+        on(`GET ${pullRequests}`, ({ query }) => {
+          const person = findPeople([query.get('username.1') ?? undefined])[0];
+          const found = proposals.list({
+            state: states.find(([, word]) => word === query.get('state'))?.[0],
+            author: query.get('role.1') === 'AUTHOR' ? person : undefined,
+            reviewer: query.get('role.1') === 'REVIEWER' ? person : undefined,
+            source: toBranchName(query.get('at') ?? undefined),
+          });
+          return { body: pageOf(found.map(toPullRequest)) };
+        }),
+        on(`POST ${pullRequests}`, ({ body, person: author }) => {
+          const proposal = proposals.open({
+            title: body.title ?? '',
+            description: body.description ?? '',
+            source: toBranchName(body.fromRef?.id),
+            target: toBranchName(body.toRef?.id),
+            author,
+          });
+          return { status: 201, body: toPullRequest(proposal) };
+        }),
+        on(`GET ${pullRequest}`, ({ words }) => ({ body: toPullRequest(find(words)) })),
+        // What isn't there is removed, and whoever has seen an older version is refused.
+        on(`PUT ${pullRequest}`, ({ words, body }) => {
+          const proposal = find(words);
+          if (body.version !== proposal.version) return { status: 409 };
+          proposal.title = body.title ?? proposal.title;
+          proposal.description = body.description ?? '';
+          proposal.reviewers = findPeople(body.reviewers?.map(({ user }) => user?.name));
+          proposal.version += 1;
+          return { body: toPullRequest(proposal) };
+        }),
+        on(`POST ${pullRequest}/decline`, ({ words, query, person }) => {
+          const proposal = find(words);
+          if (Number(query.get('version')) !== proposal.version) return { status: 409 };
+          proposals.close(proposal, person);
+          return { body: toPullRequest(proposal) };
+        }),
+        on(`POST ${pullRequest}/merge`, ({ words, body, person }) => {
+          const proposal = find(words);
+          if (body.version !== proposal.version) return { status: 409 };
+          proposals.merge(proposal, person);
+          return { body: toPullRequest(proposal) };
+        }),
+        on(`POST ${pullRequest}/participants`, ({ words, body }) => {
+          const proposal = find(words);
+          proposal.reviewers = [...new Set([...proposal.reviewers, ...findPeople([body.user?.name])])];
+          return {};
+        }),
+        on(`PUT ${pullRequest}/participants/{userSlug}`, ({ words, body, person }) => {
+          const proposal = find(words);
+          // Nobody judges what is their own.
+          if (person === proposal.author) return { status: 409 };
+          proposals.judge(proposal, person, verdicts.find(([, word]) => word === body.status)?.[0]);
+          return {};
+        }),
+        on(`DELETE ${pullRequest}/participants/{userSlug}`, ({ words }) => {
+          const proposal = find(words);
+          proposal.reviewers = proposal.reviewers.filter(({ username }) => username !== words['userSlug']);
+          return { status: 204 };
+        }),
+
+        on(`GET ${pullRequest}/activities`, ({ words, query }) => {
+          const all = find(words)
+            .threads.flatMap(({ entries }) => entries)
+            .toReversed();
+          const [start, limit] = [Number(query.get('start')), Number(query.get('limit'))];
+          const merge = find(words).mergeCommit;
+          const values = all.slice(start, start + limit).map((entry) => toActivity(entry, merge));
+          const isLastPage = all.length <= start + limit;
+          return { body: { values, isLastPage, ...(!isLastPage && { nextPageStart: start + limit }) } };
+        }),
+        on(`POST ${pullRequest}/comments`, ({ words, body, person: author }) => ({
+          status: 201,
+          body: toComment(proposals.tell(find(words), { author, event: 'said', text: body.text })),
+        })),
+        on(`PUT ${pullRequest}/comments/{commentId}`, ({ words, body }) => {
+          const entry = proposals.findEntry(words['commentId']);
+          if (body.version !== entry.version) return { status: 409 };
+          entry.text = body.text ?? '';
+          entry.version += 1;
+          return { body: toComment(entry) };
+        }),
+        on(`DELETE ${pullRequest}/comments/{commentId}`, ({ words, query }) => {
+          if (Number(query.get('version')) !== proposals.findEntry(words['commentId']).version) return { status: 409 };
+          proposals.removeEntry(words['commentId']);
+          return { status: 204 };
+        }),
+      ];
+    },
+  });
+
+const models = { id: 1, slug: 'models', name: 'Our Models', project: { key: 'SHOP', name: 'Shop' } };
+
+const pageOf = <Each>(values: readonly Each[]) => ({ values, size: values.length, isLastPage: true });
+
+const states = [
+  ['open', 'OPEN'],
+  ['closed', 'DECLINED'],
+  ['merged', 'MERGED'],
+] as const;
+
+const verdicts = [
+  ['approved', 'APPROVED'],
+  ['changesRequested', 'NEEDS_WORK'],
+] as const;
+
+const toUser = ({ username, name }: Person) => ({ name: username, slug: username, displayName: name });
+
+const toPullRequest = ({
+  number: id,
+  source,
+  target,
+  ...given
+}: Proposal): PartOf<ServerRecords['RestPullRequest']> & { readonly author: object } => ({
+  id,
+  version: given.version,
+  title: given.title,
+  description: given.description,
+  state: states.find(([state]) => state === given.state)?.[1],
+  fromRef: { id: toBranchRef(source), displayId: source, repository: models },
+  toRef: { id: toBranchRef(target), displayId: target, repository: models },
+  reviewers: given.reviewers.map((user) => ({ user: toUser(user) })),
+  createdDate: Date.parse(given.created),
+  updatedDate: Date.parse(given.created),
+  author: { user: toUser(given.author) },
+});
+
+const toComment = ({ id, version, text, created, author }: Entry): PartOf<ServerRecords['RestComment']> => ({
+  id,
+  version,
+  text,
+  createdDate: Date.parse(created),
+  author: toUser(author),
+});
+
+const toActivity = (entry: Entry, merge: string | undefined): PartOf<ServerActivity> => {
+  const { id, event, created, author } = entry;
+  const base = { id, createdDate: Date.parse(created), user: toUser(author) };
+  switch (event) {
+    case 'said':
+      return { ...base, action: 'COMMENTED', comment: toComment(entry) };
+    case 'merged':
+      return { ...base, action: 'MERGED', ...(merge && { commit: { id: merge } }) };
+    case 'closed':
+      return { ...base, action: 'DECLINED' };
+    case 'approved':
+      return { ...base, action: 'APPROVED' };
+    case 'reset':
+      return { ...base, action: 'UNAPPROVED' };
+    default:
+      return { ...base, action: 'REVIEWED' };
+  }
+};

@@ -1,0 +1,204 @@
+import type { GithubRecords, GithubRoutes } from '../../main/git/providers/github/api.ts';
+import { answerGraphql } from './github.ts';
+import { startLivingServer, type PartOf } from './livingServer.ts';
+import { findPeople, people, type Entry, type Person, type Proposal, type Wanted } from './proposals.ts';
+
+interface Graphql {
+  readonly 'POST /graphql': {
+    readonly body: { readonly query: string; readonly variables: Record<string, unknown> };
+    readonly answer: object;
+  };
+}
+
+export const startLivingGithub = (files: Readonly<Record<string, string>>) =>
+  startLivingServer<GithubRoutes & Graphql>({
+    files,
+    api: /^\/api(\/v3)?/,
+    clonePath: '/shop/models.git',
+    createRoutes: ({ repository, proposals, on }) => [
+      on('POST /graphql', async ({ body, person }) => {
+        const search = ({ query }: { readonly query: string }) => {
+          const found = proposals.list(readSearch(query, person));
+          const edges = found.map((each) => ({ cursor: String(each.number), node: toNode(each) }));
+          return { issueCount: found.length, edges, pageInfo: lastPage };
+        };
+        const assignableUsers = ({ query = '' }: { readonly query?: string | null }) => ({
+          nodes: people.filter(({ username }) => username.includes(query ?? '')).map(toPerson),
+          pageInfo: lastPage,
+        });
+        const own = {
+          nameWithOwner: 'shop/models',
+          url: 'https://git.example/shop/models',
+          sshUrl: '',
+          assignableUsers,
+        };
+        return { body: await answerGraphql({ search, repository: own }, body) };
+      }),
+      on('GET /user', ({ person }) => ({ headers: { 'x-oauth-scopes': 'repo' }, body: toUser(person) })),
+      on('GET /repos/{owner}/{repo}', () => ({
+        body: { full_name: 'shop/models', fork: false, permissions: { push: true }, allow_rebase_merge: false },
+      })),
+
+      on('GET /repos/{owner}/{repo}/pulls', ({ query }) => {
+        const source = query.get('head')?.replace(/^.*:/, '');
+        const found = proposals.list({ state: 'open', source, target: query.get('base') ?? undefined });
+        return { body: found.map(toPullRequest) };
+      }),
+      on('POST /repos/{owner}/{repo}/pulls', ({ body, person: author }) => {
+        const { title = '', body: description = '', head: source, base: target } = body;
+        const proposal = proposals.open({ title, description, source, target, author });
+        return { status: 201, body: toPullRequest(proposal) };
+      }),
+      on('GET /repos/{owner}/{repo}/pulls/{pull_number}', ({ words }) => ({
+        body: toPullRequest(proposals.find(words['pull_number'])),
+      })),
+      on('PATCH /repos/{owner}/{repo}/pulls/{pull_number}', ({ words, body, person }) => {
+        const proposal = proposals.find(words['pull_number']);
+        proposal.title = body.title ?? proposal.title;
+        proposal.description = body.body ?? proposal.description;
+        if (body.state === 'closed') proposals.close(proposal, person);
+        return { body: toPullRequest(proposal) };
+      }),
+      on('PUT /repos/{owner}/{repo}/pulls/{pull_number}/merge', ({ words, person }) => {
+        const proposal = proposals.find(words['pull_number']);
+        proposals.merge(proposal, person);
+        return { body: { merged: true, sha: proposal.mergeCommit ?? '' } };
+      }),
+      on('DELETE /repos/{owner}/{repo}/git/refs/{ref}', ({ words }) => {
+        repository.git('update-ref', '-d', `refs/${words['ref']}`);
+        return { status: 204 };
+      }),
+      on('POST /repos/{owner}/{repo}/pulls/{pull_number}/requested_reviewers', ({ words, body }) => {
+        const proposal = proposals.find(words['pull_number']);
+        proposal.reviewers = [...new Set([...proposal.reviewers, ...findPeople(body.reviewers)])];
+        return { status: 201, body: toPullRequest(proposal) };
+      }),
+      on('DELETE /repos/{owner}/{repo}/pulls/{pull_number}/requested_reviewers', ({ words, body }) => {
+        const proposal = proposals.find(words['pull_number']);
+        const removed = findPeople(body.reviewers);
+        proposal.reviewers = proposal.reviewers.filter((reviewer) => !removed.includes(reviewer));
+        return { body: toPullRequest(proposal) };
+      }),
+
+      on('GET /repos/{owner}/{repo}/issues/{issue_number}/timeline', ({ words }) => ({
+        body: proposals.find(words['issue_number']).threads.flatMap(({ entries }) => entries.map(toTimelineEntry)),
+      })),
+      on('POST /repos/{owner}/{repo}/issues/{issue_number}/comments', ({ words, body, person: author }) => {
+        const said = { author, event: 'said', text: body.body } as const;
+        return { status: 201, body: toComment(proposals.tell(proposals.find(words['issue_number']), said)) };
+      }),
+      on('PATCH /repos/{owner}/{repo}/issues/comments/{comment_id}', ({ words, body }) => {
+        const entry = proposals.findEntry(words['comment_id']);
+        entry.text = body.body ?? '';
+        return { body: toComment(entry) };
+      }),
+      on('DELETE /repos/{owner}/{repo}/issues/comments/{comment_id}', ({ words }) => {
+        proposals.removeEntry(words['comment_id']);
+        return { status: 204 };
+      }),
+      on('POST /repos/{owner}/{repo}/pulls/{pull_number}/reviews', ({ words, body, person }) => {
+        const proposal = proposals.find(words['pull_number']);
+        if (person === proposal.author) return { status: 422 };
+        proposals.judge(proposal, person, body.event === 'APPROVE' ? 'approved' : 'changesRequested');
+        const entry = proposal.threads.at(-1)!.entries[0]!;
+        entry.text = body.body ?? '';
+        // Whoever has judged is no longer asked to.
+        proposal.reviewers = proposal.reviewers.filter((reviewer) => reviewer !== person);
+        return { body: toReview(entry) };
+      }),
+    ],
+  });
+
+/** "repo:shop/models type:pr state:closed is:unmerged author:@me sort:created-asc" */
+const readSearch = (query: string, person: Person): Wanted => ({
+  state: query.includes('is:merged')
+    ? 'merged'
+    : query.includes('state:closed')
+      ? 'closed'
+      : query.includes('state:open')
+        ? 'open'
+        : undefined,
+  author: query.includes('author:@me') ? person : undefined,
+  assignee: query.includes('assignee:@me') ? person : undefined,
+  reviewer: query.includes('user-review-requested:@me') ? person : undefined,
+});
+
+const lastPage = { hasNextPage: false, hasPreviousPage: false, startCursor: null, endCursor: null };
+
+const toPage = (number: number) => `https://git.example/shop/models/pull/${number}`;
+const toPerson = ({ username: login, name }: Person) => ({
+  __typename: 'User',
+  login,
+  name,
+  avatarUrl: 'https://git.example/a.png',
+});
+const toUser = ({ username: login, name }: Person) => ({ login, name, avatar_url: '' });
+
+const toNode = ({ number, source, target, ...given }: Proposal) => ({
+  __typename: 'PullRequest',
+  url: toPage(number),
+  number,
+  title: given.title,
+  body: given.description,
+  state: given.state.toUpperCase(),
+  headRefName: source,
+  baseRefName: target,
+  createdAt: given.created,
+  updatedAt: given.created,
+  isCrossRepository: false,
+  author: toPerson(given.author),
+  assignees: { nodes: given.assignees.map(toPerson) },
+  reviewRequests: { nodes: given.reviewers.map((reviewer) => ({ requestedReviewer: toPerson(reviewer) })) },
+});
+
+const toPullRequest = ({
+  number,
+  source,
+  target,
+  ...given
+}: Proposal): PartOf<Omit<GithubRecords['pull-request'], 'labels'>> => {
+  const repo = { id: 1 };
+  return {
+    html_url: toPage(number),
+    number,
+    title: given.title,
+    body: given.description,
+    state: given.state === 'open' ? 'open' : 'closed',
+    head: { ref: source, repo },
+    base: { ref: target, repo },
+    user: toUser(given.author),
+    merged_at: given.state === 'merged' ? given.created : null,
+    merge_commit_sha: given.mergeCommit ?? 'a test merge',
+    requested_reviewers: given.reviewers.map(toUser),
+    assignees: given.assignees.map(toUser),
+    created_at: given.created,
+    updated_at: given.created,
+  };
+};
+
+const toComment = ({ id, text: body, created, author }: Entry) => ({
+  id,
+  body,
+  created_at: created,
+  user: toUser(author),
+});
+
+const toReview = ({ id, text: body, created, author, event }: Entry) => ({
+  id,
+  body,
+  submitted_at: created,
+  user: toUser(author),
+  state: event === 'approved' ? 'APPROVED' : 'CHANGES_REQUESTED',
+});
+
+const toTimelineEntry = (entry: Entry): PartOf<GithubRecords['timeline-issue-events']> => {
+  switch (entry.event) {
+    case 'said':
+      return { event: 'commented', ...toComment(entry) };
+    case 'closed':
+    case 'merged':
+      return { event: entry.event, id: entry.id, created_at: entry.created, actor: toUser(entry.author) };
+    default:
+      return { event: 'reviewed', ...toReview(entry), state: toReview(entry).state.toLowerCase() };
+  }
+};

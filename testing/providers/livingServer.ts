@@ -1,0 +1,140 @@
+import { createServer } from 'node:http';
+import { basename, dirname } from 'node:path';
+import { text } from 'node:stream/consumers';
+import { parseJsonText } from '../../common/parseJson.ts';
+import type { Route } from '../../main/git/providers/routes.ts';
+import { createTestRepository, type TestRepository } from '../gitRepository.ts';
+import { serveRepositories } from '../servers/gitServer.ts';
+import { listen } from '../servers/listen.ts';
+import { createProposals, people, type Person, type Proposals } from './proposals.ts';
+
+/** What a request is answered with in the place of its answer. */
+export interface Refusal {
+  readonly status: number;
+  readonly headers?: Readonly<Record<string, string>>;
+}
+
+interface Asked<Body> {
+  readonly words: Readonly<Record<string, string>>;
+  readonly query: URLSearchParams;
+  readonly body: Body;
+  readonly person: Person;
+}
+
+interface Answer<Body> {
+  readonly status?: number;
+  readonly headers?: Readonly<Record<string, string>>;
+  readonly body?: Body;
+}
+
+type Known<Of, Member extends keyof Route> = Of extends Route ? Of[Member] : never;
+
+export type PartOf<Value> = Value extends readonly (infer Item)[]
+  ? readonly PartOf<Item>[]
+  : Value extends object
+    ? { readonly [Key in keyof Value]?: PartOf<Value[Key]> }
+    : Value;
+
+type LivingRoute = readonly [name: string, answer: (asked: Asked<never>) => Answer<unknown> | Promise<Answer<unknown>>];
+interface Living<Described> {
+  readonly files: Readonly<Record<string, string>>;
+  /** What stands before the routes. All else is git. */
+  readonly api: RegExp;
+  /** Of the clone: "/shop/models.git". */
+  readonly clonePath: string;
+  readonly createRoutes: (world: World<Described>) => readonly LivingRoute[];
+}
+
+interface World<Described> {
+  readonly repository: TestRepository;
+  readonly proposals: Proposals;
+  /** In the words of the provider's published description: no route and no answer can be invented. */
+  readonly on: <Name extends keyof Described & string>(
+    name: Name,
+    answer: (
+      asked: Asked<NonNullable<Known<Described[Name], 'body'>>>,
+    ) => AnswerOf<Described[Name]> | Promise<AnswerOf<Described[Name]>>,
+  ) => LivingRoute;
+}
+
+type AnswerOf<Of> = Answer<PartOf<Known<Of, 'answer'>>>;
+
+/**
+ * A hosting provider that remembers: git, and pull requests over it, of one real repository. What it doesn't know gets 404.
+ * Any token or password that ends in "-ann" is Ann's, and one in "-bob" is Bob's.
+ */
+export const startLivingServer = async <Described>({ files, api, clonePath, createRoutes }: Living<Described>) => {
+  const repository = createTestRepository({ isBare: true, files });
+  repository.git('config', 'http.receivepack', 'true');
+  const routes = createRoutes({ repository, proposals: createProposals(repository), on: (...route) => route });
+  const asked: string[] = [];
+  /** Asked of each request of the API, before its answer. */
+  let interfere: (line: string) => Refusal | Promise<unknown> | undefined = () => undefined;
+
+  const server = createServer(async (request, response) => {
+    const url = new URL(request.url ?? '', 'http://any');
+    const person = findPerson(request.headers.authorization);
+    if (url.pathname.startsWith(`${clonePath}/`)) {
+      if (!person) return void response.writeHead(401, { 'www-authenticate': 'Basic realm="git"' }).end();
+      request.url = `/${basename(repository.folder)}${url.pathname.slice(clonePath.length)}${url.search}`;
+      return void serveRepositories(dirname(repository.folder), request, response);
+    }
+    const line = `${request.method} ${url.pathname.replace(api, '')}`;
+    const body = (parseJsonText(await text(request)) ?? {}) as never;
+    if (!api.test(url.pathname)) return void response.writeHead(404).end('{}');
+    asked.push(line);
+    const refusal = await interfere(line);
+    if (isRefusal(refusal)) return void response.writeHead(refusal.status, refusal.headers).end('{}');
+    if (!person) return void response.writeHead(401).end('{"message":"401 Unauthorized"}');
+
+    for (const [name, answer] of routes) {
+      const words = matchRoute(name, line);
+      if (!words) continue;
+      const answering = async () => answer({ words, query: url.searchParams, body, person });
+      const { status = 200, headers = {}, body: given } = await answering().catch(toFailure);
+      const written = typeof given === 'string' ? given : given === undefined ? '' : JSON.stringify(given);
+      return void response.writeHead(status, headers).end(written);
+    }
+    response.writeHead(404).end('{"message":"404 Not Found"}');
+  });
+
+  const running = await listen(server);
+  const origin = `http://${running.host}:${running.port}`;
+  return {
+    ...running,
+    repository,
+    origin,
+    /** For whoever clones it, with a login in it. */
+    getAddress: (username = 'ann', site = origin) =>
+      `${site.replace('//', `//${username}:secret-${username}@`)}${clonePath}`,
+    asked,
+    interfere: (given: typeof interfere) => void (interfere = given),
+    [Symbol.asyncDispose]: async () => {
+      await running[Symbol.asyncDispose]();
+      repository[Symbol.dispose]();
+    },
+  };
+};
+
+export type LivingServer = Awaited<ReturnType<typeof startLivingServer>>;
+
+/** For whoever writes the test. */
+const toFailure = ({ message }: Error): Answer<unknown> => ({ status: 500, body: { message } });
+
+const isRefusal = (given: unknown): given is Refusal =>
+  typeof given === 'object' && given !== null && 'status' in given;
+
+const findPerson = (authorization = ''): Person | undefined => {
+  const [, kind, given = ''] = /^(\w+) (.*)$/.exec(authorization) ?? [];
+  const secret = kind === 'Basic' ? atob(given).replace(/^[^:]*:/, '') : given;
+  return people.find(({ username }) => secret.endsWith(`-${username}`));
+};
+
+/** The words of the path, where the line is one of the route. The name of a branch may have several steps. */
+const matchRoute = (name: string, line: string): Readonly<Record<string, string>> | undefined => {
+  const pattern = name.replaceAll(/\{(\w+)\}/g, (_, word) => `(?<${word}>${word === 'ref' ? '.+' : '[^/]+'})`);
+  const found = new RegExp(`^${pattern}$`).exec(line);
+  return found
+    ? Object.fromEntries(Object.entries(found.groups ?? {}).map(([word, step]) => [word, decodeURIComponent(step)]))
+    : undefined;
+};
