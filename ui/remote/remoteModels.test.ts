@@ -19,6 +19,7 @@ import { autoSaveModel } from '../lifecycle/saving/autoSave.ts';
 import { saveProject } from '../lifecycle/saving/saveModel.ts';
 import { startLifecycle } from '../lifecycle/startLifecycle.ts';
 import { getWindowTitle } from '../lifecycle/windowTitle.ts';
+import { layoutChanged } from '../store/layout.ts';
 import { gitOptions } from '../store/gitOptions.ts';
 import { undo } from '../store/history.ts';
 import { modelPropertiesChanged } from '../store/mainModel.ts';
@@ -270,15 +271,36 @@ test('a model of this computer moves into a repository, and replaces nothing the
   expect([await refused, await readRepository()]).toEqual([false, ['customers', 'orders']]);
 });
 
-test('where both have done the same, there is nothing to decide', async () => {
+test('where both have done the same, there is nothing to decide, and the diagram is committed too', async () => {
   await open();
   store.dispatch(modelPropertiesChanged({ collections: name('buyers') }));
+  store.dispatch(
+    layoutChanged({ layout: { ...shop.layout, erd: shop.layout.erd.map((box) => ({ ...box, x: 4321 })) } }),
+  );
   await commit(name('buyers'));
   const saved = store.dispatch(saveProject());
   await order({});
   await answer('review');
   expect(await answer('ok')).toContain('identical in terms of modeling data');
   expect([await saved, isModelChanged(store.getState())]).toEqual([true, false]);
+  const { content } = await ask('?ref=main');
+  expect(Buffer.from(content, 'base64').toString()).toContain('4321');
+});
+
+test('a commit whose answer was lost is found at the next try', async () => {
+  await open();
+  store.dispatch(modelPropertiesChanged({ collections: name('buyers') }));
+  let commits = 0;
+  intercept('createCommitInRemoteRepository', async (send) => {
+    const done = await send();
+    if ((commits += 1) === 1) throw new Error('The line is down.');
+    return done;
+  });
+  const saved = store.dispatch(saveProject());
+  await order({});
+  await expect.poll(() => store.getState().dialogs[0]?.request).toMatchObject({ problem: 'The line is down.' });
+  await order({});
+  expect([await saved, isModelChanged(store.getState()), commits]).toEqual([true, false, 1]);
 });
 
 test('a link calls nobody before the person agrees, and gives no login away', async () => {

@@ -1,5 +1,6 @@
 import { modelLinkProtocol } from '../../../common/git/modelLinks.ts';
 import type { RepositorySource } from '../../../common/git/modelSource.ts';
+import { cloudDomains } from '../../../common/git/providerAddress.ts';
 import { gitProviderIds, type GitProviderId } from '../../../common/git/providers.ts';
 import { defineDialog } from '../../frame/dialogs/dialogs.ts';
 import type { FileFilter } from '../../frame/dialogs/files/chooseFiles.ts';
@@ -63,7 +64,7 @@ export const rememberSource = (source: LastSource): Thunk =>
 
 /** Those that the person can connect to. A server of one's own may be one of many, so its kind stays. */
 export const listOtherProviders = (accounts: readonly ProviderAccount[]): readonly GitProviderId[] =>
-  gitProviderIds.filter((id) => !accounts.some(({ provider }) => provider === id));
+  gitProviderIds.filter((id) => !cloudDomains[id] || !accounts.some(({ provider }) => provider === id));
 
 /** A file of the place that is shown. */
 export const toSource = (

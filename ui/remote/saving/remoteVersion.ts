@@ -6,6 +6,7 @@ import { mergeUndisputed } from '../../comparing/mergeUndisputed.ts';
 import { openComparison } from '../../comparing/runComparison.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { runLong } from '../../frame/longRun/longRun.ts';
+import { printToSave } from '../../lifecycle/saving/saveModel.ts';
 import { getDocument } from '../../store/document.ts';
 import { historyDropped } from '../../store/history.ts';
 import { layoutChanged } from '../../store/layout.ts';
@@ -58,6 +59,21 @@ export const readRemoteVersion = (source: RepositorySource): Thunk<Promise<Remot
     );
   };
 
+/** Tells whether the repository has the open model as it is: the answer to a commit was lost, or somebody has done the same. */
+export const takeAsSaved = ({ source, document }: RemoteVersion): Thunk<boolean> =>
+  function takeAsSavedAction(dispatch, getState) {
+    const saved = getDocument(getState());
+    if (!dispatch(isSameFile(saved, document))) return false;
+    dispatch(documentSaved({ source, saved }));
+    return true;
+  };
+
+const isSameFile = (...documents: readonly [Document, Document]): Thunk<boolean> =>
+  function isSameFileAction(dispatch) {
+    const [one, other] = documents.map((document) => dispatch(printToSave({ document })).join(''));
+    return one === other;
+  };
+
 /** Puts what was made of both versions into the window. Nothing is committed yet. */
 export const showMerged = (merged: Document, { source, document }: RemoteVersion): Thunk =>
   function mergeRemoteChangesAction(dispatch) {
@@ -66,7 +82,7 @@ export const showMerged = (merged: Document, { source, document }: RemoteVersion
     dispatch(selectionReset());
     // Going back behind it and saving would take out of the repository what somebody else has done.
     dispatch(historyDropped());
-    dispatch(documentSaved({ source, saved: document }));
+    dispatch(documentSaved({ source, saved: dispatch(isSameFile(merged, document)) ? merged : document }));
   };
 
 const tellOfNoDifference = showMessageBox({
@@ -80,10 +96,11 @@ const tellOfNoDifference = showMessageBox({
 export const reviewRemoteChanges = (remote: RemoteVersion, action: string): Thunk<Promise<boolean>> =>
   async function reviewRemoteChangesAction(dispatch, getState) {
     const left = getDocument(getState());
-    // Without a base, only what doesn't differ is undisputed.
-    if (await mergeUndisputed({ left, right: remote.document }, getState())) {
+    // Without a base, only what doesn't differ is undisputed. The diagrams may differ all the same.
+    const undisputed = await mergeUndisputed({ left, right: remote.document }, getState());
+    if (undisputed) {
       await dispatch(tellOfNoDifference);
-      dispatch(documentSaved({ source: remote.source, saved: left }));
+      dispatch(showMerged(remote.merged ?? undisputed, remote));
       return true;
     }
     let isMerged = false;

@@ -13,7 +13,7 @@ import { describeMissingAccount } from '../remoteFiles.ts';
 import { getRepositorySource } from './checkForRemoteChanges.ts';
 import { commitModel, createBranch } from './commitModel.ts';
 import { conflictDialog } from './conflictDialog.ts';
-import { readRemoteVersion, reviewRemoteChanges, showMerged } from './remoteVersion.ts';
+import { readRemoteVersion, reviewRemoteChanges, showMerged, takeAsSaved } from './remoteVersion.ts';
 import { saveToRepositoryDialog, type SaveForm } from './saveDialog.ts';
 
 /**
@@ -103,6 +103,7 @@ const commit = (form: SaveForm): Thunk<Promise<Outcome>> =>
 const reconcile = (form: SaveForm): Thunk<Promise<Outcome>> =>
   async function reconcileAction(dispatch, getState) {
     const remote = await dispatch(readRemoteVersion(form.target));
+    if (remote && dispatch(takeAsSaved(remote))) return 'done';
     const way = remote && (await dispatch(openDialog(conflictDialog, { hasConflicts: !remote.merged })));
     if (!way) return form;
     const follow = { ...form, target: remote.source };
