@@ -1,4 +1,4 @@
-import { hasGitErrorCode } from '../../common/git/errorCodes.ts';
+import { createGitError } from '../../common/git/errorCodes.ts';
 import { describeModelSource, type ModelSourceMeta } from '../../common/git/modelSource.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
@@ -6,7 +6,7 @@ import type { FetchedModel } from '../lifecycle/hooks.ts';
 import { showProviderError } from '../providers/providerFailures.ts';
 import type { Thunk } from '../store/store.ts';
 import { ensureAccount } from './ensureAccount.ts';
-import { findAccount, readRemoteFile } from './remoteFiles.ts';
+import { findAccount, isMissing, readRemoteFile } from './remoteFiles.ts';
 
 const title = getText(undefined, 'MODEL_SHARE_MANAGER__MODAL_OPEN_MODEL_FROM_URL');
 
@@ -36,10 +36,7 @@ const explainOrConnect = (error: unknown, source: ModelSourceMeta): Thunk<Promis
   };
 
 /** A file that a provider hides from the person looks like one that isn't there. */
-const explain = (error: unknown): unknown =>
-  hasGitErrorCode(error, 'providerHostIssue') && 'status' in (error as object)
-    ? Object.assign(new Error(missing), { code: 'providerHostIssue' })
-    : error;
+const explain = (error: unknown): unknown => (isMissing(error) ? createGitError('providerHostIssue', missing) : error);
 
 const missing = getText(undefined, 'MODEL_SHARE_MANAGER__MODAL_ERROR_NOT_EXIST_OR_NOT_AUTHORIZED').replaceAll(
   '<br>',

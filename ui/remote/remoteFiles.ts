@@ -1,4 +1,4 @@
-import { createGitError } from '../../common/git/errorCodes.ts';
+import { createGitError, hasGitErrorCode } from '../../common/git/errorCodes.ts';
 import type { LinkSource, ModelSourceMeta, RepositorySource } from '../../common/git/modelSource.ts';
 import { findRemoteConnection, parseDomain } from '../../common/git/providerAddress.ts';
 import type { FilePlace, ProviderOperations } from '../../common/git/providerOperations.ts';
@@ -79,6 +79,10 @@ const missingAccount = (): Error =>
     'providerBadCredentials',
     getText(undefined, 'MODEL_SHARE_MANAGER__MODAL_ERROR_AUTHORIZATION_REQUIRED'),
   );
+
+/** Providers answer so for what isn't there, and for what they hide from the person. */
+export const isMissing = (error: unknown): boolean =>
+  hasGitErrorCode(error, 'providerHostIssue') && 'status' in (error as object);
 
 /** These can find a file by the address that people copy from their browser. */
 const readsAddresses: ReadonlySet<GitProviderId | undefined> = new Set<GitProviderId>([

@@ -23,10 +23,10 @@ import { layoutChanged } from '../store/layout.ts';
 import { gitOptions } from '../store/gitOptions.ts';
 import { undo } from '../store/history.ts';
 import { modelPropertiesChanged } from '../store/mainModel.ts';
-import { isModelChanged } from '../store/openFile.ts';
+import { documentSaved, isModelChanged } from '../store/openFile.ts';
 import { openLink } from './openLink.ts';
 import type { Reconciliation } from './saving/conflictDialog.ts';
-import { followRemoteModel } from './saving/checkForRemoteChanges.ts';
+import { followRemoteModel, getRepositorySource } from './saving/checkForRemoteChanges.ts';
 import { saveModelTo } from './saving/saveModelTo.ts';
 import { getShareModelLink } from './sharing/getShareModelLink.ts';
 
@@ -71,11 +71,15 @@ const name = (collectionName: string, description?: string) =>
     ...(index === 0 ? { collectionName } : description && { description }),
   }));
 
-const ask = async (path: string, body?: object) => {
-  const answered = await fetch(`${emulator.url}/repos/ann/models/contents/crm/shop.json${path}`, {
+const send = (method: string, path: string, body?: object) =>
+  fetch(`${emulator.url}/repos/ann/models/${path}`, {
+    method,
     headers: { authorization: 'Bearer secret', 'content-type': 'application/json' },
-    ...(body && { method: 'PUT', body: JSON.stringify(body) }),
+    ...(body && { body: JSON.stringify(body) }),
   });
+
+const ask = async (path: string, body?: object) => {
+  const answered = await send(body ? 'PUT' : 'GET', `contents/crm/shop.json${path}`, body);
   return (await answered.json()) as { readonly sha?: string; readonly content: string };
 };
 
@@ -285,6 +289,22 @@ test('where both have done the same, there is nothing to decide, and the diagram
   expect([await saved, isModelChanged(store.getState())]).toEqual([true, false]);
   const { content } = await ask('?ref=main');
   expect(Buffer.from(content, 'base64').toString()).toContain('4321');
+});
+
+test('what was made on a branch that is gone by now goes to a new one', async () => {
+  await open();
+  const source = getRepositorySource(store.getState())!;
+  await send('POST', 'git/refs', { ref: 'refs/heads/side', sha: source.latestCommitSHA });
+  store.dispatch(documentSaved({ source: { ...source, branchName: 'side' } }));
+  store.dispatch(modelPropertiesChanged({ collections: name('buyers') }));
+  await send('DELETE', 'git/refs/heads/side');
+
+  const saved = store.dispatch(saveProject());
+  await order({});
+  const problem = 'Remote branch does not exist.';
+  await expect.poll(() => store.getState().dialogs[0]?.request).toMatchObject({ problem, newBranchName: '' });
+  await order({ newBranchName: 'mine' });
+  expect([await saved, await readRepository('mine')]).toEqual([true, ['buyers', 'orders']]);
 });
 
 test('a commit whose answer was lost is found at the next try', async () => {

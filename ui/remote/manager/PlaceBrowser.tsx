@@ -1,5 +1,4 @@
 import { useEffect, useEffectEvent, useState, type KeyboardEvent, type ReactNode } from 'react';
-import { hasGitErrorCode } from '../../../common/git/errorCodes.ts';
 import { getText, type TextKey } from '../../../config/texts/getText.ts';
 import { titleOfProvider } from '../../../config/texts/providerWording.ts';
 import { EntryList, type ListedEntry } from '../../frame/dialogs/files/EntryList.tsx';
@@ -9,6 +8,7 @@ import { Icon, type IconName } from '../../look/Icon.tsx';
 import { ToolButton } from '../../look/ToolButton.tsx';
 import type { ProviderAccount } from '../../providers/accounts.ts';
 import { describeServer } from '../../providers/connectionForm.ts';
+import { isMissing } from '../remoteFiles.ts';
 import { BranchChoice } from './BranchChoice.tsx';
 import { getLevel, groupings, listPlace, type PlaceEntry, type PlaceLevel, type RemotePlace } from './remotePlace.ts';
 import { useRemoteList } from './useRemoteList.tsx';
@@ -217,10 +217,9 @@ const Empty = ({ place, isLoading, failure, isFiltered, children }: EmptyProps) 
   if (isLoading) return <p className="placeholder">{getText(undefined, 'MODEL_SHARE_MANAGER__LOADING_MESSAGE')}</p>;
   const isInFolder = place.folders.length > 0;
   // Providers answer so for a folder that a branch lacks, and for a repository that has no branch yet.
-  const isMissing =
-    place.repository && hasGitErrorCode(failure, 'providerHostIssue') && 'status' in (failure as object);
-  if (failure && !isMissing) return <p className="placeholder">{(failure as Error).message}</p>;
-  if (isMissing && isInFolder) {
+  const isEmpty = place.repository && isMissing(failure);
+  if (failure && !isEmpty) return <p className="placeholder">{(failure as Error).message}</p>;
+  if (isEmpty && isInFolder) {
     return (
       <p className="placeholder">
         {getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_REPOSITORY_DIRECTORY_NOT_FOUND_LINE_1')}

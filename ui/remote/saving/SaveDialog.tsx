@@ -14,6 +14,7 @@ export const SaveDialog = ({ request, onAnswer }: DialogProps<SaveForm, SaveForm
   const { branchName } = target;
   const isNewBranch = newBranchName !== undefined;
   const isReady = commitMessage.trim() !== '' && newBranchName?.trim() !== '';
+  const isOnlyBranchMissing = request.newBranchName === '' && request.commitMessage !== '';
   const id = useId();
   const change = (changes: Partial<SaveForm>) => setForm({ ...form, problem: undefined, ...changes });
   return (
@@ -40,7 +41,7 @@ export const SaveDialog = ({ request, onAnswer }: DialogProps<SaveForm, SaveForm
         <input
           id={id}
           className="input"
-          data-autofocus
+          data-autofocus={!isOnlyBranchMissing || undefined}
           placeholder={getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__COMMIT_MESSAGE_PLACEHOLDER')}
           value={commitMessage}
           onChange={({ target: input }) => change({ commitMessage: input.value })}
@@ -70,6 +71,7 @@ export const SaveDialog = ({ request, onAnswer }: DialogProps<SaveForm, SaveForm
             <input
               className="input"
               autoFocus
+              data-autofocus
               aria-label={getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__NEW_BRANCH_NAME_PLACEHOLDER')}
               placeholder={getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__NEW_BRANCH_NAME_PLACEHOLDER')}
               value={newBranchName}

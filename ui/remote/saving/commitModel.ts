@@ -1,5 +1,6 @@
 import { escapeHtml } from '../../../common/escape.ts';
 import { getFileName } from '../../../common/fileName.ts';
+import { createGitError } from '../../../common/git/errorCodes.ts';
 import type { RepositorySource } from '../../../common/git/modelSource.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { getNewGuid } from '../../../model/ids.ts';
@@ -8,7 +9,7 @@ import { runLong } from '../../frame/longRun/longRun.ts';
 import { keepModel, nameAfterFile, printToSave } from '../../lifecycle/saving/saveModel.ts';
 import { getDocument } from '../../store/document.ts';
 import { inLastStep, type Thunk } from '../../store/store.ts';
-import { askRepository, getFilePlace } from '../remoteFiles.ts';
+import { askRepository, getFilePlace, isMissing } from '../remoteFiles.ts';
 
 export interface CommitOrder {
   /** Where the open model goes. It comes from there if this has a `latestCommitSHA`: the version that it was made of. */
@@ -63,8 +64,12 @@ const isOwn = ({ latestCommitSHA }: RepositorySource): boolean => latestCommitSH
 /** Nothing where the person would rather not. */
 const agreeOnChange = (target: RepositorySource): Thunk<Promise<'add' | 'edit' | undefined>> =>
   async function agreeOnChangeAction(dispatch) {
-    const findFile = askRepository('checkRepositoryFileExists', target, getFilePlace(target));
-    const found = await dispatch(savingTo(target, () => dispatch(findFile)));
+    const findFile = async () => {
+      const file = await dispatch(askRepository('checkRepositoryFileExists', target, getFilePlace(target)));
+      if (file.exists || !isOwn(target) || (await dispatch(findHead(target)))) return file;
+      throw createGitError('remoteBrachNotExist', getText(undefined, 'GIT_ERROR_REMOTE_BRANCH_DOES_NOT_EXIST'));
+    };
+    const found = await dispatch(savingTo(target, findFile));
     if (!found) return undefined;
     const { exists } = found;
     const cancel = getText(undefined, 'MODAL_WINDOW___CANCEL');
@@ -95,6 +100,19 @@ const agreeOnChange = (target: RepositorySource): Thunk<Promise<'add' | 'edit' |
     return answer === 'restore' ? 'add' : undefined;
   };
 
+/** The latest commit of the branch, or of a file there. Nothing where that is gone. */
+const findHead = (target: RepositorySource, pathToLocation?: string): Thunk<Promise<string | undefined>> =>
+  async function findHeadAction(dispatch) {
+    const { filePath: _, ...place } = getFilePlace(target);
+    const request = { ...place, ...(pathToLocation && { pathToLocation }) };
+    try {
+      return (await dispatch(askRepository('getRepositoryLocationHeadReference', target, request))).commitSHA;
+    } catch (error) {
+      if (isMissing(error)) return undefined;
+      throw error;
+    }
+  };
+
 /**
  * A branch of that name, for the model to be committed to. It begins with the version that the model was made of, where
  * others have changed the file since. Nothing comes back when the person cancels.
@@ -106,16 +124,12 @@ export const createBranch = (
   async function createBranchAction(dispatch) {
     const { commitHash, ...moved } = target;
     const { filePath, ...place } = getFilePlace(moved);
-    const findHead = async (pathToLocation?: string) => {
-      const request = { ...place, pathToLocation };
-      return (await dispatch(askRepository('getRepositoryLocationHeadReference', target, request))).commitSHA;
-    };
     const findStart = async () => {
       const { latestCommitSHA: seen, branchName: before } = target;
       if (commitHash) return commitHash;
       // The first commit of a repository makes its branch, too.
       if (!before && !seen) return undefined;
-      return seen && (await findHead(filePath)) !== seen ? seen : findHead();
+      return seen && (await dispatch(findHead(moved, filePath))) !== seen ? seen : dispatch(findHead(moved));
     };
     const create = async () => {
       const parentCommitSHA = await findStart();

@@ -1,5 +1,5 @@
 import { assertNever } from '../../../common/assertNever.ts';
-import { hasGitErrorCode } from '../../../common/git/errorCodes.ts';
+import { createGitError, hasGitErrorCode } from '../../../common/git/errorCodes.ts';
 import { isSameModelSourceMeta, type RepositorySource } from '../../../common/git/modelSource.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { openDialog } from '../../frame/dialogs/dialogs.ts';
@@ -9,7 +9,7 @@ import { isConnectionFailure, showProviderError } from '../../providers/provider
 import { isModelChanged } from '../../store/openFile.ts';
 import type { Thunk } from '../../store/store.ts';
 import { ensureAccount } from '../ensureAccount.ts';
-import { describeMissingAccount } from '../remoteFiles.ts';
+import { describeMissingAccount, isMissing } from '../remoteFiles.ts';
 import { getRepositorySource } from './checkForRemoteChanges.ts';
 import { commitModel, createBranch } from './commitModel.ts';
 import { conflictDialog } from './conflictDialog.ts';
@@ -42,10 +42,9 @@ const title = getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__SAVE_TO_REMOTE_REPO
 
 /** Who may only read a repository is told that it isn't there when they write to it. */
 const explain = (error: unknown): Error => {
-  const isHidden = hasGitErrorCode(error, 'providerHostIssue') && 'status' in (error as object);
   const message = getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__ERROR_ACCESS_DENIED');
-  return isHidden || hasGitErrorCode(error, 'providerPermissionsError')
-    ? Object.assign(new Error(message), { code: 'providerPermissionsError' })
+  return isMissing(error) || hasGitErrorCode(error, 'providerPermissionsError')
+    ? createGitError('providerPermissionsError', message)
     : (error as Error);
 };
 
@@ -73,7 +72,13 @@ const carryOut = (form: SaveForm): Thunk<Promise<Outcome>> =>
       // The branch may be there by now, though the commit isn't.
       const isMade = target !== known;
       const problem = isMendable ? undefined : explained.message;
-      return { ...form, problem, ...(isMade && { target, newBranchName: undefined }) };
+      const isBranchGone = hasGitErrorCode(error, 'remoteBrachNotExist');
+      return {
+        ...form,
+        problem,
+        ...(isMade && { target, newBranchName: undefined }),
+        ...(isBranchGone && { newBranchName: '' }),
+      };
     }
   };
 
