@@ -61,7 +61,7 @@ const outline = ({ buckets = [], collections = [], relationships = [] }: Model) 
     const container = buckets.find(({ id }) => id === bucketId)?.name;
     return `${container}.${collectionName}: ${properties.map(({ id }) => id).join(' ')}`;
   }),
-  ...relationships.map(({ id }) => id),
+  ...relationships.map(({ id, name }) => (id.endsWith(name) ? id : `${id}: ${name}`)),
 ];
 
 test.each([
@@ -85,7 +85,7 @@ test.each([
       'sales.customers_1: +customers.code +customers.id +customers.mail',
       'sales.orders_1: +orders.buyer',
       'places',
-      '+places',
+      '+places: places_1',
     ],
   ],
 ] as const)('entities of the same names, with "%s"', async (strategy, expected) => {

@@ -17,6 +17,7 @@ import type { View } from '../../model/view.ts';
 import { withoutObjects } from '../../modelling/edits/withoutObjects.ts';
 import { isStructureType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
+import { createNamer } from '../../modelling/names/freeNames.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { findSourceDefinitions, insertDefinitionToSource } from '../../modelling/references/definitionSources.ts';
 import { generateReferenceDiff } from '../../modelling/references/generateDiff.ts';
@@ -70,7 +71,11 @@ export const joinParts = async (model: Model, parts: ModelParts, joining: Joinin
   const joined = await joinObjects(emptied, { ...decisions, containers }, joining);
   const follow = createIdFollower(model, joining);
   const relationships = await mapBreathing(placed.relationships, follow, joining.breathe);
-  const related = addRelationships(joined, { relationships, graphConnections: follow(placed.graphConnections) });
+  const related = addRelationships(
+    joined,
+    { relationships, graphConnections: follow(placed.graphConnections) },
+    joining,
+  );
   const shown = withDiagramViews(related, placed.diagramViews?.map(follow));
   return mergeValues(shown, follow(placed.modelProperties ?? {}));
 };
@@ -254,7 +259,11 @@ const succeed = (
 };
 
 /** One that joins the same fields as one of the model is there already. */
-const addRelationships = (model: Model, { relationships = [], graphConnections = [] }: ModelParts): Model => {
+const addRelationships = (
+  model: Model,
+  { relationships = [], graphConnections = [] }: ModelParts,
+  { convention }: Joining,
+): Model => {
   if (relationships.length === 0) return model;
 
   const known = new Set(model.relationships?.map(describeEnds));
@@ -265,12 +274,22 @@ const addRelationships = (model: Model, { relationships = [], graphConnections =
   );
   const connections = graphConnections.filter(({ id }) => indexById(added).has(id));
 
+  // Where two tables of one name were kept, their foreign keys have one name, too.
+  const nameOf = ({ childCollection = '', name }: RelationshipRecord): string =>
+    `${entities.get(childCollection)?.bucketId} ${name}`;
+  const taken = new Set(model.relationships?.filter(joinsFields).map(nameOf));
+  const nameApart = createNamer('name', model.relationships, convention);
+  const named = added.map((each) => (joinsFields(each) && taken.has(nameOf(each)) ? nameApart(each) : each));
+
   return {
     ...model,
-    relationships: [...(model.relationships ?? []), ...added],
+    relationships: [...(model.relationships ?? []), ...named],
     graphConnections: [...(model.graphConnections ?? []), ...connections],
   };
 };
+
+const joinsFields = ({ parentField, childField }: RelationshipRecord): boolean =>
+  [parentField, childField].some((end) => getFieldPaths(end).length > 0);
 
 const describeEnds = ({
   name,
