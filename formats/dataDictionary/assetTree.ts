@@ -32,6 +32,8 @@ export interface Node {
 export interface AssetTree {
   readonly listKind: (kind: AssetKind) => readonly Node[];
   readonly findNode: (id: Id) => Node | undefined;
+  /** The field that fills a column, in the same domain. */
+  readonly findSource: (node: Node) => Node | undefined;
   /** Of the model, by the path of a reference. */
   readonly findDefinition: (refIdPath: unknown) => Node | undefined;
   readonly relationships: readonly {
@@ -63,7 +65,7 @@ export const plantAssets = (
       id,
       name: getName(asset, given),
       kind,
-      values,
+      values: asset.url ? { ...values, assetUrl: asset.url } : values,
       texts: asset.attributes,
       whole: undefined,
       parts: [],
@@ -71,7 +73,9 @@ export const plantAssets = (
   }
 
   for (const { kind, source, target } of domain.relations) {
-    const isWholeFirst = relationTypes[kind].whole === 'source';
+    const { whole: wholeEnd } = relationTypes[kind];
+    if (!wholeEnd) continue;
+    const isWholeFirst = wholeEnd === 'source';
     const [whole, part] = [nodes.get(isWholeFirst ? source : target), nodes.get(isWholeFirst ? target : source)];
     if (!whole || !part || part.whole || isBelow(whole, part)) continue;
     part.whole = whole;
@@ -82,10 +86,15 @@ export const plantAssets = (
 
   const byId = new Map(all.map((node) => [node.id, node]));
   const byKind = Map.groupBy(all.toSorted(byPosition), ({ kind }) => kind);
-  const byRelationship = Map.groupBy(domain.complexRelations, ({ legs }) => legs.relationship);
+  const [mappings = [], joining = []] = [true, false].map((isMapping) =>
+    domain.complexRelations.filter(({ kind }) => (kind === 'mapping') === isMapping),
+  );
+  const sources = new Map(mappings.map(({ legs }) => [nodes.get(legs.child), nodes.get(legs.parent)]));
+  const byRelationship = Map.groupBy(joining, ({ legs }) => legs.relationship);
   return {
     listKind: (kind) => byKind.get(kind) ?? [],
     findNode: (id) => byId.get(id),
+    findSource: (node) => sources.get(node as Growing),
     findDefinition: (refIdPath) => byId.get(String(listOrEmpty(refIdPath).at(-1))),
     relationships: [...byRelationship].flatMap(([id, relations]) => {
       const node = nodes.get(id);
@@ -149,8 +158,12 @@ const byPosition = (left: Node, right: Node): number => getPosition(left) - getP
 /** What was added in the dictionary comes last. */
 const getPosition = ({ values }: Node): number => Number(values['columnPosition'] ?? values['position'] ?? 1e9);
 
+/** The entity, the view or the block of definitions that a field stands in. */
+export const getOwner = (node: Node): Node =>
+  node.whole && node.whole.kind !== 'container' ? getOwner(node.whole) : node;
+
 /** From the entity down. */
-const getPath = (node: Node): IdPath => {
+export const getPath = (node: Node): IdPath => {
   const path: Id[] = [];
   for (let each: Node | undefined = node; each && each.kind !== 'container'; each = each.whole) path.unshift(each.id);
   return path;

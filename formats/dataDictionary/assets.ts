@@ -6,11 +6,24 @@ export interface Publication {
   readonly modelId: Id;
   /** Nothing of the model was left out, so what isn't here is gone. */
   readonly isWhole: boolean;
+  /** It is a polyglot model, or tells what comes from one: a dictionary without stewardship can't take that. */
+  readonly needsStewardship: boolean;
+  readonly sources: readonly PolyglotSource[];
   /** Parts stand before the wholes that name them. */
   readonly assets: readonly AssetRecord[];
   readonly complexRelations: readonly ComplexRelationRecord[];
   /** All that the assets may have. */
   readonly attributes: Attributes;
+}
+
+/** A polyglot model that this one derives from. */
+export interface PolyglotSource {
+  readonly name: string;
+  readonly modelId: Id;
+  /** Of the link to it, by which ids differ here that the model had already. */
+  readonly linkId: Id;
+  /** Where it was published last, if its file knows that. */
+  readonly domainId?: string | undefined;
 }
 
 export type Attributes = Readonly<Record<Level, readonly AttributeEntry[]>>;
@@ -28,13 +41,21 @@ export interface AssetRecord {
   readonly parts: Partial<Readonly<Record<RelationKind, readonly string[]>>>;
   /** The name of the whole that it is added to, beside the parts that this has already. Without a name, it leaves it. */
   readonly whole?: { readonly relation: RelationKind; readonly name: string | undefined } | undefined;
+  /** Of a container: the polyglot definition that it follows. */
+  readonly originId?: Id | undefined;
 }
+
+/**
+ * By its name an asset of the same publication. Others are those of an object of this model that isn't published now, or
+ * of what something has come from in a polyglot model: the dictionary may lack them.
+ */
+export type AssetReference = string | { readonly objectId: Id } | { readonly originId: Id };
 
 export interface ComplexRelationRecord {
   readonly kind: ComplexRelationKind;
   /** With it, the dictionary finds the relation again. */
   readonly externalId: string;
-  readonly legs: Readonly<Record<Leg, string>>;
+  readonly legs: Readonly<Record<Leg, AssetReference>>;
   readonly attribute: string;
 }
 
@@ -53,6 +74,8 @@ export interface FoundAsset {
   readonly type: string;
   /** By the names of their types. */
   readonly attributes: Readonly<Record<string, string>>;
+  /** Its page in the dictionary. */
+  readonly url?: string | undefined;
 }
 
 export interface FoundRelation {

@@ -77,17 +77,19 @@ const shop: Model = {
 
 const breathe = async () => {};
 
-/** As the dictionary has it after the publication. */
+/** As the dictionary has it after the publication. Mapping specifications lie in another domain. */
 const store = ({ assets, complexRelations }: Publication): FoundDomain => ({
-  assets: assets.map(({ name, displayName, kind, attributes }) => ({
-    id: `asset ${name}`,
-    name,
-    displayName,
-    type: assetTypes[kind],
-    attributes: Object.fromEntries(
-      Object.entries(attributes).flatMap(([key, texts]) => (texts.length > 0 ? [[key, texts.join(';')]] : [])),
-    ),
-  })),
+  assets: assets
+    .filter(({ kind }) => kind !== 'mapping')
+    .map(({ name, displayName, kind, attributes }) => ({
+      id: `asset ${name}`,
+      name,
+      displayName,
+      type: assetTypes[kind],
+      attributes: Object.fromEntries(
+        Object.entries(attributes).flatMap(([key, texts]) => (texts.length > 0 ? [[key, texts.join(';')]] : [])),
+      ),
+    })),
   relations: assets.flatMap(({ name, parts, whole }) => {
     const join = (kind: RelationKind, wholeName: string, part: string) => {
       const [source, target] = relationTypes[kind].whole === 'source' ? [wholeName, part] : [part, wholeName];

@@ -4,7 +4,8 @@ import { getText } from '../../config/texts/getText.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { isBlank, omit } from '../../model/objects.ts';
 import { isArray, isDocument, isExistingType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
-import { findKindByName, isNumberKind } from '../drafts/valueKinds.ts';
+import { findNumberKind } from '../drafts/typeOfKind.ts';
+import { findKindByName, isNumberKind, type ValueKind } from '../drafts/valueKinds.ts';
 import { type AttributeEntry, otherProperties, ownPrefix } from './operatingModel.ts';
 
 interface Describing {
@@ -18,9 +19,10 @@ interface Describing {
  * whole. Of those that are blank, the application's own are emptied; others may be what somebody wrote there.
  */
 export const describeItem = ({ target, item, entries }: Describing): Readonly<Record<string, readonly string[]>> => {
+  const valueKind = findKind(target, item);
   const values: Readonly<Record<string, unknown>> = {
     ...item,
-    ...describeType(target, item),
+    ...describeType(target, item, valueKind),
     isActivated: item.isActivated !== false,
     // The dictionary stores whether a column may be empty.
     required: item['required'] !== true,
@@ -29,6 +31,7 @@ export const describeItem = ({ target, item, entries }: Describing): Readonly<Re
       // Whoever reads the asset has no polyglot model behind it.
       ...omit(item, item.refType === 'vodaravo' ? [...aboutPlace, ...referenceKeys] : aboutPlace),
       target: target.target.link,
+      valueKind,
     },
   };
 
@@ -71,14 +74,18 @@ const toTexts = ({ kind, allowedValues }: AttributeEntry, value: unknown): reado
   return [kind === 'SCRIPT' || typeof value === 'object' ? JSON.stringify(value) : String(value)];
 };
 
-const describeType = (target: TargetConfigs, item: TreeItem) => {
+/** In the words of no target. */
+const findKind = (target: TargetConfigs, item: TreeItem): ValueKind | undefined =>
+  findNumberKind(target, item) ?? findKindByName(typeOf(item));
+
+const describeType = (target: TargetConfigs, item: TreeItem, kind: ValueKind | undefined) => {
   const technicalType = typeOf(item);
   const isOwn = isExistingType(target, technicalType);
   const type = item.type === 'multiple' ? listTypes(item) : isOwn ? capitalize(technicalType) : '';
   return {
     technicalType,
     type,
-    collibraDataType: getDataType(target, technicalType),
+    collibraDataType: getDataType(target, technicalType, kind),
     refNamePath: getReferencePath(target, item),
   };
 };
@@ -98,10 +105,9 @@ const listTypes = ({ multipleTypes }: TreeItem): string =>
     .map((each) => capitalize(typeOf(each as TreeItem | undefined)))
     .join(', ');
 
-const getDataType = (target: TargetConfigs, type: string): string => {
+const getDataType = (target: TargetConfigs, type: string, kind: ValueKind = 'string'): string => {
   if (isArray(target, type)) return 'Array';
   if (isDocument(target, type) || !isExistingType(target, type)) return 'Object';
-  const kind = findKindByName(type) ?? 'string';
   if (kind.startsWith('int')) return 'Whole Number';
   if (isNumberKind(kind)) return 'Decimal Number';
   return dataTypes[kind] ?? 'Text';

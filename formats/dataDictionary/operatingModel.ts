@@ -10,9 +10,21 @@ export const assetTypes = {
   foreignKey: 'Foreign Key',
   foreignMaster: 'QZV Foreign Master',
   graphConnection: 'QZV Graph Connection',
+  mapping: 'Mapping Specification',
 } as const;
 
 export type AssetKind = keyof typeof assetTypes;
+
+/**
+ * Where data comes from is told by mapping specifications, in a domain of their own. That needs a feature of the
+ * dictionary, stewardship, which brings these types: they are never created.
+ */
+export const stewardship = { assetType: assetTypes.mapping, domainType: 'Mapping Domain' } as const;
+
+export const getMappingDomainName = (domain: string): string => `${domain} Mappings`;
+
+export const isLineage = (kind: AssetKind | RelationKind | ComplexRelationKind): boolean =>
+  kind === 'mapping' || kind === 'containerLineage';
 
 /** Each leads from its source to its target, which may be the part or the whole. */
 export const relationTypes = {
@@ -27,6 +39,14 @@ export const relationTypes = {
     coRole: 'contains',
     whole: 'target',
   },
+  /** From the container of a polyglot model to that of a model which derives from it. */
+  containerLineage: {
+    source: 'container',
+    role: 'is source for',
+    target: 'container',
+    coRole: 'comes from',
+    whole: undefined,
+  },
 } as const satisfies Readonly<Record<string, RelationType>>;
 
 export interface RelationType {
@@ -34,13 +54,13 @@ export interface RelationType {
   readonly role: string;
   readonly target: AssetKind;
   readonly coRole: string;
-  /** The end at which the whole stands; at the other stand its parts. */
-  readonly whole: 'source' | 'target';
+  /** The end at which the whole stands; at the other stand its parts. Lineage has none. */
+  readonly whole: 'source' | 'target' | undefined;
 }
 
 export type RelationKind = keyof typeof relationTypes;
 
-/** A complex relation joins three assets: both ends, and the one that tells of the relationship. */
+/** A complex relation joins three assets: both ends, and the one that tells what joins them. */
 export const complexRelationTypes = {
   foreignKey: {
     name: 'QZV Foreign Key Mapping',
@@ -60,6 +80,16 @@ export const complexRelationTypes = {
       child: ['entity', 'into'],
     },
     attribute: 'QZV Implicitly bi-directional',
+  },
+  /** What a column is filled from. */
+  mapping: {
+    name: 'QZV Column Mapping',
+    legs: {
+      parent: ['attribute', 'source'],
+      relationship: ['mapping', 'specification'],
+      child: ['attribute', 'target'],
+    },
+    attribute: 'QZV Key Sequence',
   },
 } as const satisfies Readonly<Record<string, ComplexRelationType>>;
 
@@ -121,7 +151,7 @@ const ofAll: readonly AttributeEntry[] = [
 ];
 
 export const ownAttributes = {
-  bucketLevel: ofAll,
+  bucketLevel: [...ofAll, { name: 'QZV Model Link', kind: 'STRING', propertyKeyword: 'modelLink' }],
   collectionLevel: [...ofAll, { name: 'QZV View Script', kind: 'STRING', propertyKeyword: 'viewScript' }],
   relationshipLevel: ofAll,
   fieldLevel: [
@@ -147,4 +177,5 @@ export const levelOfKind: Readonly<Record<AssetKind, Level>> = {
   foreignKey: 'relationshipLevel',
   foreignMaster: 'relationshipLevel',
   graphConnection: 'relationshipLevel',
+  mapping: 'relationshipLevel',
 };

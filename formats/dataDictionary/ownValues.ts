@@ -26,7 +26,7 @@ export const createValueReader = (target: TargetConfigs) => {
     const others = recordOrEmpty(values['otherProperties']);
     if (others['target'] !== target.target.link) return undefined;
 
-    const own = omit(others, ['target']);
+    const own = omit(others, ['target', 'valueKind']);
     const entries = getAttributes(target)[levelOfKind[kind]];
     const written = describeItem({ target, item: own as TreeItem, entries });
     const changed = entries
@@ -54,6 +54,7 @@ const aboutAssets: readonly string[] = [
   'position',
   'columnPosition',
   'viewScript',
+  'modelLink',
   'type',
   'collibraDataType',
   'technicalType',

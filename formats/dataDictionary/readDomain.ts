@@ -1,3 +1,4 @@
+import { checkFeature } from '../../config/features/features.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definitions, Field } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
@@ -6,6 +7,7 @@ import { listRows, omit, pick, recordOrEmpty, textOf } from '../../model/objects
 import type { View } from '../../model/view.ts';
 import { isArray, isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getBucket, getView } from '../../modelling/items/newEntities.ts';
+import { createRefText } from '../../modelling/references/definitions.ts';
 import { buildParts } from '../drafts/buildParts.ts';
 import type { EntityDraft, FieldDraft } from '../drafts/draft.ts';
 import { findKindByName, type ValueKind } from '../drafts/valueKinds.ts';
@@ -14,7 +16,8 @@ import type { FoundDomain } from './assets.ts';
 import { getAttributes } from './attributes.ts';
 import { createValueReader, pickShown, type Reading, type Values } from './ownValues.ts';
 import { readRelationships } from './readRelationships.ts';
-import { type Node, plantAssets } from './assetTree.ts';
+import { findShownField, readViewSource } from './readViewSource.ts';
+import { getOwner, getPath, type Node, plantAssets } from './assetTree.ts';
 
 /**
  * Parts of a model from the assets of a domain. What this application has published comes back with its ids, and into
@@ -23,7 +26,8 @@ import { type Node, plantAssets } from './assetTree.ts';
 export const readDomain = (request: PartsRequest, domain: FoundDomain): ReadResult => {
   const { target, model } = request;
   const warnings: ReadWarning[] = [];
-  const tree = plantAssets(domain, getAttributes(target), (warning) => warnings.push({ message: warning }));
+  const warn = (message: string): void => void warnings.push({ message });
+  const tree = plantAssets(domain, getAttributes(target), warn);
   const reading: Reading = { request, tree, getOwnValues: createValueReader(target) };
 
   const buckets = tree
@@ -52,8 +56,14 @@ export const readDomain = (request: PartsRequest, domain: FoundDomain): ReadResu
     if (!node) return added.has(item.id) ? [] : [item];
     return [{ ...item, ...withDefinitions(node), ...(node.whole && { bucketId: node.whole.id }) }];
   });
-  const block = restoreFields(reading, { id: '', properties: built.parts.definitions ?? [] });
-  const lines = readRelationships(reading, { ...model, collections }, (message) => warnings.push({ message }));
+  const { properties: definitions = [] } = restoreFields(reading, {
+    id: '',
+    properties: built.parts.definitions ?? [],
+  });
+  // An API's entities are its requests.
+  if (checkFeature(target, 'apiTarget'))
+    return { parts: { definitions, hasLastingIds: true }, warnings: [...warnings, ...(built.warnings ?? [])] };
+  const lines = readRelationships(reading, { ...model, collections }, warn);
   return {
     parts: {
       buckets,
@@ -61,7 +71,8 @@ export const readDomain = (request: PartsRequest, domain: FoundDomain): ReadResu
       views: views.map((node): View => {
         const { id, name } = node;
         const properties = whole.get(id)?.properties ?? [];
-        const data = { viewOn: findSource(reading, node, properties), ...getValues(reading, node), name };
+        const source = reading.getOwnValues(node) ?? readViewSource(reading, node, properties, warn);
+        const data = { ...getValues(reading, node), ...source, name };
         return {
           ...getView({ target, id, data }),
           ...withDefinitions(node),
@@ -69,23 +80,12 @@ export const readDomain = (request: PartsRequest, domain: FoundDomain): ReadResu
           ...(node.whole && { bucketId: node.whole.id }),
         };
       }),
-      definitions: block.properties ?? [],
+      definitions,
       ...lines,
       hasLastingIds: true,
     },
     warnings: [...warnings, ...(built.warnings ?? [])],
   };
-};
-
-/** The entity that a view of another target is defined on: the one that it names, or else the only one that it shows. */
-const findSource = ({ tree }: Reading, { values }: Node, properties: readonly Field[]): Id => {
-  const { viewOn } = recordOrEmpty(values['otherProperties']);
-  const shown = properties.flatMap(({ refType, refIdPath = [] }) =>
-    refType === 'collectionReference' ? refIdPath[0] : [],
-  );
-  const sources = textOf(viewOn) ? [textOf(viewOn)] : [...new Set(shown)];
-  const [source = ''] = sources;
-  return sources.length === 1 && tree.findNode(source)?.kind === 'entity' ? source : '';
 };
 
 const getValues = ({ getOwnValues }: Reading, node: Node): Values => getOwnValues(node) ?? pickShown(node.values);
@@ -109,8 +109,9 @@ const draftField = (reading: Reading, node: Node): FieldDraft => {
     return { ...draft, kind: isArray(target, technicalType) ? 'array' : children.length > 0 ? 'document' : 'string' };
 
   const others = recordOrEmpty(values['otherProperties']);
-  const definition = reading.tree.findDefinition(others['refIdPath']);
-  if (technicalType === 'reference' && definition)
+  const definition =
+    technicalType === 'reference' ? reading.tree.findDefinition(others['refIdPath']) : findShownField(reading, node);
+  if (definition)
     return {
       ...omit(draft, ['children']),
       kind: 'reference',
@@ -160,7 +161,7 @@ const restoreFields = <Item extends { readonly id: Id; readonly properties?: rea
   return mapFieldsBelow(item, (field) => {
     const node = reading.tree.findNode(field.id);
     const own = node && reading.getOwnValues(node);
-    if (!own) return field.type === 'reference' ? withOwnPath(field, node) : field;
+    if (!own) return field.type === 'reference' && node ? withOwnPath(reading, field, node) : field;
 
     const { refType, refIdPath } = own as Partial<Field>;
     const isOfModel = refType === 'model' && Array.isArray(refIdPath);
@@ -176,8 +177,16 @@ const restoreFields = <Item extends { readonly id: Id; readonly properties?: rea
 };
 
 /** It was built as one to a definition of the model. Others lead to what has kept its ids as well. */
-const withOwnPath = (field: Field, node: Node | undefined): Field => {
-  const path = pick(recordOrEmpty(node?.values['otherProperties']), ['$ref', 'refType', 'refIdPath']);
+const withOwnPath = (reading: Reading, field: Field, node: Node): Field => {
+  const shown = findShownField(reading, node);
+  if (shown)
+    return {
+      ...field,
+      refType: 'collectionReference',
+      refIdPath: getPath(shown),
+      $ref: createRefText('collectionReference', [getOwner(shown).name, shown.name]),
+    };
+  const path = pick(recordOrEmpty(node.values['otherProperties']), ['$ref', 'refType', 'refIdPath']);
   return ['internal', 'collectionReference'].includes(String(path['refType'])) ? { ...field, ...path } : field;
 };
 

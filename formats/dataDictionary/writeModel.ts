@@ -1,130 +1,213 @@
 import type { Breathe } from '../../common/breathe.ts';
+import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
-import type { Id } from '../../model/ids.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { getFieldPaths, type RelationshipRecord, relationshipTypes } from '../../model/relationship.ts';
 import { asOwnItem } from '../../modelling/polyglot/asOwnItem.ts';
-import type { AssetRecord, ComplexRelationRecord, Publication } from './assets.ts';
+import { getOriginId, isPolyglotTarget } from '../../modelling/polyglot/links.ts';
+import { findSourceStructure } from '../../modelling/references/definitionSources.ts';
+import { type AssetNames, createAssetNames, getShownName } from './assetNames.ts';
+import type { AssetRecord, Attributes, ComplexRelationRecord, PolyglotSource, Publication } from './assets.ts';
 import { getAttributes } from './attributes.ts';
 import { describeItem, getDefinitionsName, getNamePath } from './describeItem.ts';
-import { type AssetKind, levelOfKind, type RelationKind } from './operatingModel.ts';
+import { traceColumns } from './lineage.ts';
+import { type ComplexRelationKind, levelOfKind } from './operatingModel.ts';
 
 export interface PublicationRequest {
   readonly target: TargetConfigs;
   readonly model: Model;
-  /** Entities, views and containers. Without it, all. Definitions always come. */
+  /** Entities, views and containers. Of an API's model, definitions. Without it, all. */
   readonly chosen?: ReadonlySet<Id> | undefined;
   /** The statements that create the views. */
   readonly viewScripts?: ReadonlyMap<Id, string> | undefined;
+  /** Opens the model wherever this application is. */
+  readonly modelLink?: string | undefined;
+  /** What the model derives from. Without any, nothing is told of that. */
+  readonly sources?: readonly PolyglotSource[];
   readonly breathe: Breathe;
 }
 
 /** The model as assets of one domain. Objects of one name stay apart in it. */
-export const writeModel = async ({
-  target,
-  model,
-  chosen,
-  viewScripts,
-  breathe,
-}: PublicationRequest): Promise<Publication> => {
-  const attributes = getAttributes(target);
-  const assets: AssetRecord[] = [];
-  const names = new Map<Id, string>();
-  const taken = new Set<string>();
-  const findName = (id: Id, wanted: string): string => {
-    // The same name each time, as long as the object has its id.
-    const name = wanted && !taken.has(wanted) ? wanted : [wanted, id].filter(Boolean).join('-');
-    taken.add(name);
-    return name;
+export const writeModel = async (request: PublicationRequest): Promise<Publication> => {
+  const { target, model, sources = [] } = request;
+  const writing: Writing = {
+    request,
+    attributes: getAttributes(target),
+    names: createAssetNames(target, model),
+    assets: [],
+    complexRelations: [],
   };
-  const nameAsset = (id: Id, wanted: string): string => {
-    const name = findName(id, wanted);
-    names.set(id, name);
-    return name;
-  };
-  const add = (item: TreeItem, asset: Omit<AssetRecord, 'id' | 'attributes' | 'parts'> & Partial<AssetRecord>): void =>
-    void assets.push({
-      id: item.id,
-      parts: {},
-      attributes: describeItem({
-        target,
-        item: { ...item, modelId: model.id },
-        entries: attributes[levelOfKind[asset.kind]],
-      }),
-      ...asset,
-    });
+  // An API's entities are its requests, which say nothing of data.
+  const isApi = checkFeature(target, 'apiTarget');
+  if (!isApi) writeContainers(writing);
+  writeDefinitions(writing);
+  if (!isApi) {
+    await writeEntities(writing);
+    writeRelationships(writing);
+  }
 
-  /** Children first. Answers with the name. */
-  const addField = (field: Field, place: Place): string => {
-    const name = nameAsset(field.id, getNamePath(place.above, field.name));
-    const parts = addFields(field, name);
-    const displayName = field.name || `[${place.position}]`;
-    add({ ...field, columnPosition: place.position } as TreeItem, {
-      name,
-      displayName,
-      kind: 'attribute',
-      parts: { attributeToAttribute: parts },
-    });
-    return name;
+  const { attributes, assets, complexRelations } = writing;
+  return {
+    modelId: model.id,
+    isWhole: isWhole(request, isApi),
+    needsStewardship: isPolyglotTarget(target) || sources.length > 0,
+    sources,
+    assets,
+    complexRelations,
+    attributes,
   };
-  const addFields = ({ properties = [], definitions }: TreeItem, above: string): readonly string[] => [
-    ...properties.map((field, index) => addField(field, { above, position: index + 1 })),
-    ...(definitions?.properties?.length
-      ? [addField({ ...definitions, type: 'definitions', name: getDefinitionsName(target) }, { above, position: 0 })]
-      : []),
+};
+
+interface Writing {
+  readonly request: PublicationRequest;
+  readonly attributes: Attributes;
+  readonly names: AssetNames;
+  readonly assets: AssetRecord[];
+  readonly complexRelations: ComplexRelationRecord[];
+}
+
+const isWhole = ({ model, chosen }: PublicationRequest, isApi: boolean): boolean => {
+  const { buckets = [], collections = [], views = [], definitions } = model;
+  const offered = isApi ? listApiDefinitions(definitions?.properties) : [...buckets, ...collections, ...views];
+  return !chosen || offered.every(({ id }) => chosen.has(id));
+};
+
+type Place = Omit<AssetRecord, 'id' | 'attributes' | 'parts'> & Partial<Pick<AssetRecord, 'parts'>>;
+
+const add = ({ request: { target, model }, attributes, assets }: Writing, item: TreeItem, place: Place): void => {
+  const entries = attributes[levelOfKind[place.kind]];
+  const described = describeItem({ target, item: { ...item, modelId: model.id }, entries });
+  assets.push({ id: item.id, parts: {}, attributes: described, ...place });
+};
+
+interface FieldPlace {
+  /** The entity, the view or the block of definitions. */
+  readonly owner: Id;
+  /** The name path of what holds it. */
+  readonly above: string;
+  readonly position: number;
+}
+
+/** Children first. Answers with the name. */
+const writeField = (writing: Writing, field: Field, { owner, above, position }: FieldPlace): string => {
+  const { names } = writing;
+  const name = names.note([owner, field.id], names.reserve(field.id, getNamePath(above, field.name)));
+  const attributeToAttribute = writeFields(writing, field, { owner, above: name });
+  const displayName = field.name || `[${position}]`;
+  const item: TreeItem = { ...field, columnPosition: position };
+  add(writing, item, { name, displayName, kind: 'attribute', parts: { attributeToAttribute } });
+  return name;
+};
+
+const writeFields = (
+  writing: Writing,
+  { properties = [], definitions }: TreeItem,
+  place: Omit<FieldPlace, 'position'>,
+): readonly string[] => {
+  const name = getDefinitionsName(writing.request.target);
+  const block = definitions?.properties?.length ? [{ ...definitions, type: 'definitions', name }] : [];
+  return [
+    ...properties.map((field, index) => writeField(writing, field, { ...place, position: index + 1 })),
+    ...block.map((field) => writeField(writing, field, { ...place, position: 0 })),
   ];
+};
 
-  const isChosen = ({ id }: { readonly id: Id }): boolean => !chosen || chosen.has(id);
+const writeContainers = (writing: Writing): void => {
+  const { request, names } = writing;
+  const { model, chosen, modelLink } = request;
   const { buckets = [], collections = [], views = [] } = model;
-  const items = [...collections, ...views].filter(isChosen);
-  const usedContainers = new Set(items.map(({ bucketId }) => bucketId));
-  // Those that aren't chosen keep their names too, or another object of the same name would take their assets.
-  const wholeNames = new Map<Id, string>();
-  for (const { id, code, name } of buckets) wholeNames.set(id, findName(id, code || name));
-  for (const given of [...collections, ...views]) {
-    const above =
-      indexById(buckets).get(given.bucketId ?? '')?.name ?? getText(target, 'OBJECT___BROWSER_NOT_IN_BUCKET');
-    wholeNames.set(given.id, findName(given.id, getNamePath(above, getDisplayName(asOwnItem<TreeItem>(model, given)))));
-  }
-  const takeName = (id: Id): string => {
-    const name = wholeNames.get(id) ?? id;
-    names.set(id, name);
-    return name;
-  };
-
+  const used = new Set([...collections, ...views].flatMap(({ id, bucketId }) => (chosen?.has(id) ? bucketId : [])));
   for (const [position, container] of buckets.entries()) {
-    if (!isChosen(container) && !usedContainers.has(container.id)) continue;
-    const name = takeName(container.id);
-    add({ ...container, position } as TreeItem, { name, displayName: container.name, kind: 'container' });
+    const { id } = container;
+    if (chosen && !chosen.has(id) && !used.has(id)) continue;
+    add(writing, { ...container, position, modelLink } as TreeItem, {
+      name: names.note([id], names.ofObject(id)),
+      displayName: container.name,
+      kind: 'container',
+      originId: getOriginId(container as TreeItem),
+    });
   }
+};
 
+const writeDefinitions = (writing: Writing): void => {
+  const { target, model, chosen } = writing.request;
   const { definitions } = model;
-  if (definitions?.properties?.length) {
-    const block = asOwnItem(model, definitions);
-    addField({ ...block, type: 'definitions', name: getDefinitionsName(target) }, { above: '', position: 0 });
-  }
+  if (!definitions) return;
 
-  const allViews = new Set<TreeItem>(views);
+  const whole = asOwnItem(model, definitions);
+  const properties = checkFeature(target, 'apiTarget')
+    ? chooseDefinitions(whole.properties, chosen)
+    : (whole.properties ?? []);
+  if (properties.length === 0) return;
+  const block = { ...whole, type: 'definitions', name: getDefinitionsName(target), properties };
+  writeField(writing, block, { owner: block.id, above: '', position: 0 });
+  writeMapping(writing, block, block.name);
+};
+
+/** Where all stand in structures, the place for new ones is what the API's own data is. */
+const chooseDefinitions = (definitions: readonly Field[] = [], chosen?: ReadonlySet<Id>): readonly Field[] => {
+  const isChosen = ({ id }: Field): boolean => !chosen || chosen.has(id);
+  const structure = findSourceStructure(definitions);
+  return structure
+    ? [{ ...structure, properties: structure.properties?.filter(isChosen) ?? [] }]
+    : definitions.filter(isChosen);
+};
+
+/** What can be chosen of an API's model. */
+export const listApiDefinitions = (definitions: readonly Field[] = []): readonly Field[] =>
+  findSourceStructure(definitions)?.properties ?? definitions;
+
+const writeEntities = async (writing: Writing): Promise<void> => {
+  const { request, names } = writing;
+  const { model, chosen, viewScripts, breathe } = request;
+  const { collections = [], views = [] } = model;
+  const items = [...collections, ...views].filter(({ id }) => !chosen || chosen.has(id));
   for (const [position, given] of items.entries()) {
     await breathe();
     const item = asOwnItem<TreeItem>(model, given);
-    const isView = allViews.has(given);
-    const name = takeName(item.id);
-    const parts = addFields(item, name);
-    const relation: RelationKind = isView ? 'containerToView' : 'containerToEntity';
-    add({ ...item, position, viewScript: viewScripts?.get(item.id) } as TreeItem, {
-      name,
-      displayName: getDisplayName(item),
-      kind: isView ? 'view' : 'entity',
-      parts: { [isView ? 'viewToAttribute' : 'entityToAttribute']: parts },
-      whole: { relation, name: names.get(given.bucketId ?? '') },
-    });
+    const { id } = item;
+    const isView = indexById(views).has(id);
+    const name = names.note([id], names.ofObject(id));
+    const parts = writeFields(writing, item, { owner: id, above: name });
+    const displayName = getShownName(item);
+    add(
+      writing,
+      { ...item, position, viewScript: viewScripts?.get(id) },
+      {
+        name,
+        displayName,
+        kind: isView ? 'view' : 'entity',
+        parts: { [isView ? 'viewToAttribute' : 'entityToAttribute']: parts },
+        whole: { relation: isView ? 'containerToView' : 'containerToEntity', name: names.find([given.bucketId ?? '']) },
+      },
+    );
   }
+  // A view may read tables that come after it.
+  for (const given of items) {
+    await breathe();
+    const item = asOwnItem<TreeItem>(model, given);
+    const isNewView = indexById(views).has(item.id) && !item['collibraMetadata'];
+    writeMapping(writing, item, `${getShownName(item)}${isNewView ? ' view' : ''}`);
+  }
+};
 
-  const complexRelations: ComplexRelationRecord[] = [];
+/** For lineage. What has no source has no mapping specification. */
+const writeMapping = (writing: Writing, item: TreeItem, displayName: string): void => {
+  const { request, names, complexRelations } = writing;
+  const specification = names.find([item.id]) ?? displayName;
+  const { model, sources = [] } = request;
+  const mapped = traceColumns({ model, item, names, isDerived: sources.length > 0, specification });
+  if (mapped.length === 0) return;
+  add(writing, { id: item.id }, { name: specification, displayName, kind: 'mapping' });
+  complexRelations.push(...mapped);
+};
+
+const writeRelationships = (writing: Writing): void => {
+  const { request, names, complexRelations } = writing;
+  const { model } = request;
   const relationships = model.relationships ?? [];
   const sameName = Map.groupBy(relationships, ({ name }) => name);
   for (const given of relationships) {
@@ -134,13 +217,10 @@ export const writeModel = async ({
     if (pairs.length === 0) continue;
 
     const isOnly = sameName.get(given.name)?.length === 1;
-    const name = nameAsset(given.id, isOnly ? given.name : `${given.name}-${given.id}`);
+    const name = names.reserve(given.id, isOnly ? given.name : `${given.name}-${given.id}`);
     const edge = indexById(model.graphConnections).get(given.id);
-    add({ ...relationship, ...(edge && { edge }) } as unknown as TreeItem, {
-      name,
-      displayName: given.name || name,
-      kind,
-    });
+    const item = { ...relationship, ...(edge && { edge }) } as unknown as TreeItem;
+    add(writing, item, { name, displayName: given.name || name, kind });
     for (const [index, { parent, child }] of pairs.entries())
       complexRelations.push({
         kind,
@@ -150,21 +230,9 @@ export const writeModel = async ({
         attribute: kind === 'graphConnection' ? String(relationship.biDirectional === true) : String(index + 1),
       });
   }
-  return { modelId: model.id, isWhole: isWhole(model, chosen), assets, complexRelations, attributes };
 };
 
-const getDisplayName = (item: TreeItem): string => String(item['collectionName'] ?? item.name ?? '');
-
-const isWhole = ({ buckets = [], collections = [], views = [] }: Model, chosen?: ReadonlySet<Id>): boolean =>
-  !chosen || [...buckets, ...collections, ...views].every(({ id }) => chosen.has(id));
-
-interface Place {
-  /** The name path of what holds it. */
-  readonly above: string;
-  readonly position: number;
-}
-
-const getKind = ({ level, relationshipType }: RelationshipRecord): AssetKind & ComplexRelationRecord['kind'] => {
+const getKind = ({ level, relationshipType }: RelationshipRecord): Exclude<ComplexRelationKind, 'mapping'> => {
   if (level === 'entity') return 'graphConnection';
   return relationshipType === relationshipTypes.foreignKey ? 'foreignKey' : 'foreignMaster';
 };
@@ -172,14 +240,14 @@ const getKind = ({ level, relationshipType }: RelationshipRecord): AssetKind & C
 /** The names of the assets at both ends. A field without its counterpart, or that isn't published, has no line. */
 const listPairs = (
   { level, parentCollection = '', childCollection = '', parentField, childField }: RelationshipRecord,
-  names: ReadonlyMap<Id, string>,
+  names: AssetNames,
 ): readonly { readonly parent: string; readonly child: string }[] => {
-  const [parents, children] =
+  const [parents, children]: readonly (readonly IdPath[])[] =
     level === 'entity'
-      ? [[parentCollection], [childCollection]]
-      : [parentField, childField].map((end) => getFieldPaths(end).map((path) => path.at(-1) ?? ''));
-  return (parents ?? []).flatMap((id, index) => {
-    const [parent, child] = [names.get(id), names.get(children?.[index] ?? '')];
+      ? [[[parentCollection]], [[childCollection]]]
+      : [getFieldPaths(parentField), getFieldPaths(childField)];
+  return (parents ?? []).flatMap((path, index) => {
+    const [parent, child] = [names.find(path), names.find(children?.[index] ?? [])];
     return parent && child ? { parent, child } : [];
   });
 };

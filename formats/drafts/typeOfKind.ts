@@ -1,13 +1,14 @@
 import { memoize } from '../../common/memoize.ts';
 import type { NeutralType } from '../../config/descriptors/typeDescriptor.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import type { TreeItem } from '../../model/field.ts';
 import { omit } from '../../model/objects.ts';
-import { getChildType, getDefaultType, isArray, isDocument } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getChildType, getDefaultType, isArray, isDocument, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { findJsonType, isJsonType, type JsonKind } from '../../modelling/fieldTypes/jsonTypes.ts';
 import { getModes } from '../../modelling/typeMapping/findType.ts';
 import { findTypeByDescriptor } from '../../modelling/typeMapping/typeDescriptors.ts';
 import type { Values } from './draft.ts';
-import { isNumberKind, type ValueKind, valueKinds } from './valueKinds.ts';
+import { isNumberKind, numberKinds, type ValueKind, valueKinds } from './valueKinds.ts';
 
 export interface KindType {
   readonly type: string;
@@ -25,6 +26,13 @@ export const findTypeOfKind = (target: TargetConfigs, kind: ValueKind, notation?
 
   return known.get(key);
 };
+
+/** What a number of the target is: its type's name may say nothing of decimals. */
+export const findNumberKind = (target: TargetConfigs, field: TreeItem): ValueKind | undefined =>
+  numberKinds.findLast((kind) => {
+    const { type, values } = findTypeOfKind(target, kind) ?? {};
+    return type === typeOf(field) && values?.['mode'] === field['mode'];
+  });
 
 /** The same inside of a JSON text. */
 export const findJsonTypeOfKind = (target: TargetConfigs, kind: ValueKind): KindType | undefined => {

@@ -2,11 +2,14 @@ import type { ConnectionInfo } from '../../config/connections/connection.ts';
 import { isDictionaryConnection } from '../../config/connections/dataDictionary.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
+import { listApiDefinitions } from '../../formats/dataDictionary/writeModel.ts';
 import { selectByNames } from '../../formats/scripts/commandChoices.ts';
+import type { Model } from '../../model/model.ts';
 import { describeSessionFailure } from '../../ui/connections/describeFailure.ts';
 import { closeSession, openSession } from '../../ui/connections/session.ts';
 import { getPublishSession, lacksTypes, publishModel } from '../../ui/dictionary/publishModel.ts';
 import { createDictionarySource, usesDictionary } from '../../ui/dictionary/readDictionary.ts';
+import { isApiTarget } from '../../ui/polyglot/apiTargets.ts';
 import type { ImportReport } from '../../ui/importing/runImport.ts';
 import type { Thunk } from '../../ui/store/store.ts';
 import { getTarget } from '../../ui/store/targets.ts';
@@ -32,20 +35,21 @@ export const publishByCommand = async ({
   const connection = await getDictionary(window, target, options);
 
   const selected = parseSelectedObjects(options.selectedObjects);
-  const named = selected && selectByNames({ ...window.getState().mainModel, relationships: [] }, selected);
+  const named = selected && selectByNames(listOffered(target, window.getState().mainModel), selected);
   // A domain without something that was named would look like a success.
   if (named && named.missing.length > 0)
     throw new Error(getText(undefined, 'FE_CLI___WARNING_NOT_FOUND', { names: named.missing }));
 
   try {
     await window.perform(openSession(getPublishSession(window.getState(), connection)));
-    await window.perform(
+    const warnings = await window.perform(
       publishModel({
         domain: options.targetResource,
         chosen: named?.ids,
         mayCreateTypes: options.forceConfig ?? false,
       }),
     );
+    for (const warning of warnings ?? []) output.warn(warning);
   } catch (error) {
     const { message } = describeSessionFailure(target, { error, connection });
     throw new Error(lacksTypes(error) ? `${message} ${errors.MISSING_TYPES}` : message, { cause: error });
@@ -53,6 +57,14 @@ export const publishByCommand = async ({
     await window.perform(closeSession);
   }
   output.report('The model successfully forwarded to data dictionary.');
+};
+
+/** What can be published by itself. Of an API's model that is definitions. */
+const listOffered = (target: TargetConfigs, model: Model): Model => {
+  if (!isApiTarget(target)) return { ...model, relationships: [] };
+  const definitions = listApiDefinitions(model.definitions?.properties);
+  const collections = definitions.map(({ id, name = '' }) => ({ id, collectionName: name }));
+  return { ...model, buckets: [], collections, views: [], relationships: [] };
 };
 
 /** The body of `revengdatadictionary`. After any failure the model's file is as it was. */

@@ -24,6 +24,10 @@ export const findSourceDefinitions = (target: TargetConfigs, definitions: readon
   return counted.flatMap((trail) => trail.at(-1)?.properties ?? []);
 };
 
+/** Where all definitions are structures: the one whose content is the model's own. */
+export const findSourceStructure = (definitions: readonly Field[]): Field | undefined =>
+  definitions.every(isStructureType) ? definitions.find(isSource) : undefined;
+
 /** The ids that lead to the place for new definitions. Empty when there is none. */
 export const findSourcePath = (template: readonly SnippetField[], definitions: readonly Field[] | undefined): IdPath =>
   findSources(template, definitions)[0]?.map(({ id }) => id) ?? [];

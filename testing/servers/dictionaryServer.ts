@@ -13,19 +13,32 @@ interface Asked {
   readonly response: ServerResponse;
 }
 
+interface ComplexRelation extends Row {
+  readonly type: Row;
+  readonly legs: readonly { readonly role: unknown; readonly asset: { readonly id: string } }[];
+}
+
 export interface DictionaryOptions {
   readonly password?: string;
+  /** Whether it has the feature that mapping specifications need. */
+  readonly hasStewardship?: boolean;
   /** More routes, or what happens in place of the usual: "POST import/json-job". Outside of "/rest/" all are let in. */
   readonly instead?: Readonly<Record<string, (asked: Asked) => unknown>>;
 }
 
-/** A data dictionary at the wire, with one community and one domain. Whatever its table doesn't have gets 501. */
-export const startDictionary = async ({ password = 'right', instead = {} }: DictionaryOptions = {}) => {
+/** A data dictionary at the wire, with one community and two domains. Whatever its table doesn't have gets 501. */
+export const startDictionary = async ({
+  password = 'right',
+  hasStewardship = false,
+  instead = {},
+}: DictionaryOptions = {}) => {
+  const toTypes = (names: readonly string[]): Row[] => names.map((name) => ({ id: `type ${name}`, name }));
+  const brought = ['Schema', 'Table', 'Database View', 'Column', 'Foreign Key'];
   const types: Record<string, Row[]> = {
-    assetTypes: ['Schema', 'Table', 'Database View', 'Column', 'Foreign Key'].map((name) => ({
-      id: `type ${name}`,
-      name,
-    })),
+    communities: [{ id: 'shops', name: 'Shops' }],
+    domains: ['Shop', 'Concepts'].map((name) => ({ id: name.toLowerCase(), name, community: { id: 'shops' } })),
+    domainTypes: toTypes(hasStewardship ? ['Mapping Domain'] : []),
+    assetTypes: toTypes([...brought, ...(hasStewardship ? ['Mapping Specification'] : [])]),
     attributeTypes: [{ id: 'type Description', name: 'Description', kind: 'STRING' }],
     relationTypes: [],
     complexRelationTypes: [],
@@ -33,7 +46,7 @@ export const startDictionary = async ({ password = 'right', instead = {} }: Dict
   };
   const assets = new Map<string, Row & { readonly attributes: Row }>();
   const relations = new Map<string, Row>();
-  const complexRelations = new Map<string, Row>();
+  const complexRelations = new Map<string, ComplexRelation>();
   const files = new Map<string, readonly Row[]>();
   const jobs = new Map<string, Row>();
   const lines: string[] = [];
@@ -58,13 +71,18 @@ export const startDictionary = async ({ password = 'right', instead = {} }: Dict
     const created: Row = { ...row, id: `${list}${++count}` };
     if (list === 'relationTypes')
       for (const end of ['source', 'target']) created[`${end}Type`] = findType('assetTypes', 'id', row[`${end}TypeId`]);
+    if (list === 'domains') {
+      findType('domainTypes', 'id', row['typeId']);
+      created['community'] = findType('communities', 'id', row['communityId']);
+    }
     if (list === 'complexRelationTypes')
       created['legTypes'] = listRows(row['legTypes']).map((leg) => ({ ...leg, id: `leg${++count}` }));
     types[list]?.push(created);
     return created;
   };
   const findAsset = (identifier: unknown): string => {
-    const { name, domain } = recordOrEmpty(identifier);
+    const { id, name, domain } = recordOrEmpty(identifier);
+    if ([...assets.values()].some((asset) => asset['id'] === id)) return String(id);
     const key = `${String(recordOrEmpty(domain)['id'])}/${String(name)}`;
     const asset = assets.get(key);
     if (!asset) throw new Error(`No asset ${key}`);
@@ -84,7 +102,8 @@ export const startDictionary = async ({ password = 'right', instead = {} }: Dict
     const { name, domain } = recordOrEmpty(identifier);
     const key = `${String(recordOrEmpty(domain)['id'])}/${String(name)}`;
     const before = assets.get(key);
-    const id = before?.['id'] ?? `id of ${key}`;
+    const isNew = ![...assets.values()].some((asset) => asset['id'] === `id of ${key}`);
+    const id = before?.['id'] ?? (isNew ? `id of ${key}` : `id${++count} of ${key}`);
     findType('assetTypes', 'name', recordOrEmpty(type)['name']);
     for (const attribute of Object.keys(recordOrEmpty(attributes))) findType('attributeTypes', 'name', attribute);
     assets.set(key, {
@@ -124,15 +143,35 @@ export const startDictionary = async ({ password = 'right', instead = {} }: Dict
       listRows(values).map(({ value }) => ({ type: { name }, value })),
     ),
   });
-  const exports: Readonly<Record<string, () => readonly Row[]>> = {
-    assets: () => [...assets.values()].map(withAttributes),
-    relations: () =>
-      [...relations.values()].map(({ typeId, source, target }) => ({
-        type: { id: typeId },
-        source: { id: source },
-        target: { id: target },
-      })),
-    complexRelations: () => [...complexRelations.values()].map(withAttributes),
+  /** Of one domain, or of one model. */
+  const listAssets = (wanted: string) =>
+    [...assets]
+      .map(([key, asset]) => ({ ...withAttributes(asset), domain: { id: key.slice(0, key.indexOf('/')) } }) as Row)
+      .filter(
+        ({ domain, attributes }) =>
+          recordOrEmpty(domain)['id'] === wanted ||
+          listRows(attributes).some(
+            ({ type, value }) => recordOrEmpty(type)['name'] === 'QZV Model' && value === wanted,
+          ),
+      );
+  const exports: Readonly<Record<string, (wanted: string) => readonly Row[]>> = {
+    assets: listAssets,
+    relations: (domain) => {
+      const inside = new Set(listAssets(domain).map(({ id }) => id));
+      return [...relations.values()]
+        .filter(({ source }) => inside.has(source))
+        .map(({ typeId, source, target }) => ({
+          type: { id: typeId },
+          source: { id: source },
+          target: { id: target },
+        }));
+    },
+    complexRelations: (domain) => {
+      const inside = new Set(listAssets(domain).map(({ id }) => id));
+      return [...complexRelations.values()]
+        .filter(({ legs }) => listRows(legs).some(({ asset }) => inside.has(recordOrEmpty(asset)['id'])))
+        .map(withAttributes);
+    },
   };
 
   const table: Readonly<Record<string, (asked: Asked) => unknown>> = {
@@ -142,12 +181,12 @@ export const startDictionary = async ({ password = 'right', instead = {} }: Dict
       return { csrfToken: 'token' };
     },
     'DELETE auth/sessions/current': () => ({}),
-    'GET communities': (asked) => page([{ id: 'shops', name: 'Shops' }], asked),
-    'GET domains': (asked) => page([{ id: 'shop', name: 'Shop', community: { id: 'shops' } }], asked),
     'POST outputModule/export/json-job': ({ body }) => {
-      const [, kind = ''] = /query { (\w+)/.exec(JSON.parse(body).query) ?? [];
+      const { query } = JSON.parse(body);
+      const [, kind = ''] = /query { (\w+)/.exec(query) ?? [];
+      const [, wanted = ''] = /(?:id|stringValue): { eq: "([^"]*)"/.exec(query) ?? [];
       const fileId = `file${++count}`;
-      files.set(fileId, exports[kind]?.() ?? []);
+      files.set(fileId, exports[kind]?.(wanted) ?? []);
       return startJob(JSON.stringify({ fileId }));
     },
     'POST import/json-job': ({ body }) => {

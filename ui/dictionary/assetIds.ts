@@ -1,7 +1,8 @@
 import type { ApplyResult } from '../../formats/databases/service.ts';
+import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { mapList } from '../../model/lists.ts';
-import { mapFields } from '../../model/mapFields.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { recordOrEmpty, withChanges } from '../../model/objects.ts';
 
@@ -19,14 +20,14 @@ export const withAssetIds = (model: Model, { domainId, assetIds }: Published): M
       : item;
   };
 
-  const { buckets, collections, views, relationships } = model;
-  return mapFields(
-    withChanges(model, {
-      ...(buckets && { buckets: mapList(buckets, note) }),
-      ...(collections && { collections: mapList(collections, note) }),
-      ...(views && { views: mapList(views, note) }),
-      ...(relationships && { relationships: mapList(relationships, note) }),
-    }),
-    note,
-  );
+  const noteAll = <Item extends TreeItem>(item: Item): Item => mapFieldsBelow(note(item), note);
+  // What comes from other files stays as it is there.
+  const { buckets, collections, views, relationships, definitions } = model;
+  return withChanges(model, {
+    ...(buckets && { buckets: mapList(buckets, note) }),
+    ...(collections && { collections: mapList(collections, noteAll) }),
+    ...(views && { views: mapList(views, noteAll) }),
+    ...(relationships && { relationships: mapList(relationships, note) }),
+    ...(definitions && { definitions: mapFieldsBelow(definitions, note) }),
+  });
 };

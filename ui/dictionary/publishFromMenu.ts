@@ -6,11 +6,12 @@ import type { Id } from '../../model/ids.ts';
 import { chooseConnection, getDictionaryRole } from '../connections/chooseConnection.ts';
 import { showSessionFailure } from '../connections/describeFailure.ts';
 import { closeSession } from '../connections/session.ts';
-import { convertModelToTree } from '../frame/checkTree/modelNodes.ts';
+import { convertDefinitionsToTree, convertModelToTree } from '../frame/checkTree/modelNodes.ts';
 import { selectionDialog } from '../frame/checkTree/selectionDialog.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { showToast } from '../frame/toast/toast.ts';
+import { isApiTarget } from '../polyglot/apiTargets.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 import { asPublishFailure, getPublishSession, lacksTypes, publishModel, type PublishRequest } from './publishModel.ts';
@@ -29,8 +30,9 @@ export const publishFromMenu: Thunk<Promise<void>> = async function publishFromM
       const domain = await dispatch(chooseDomain(getPublishSession(getState(), connection)));
       isConnecting = false;
       const chosen = orCancel(await dispatch(chooseObjects(domain)));
-      if (!(await dispatch(publishAskingForTypes({ domain, chosen })))) return;
-      return dispatch(showToast(getText(undefined, 'DATA_DICTIONARY_MODEL_SUCCESSFULLY_FORWARDED')));
+      const warnings = await dispatch(publishAskingForTypes({ domain, chosen }));
+      if (warnings) await dispatch(tellPublished(warnings));
+      return;
     } catch (error) {
       if (isCancellation(error)) return;
       const failure = isConnecting ? error : asPublishFailure(error);
@@ -41,15 +43,27 @@ export const publishFromMenu: Thunk<Promise<void>> = async function publishFromM
   }
 };
 
+const tellPublished = (warnings: readonly string[]): Thunk<Promise<unknown>> =>
+  async function tellPublishedAction(dispatch) {
+    const message = getText(undefined, 'DATA_DICTIONARY_MODEL_SUCCESSFULLY_FORWARDED');
+    if (warnings.length === 0) return dispatch(showToast(message));
+    const title = getText(undefined, 'DATA_DICTIONARY_RESOURCES_HEADER');
+    const buttons = { ok: getText(undefined, 'MODAL_WINDOW___OK') };
+    return dispatch(showMessageBox({ type: 'warning', title, message: [message, ...warnings].join('\n'), buttons }));
+  };
+
 const chooseObjects = (domain: string): Thunk<Promise<ReadonlySet<Id> | undefined>> =>
   function chooseObjectsAction(dispatch, getState) {
     const target = getTarget(getState());
+    const { mainModel: model } = getState();
     return dispatch(
       openDialog(selectionDialog, {
         title: getText(undefined, 'DATA_DICTIONARY___PUBLISH_TO', { domain }),
         message: getText(undefined, 'MODAL_WINDOW___EXIST_PROPERTY_VALUE_WARNING'),
         action: getText(undefined, 'DATA_DICTIONARY___PUBLISH'),
-        nodes: convertModelToTree({ target, model: getState().mainModel, withViews: true }),
+        nodes: isApiTarget(target)
+          ? convertDefinitionsToTree(model.definitions?.properties ?? [])
+          : convertModelToTree({ target, model, withViews: true }),
         checkedAll: true,
         width: 680,
       }),
@@ -57,7 +71,7 @@ const chooseObjects = (domain: string): Thunk<Promise<ReadonlySet<Id> | undefine
   };
 
 /** Types are for all users of a dictionary, so nobody gets new ones there without having been asked. */
-const publishAskingForTypes = (request: PublishRequest): Thunk<Promise<boolean>> =>
+const publishAskingForTypes = (request: PublishRequest): Thunk<Promise<readonly string[] | undefined>> =>
   async function publishAskingForTypesAction(dispatch) {
     try {
       return await dispatch(publishModel(request));
@@ -76,6 +90,6 @@ const publishAskingForTypes = (request: PublishRequest): Thunk<Promise<boolean>>
           },
         }),
       );
-      return answer === 'create' && dispatch(publishModel({ ...request, mayCreateTypes: true }));
+      return answer === 'create' ? dispatch(publishModel({ ...request, mayCreateTypes: true })) : undefined;
     }
   };

@@ -1,6 +1,5 @@
 import type { FilePortion } from '../../common/channels/fileTrees.ts';
 import type { Peer } from '../../common/messages/peer.ts';
-import { toPlainError } from '../../common/messages/plainError.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { getKind } from '../../formats/scripts/kinds.ts';
 import { writeScriptFiles, type FileLayout, type ScriptFile } from '../../formats/scripts/scriptFiles.ts';
@@ -9,6 +8,7 @@ import { runLong, type LongRun } from '../frame/longRun/longRun.ts';
 import { getStyle } from '../frame/longRun/messageStyle.ts';
 import { forwardEngineeringOptions } from '../store/forwardEngineeringOptions.ts';
 import type { Thunk } from '../store/store.ts';
+import { findModelLink } from './findModelLink.ts';
 import { logColumns, type LogRow } from './scriptLog.ts';
 import { getScriptRequest, runScripts, type ScriptChoice, type ScriptRun } from './scriptRun.ts';
 
@@ -39,7 +39,8 @@ export const saveScripts = ({ choice, layout, folder, fileName }: Saving): Thunk
       const { run, rows } = followRun(asked, long);
       await main.request('scripts:startLog', { appTarget: target.target.link, pluginVersion: target.plugin?.version });
       const warnings: string[] = [];
-      const modelLink = choice.kindKey === 'ArchiMate' ? await dispatch(findModelLink) : undefined;
+      const linkTitle = getText(undefined, 'MODAL_WINDOW___EXPORT_ARCHIMATE_TITLE');
+      const modelLink = choice.kindKey === 'ArchiMate' ? await dispatch(findModelLink(linkTitle)) : undefined;
       const write = async (given: ScriptRequest) => {
         const request = { ...given, modelLink, warn: (warning: string) => void warnings.push(warning) };
         const made = await writeScriptFiles(request, { useStructuredPath, skipUndefinedLevel, ...layout });
@@ -57,23 +58,6 @@ export const saveScripts = ({ choice, layout, folder, fileName }: Saving): Thunk
     const message = getText(target, 'CENTRAL_PANE___FE_SCRIPT_IS_GENERATING');
     return dispatch(runLong({ title, message, ...(layout.level !== 'model' && { columns: logColumns }) }, save));
   };
-
-/** Most models have none: they are in no repository that others can reach. */
-const findModelLink: Thunk<Promise<string | undefined>> = async function findModelLinkAction(
-  dispatch,
-  _getState,
-  { host: { main } },
-) {
-  const { getShareModelLink } = await import('../remote/sharing/getShareModelLink.ts');
-  const title = getText(undefined, 'MODAL_WINDOW___EXPORT_ARCHIMATE_TITLE');
-  return dispatch(getShareModelLink).then(
-    ({ shareModelLink }) => shareModelLink,
-    (error: unknown) => {
-      main.push('log:write', { log: 'forwardEngineering', kind: 'info', title, data: toPlainError(error).message });
-      return undefined;
-    },
-  );
-};
 
 /** Each step moves the bar. A thousand samples of one entity are one row. */
 const followRun = (request: ScriptRequest, { signal, report }: LongRun) => {

@@ -1,9 +1,12 @@
 import { setTimeout as wait } from 'node:timers/promises';
+import { tryParseJson } from '../../common/parseJson.ts';
 import type { DictionaryConnection } from '../../config/connections/dataDictionary.ts';
+import { getText } from '../../config/texts/getText.ts';
 import type { ServiceContext } from '../../formats/databases/service.ts';
 import { listRows, recordOrEmpty, textOf } from '../../model/objects.ts';
-import { createRegistryRequests, toBaseAddress } from '../clouds/registryRequests.ts';
+import { createRegistryRequests, getStatus, toBaseAddress } from '../clouds/registryRequests.ts';
 import type { SendRequest, ServerRequest } from '../databases/serverRequests.ts';
+import { getMessage } from '../databases/serviceFailures.ts';
 import { buildUrl } from './buildUrl.ts';
 import { exportQueries, importSettings, resources } from './resources.ts';
 import { signIn } from './signIn.ts';
@@ -18,8 +21,17 @@ export const openClient = async (context: ServiceContext, send: SendRequest) => 
   const { path } = connection as DictionaryConnection;
   const login = await signIn(context, send);
   const request = createRegistryRequests({ path, send, getAuthorization: login.getAuthorization });
-  const ask = async (below: string, { headers, ...more }: ServerRequest = {}): Promise<Row> =>
-    recordOrEmpty((await request(below, { ...more, headers: { ...login.headers, ...headers } })).json);
+  const ask = async (below: string, { headers, ...more }: ServerRequest = {}): Promise<Row> => {
+    const answer = await request(below, { ...more, headers: { ...login.headers, ...headers } }).catch(
+      (error: unknown) => {
+        if (getStatus(error) !== 403) throw error;
+        throw new Error(getText(undefined, 'DATA_DICTIONARY___REFUSED', { reason: getMessage(error) }), {
+          cause: error,
+        });
+      },
+    );
+    return recordOrEmpty(answer.json);
+  };
   const base = toBaseAddress(path ?? '');
 
   /** All items of a list that comes in pages. */
@@ -77,9 +89,13 @@ export const openClient = async (context: ServiceContext, send: SendRequest) => 
       body: JSON.stringify({ query: exportQueries[kind](domain) }),
     });
     const { message } = await finishJob(String(started['id']), { interval: 500 });
-    const fileId = String(recordOrEmpty(JSON.parse(String(message)))['fileId']);
+    const fileId = textOf(recordOrEmpty(tryParseJson(String(message)))['fileId']);
+    if (!fileId) throw new Error(getText(undefined, 'DATA_DICTIONARY___NO_EXPORT'));
     try {
-      return listRows((await ask(resources.file(fileId)))['aaData']);
+      const { aaData: rows } = await ask(resources.file(fileId));
+      // Taken for an empty domain, it would be filled a second time.
+      if (!Array.isArray(rows)) throw new Error(getText(undefined, 'DATA_DICTIONARY___NO_EXPORT'));
+      return listRows(rows).filter(({ id }) => typeof id === 'string' || kind === 'relations');
     } finally {
       await ask(resources.file(fileId), { method: 'DELETE' }).catch((error: unknown) =>
         log('error', 'The exported file is still in the dictionary', error),
@@ -106,6 +122,7 @@ export const openClient = async (context: ServiceContext, send: SendRequest) => 
     exportRows,
     importRecords,
     create: (resource: string, body: object) => ask(resource, { method: 'POST', body: JSON.stringify(body) }),
+    getAssetUrl: (id: string) => `${base}/asset/${encodeURIComponent(id)}`,
     remove: (resource: string) => ask(resource, { method: 'DELETE' }),
     close: () => login.close(request),
   };

@@ -7,9 +7,10 @@ import {
 } from '../../formats/dataDictionary/operatingModel.ts';
 import { readDomain } from '../../formats/dataDictionary/readDomain.ts';
 import type { DatabaseService } from '../../formats/databases/service.ts';
-import { recordOrEmpty, textOrEmpty } from '../../model/objects.ts';
+import { recordOrEmpty } from '../../model/objects.ts';
 import { createServerRequests } from '../databases/serverRequests.ts';
 import { type DictionaryClient, openClient } from './client.ts';
+import { findDomain, listDomains } from './domains.ts';
 import { publish } from './publish.ts';
 import { readExports } from './readExports.ts';
 import { resources } from './resources.ts';
@@ -24,7 +25,7 @@ export const dictionaryService: DatabaseService = async (context) => {
     listDatabases: async () => (await listDomains(client)).map(({ path }) => path),
     listEntities: async () => [],
     read: async ({ database }, request) => {
-      const domain = await findDomain(client, database);
+      const { id: domain } = await findDomain(client, database);
       const fetch = (kind: 'assets' | 'relations' | 'complexRelations'): Promise<Rows> => {
         report({ message: getText(undefined, `DATA_DICTIONARY___READING_${kind}`) });
         return client.exportRows(kind, domain);
@@ -34,7 +35,7 @@ export const dictionaryService: DatabaseService = async (context) => {
         relations: await fetch('relations'),
         complexRelations: await fetch('complexRelations'),
       };
-      const found = readExports(exported, await findRelationKinds(client));
+      const found = readExports(exported, await findRelationKinds(client), client.getAssetUrl);
       if (found.assets.length === 0)
         throw Object.assign(new Error(getText(undefined, 'MODAL_WINDOW___COLLIBRA_WARNING_EMPTY_DOMAIN')), {
           type: 'warning',
@@ -54,42 +55,6 @@ export const dictionaryService: DatabaseService = async (context) => {
 };
 
 type Rows = Awaited<ReturnType<DictionaryClient['exportRows']>>;
-
-interface Domain {
-  readonly id: string;
-  readonly name: string;
-  /** With the communities around it: "Company / Sales / Shop". */
-  readonly path: string;
-}
-
-const listDomains = async (client: DictionaryClient): Promise<readonly Domain[]> => {
-  const communities = new Map((await client.loadItems(resources.communities)).map((row) => [row['id'], row]));
-  const getPath = (row: Rows[number], above: unknown, passed: ReadonlySet<unknown> = new Set()): string => {
-    const id = recordOrEmpty(above)['id'];
-    const community = passed.has(id) ? undefined : communities.get(id);
-    const name = textOrEmpty(row['name']);
-    return community ? `${getPath(community, community['parent'], new Set([...passed, id]))} / ${name}` : name;
-  };
-  return (await client.loadItems(resources.domains))
-    .map((row) => ({ id: String(row['id']), name: textOrEmpty(row['name']), path: getPath(row, row['community']) }))
-    .toSorted((left, right) => left.path.localeCompare(right.path, 'en'));
-};
-
-/** By its path, its id, or its name where no other has that. */
-const findDomain = async (client: DictionaryClient, wanted = ''): Promise<string> => {
-  const domains = await listDomains(client);
-  const exact = domains.find(({ id, path }) => wanted === id || wanted === path);
-  const named = domains.filter(({ name }) => name === wanted);
-  const found = exact ?? (named.length === 1 ? named[0] : undefined);
-  if (found) return found.id;
-  const paths = named.map(({ path }) => path);
-  throw new Error(
-    getText(undefined, named.length > 1 ? 'DATA_DICTIONARY___SEVERAL_DOMAINS' : 'DATA_DICTIONARY___NO_DOMAIN', {
-      name: wanted,
-      paths,
-    }),
-  );
-};
 
 const findRelationKinds = async (client: DictionaryClient): Promise<ReadonlyMap<unknown, RelationKind>> => {
   const types = await client.loadItems(resources.relationTypes);

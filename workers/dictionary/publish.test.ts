@@ -1,18 +1,18 @@
-import { expect, test, vi } from 'vitest';
-import { mongoDbTarget } from '../../config/builtInTargets.ts';
-import { writeModel } from '../../formats/dataDictionary/writeModel.ts';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { mongoDbTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
+import { type PublicationRequest, writeModel } from '../../formats/dataDictionary/writeModel.ts';
 import type { ServiceContext } from '../../formats/databases/service.ts';
-import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
+import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { shopModel } from '../../testing/exampleShop.ts';
+import { polyglotShop, takeFrom } from '../../testing/polyglotShop.ts';
 import { startDictionary } from '../../testing/servers/dictionaryServer.ts';
 import { dictionaryService } from './dictionaryService.ts';
 
 // The stand-in's jobs are done at once.
 vi.mock('node:timers/promises', () => ({ setTimeout: async () => {} }));
 
-test('another publication leaves no container, no pair of a key and no name as they were', async () => {
-  await using server = await startDictionary();
+const open = async (server: { readonly origin: string }) => {
   const service = await dictionaryService({
     connection: { path: server.origin, username: 'ann', dictionaryPassword: 'right' },
     settings: { queryRequestTimeout: 10_000 },
@@ -20,11 +20,18 @@ test('another publication leaves no container, no pair of a key and no name as t
     report: () => {},
     findProxy: async () => undefined,
   } as unknown as ServiceContext);
-  const publish = async (model: Model, chosen?: ReadonlySet<Id>) => {
-    const { assets, ...others } = await writeModel({ target: mongoDbTarget, model, chosen, breathe: async () => {} });
+  onTestFinished(service.close);
+  return async (model: Model, more: Partial<PublicationRequest> = {}, database = 'Shop') => {
+    const request = { target: mongoDbTarget, model, breathe: async () => {}, ...more };
+    const { assets, ...others } = await writeModel(request);
     const script = [others, ...assets].map((each) => JSON.stringify(each)).join('\n');
-    await service.apply?.({ script, database: 'Shop', mayCreateTypes: true });
+    return service.apply?.({ script, database, mayCreateTypes: true });
   };
+};
+
+test('another publication leaves no container, no pair of a key and no name as they were', async () => {
+  await using server = await startDictionary();
+  const publish = await open(server);
 
   const [customers, orders] = shopModel.collections ?? [];
   const [places] = shopModel.relationships ?? [];
@@ -56,7 +63,83 @@ test('another publication leaves no container, no pair of a key and no name as t
   ]);
 
   const before = [...server.assets].find(([name]) => name.endsWith('.orders'));
-  await publish(later, new Set(['others']));
+  await publish(later, { chosen: new Set(['others']) });
   expect([...server.assets].find(([name]) => name.endsWith('.orders'))).toEqual(before);
-  await service.close();
+});
+
+test('objects that swap their names keep what people have added to their assets', async () => {
+  await using server = await startDictionary();
+  const publish = await open(server);
+  const listNames = () =>
+    Object.fromEntries(
+      [...server.assets.values()].map(({ attributes, fullName }) => {
+        const [{ value } = { value: '' }] = (attributes['QZV Identifier'] ?? []) as { value: string }[];
+        return [value, fullName];
+      }),
+    );
+  await publish(shopModel);
+  const before = [...server.assets.values()].map(({ id, attributes }) => [id, attributes['QZV Identifier']]);
+
+  const [customers, orders] = shopModel.collections ?? [];
+  await publish({
+    ...shopModel,
+    collections: [
+      { ...customers!, collectionName: 'orders' },
+      { ...orders!, collectionName: 'customers' },
+    ],
+  });
+  expect([...server.assets.values()].map(({ id, attributes }) => [id, attributes['QZV Identifier']])).toEqual(
+    expect.arrayContaining(before),
+  );
+  expect(server.assets.size).toBe(before.length);
+  expect(listNames()).toMatchObject({
+    customers: 'sales.orders',
+    orders: 'sales.customers',
+    buyer: 'sales.customers.buyer',
+  });
+});
+
+test('a derived model tells which columns come from the polyglot one, and a view which it shows', async () => {
+  await using server = await startDictionary({ hasStewardship: true });
+  const publish = await open(server);
+  const { model } = takeFrom({ target: mongoDbTarget, model: getEmptyModel(mongoDbTarget) });
+  const sources = [{ name: 'shop', modelId: polyglotShop.id, linkId: '' }];
+  const listMappings = () => {
+    const names = new Map([...server.assets].map(([key, { id }]) => [id, key]));
+    const mappings = [...server.complexRelations.values()].filter(({ type }) => type.name === 'QZV Column Mapping');
+    return mappings
+      .map(({ legs }) => legs.map(({ asset }) => names.get(asset.id)))
+      .flatMap(([source, , column = '']) => (column.startsWith('shop/') ? `${source} > ${column}` : []));
+  };
+  const ofView = 'shop/sales.customers.fullName > shop/sales.names.fullName';
+
+  expect(await publish(model, { sources })).toMatchObject({ warnings: [expect.stringContaining('"shop"')] });
+  expect(listMappings()).toEqual([ofView]);
+  await publish(polyglotShop, { target: vodaravoTarget }, 'Concepts');
+  await publish(model, { sources });
+  expect(listMappings()).toEqual([
+    ofView,
+    ...['definitions.address', 'definitions.address.street', 'sales.customers.customerId', 'sales.customers.fullName']
+      .concat('sales.customers.home', 'sales.orders.orderId', 'sales.orders.buyer', 'sales.orders.tags')
+      .concat('sales.orders.tags-tag')
+      .map((name) => `concepts/${name} > shop/${name}`),
+  ]);
+  expect([...server.relations.values()]).toContainEqual(
+    expect.objectContaining({ source: 'id of concepts/sales', target: 'id of shop/sales' }),
+  );
+
+  await publish({ ...model, collections: [], views: [] }, { sources });
+  expect(listMappings()).toHaveLength(2);
+  await expect(publish(model, { sources }, 'Concepts')).rejects.toThrow('Choose another domain');
+});
+
+test('without stewardship the views of a model are published, but nothing that comes from elsewhere', async () => {
+  await using server = await startDictionary();
+  const publish = await open(server);
+
+  await expect(publish(polyglotShop, { target: vodaravoTarget })).rejects.toMatchObject({ code: 'noStewardship' });
+  expect(server.assets.size).toBe(0);
+  const { model } = takeFrom({ target: mongoDbTarget, model: getEmptyModel(mongoDbTarget) });
+  expect(await publish(model)).toMatchObject({ warnings: [expect.stringContaining('which tables the views read')] });
+  expect(server.types['domains']).toHaveLength(2);
 });

@@ -17,13 +17,18 @@ export interface Exported {
   readonly complexRelations: Rows;
 }
 
-export const readExports = (exported: Exported, kinds: ReadonlyMap<unknown, RelationKind>): FoundDomain => ({
+export const readExports = (
+  exported: Exported,
+  kinds: ReadonlyMap<unknown, RelationKind>,
+  getUrl: (assetId: string) => string,
+): FoundDomain => ({
   assets: exported.assets.map((row) => ({
     id: String(row['id']),
     name: textOrEmpty(row['fullName']),
     displayName: textOf(row['displayName']),
     type: textOrEmpty(recordOrEmpty(row['type'])['name']),
     attributes: readAttributes(row),
+    url: getUrl(String(row['id'])),
   })),
   relations: exported.relations.flatMap((row) => {
     const kind = kinds.get(getId(row['type']));

@@ -1,12 +1,15 @@
 import type { AssetRecord, ComplexRelationRecord } from '../../formats/dataDictionary/assets.ts';
 import {
   tellingAttributes,
+  type AssetKind,
   assetTypes,
   complexRelationTypes,
   type Leg,
   type RelationKind,
   relationTypes,
 } from '../../formats/dataDictionary/operatingModel.ts';
+import type { Id } from '../../model/ids.ts';
+import type { AssetChange } from './matchAssets.ts';
 
 /**
  * What the dictionary's server is asked, and in which words. Nothing else here knows them, and no real server has
@@ -17,6 +20,7 @@ export const resources = {
   logout: 'rest/2.0/auth/sessions/current',
   communities: 'rest/2.0/communities',
   domains: 'rest/2.0/domains',
+  domainTypes: 'rest/2.0/domainTypes',
   assetTypes: 'rest/2.0/assetTypes',
   attributeTypes: 'rest/2.0/attributeTypes',
   relationTypes: 'rest/2.0/relationTypes',
@@ -35,78 +39,97 @@ export const csrfHeader = 'x-csrf-token';
 /** Fields of the form with which a file is imported: relations that a record names replace those of their type. */
 export const importSettings = { relationsAction: 'REPLACE', sendNotification: 'false' } as const;
 
+const telling = `attributes(where: { type: { name: { in: ${JSON.stringify(Object.values(tellingAttributes))} } } }) { type { name } value }`;
+
 /** Each gives rows for one domain, as `readExports.ts` takes them. */
 export const exportQueries = {
   assets: (domain: string) =>
     `query { assets(where: { domain: { id: { eq: ${JSON.stringify(domain)} } } }, limit: -1) { id fullName displayName type { name } attributes { type { name } value } } }`,
   /** Only what tells which object of which model an asset is. */
   names: (domain: string) =>
-    `query { assets(where: { domain: { id: { eq: ${JSON.stringify(domain)} } } }, limit: -1) { id fullName attributes(where: { type: { name: { in: ${JSON.stringify(Object.values(tellingAttributes))} } } }) { type { name } value } } }`,
+    `query { assets(where: { domain: { id: { eq: ${JSON.stringify(domain)} } } }, limit: -1) { id fullName ${telling} } }`,
+  /** The same of all domains, for a model's id. */
+  ofModel: (modelId: string) =>
+    `query { assets(where: { stringAttributes: { any: { type: { name: { eq: ${JSON.stringify(tellingAttributes.model)} } }, stringValue: { eq: ${JSON.stringify(modelId)} } } } }, limit: -1) { id fullName domain { id } ${telling} } }`,
   relations: (domain: string) =>
     `query { relations(where: { source: { domain: { id: { eq: ${JSON.stringify(domain)} } } } }, limit: -1) { type { id } source { id } target { id } } }`,
   complexRelations: (domain: string) =>
     `query { complexRelations(where: { legs: { asset: { domain: { id: { eq: ${JSON.stringify(domain)} } } } } }, limit: -1) { id type { name } legs { role asset { id } } attributes { type { name } value } } }`,
 } as const;
 
-/** The ids that the dictionary has given to types. */
+/** The ids that the dictionary has given to types, and the domains that a model is published to. */
 export interface TypeIds {
-  readonly relations: Readonly<Record<RelationKind, string>>;
+  readonly relations: Readonly<Partial<Record<RelationKind, string>>>;
   /** By the names of their types. */
   readonly legs: Readonly<Record<string, Readonly<Record<Leg, string>>>>;
+  readonly domains: {
+    readonly own: string;
+    /** For mapping specifications. */
+    readonly mapping: string | undefined;
+  };
 }
 
+export const getDomainOf = (kind: AssetKind, { domains }: TypeIds): string =>
+  (kind === 'mapping' ? domains.mapping : undefined) ?? domains.own;
+
 /** Lines of the file that the dictionary imports. An asset is found by its name in the domain, or created. */
-export const toImportRecord = (asset: AssetRecord, domain: string, ids: TypeIds): object => {
-  const identify = (name: string) => ({ name, domain: { id: domain } });
-  const { parts, whole } = asset;
+export const toImportRecord = (asset: AssetRecord, ids: TypeIds, origins: ReadonlyMap<Id, string>): object => {
+  const domain = { id: getDomainOf(asset.kind, ids) };
+  const identify = (name: string) => ({ name, domain });
+  const { kind, parts, whole, originId } = asset;
+  const origin = origins.get(originId ?? '');
   const relations = [
-    ...Object.entries(parts).map(([kind, names]) => ({ kind: kind as RelationKind, names, areParts: true })),
+    ...Object.entries(parts).map(([each, names]) => ({ kind: each as RelationKind, names, areParts: true })),
     ...(whole ? [{ kind: whole.relation, names: whole.name ? [whole.name] : [], areParts: false }] : []),
   ];
+  const lineage = kind === 'container' ? ids.relations.containerLineage : undefined;
   return {
     resourceType: 'Asset',
     identifier: identify(asset.name),
     displayName: asset.displayName,
-    type: { name: assetTypes[asset.kind] },
+    type: { name: assetTypes[kind] },
     attributes: Object.fromEntries(
       Object.entries(asset.attributes).map(([name, texts]) => [name, texts.map((value) => ({ value }))]),
     ),
-    relations: Object.fromEntries(
-      relations.map(({ kind, names, areParts }) => {
-        const isWholeAtSource = relationTypes[kind].whole === 'source';
-        return [`${ids.relations[kind]}:${isWholeAtSource === areParts ? 'TARGET' : 'SOURCE'}`, names.map(identify)];
-      }),
-    ),
+    relations: {
+      ...Object.fromEntries(
+        relations.map(({ kind: each, names, areParts }) => {
+          const isWholeAtSource = relationTypes[each].whole === 'source';
+          return [`${ids.relations[each]}:${isWholeAtSource === areParts ? 'TARGET' : 'SOURCE'}`, names.map(identify)];
+        }),
+      ),
+      ...(lineage && { [`${lineage}:SOURCE`]: origin ? [{ id: origin }] : [] }),
+    },
   };
 };
 
-/** An asset that is there, under another name or with other attributes. */
-export const toChangeRecord = (
-  id: string,
-  change: { readonly name: string } | { readonly attributes: object },
-): object => ({
+export const toChangeRecord = ({ id, name, isRemoved }: AssetChange): object => ({
   resourceType: 'Asset',
   identifier: { id },
-  ...change,
+  ...(name && { name }),
+  ...(isRemoved && { attributes: { [tellingAttributes.removed]: [{ value: 'true' }] } }),
 });
 
+/** One whose assets are known. */
+export interface PlacedRelation extends Omit<ComplexRelationRecord, 'legs'> {
+  /** Their ids. */
+  readonly legs: Readonly<Record<Leg, string>>;
+}
+
 /** One with the same `externalId` takes the place of that which was there. */
-export const toComplexImportRecord = (
-  { kind, externalId, legs, attribute }: ComplexRelationRecord,
-  domain: string,
-  ids: TypeIds,
-): object => {
+export const toComplexImportRecord = ({ kind, externalId, legs, attribute }: PlacedRelation, ids: TypeIds): object => {
   const type = complexRelationTypes[kind];
   return {
     resourceType: 'Complex Relation',
     complexRelationType: { name: type.name },
-    identifier: { externalSystemId: 'QUORVELAN', externalEntityId: externalId },
+    identifier: {
+      externalSystemId: 'QUORVELAN',
+      // The same model in another domain has mappings of its own.
+      externalEntityId: kind === 'mapping' ? `${ids.domains.own}:${externalId}` : externalId,
+    },
     attributes: { [type.attribute]: [{ value: attribute }] },
     relations: Object.fromEntries(
-      Object.entries(legs).map(([leg, name]) => [
-        `${ids.legs[type.name]?.[leg as Leg]}:TARGET`,
-        [{ name, domain: { id: domain } }],
-      ]),
+      Object.entries(legs).map(([leg, id]) => [`${ids.legs[type.name]?.[leg as Leg]}:TARGET`, [{ id }]]),
     ),
   };
 };

@@ -3,32 +3,43 @@ import {
   type AssetKind,
   assetTypes,
   type AttributeType,
+  type ComplexRelationKind,
   complexRelationTypes,
   type ComplexRelationType,
+  getMappingDomainName,
+  isLineage,
   type Leg,
   levelOfKind,
   type RelationKind,
   type RelationType,
   relationTypes,
+  stewardship,
 } from '../../formats/dataDictionary/operatingModel.ts';
-import { listOrEmpty, listRows, recordOrEmpty } from '../../model/objects.ts';
+import { listOrEmpty, listRows, recordOrEmpty, textOf } from '../../model/objects.ts';
 import type { DictionaryClient } from './client.ts';
+import type { Domain } from './domains.ts';
 import { resources, type TypeIds } from './resources.ts';
 
 type Row = Readonly<Record<string, unknown>>;
+
+export interface WantedTypes {
+  readonly attributes: Attributes;
+  /** That which a model is published to. */
+  readonly domain: Domain;
+  readonly withLineage: boolean;
+  readonly mayCreate: boolean;
+}
 
 /**
  * The types that a model needs in the dictionary. Without leave to create those that it lacks, they are named in a
  * failure of the code "missingTypes": the dictionary is shared by a whole company.
  */
-export const ensureTypes = async (
-  client: DictionaryClient,
-  attributes: Attributes,
-  mayCreate: boolean,
-): Promise<TypeIds> => {
+export const ensureTypes = async (client: DictionaryClient, wanted: WantedTypes): Promise<TypeIds> => {
+  const { attributes, domain, withLineage, mayCreate } = wanted;
   const missing: string[] = [];
   const types: Types = {
     client,
+    isWanted: (kind) => withLineage || !isLineage(kind),
     take: async (resource, { known, name, create }) => {
       if (known) return known;
       missing.push(name);
@@ -40,16 +51,24 @@ export const ensureTypes = async (
   const attributeIds = await takeAttributeTypes(types, attributes);
   const relations = await takeRelationTypes(types, assets);
   const legs = await takeComplexRelationTypes(types, assets, attributeIds);
-  if (missing.length === 0 || mayCreate) await assign(types, { attributes, assets, attributeIds, relations });
-  if (missing.length === 0 || mayCreate) return { relations, legs };
-
+  const mappingDomain = await takeMappingDomain(types, domain);
+  if (missing.length === 0 || mayCreate) {
+    await assign(types, { attributes, assets, attributeIds, relations });
+    return { relations, legs, domains: { own: domain.id, mapping: mappingDomain } };
+  }
   throw Object.assign(new Error(`The dictionary lacks types that a model needs.\n${missing.join('\n')}`), {
     code: 'missingTypes',
   });
 };
 
+/** Whether the dictionary can hold where data comes from. */
+export const hasStewardship = async (client: DictionaryClient): Promise<boolean> =>
+  (await loadByName(client, resources.assetTypes)).has(stewardship.assetType) &&
+  (await loadByName(client, resources.domainTypes)).has(stewardship.domainType);
+
 interface Types {
   readonly client: DictionaryClient;
+  readonly isWanted: (kind: AssetKind | RelationKind | ComplexRelationKind) => boolean;
   /** The type as the dictionary has it. */
   readonly take: (resource: string, wanted: WantedType) => Promise<Row>;
 }
@@ -66,10 +85,10 @@ type AttributeIds = ReadonlyMap<string, unknown>;
 const loadByName = async (client: DictionaryClient, resource: string): Promise<ReadonlyMap<unknown, Row>> =>
   new Map((await client.loadItems(resource)).map((row) => [row['name'], row]));
 
-const takeAssetTypes = async ({ client, take }: Types): Promise<AssetIds> => {
+const takeAssetTypes = async ({ client, isWanted, take }: Types): Promise<AssetIds> => {
   const known = await loadByName(client, resources.assetTypes);
   const ids = new Map<AssetKind, unknown>();
-  for (const [kind, name] of Object.entries(assetTypes) as [AssetKind, string][])
+  for (const [kind, name] of (Object.entries(assetTypes) as [AssetKind, string][]).filter(([each]) => isWanted(each)))
     ids.set(kind, (await take(resources.assetTypes, { known: known.get(name), name, create: { name } }))['id']);
   return ids;
 };
@@ -89,7 +108,10 @@ const takeAttributeTypes = async ({ client, take }: Types, attributes: Attribute
   return ids;
 };
 
-const takeRelationTypes = async ({ client, take }: Types, assets: AssetIds): Promise<TypeIds['relations']> => {
+const takeRelationTypes = async (
+  { client, isWanted, take }: Types,
+  assets: AssetIds,
+): Promise<TypeIds['relations']> => {
   const all = await client.loadItems(resources.relationTypes);
   const getId = (row: Row, end: 'source' | 'target'): unknown => recordOrEmpty(row[`${end}Type`])['id'];
   const ids: Partial<Record<RelationKind, string>> = {};
@@ -97,6 +119,7 @@ const takeRelationTypes = async ({ client, take }: Types, assets: AssetIds): Pro
     RelationKind,
     RelationType,
   ][]) {
+    if (!isWanted(kind)) continue;
     const [sourceTypeId, targetTypeId] = [assets.get(source), assets.get(target)];
     const known = all.find(
       (each) =>
@@ -106,19 +129,23 @@ const takeRelationTypes = async ({ client, take }: Types, assets: AssetIds): Pro
     const create = { sourceTypeId, role, targetTypeId, coRole };
     ids[kind] = String((await take(resources.relationTypes, { known, name, create }))['id']);
   }
-  return ids as TypeIds['relations'];
+  return ids;
 };
 
 const takeComplexRelationTypes = async (
-  { client, take }: Types,
+  { client, isWanted, take }: Types,
   assets: AssetIds,
   attributeIds: AttributeIds,
 ): Promise<TypeIds['legs']> => {
   const known = await loadByName(client, resources.complexRelationTypes);
   const ids: Record<string, Readonly<Record<Leg, string>>> = {};
-  for (const { name, legs, attribute } of Object.values(complexRelationTypes) as ComplexRelationType[]) {
-    const legTypes = Object.values(legs).map(([kind, role]) => ({
-      assetTypeId: assets.get(kind),
+  for (const [kind, { name, legs, attribute }] of Object.entries(complexRelationTypes) as [
+    ComplexRelationKind,
+    ComplexRelationType,
+  ][]) {
+    if (!isWanted(kind)) continue;
+    const legTypes = Object.values(legs).map(([assetKind, role]) => ({
+      assetTypeId: assets.get(assetKind),
       role,
       min: 1,
       max: 1,
@@ -132,6 +159,20 @@ const takeComplexRelationTypes = async (
   return ids;
 };
 
+/** Beside the domain that the mappings are about. One that is there is found even when the model has no mappings any more. */
+const takeMappingDomain = async (
+  { client, isWanted, take }: Types,
+  { name: about, communityId }: Domain,
+): Promise<string | undefined> => {
+  const name = getMappingDomainName(about);
+  const known = (await client.loadItems(resources.domains)).find(
+    (row) => row['name'] === name && recordOrEmpty(row['community'])['id'] === communityId,
+  );
+  if (!known && !isWanted('mapping')) return undefined;
+  const typeId = known ? '' : (await loadByName(client, resources.domainTypes)).get(stewardship.domainType)?.['id'];
+  return textOf((await take(resources.domains, { known, name, create: { name, communityId, typeId } }))['id']);
+};
+
 interface Assigning {
   readonly attributes: Attributes;
   readonly assets: AssetIds;
@@ -143,13 +184,16 @@ interface Assigning {
 const assign = async ({ client }: Types, { attributes, assets, attributeIds, relations }: Assigning): Promise<void> => {
   const assigned = Map.groupBy(await client.loadItems(resources.assignments), ({ assetTypeId }) => assetTypeId);
   for (const [kind, assetTypeId] of assets) {
-    const known = new Set(assigned.get(assetTypeId)?.flatMap((row) => listOrEmpty(row['attributeTypeIds'])));
     const attributeTypeIds = attributes[levelOfKind[kind]].map(({ name }) => attributeIds.get(name));
-    if (attributeTypeIds.every((id) => known.has(id))) continue;
-
     const relationTypeIds = (Object.keys(relationTypes) as RelationKind[])
       .filter((each) => relationTypes[each].source === kind || relationTypes[each].target === kind)
-      .map((each) => relations[each]);
+      .flatMap((each) => relations[each] ?? []);
+    const known = new Set(
+      assigned
+        .get(assetTypeId)
+        ?.flatMap((row) => [...listOrEmpty(row['attributeTypeIds']), ...listOrEmpty(row['relationTypeIds'])]),
+    );
+    if ([...attributeTypeIds, ...relationTypeIds].every((id) => known.has(id))) continue;
     await client.create(resources.assignments, { assetTypeId, attributeTypeIds, relationTypeIds });
   }
 };

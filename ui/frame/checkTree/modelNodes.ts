@@ -4,6 +4,7 @@ import type { Entity } from '../../../model/entity.ts';
 import type { Definition } from '../../../model/field.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
+import { findSourceStructure } from '../../../modelling/references/definitionSources.ts';
 import type { CheckNode } from './checkTree.ts';
 
 export interface ModelChoice {
@@ -139,8 +140,7 @@ const getDiagramViewNodes = (choice: ModelChoice): readonly CheckNode[] => {
 /** Of a description in structures, only what belongs to its source can be chosen. */
 export const convertDefinitionsToTree = (definitions: readonly Definition[]): readonly CheckNode[] => {
   const toLeaf = ({ id, name = '' }: Item): CheckNode => ({ id, name });
-  const isStructured = definitions.every((definition) => definition['structureType']);
-  const source = isStructured ? definitions.find(({ quorvelanMeta }) => quorvelanMeta?.source) : undefined;
+  const source = findSourceStructure(definitions);
   return source ? [{ ...toLeaf(source), children: (source.properties ?? []).map(toLeaf) }] : definitions.map(toLeaf);
 };
 

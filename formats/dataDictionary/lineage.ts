@@ -1,0 +1,47 @@
+import type { TreeItem } from '../../model/field.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { indexFields } from '../../modelling/fieldIndex.ts';
+import { getOriginId } from '../../modelling/polyglot/links.ts';
+import type { AssetNames } from './assetNames.ts';
+import type { AssetReference, ComplexRelationRecord } from './assets.ts';
+
+interface Tracing {
+  readonly model: Model;
+  readonly item: TreeItem;
+  readonly names: AssetNames;
+  /** Whether columns may come from a polyglot model. */
+  readonly isDerived: boolean;
+  /** The name of the item's mapping specification. */
+  readonly specification: string;
+}
+
+/** What fills the columns of an object: those of a view the tables that it reads, others a polyglot model. */
+export const traceColumns = ({
+  model,
+  item,
+  names,
+  isDerived,
+  specification,
+}: Tracing): readonly ComplexRelationRecord[] => {
+  const findSource = ({ id, refType, refIdPath = [] }: TreeItem): AssetReference | undefined => {
+    if (refType === 'collectionReference' && refIdPath.length > 1)
+      return names.find(refIdPath) ?? { objectId: refIdPath.at(-1) ?? '' };
+    // Only definitions have ids of their own. Shown as the model's own, they don't say any more what they follow.
+    const follower = indexById<TreeItem>(model.definitions?.properties).get(id);
+    return isDerived ? { originId: (follower && getOriginId(follower)) ?? id } : undefined;
+  };
+
+  return [...indexFields(item).values()]
+    .flatMap(({ field }) => {
+      const [parent, child] = [findSource(field), names.find([item.id, field.id])];
+      return parent && child ? [{ id: field.id, parent, child }] : [];
+    })
+    .map(({ id, parent, child }, index) => ({
+      kind: 'mapping',
+      // Models that derive from the same one share the ids of their fields.
+      externalId: `${item.id}:${id}`,
+      legs: { parent, relationship: specification, child },
+      attribute: String(index + 1),
+    }));
+};

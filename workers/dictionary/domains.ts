@@ -1,0 +1,48 @@
+import { getText } from '../../config/texts/getText.ts';
+import { recordOrEmpty, textOf, textOrEmpty } from '../../model/objects.ts';
+import type { DictionaryClient } from './client.ts';
+import { resources } from './resources.ts';
+
+type Row = Readonly<Record<string, unknown>>;
+
+export interface Domain {
+  readonly id: string;
+  readonly name: string;
+  /** With the communities around it: "Company / Sales / Shop". */
+  readonly path: string;
+  readonly communityId: string | undefined;
+}
+
+export const listDomains = async (client: DictionaryClient): Promise<readonly Domain[]> => {
+  const communities = new Map((await client.loadItems(resources.communities)).map((row) => [row['id'], row]));
+  const getPath = (row: Row, above: unknown, passed: ReadonlySet<unknown> = new Set()): string => {
+    const id = recordOrEmpty(above)['id'];
+    const community = passed.has(id) ? undefined : communities.get(id);
+    const name = textOrEmpty(row['name']);
+    return community ? `${getPath(community, community['parent'], new Set([...passed, id]))} / ${name}` : name;
+  };
+  return (await client.loadItems(resources.domains))
+    .map((row) => ({
+      id: String(row['id']),
+      name: textOrEmpty(row['name']),
+      path: getPath(row, row['community']),
+      communityId: textOf(recordOrEmpty(row['community'])['id']),
+    }))
+    .toSorted((left, right) => left.path.localeCompare(right.path, 'en'));
+};
+
+/** By its path, its id, or its name where no other has that. */
+export const findDomain = async (client: DictionaryClient, wanted = ''): Promise<Domain> => {
+  const domains = await listDomains(client);
+  const exact = domains.find(({ id, path }) => wanted === id || wanted === path);
+  const named = domains.filter(({ name }) => name === wanted);
+  const found = exact ?? (named.length === 1 ? named[0] : undefined);
+  if (found) return found;
+  const paths = named.map(({ path }) => path);
+  throw new Error(
+    getText(undefined, named.length > 1 ? 'DATA_DICTIONARY___SEVERAL_DOMAINS' : 'DATA_DICTIONARY___NO_DOMAIN', {
+      name: wanted,
+      paths,
+    }),
+  );
+};

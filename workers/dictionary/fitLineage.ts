@@ -1,0 +1,85 @@
+import { getText } from '../../config/texts/getText.ts';
+import type { AssetReference, PolyglotSource, Publication } from '../../formats/dataDictionary/assets.ts';
+import { isLineage, tellingAttributes } from '../../formats/dataDictionary/operatingModel.ts';
+import { getAssociatedId, type Id } from '../../model/ids.ts';
+import { recordOrEmpty } from '../../model/objects.ts';
+import type { DictionaryClient } from './client.ts';
+import { readAttributes } from './readExports.ts';
+import { hasStewardship } from './types.ts';
+
+export interface Fitted {
+  readonly publication: Publication;
+  /** By their ids in the model, the assets of what it has taken from polyglot models. */
+  readonly origins: ReadonlyMap<Id, string>;
+  /** What the dictionary won't know, and why: a sentence each. */
+  readonly warnings: readonly string[];
+}
+
+/**
+ * The publication with only the lineage that the dictionary can hold. One that makes no sense without it fails with the
+ * code "noStewardship" where that feature is missing.
+ */
+export const fitLineage = async (
+  client: DictionaryClient,
+  publication: Publication,
+  domain: string,
+): Promise<Fitted> => {
+  const { needsStewardship, sources, assets } = publication;
+  const origins = new Map<Id, string>();
+  if (!needsStewardship && !assets.some(({ kind }) => isLineage(kind))) return { publication, origins, warnings: [] };
+
+  if (!(await hasStewardship(client))) {
+    if (needsStewardship)
+      throw Object.assign(new Error(getText(undefined, 'DATA_DICTIONARY___NO_STEWARDSHIP')), {
+        code: 'noStewardship',
+      });
+    const warnings = [getText(undefined, 'DATA_DICTIONARY___VIEWS_WITHOUT_SOURCES')];
+    return { publication: keepMappings(publication, () => false), origins, warnings };
+  }
+
+  const warnings: string[] = [];
+  for (const source of sources) {
+    const found = await findOrigins(client, source, domain);
+    for (const [id, assetId] of found) origins.set(id, assetId);
+    if (found.length === 0)
+      warnings.push(getText(undefined, 'DATA_DICTIONARY___SOURCE_NOT_PUBLISHED', { name: source.name }));
+  }
+  const isThere = (source: AssetReference): boolean =>
+    typeof source === 'string' || !('originId' in source) || origins.has(source.originId);
+  return { publication: keepMappings(publication, isThere), origins, warnings };
+};
+
+/** Columns whose source isn't there have none, and a specification that is left without columns goes too. */
+const keepMappings = (publication: Publication, isThere: (source: AssetReference) => boolean): Publication => {
+  const complexRelations = publication.complexRelations.filter(
+    ({ kind, legs }) => kind !== 'mapping' || isThere(legs.parent),
+  );
+  const used = new Set(complexRelations.flatMap(({ kind, legs }) => (kind === 'mapping' ? legs.relationship : [])));
+  const assets = publication.assets.filter(({ kind, name }) => kind !== 'mapping' || used.has(name));
+  return { ...publication, assets, complexRelations };
+};
+
+/** A model may have been published to several domains. That which its file names comes last, and counts. */
+const findOrigins = async (
+  client: DictionaryClient,
+  { name, modelId, linkId, domainId }: PolyglotSource,
+  ownDomain: string,
+): Promise<readonly (readonly [Id, string])[]> => {
+  const found = (await client.exportRows('ofModel', modelId)).map((row) => {
+    const { [tellingAttributes.id]: id, [tellingAttributes.removed]: isRemoved } = readAttributes(row);
+    return {
+      id: isRemoved === 'true' ? undefined : id,
+      assetId: String(row['id']),
+      domain: recordOrEmpty(row['domain'])['id'],
+    };
+  });
+  if (found.some(({ id, domain }) => id && domain === ownDomain))
+    throw new Error(getText(undefined, 'DATA_DICTIONARY___SOURCE_IN_DOMAIN', { name }));
+
+  const isLast = ({ domain }: (typeof found)[number]): number => Number(domain === domainId);
+  return found
+    .toSorted((left, right) => isLast(left) - isLast(right))
+    .flatMap(({ id, assetId }) =>
+      id ? [[id, assetId] as const, [getAssociatedId(id, linkId), assetId] as const] : [],
+    );
+};

@@ -1,0 +1,43 @@
+import { shortenList } from '../../common/shortenList.ts';
+import { getText } from '../../config/texts/getText.ts';
+import type { AssetRecord, Publication } from '../../formats/dataDictionary/assets.ts';
+import { getMessage } from '../databases/serviceFailures.ts';
+import type { DictionaryClient } from './client.ts';
+
+/** So many at a time that the server hasn't to hold a whole model, and the person sees it go on. */
+const portionSize = 5000;
+
+/** One after the other, the lists of a publication. A failure says how far it has come. */
+export const createImport = (
+  client: DictionaryClient,
+  { assets, complexRelations }: Publication,
+  report: (message: string, fraction?: number) => void,
+) => {
+  const count = assets.length + complexRelations.length;
+  const message = getText(undefined, 'DATA_DICTIONARY___PUBLISHING', { count });
+  const sent = new Set<object>();
+
+  return async <Item extends object>(items: readonly Item[], write: (item: Item) => object): Promise<void> => {
+    for (let start = 0; start < items.length; start += portionSize) {
+      const portion = items.slice(start, start + portionSize);
+      const show = (fraction: number): void =>
+        report(message, Math.min(1, (sent.size + fraction * portion.length) / count));
+      show(0);
+      await client.importRecords(portion.map(write), show).catch((error: unknown) => {
+        throw new Error(`${getMessage(error)}\n${describeProgress(assets, sent)}`, { cause: error });
+      });
+      for (const item of portion) sent.add(item);
+    }
+  };
+};
+
+const describeProgress = (assets: readonly AssetRecord[], sent: ReadonlySet<object>): string => {
+  const objects = assets.filter(({ kind }) => kind === 'entity' || kind === 'view');
+  const toNames = (list: readonly AssetRecord[]) => shortenList(list.map(({ name }) => name));
+  const [there, missing] = [objects.filter((each) => sent.has(each)), objects.filter((each) => !sent.has(each))];
+  if (assets.length > 0 && assets.every((each) => sent.has(each)))
+    return getText(undefined, 'DATA_DICTIONARY___NOT_JOINED');
+  return there.length > 0
+    ? getText(undefined, 'DATA_DICTIONARY___PARTLY_PUBLISHED', { there: toNames(there), missing: toNames(missing) })
+    : getText(undefined, 'DATA_DICTIONARY___NOTHING_PUBLISHED');
+};

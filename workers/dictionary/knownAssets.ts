@@ -1,0 +1,55 @@
+import type { AssetRecord, AssetReference } from '../../formats/dataDictionary/assets.ts';
+import { type AssetKind, tellingAttributes } from '../../formats/dataDictionary/operatingModel.ts';
+import type { Id } from '../../model/ids.ts';
+import type { DictionaryClient } from './client.ts';
+import { readAttributes } from './readExports.ts';
+import { getDomainOf, type TypeIds } from './resources.ts';
+
+export interface KnownAsset {
+  readonly id: string;
+  readonly domain: string;
+  /** No other of its domain has it. */
+  readonly name: string;
+  /** Of what it was published from, if it was. */
+  readonly objectId: string | undefined;
+  readonly modelId: string | undefined;
+}
+
+/** All that there is in the domains of a publication, whoever made it. */
+export const findAssets = async (client: DictionaryClient, { domains }: TypeIds): Promise<readonly KnownAsset[]> => {
+  const found: KnownAsset[] = [];
+  for (const domain of Object.values(domains)) {
+    for (const row of domain ? await client.exportRows('names', domain) : []) {
+      const telling = readAttributes(row);
+      const [objectId, modelId] = [telling[tellingAttributes.id], telling[tellingAttributes.model]];
+      found.push({ id: String(row['id']), name: String(row['fullName']), domain: domain ?? '', objectId, modelId });
+    }
+  }
+  return found;
+};
+
+export type AssetFinder = ReturnType<typeof createFinder>;
+
+interface Surroundings {
+  readonly ids: TypeIds;
+  readonly modelId: Id;
+  readonly origins: ReadonlyMap<Id, string>;
+}
+
+/** The ids of assets, once all are there. */
+export const createFinder = (known: readonly KnownAsset[], { ids, modelId, origins }: Surroundings) => {
+  const toKey = (domain: string, name: string): string => `${domain} ${name}`;
+  const byName = new Map(known.map(({ domain, name, id }) => [toKey(domain, name), id]));
+  const ofModel = known.filter((asset) => asset.modelId === modelId && asset.domain === ids.domains.own);
+  const byObject = new Map(ofModel.map(({ objectId, id }) => [objectId, id]));
+  const findPublished = ({ kind, name }: Pick<AssetRecord, 'kind' | 'name'>): string | undefined =>
+    byName.get(toKey(getDomainOf(kind, ids), name));
+
+  return {
+    findPublished,
+    find: (reference: AssetReference, kind: AssetKind): string | undefined => {
+      if (typeof reference === 'string') return findPublished({ kind, name: reference });
+      return 'objectId' in reference ? byObject.get(reference.objectId) : origins.get(reference.originId);
+    },
+  };
+};
