@@ -1,4 +1,4 @@
-import type { Field, TreeItem } from './field.ts';
+import type { Field, ReferenceDiff, TreeItem } from './field.ts';
 import type { Id, IdPath } from './ids.ts';
 import { mapList } from './lists.ts';
 
@@ -128,11 +128,19 @@ export const withDifferences = (change: ChangeItem): ChangeItem => {
   const changeBoth: ChangeItem = (item, place) => {
     const changed = change(item, place);
     const { referenceDiff, ref = '' } = changed;
-    if (!referenceDiff?.properties) return changed;
+    if (!referenceDiff) return changed;
 
-    const entries = referenceDiff.properties as readonly TreeItem[] as readonly Field[];
-    const properties = mapProperties(entries, changeBoth, { path: [...place.path, ref], parent: changed });
-    return properties === entries ? changed : { ...changed, referenceDiff: { ...referenceDiff, properties } };
+    const changeEntries = (difference: ReferenceDiff, path: IdPath): ReferenceDiff => {
+      const entries = difference.properties as readonly TreeItem[] as readonly Field[] | undefined;
+      const properties = entries && mapProperties(entries, changeBoth, { path, parent: changed });
+      return properties === entries ? difference : { ...difference, properties };
+    };
+    const path = [...place.path, ref];
+    const ofFields = changeEntries(referenceDiff, path);
+    const { definitions } = ofFields;
+    const ofDefinitions = definitions && changeEntries(definitions, [...path, definitions.id ?? '']);
+    const both = ofDefinitions === definitions ? ofFields : { ...ofFields, definitions: ofDefinitions };
+    return both === referenceDiff ? changed : { ...changed, referenceDiff: both };
   };
   return changeBoth;
 };

@@ -51,7 +51,7 @@ const findStandIns = (root: ComparedRow, decisions: Decisions): ReadonlySet<stri
       const { refIdPath } = row.stored?.[side] ?? row[side] ?? row.item;
       if (refIdPath && ((row.left && row.right) || getDifferenceResolution(decisions, row)))
         found.add(nameDefinition(refIdPath));
-    } else row.children?.forEach(visit);
+    } else if (row.category !== 'diagramView') row.children?.forEach(visit);
   };
   visit(root);
   return found;

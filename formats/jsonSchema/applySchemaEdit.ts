@@ -19,6 +19,7 @@ import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
 import { renameInReferences } from '../../modelling/names/renameInReferences.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { findAllReferences } from '../../modelling/references/allReferences.ts';
+import { referenceOnlyKeys } from '../../modelling/references/referenceKeys.ts';
 import { copyIds, isAlike } from './copyIds.ts';
 import type { JsonSchema } from './jsonSchema.ts';
 import { convertJsonSchemaToCollection } from './readSchema.ts';
@@ -170,7 +171,8 @@ const mergeValues = ({ old, base, wanted }: ThreeWays): TreeItem => {
     (key) => !others.includes(key) && !isAlike(base[key], wanted[key]),
   );
   const isRetyped = typeOf(base) !== typeOf(wanted);
-  const changed = isRetyped ? [...keys, 'type', 'childType', 'multipleTypes'] : keys;
+  // A reference to another file may have been shown as its content.
+  const changed = isRetyped ? [...keys, ...referenceOnlyKeys, 'childType', 'multipleTypes'] : keys;
   const { error } = old;
   const alternatives = !isRetyped && keys.includes('multipleTypes') && mergeAlternatives({ old, base, wanted });
 

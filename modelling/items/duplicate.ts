@@ -23,10 +23,13 @@ export const renewIds = <Item extends TreeItem>(
 ): Renewed<Item> => {
   const { createId = getNewGuid, idMap = {} } = start;
 
+  const renewed = new Map<Id, Id>();
+
   const renew = <Any extends TreeItem>(item: Any, newId?: Id): Any => {
     // A reference to what holds it finds itself among its content, under its own id.
-    const isInItself = item !== (original as TreeItem) && item.id === original.id;
-    const id = isInItself ? createId(item.id) : (idMap[item.id] = newId ?? idMap[item.id] ?? createId(item.id));
+    const above = renewed.get(item.id);
+    const id = above ? createId(above) : (idMap[item.id] = newId ?? idMap[item.id] ?? createId(item.id));
+    renewed.set(item.id, id);
 
     // Fields first: the rows of keys and indexes name them.
     const properties = item.properties?.map((field) => renew(field));
@@ -46,8 +49,13 @@ export const renewIds = <Item extends TreeItem>(
     const properties = difference.properties?.map((entry) =>
       isAddedInReference(entry) ? renew(entry as TreeItem) : renewDifferences(entry),
     );
+    const definitions = difference.definitions && renewDifferences(difference.definitions);
     const own = omit(difference, relationshipLinkKeys) as TreeItem;
-    return { ...renewRows(own, idMap), ...(properties && { properties }) } as ReferenceDiff;
+    return {
+      ...renewRows(own, idMap),
+      ...(properties && { properties }),
+      ...(definitions && { definitions }),
+    } as ReferenceDiff;
   };
 
   return { item: renew(original, start.id), idMap };

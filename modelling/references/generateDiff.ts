@@ -51,7 +51,10 @@ export const withDifferencesOf = (
   const referenceDiff = {
     ...omit(different, [...Object.keys(own), 'name', 'code']),
     properties: compareChildren(content.properties, definition.properties),
-    definitions: { properties: compareChildren(content.definitions?.properties, definition.definitions?.properties) },
+    definitions: {
+      ...(definition.definitions && { id: definition.definitions.id }),
+      properties: compareChildren(content.definitions?.properties, definition.definitions?.properties),
+    },
   };
   return filterRedundantReferenceDiff({ ...own, ...pick(content, Object.keys(own)), ...reference, referenceDiff });
 };
