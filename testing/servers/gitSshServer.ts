@@ -1,23 +1,29 @@
 import { spawn } from 'node:child_process';
 import { createServer } from 'node:net';
-import ssh2 from 'ssh2';
+import ssh2, { type ParsedKey, type PublicKeyAuthContext } from 'ssh2';
 import type { TestRepository } from '../gitRepository.ts';
 import { listen } from './listen.ts';
 
 interface Serving {
   /** A bare one. */
   readonly repository: TestRepository;
-  readonly password: string;
+  readonly password?: string;
+  /** As a line of "authorized_keys". */
+  readonly publicKey?: string;
 }
 
-/** The host of a repository, for "ann" and her password. Nobody knows its key yet. */
-export const startGitSshServer = async ({ repository, password }: Serving) => {
+/** The host of a repository, for "ann" and her password or key. Nobody knows its own key yet. */
+export const startGitSshServer = async ({ repository, password, publicKey }: Serving) => {
+  const known = publicKey === undefined ? undefined : (ssh2.utils.parseKey(publicKey) as ParsedKey);
   const hostKey = ssh2.utils.generateKeyPairSync('ecdsa', { bits: 256 });
   const ssh = new ssh2.Server({ hostKeys: [hostKey.private] }, (client) => {
     client.on('error', () => {});
-    client.on('authentication', (login) =>
-      login.method === 'password' && login.password === password ? login.accept() : login.reject(['password']),
-    );
+    client.on('authentication', (login) => {
+      const isPassword = login.method === 'password' && login.password === password;
+      const isAnn = isPassword || (login.method === 'publickey' && known !== undefined && isOwner(known, login));
+      if (isAnn) login.accept();
+      else login.reject([known ? 'publickey' : 'password']);
+    });
     client.on('session', (accept) =>
       accept().on('exec', (acceptCommand, _, { command }) => {
         const channel = acceptCommand();
@@ -35,3 +41,8 @@ export const startGitSshServer = async ({ repository, password }: Serving) => {
   const running = await listen(createServer((socket) => ssh.injectSocket(socket)));
   return { ...running, address: `ssh://ann@${running.host}:${running.port}${repository.folder}` };
 };
+
+/** A client first asks whether the key would do, and then signs with it. */
+const isOwner = (known: ParsedKey, { key, signature, blob, hashAlgo }: PublicKeyAuthContext): boolean =>
+  known.getPublicSSH().equals(key.data) &&
+  (signature === undefined || blob === undefined || known.verify(blob, signature, hashAlgo));

@@ -73,8 +73,7 @@ const findSecret = async (attempt: Attempt, question: SecretQuestion) => {
   if (before && !before.isUsed && isOfUser(before, question)) return before;
 
   const known = before ? undefined : findKnown(attempt.login, question);
-  // A server for ssh asks three times before it refuses.
-  const errorMessage = before ? 'Permission denied, please try again.' : attempt.errorMessage;
+  const errorMessage = before ? refusals[question.kind] : attempt.errorMessage;
   const found = isOfUser(known, question)
     ? known
     : await askForSecret(attempt, { ...question, ...(errorMessage && { errorMessage }) });
@@ -84,6 +83,12 @@ const findSecret = async (attempt: Attempt, question: SecretQuestion) => {
   return next;
 };
 
+/** What ssh means when it asks once more, up to three times. */
+const refusals = {
+  login: 'Permission denied, please try again.',
+  sshPassphrase: 'The passphrase is wrong, please try again.',
+} as const satisfies Readonly<Record<SecretQuestion['kind'], string>>;
+
 const isOfUser = (found: Credentials | undefined, question: SecretQuestion): found is Credentials =>
   found !== undefined &&
   (question.kind !== 'login' || question.username === undefined || found.username === question.username);
@@ -92,6 +97,8 @@ const askForSecret = async (attempt: Attempt, question: SecretQuestion): Promise
   const answer = await askPerson(attempt, question);
   if (!answer || 'isHostTrusted' in answer) return undefined;
   if ('password' in answer) return answer;
+  // Not the wrong one before it either.
+  attempt.passphrasesToSave.delete(keyOf(question));
   if (answer.saveSSHPassphrase) attempt.passphrasesToSave.set(keyOf(question), answer.passphrase);
   return { username: '', password: answer.passphrase };
 };
