@@ -58,8 +58,8 @@ const commitVersions = (
         label: 'GIT_CONTEXT_ACTIONS_COMMANDS_COMMIT',
         run: async () => {
           await repository.git(['commit', `--message=${commitMessage}`], options);
-          // The person's own stage still has what came before.
-          await runCommand(repository, { args: ['reset', '--quiet'], paths: filePaths });
+          // The person's own stage still has what came before. The commit is made, whatever becomes of that.
+          await orNothing(runCommand(repository, { args: ['reset', '--quiet'], paths: filePaths }));
         },
       },
     ]);

@@ -49,12 +49,17 @@ export const addColorsToCommits = (
       ...commit,
       parents,
       color,
-      refs: refNames.split(', ').flatMap((name) => (name ? [{ ...parseExtendedRefName(name), color }] : [])),
+      refs: refNames
+        .split(', ')
+        .flatMap((name) => (isShown.test(name) ? [{ ...parseExtendedRefName(name), color }] : [])),
       isLastCommit: tips.has(commit.commitHash),
       isInitCommit: parents.length === 0,
     };
   });
 };
+
+/** Others are git's own: "grafted" where a clone begins, or a pull request that was fetched. */
+const isShown = /^HEAD|^(tag: )?refs\/(heads|remotes|tags)\//;
 
 const parseExtendedRefName = (refName: string): Pick<HistoryRef, 'name' | 'type'> => {
   const [, head, tag, fullName = ''] = /^(HEAD(?: -> |$))?(tag: )?(.*)$/s.exec(refName) ?? [];

@@ -1,7 +1,7 @@
-import { readFile } from 'node:fs/promises';
+import { lstat, readFile, readlink } from 'node:fs/promises';
 import { join } from 'node:path';
 import { mapAtOnce } from '../../common/mapAtOnce.ts';
-import type { Repository } from './repository.ts';
+import { orNothing, type Repository } from './repository.ts';
 
 /** Where a version of a file is: in a commit ("HEAD", a branch, a hash), in the index (":2" and ":3"), or as it is now. */
 export type Source = string;
@@ -48,16 +48,24 @@ const readPortion = async (
   repository: Repository,
   { source, filePaths }: { readonly source: Source; readonly filePaths: readonly string[] },
 ): Promise<Texts> => {
-  if (source === workTree) return mapAtOnce(filePaths, (path) => readNow(repository, path));
-  // A line is all that git takes for a name here.
-  return readObjects(
-    repository,
-    filePaths.map((path) => `${source}:${path.replaceAll('\n', ' ')}`),
-  );
+  if (source === workTree) return mapAtOnce(filePaths, (path) => readWorkTreeFile(repository, path));
+  const names = await mapAtOnce(filePaths, (path) => toLine(repository, `${source}:${path}`));
+  return readObjects(repository, names);
 };
 
-const readNow = ({ folder }: Repository, path: string): Promise<string | undefined> =>
-  readFile(join(folder, path), 'utf8').catch(() => undefined);
+/** Git reads names line by line. */
+const toLine = async ({ git }: Repository, name: string): Promise<string> =>
+  name.includes('\n') ? ((await orNothing(git(['rev-parse', '--verify', name]))) ?? '') : name;
+
+/** To git, a link is the text of where it leads. A stranger's may lead anywhere, and to what never ends. */
+export const readWorkTreeFile = async ({ folder }: Repository, path: string): Promise<string | undefined> => {
+  const place = join(folder, path);
+  try {
+    return (await lstat(place)).isSymbolicLink() ? await readlink(place) : await readFile(place, 'utf8');
+  } catch {
+    return undefined;
+  }
+};
 
 /** Each answer is a line with the size, that many bytes, and a line's end. */
 const readObjects = async ({ gitBytes }: Repository, names: readonly string[]): Promise<Texts> => {

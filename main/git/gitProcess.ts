@@ -1,5 +1,4 @@
-import { spawn, type ChildProcess } from 'node:child_process';
-import { once } from 'node:events';
+import { spawn, type ChildProcess, type ChildProcessWithoutNullStreams } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { StringDecoder } from 'node:string_decoder';
 import { createGitError } from '../../common/git/errorCodes.ts';
@@ -42,7 +41,7 @@ export const runGitProcess = async (run: GitRun): Promise<Buffer> => {
   const silence = watchSilence(child, run.isWaitingForPerson);
 
   try {
-    const [status] = (await once(child, 'close')) as [number | null];
+    const status = await waitForEnd(child);
     if (silence.isTooLong()) throw createGitError('timeout', `Git was silent for too long: ${describeCommand(args)}`);
     if (status === 0 || enough.isReached()) return output();
     throw createGitFailure(args, { status, output: output().toString(), errors: errors().toString() });
@@ -54,6 +53,20 @@ export const runGitProcess = async (run: GitRun): Promise<Buffer> => {
     forgetStops();
   }
 };
+
+/** A hook may leave a program running that keeps git's output open. What git itself has printed is read by then. */
+const waitForEnd = (child: ChildProcessWithoutNullStreams): Promise<number | null> =>
+  new Promise((resolve, reject) => {
+    child.once('error', reject).once('close', resolve);
+    child.once('exit', (status) => {
+      const giveUp = () => {
+        for (const output of [child.stdout, child.stderr]) output.destroy();
+        resolve(status);
+      };
+      const patience = setTimeout(() => setImmediate(giveUp), 2000);
+      child.once('close', () => clearTimeout(patience));
+    });
+  });
 
 const startGit = ({ args, folder, configuration = [], environment, input, binary = gitBinary }: GitRun) => {
   const settings = [...safeConfiguration, ...configuration].flatMap((setting) => ['-c', setting]);

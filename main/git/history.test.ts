@@ -1,3 +1,4 @@
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { createTestRepository } from '../../testing/gitRepository.ts';
 import { openGitWindow } from '../../testing/gitWindow.ts';
@@ -98,4 +99,19 @@ test('a review shows what a branch brings, and not what it lacks', async () => {
     currentCommitHash: shop.git('merge-base', 'main', 'feature'),
     incomingCommitHash: shop.git('rev-parse', 'feature'),
   });
+});
+
+test('the history also has what was committed on no branch, and begins where a shallow clone does', async () => {
+  const { shop, commit } = createHistory();
+  commit('Second');
+  using clone = createTestRepository();
+  const repositoryFolderPath = join(clone.folder, 'shallow');
+  clone.git('clone', '--quiet', '--depth=1', `file://${shop.folder}`, repositoryFolderPath);
+  clone.git('-C', repositoryFolderPath, 'checkout', '--quiet', '--detach');
+  clone.git('-C', repositoryFolderPath, 'commit', '--quiet', '--allow-empty', '--message=On no branch');
+  const { commits } = await request('git:getCommitsLog', { repositoryFolderPath, skip: 0, maxCount: 9 });
+  expect(commits.map(({ message, refs }) => [message, ...refs.map(({ name }) => name)])).toEqual([
+    ['On no branch', 'HEAD'],
+    ['Second', 'origin/main', 'origin/HEAD', 'main'],
+  ]);
 });

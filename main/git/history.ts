@@ -15,8 +15,11 @@ export const getCommitsLog = async (
   { skip, maxCount, filters = {} }: Page,
 ): Promise<{ readonly commits: readonly HistoryCommit[]; readonly hasMore: boolean }> => {
   const { git } = repository;
-  const isEmpty = (await orNothing(git(['rev-list', '--max-count=1', '--all']))) === '';
-  const chosen = isEmpty ? undefined : await chooseCommits(repository, filters);
+  const [anyCommit, head] = await Promise.all([
+    orNothing(git(['rev-list', '--max-count=1', '--all'])),
+    orNothing(git(['rev-parse', '--quiet', '--verify', 'HEAD'])),
+  ]);
+  const chosen = anyCommit ? await chooseCommits(repository, { filters, head }) : undefined;
   if (!chosen) return { commits: [], hasMore: false };
   const [log, tips] = await Promise.all([
     git(
@@ -55,14 +58,16 @@ const toArguments = ({ author, commitMessage }: HistoryFilters): readonly string
  */
 const chooseCommits = async (
   repository: Repository,
-  { fileName, branchTag, remote }: HistoryFilters,
+  { filters, head }: { readonly filters: HistoryFilters; readonly head: string | undefined },
 ): Promise<{ readonly args: readonly string[]; readonly input?: string } | undefined> => {
+  const { fileName, branchTag, remote } = filters;
   const start = [
     '--full-history',
     '--date-order',
     ...(branchTag ? [] : ['--branches', '--tags', ...(remote ? [] : ['--remotes'])]),
     ...(remote && branchTag?.type !== 'branch' ? [`--remotes=${remote.value}`] : []),
-    ...(branchTag ? [await findStart(repository, branchTag)] : []),
+    // No branch may be checked out.
+    ...(branchTag ? [await findStart(repository, branchTag)] : head ? [head] : []),
   ];
   if (!fileName) return { args: [...start, '--'] };
   const input = await repository.git(['log', '--format=%H', '--follow', ...start, '--', fileName.filePath]);

@@ -38,6 +38,16 @@ test('a deleted file comes back only where no other file has the name of its fol
   expect(read(shop, 'sales/eu/b.json')).toBe('1');
 });
 
+test('a repository inside of this one is not discarded from here', async () => {
+  using shop = createTestRepository({ files: { 'shop.json': '1' } });
+  using types = createTestRepository({ files: { 'types.json': '1' } });
+  shop.git('-c', 'protocol.file.allow=always', 'submodule', '--quiet', 'add', types.folder, 'types');
+  shop.commit('With types');
+  shop.git('-C', 'types', 'commit', '--quiet', '--allow-empty', '--message=More');
+  const discarded = request('git:discardChanges', { repositoryFolderPath: shop.folder, modifedFilePaths: ['types'] });
+  await expect(discarded).rejects.toThrow('"types" is a repository of its own');
+});
+
 test('no other branch writes over a file that is ignored here', async () => {
   using shop = createTestRepository({ files: { 'shop.json': '1' } });
   shop.git('checkout', '--quiet', '-b', 'other');

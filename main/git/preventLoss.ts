@@ -64,8 +64,9 @@ const checkFolders = async ({ folder, git }: Repository, named: ReadonlySet<stri
   const places = new Set(paths.map((path) => join(folder, path)));
   for (const path of paths.filter((_, index) => kinds[index] === 'folder')) {
     const wasFile = (await orNothing(git(['cat-file', '-t', `HEAD:${path}`]))) === 'blob';
-    // Git leaves a repository inside of this one alone.
-    if (!wasFile && (await findKind(join(folder, path, '.git')))) continue;
+    if (!wasFile && (await findKind(join(folder, path, '.git')))) {
+      throw new Error(`"${path}" is a repository of its own. Please open it to discard what has changed there.`);
+    }
     const entries = await readdir(join(folder, path), { recursive: true, withFileTypes: true });
     if (entries.every((entry) => entry.isDirectory() || places.has(join(entry.parentPath, entry.name)))) continue;
     throw new Error(`"${path}" is a folder now, and files in it would be lost. Please move or discard them first.`);

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, rmSync, symlinkSync } from 'node:fs';
+import { existsSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { GitFilesUpdate, GitStatusUpdate } from '../../common/git/channels.ts';
@@ -138,6 +138,29 @@ test('a commit can have only a part of what has changed in a file', async () => 
   expect(shop.git('status', '--short')).toBe(' M a,b.json\n M new.json\nM  third.json');
   expect(readFileSync(join(shop.folder, 'a,b.json'), 'utf8')).toBe('one\ntwo\n');
 });
+
+test('both versions of a file are read whatever its name is, and a link is the text of where it leads', async () => {
+  const names = ['line\nbreak.json', ':(top)a.json', '-f', 'tab\t"quote".json', 'U\u0308bung.json', 'Übung.json'];
+  using shop = createTestRepository({ files: Object.fromEntries(names.map((name) => [name, '1'])) });
+  shop.write(Object.fromEntries(names.map((name) => [name, '2'])));
+  symlinkSync('/dev/zero', join(shop.folder, 'link.json'));
+  const readVersions = (filePath: string) =>
+    request('git:getRepositoryFileVersions', { repositoryFolderPath: shop.folder, compareType: 'commit', filePath });
+  for (const name of names) expect(await readVersions(name)).toMatchObject({ current: '1', incoming: '2' });
+  expect(await readVersions('link.json')).toMatchObject({ current: '', incoming: '/dev/zero' });
+});
+
+test('a commit waits for another program, and not for what its hook has left running', async () => {
+  using shop = createTestRepository({ files: { 'shop.json': '1' } });
+  const hook = join(shop.folder, '.git/hooks/pre-commit');
+  writeFileSync(hook, '#!/bin/sh\nsleep 50 &\n', { mode: 0o755 });
+  const lock = join(shop.folder, '.git/index.lock');
+  shop.write({ 'shop.json': '2', '.git/index.lock': '' });
+  setTimeout(() => rmSync(lock), 300);
+  const words = { filePaths: ['shop.json'], commitMessage: 'Second' };
+  const { error } = await request('git:commitFiles', { repositoryFolderPath: shop.folder, ...words });
+  expect([error, shop.git('log', '-1', '--format=%s')]).toEqual([undefined, 'Second']);
+}, 30_000);
 
 test('discarding a new file leaves one alone that its name would match as a pattern', async () => {
   using shop = createTestRepository({ files: { 'a1.json': '1', 'kept.json': '1', 'sales/b.json': '1' } });

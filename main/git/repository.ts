@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises';
 import type { GitCommand } from '../../common/git/actions.ts';
 import type { ConnectionOptions } from '../../common/git/channels.ts';
 import type { Login } from './askpass/attempt.ts';
@@ -29,15 +30,29 @@ export const openRepository = (folder: string, access: Access = {}): Repository 
   const gitBytes: Repository['gitBytes'] = async (args, { environment, ...options } = {}) => {
     const identity = makesCommits(args) ? await findIdentitySettings(folder) : [];
     const run = { ...options, args, folder, configuration: [...certificates, ...identity], signal };
-    const start = () => {
+    const start = async () => {
       if (!login) return runGitProcess({ ...run, environment });
       return withLogin(login, (asking) =>
         runGitProcess({ ...run, ...asking, environment: { ...asking.environment, ...environment } }),
       );
     };
-    return args[0] === 'fetch' || args[0] === 'push' ? inTurn(folder, start) : start();
+    return args[0] === 'fetch' || args[0] === 'push' ? inTurn(folder, start) : whenUnlocked(args, start);
   };
   return { folder, access, gitBytes, git: async (args, more) => (await gitBytes(args, more)).toString() };
+};
+
+/** Whenever another program looks at the repository, an editor or a second window, it may hold the index for a moment. */
+const whenUnlocked = async <Result>([command]: readonly string[], run: () => Promise<Result>): Promise<Result> => {
+  for (const pause of [100, 300, 1000]) {
+    try {
+      return await run();
+    } catch (error) {
+      // Stashing is several commands to git, and some may have run.
+      if (command === 'stash' || !/index\.lock': File exists/.test((error as Error).message)) throw error;
+    }
+    await setTimeout(pause);
+  }
+  return run();
 };
 
 const lastTransfers = new Map<string, Promise<unknown>>();
