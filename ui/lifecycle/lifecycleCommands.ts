@@ -29,11 +29,11 @@ const toRecentItem = ({ filePath: path, modelSourceMeta: source }: RecentFileEnt
   return [{ id, text: name, isEnabled: true, place, run }];
 };
 
-/** What can be done with a model as a whole. */
 const startNewInstance: Thunk = function startNewInstanceAction(_dispatch, _getState, { host }) {
   void host.main.request('instances:start', {});
 };
 
+/** What can be done with a model as a whole. */
 export const lifecycleCommands: Partial<Record<CommandId, Command>> = {
   newModel: { text: 'MAIN_MENU___NEW_MODEL', shortcut: 'Ctrl+N', run: createNewProject() },
   openModel: { text: 'MAIN_MENU___OPEN', shortcut: 'Ctrl+O', run: openProject() },
@@ -55,7 +55,8 @@ export const lifecycleCommands: Partial<Record<CommandId, Command>> = {
   toggleAutoSave: {
     text: 'TOOLBAR___AUTO_SAVE',
     readOnly: readOnlyModes,
-    isVisible: isModelOpen,
+    // Each save of a model that lives elsewhere is a commit, with a message.
+    isVisible: (state) => isModelOpen(state) && !state.openFile.source,
     isTicked: ({ options }) => options.general.autoSave,
     run: toggleAutoSave,
   },

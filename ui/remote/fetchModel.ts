@@ -1,6 +1,7 @@
 import { createGitError } from '../../common/git/errorCodes.ts';
 import { describeModelSource, type ModelSourceMeta } from '../../common/git/modelSource.ts';
 import { getText } from '../../config/texts/getText.ts';
+import { isReadFailure } from '../../formats/reading/readFailure.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
 import type { FetchedModel } from '../lifecycle/hooks.ts';
 import { showProviderError } from '../providers/providerFailures.ts';
@@ -31,12 +32,17 @@ const explainOrConnect = (error: unknown, source: ModelSourceMeta): Thunk<Promis
       const message = getText(undefined, 'MODEL_SHARE_MANAGER__MODAL_ERROR_AUTHORIZATION_REQUIRED');
       return dispatch(ensureAccount(source, title, message));
     }
-    await dispatch(showProviderError(explain(error), { selectedConnectionId: account?.id }));
+    await dispatch(showProviderError(explain(error, source), { selectedConnectionId: account?.id }));
     return false;
   };
 
-/** A file that a provider hides from the person looks like one that isn't there. */
-const explain = (error: unknown): unknown => (isMissing(error) ? createGitError('providerHostIssue', missing) : error);
+const explain = (error: unknown, source: ModelSourceMeta): unknown => {
+  // A file that a provider hides from the person looks like one that isn't there.
+  if (isMissing(error)) return createGitError('providerHostIssue', missing);
+  return isReadFailure(error) && source.type === 'shareableModelLink'
+    ? new Error(`${error.message}\n${source.shareableModelParams.downloadUrl}`)
+    : error;
+};
 
 const missing = getText(undefined, 'MODEL_SHARE_MANAGER__MODAL_ERROR_NOT_EXIST_OR_NOT_AUTHORIZED').replaceAll(
   '<br>',
