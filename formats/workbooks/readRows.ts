@@ -1,7 +1,7 @@
 import type { Id } from '../../model/ids.ts';
 import { attributeSheets, getAllColumns, type Column } from './columns.ts';
 import { findFieldRow, listItemRows, writeRow, type ItemRow, type WorkbookSource } from './rows.ts';
-import { nameColumn, type Cell, type CellRow, type SheetRow } from './sheet.ts';
+import { longestCell, nameColumn, type Cell, type CellRow, type SheetRow } from './sheet.ts';
 import { getSheetNames, type ModelSheet } from './sheetNames.ts';
 
 /** Where something stands in a workbook, for the person to find it. */
@@ -106,12 +106,12 @@ const toText = (cell: Cell | undefined): string =>
 
 const toKey = (title: Cell): string => toText(title).trim().toLowerCase();
 
-/** Spreadsheets change line ends, keep fifteen digits of a number, and may take a text for one. */
+/** Spreadsheets change line ends, cut long texts, keep fifteen digits of a number, and may take a text for one. */
 export const isSameCell = (one: Cell, other: Cell): boolean => {
   if (one === other) return true;
   if (typeof one === 'boolean' || typeof other === 'boolean') return readFlag(one) === readFlag(other);
   const [left, right] = [toComparable(one), toComparable(other)];
-  if (left === right) return true;
+  if (left === right || (right.length >= longestCell && left.startsWith(right))) return true;
   return typeof one === 'number' && typeof other === 'number' && Math.abs(one - other) <= Math.abs(one) * 1e-14;
 };
 

@@ -7,7 +7,13 @@ import { startWorker } from '../processes/startWorker.ts';
 interface Session {
   readonly worker: Peer;
   /** Only while a workbook is written. */
-  readonly finish?: () => Promise<void>;
+  readonly file?: WrittenFile;
+}
+
+interface WrittenFile {
+  /** Throws once it is known that nothing can be written there. */
+  readonly check: () => void;
+  readonly finish: () => Promise<void>;
 }
 
 export const createHandlers = (): Handlers<keyof WorkbookChannels> => {
@@ -31,10 +37,14 @@ export const createHandlers = (): Handlers<keyof WorkbookChannels> => {
 
   return {
     'workbooks:create': ({ path }, window) =>
-      void start(window, (worker) => ({ worker, finish: writeFile(worker, path) })),
-    'workbooks:add': (request, window) => find(window).worker.request('workbooks:add', request),
+      void start(window, (worker) => ({ worker, file: writeFile(worker, path) })),
+    'workbooks:add': (request, window) => {
+      const { worker, file } = find(window);
+      file?.check();
+      return worker.request('workbooks:add', request);
+    },
     'workbooks:finish': async (_, window) => {
-      await find(window).finish?.();
+      await find(window).file?.finish();
       close(window);
     },
     'workbooks:open': ({ path }, window) => start(window).request('workbooks:open', { path }),
@@ -44,17 +54,22 @@ export const createHandlers = (): Handlers<keyof WorkbookChannels> => {
 };
 
 /** The file grows beside its place, and is moved there at the end. */
-const writeFile = (worker: Peer, path: string): (() => Promise<void>) => {
+const writeFile = (worker: Peer, path: string): WrittenFile => {
   const content = new PassThrough();
   const writing = writeWholeFile(path, content);
-  // Told when the workbook is finished.
-  writing.catch(() => {});
+  let failure: { readonly error: unknown } | undefined;
+  writing.catch((error: unknown) => (failure = { error }));
   worker.listen('workbooks:bytes', (bytes) => void content.write(bytes, 'base64'));
   worker.onClose((reason) => void content.destroy(reason));
 
-  return async () => {
-    await worker.request('workbooks:finish');
-    content.end();
-    await writing;
+  return {
+    check: () => {
+      if (failure) throw failure.error;
+    },
+    finish: async () => {
+      await worker.request('workbooks:finish');
+      content.end();
+      await writing;
+    },
   };
 };

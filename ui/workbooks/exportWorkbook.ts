@@ -7,6 +7,7 @@ import type { CellRow } from '../../formats/workbooks/sheet.ts';
 import { writeWorkbook, type LongCells, type WorkbookRequest } from '../../formats/workbooks/writeWorkbook.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { runLong, type LongRun } from '../frame/longRun/longRun.ts';
+import { explainSavingFailure } from '../lifecycle/saving/saveModel.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 
@@ -32,6 +33,8 @@ export const exportWorkbook = ({ path, ...request }: WorkbookExport): Thunk<Prom
     };
     try {
       return (await dispatch(runLong({ title: getText(undefined, 'MODAL_WINDOW___EXCEL_EXPORT') }, write))) ?? false;
+    } catch (error) {
+      throw new Error(explainSavingFailure(error, path), { cause: error });
     } finally {
       await main.request('workbooks:close');
     }
