@@ -12,6 +12,7 @@ import { getText } from '../../config/texts/getText.ts';
 import { showBelow } from '../frame/menus/showBelow.tsx';
 import { Icon, type IconName } from '../look/Icon.tsx';
 import { LongList } from '../look/LongList.tsx';
+import { LongName } from './LongName.tsx';
 import type { SearchOption } from './searchOption.ts';
 import './searchMenu.css';
 
@@ -175,7 +176,9 @@ const OpenList = <Option extends SearchOption>(props: OpenListProps<Option>) => 
               >
                 {option.value === value ? <Icon name="check" /> : <i className="icon" />}
                 {getIcon && <Icon name={getIcon(option)} />}
-                <span className="name">{option.label}</span>
+                <span className="name">
+                  <LongName name={option.label} />
+                </span>
                 {option.subLabel && <span className="name secondary">{option.subLabel}</span>}
               </button>
               {removal?.isOffered(option) && (
@@ -195,7 +198,12 @@ const OpenList = <Option extends SearchOption>(props: OpenListProps<Option>) => 
           )}
         </LongList>
       </div>
-      {footer}
+      {footer && (
+        // Its keys are its own.
+        <div className="search-footer" onKeyDown={(event) => event.stopPropagation()}>
+          {footer}
+        </div>
+      )}
     </div>
   );
 };

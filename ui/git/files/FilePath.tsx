@@ -1,6 +1,7 @@
 import { getFileName } from '../../../common/fileName.ts';
 import type { RepositoryFile } from '../../../common/git/records.ts';
 import { getText } from '../../../config/texts/getText.ts';
+import { LongName } from '../LongName.tsx';
 import './files.css';
 
 interface FilePathProps {
@@ -23,11 +24,11 @@ export const FilePath = ({ file: { filePath, fileStatus }, onOpen }: FilePathPro
           title={`${filePath}\n${getText(undefined, 'GIT_CONTEXT_MODELS_SCREEN_TABLE_ITEM_FILE_TOOLTIP')}`}
           onClick={onOpen}
         >
-          <FileName name={name} />
+          <LongName name={name} />
         </button>
       ) : (
         <span className="name" title={filePath} data-is-deleted={fileStatus === 'deleted'}>
-          <FileName name={name} />
+          <LongName name={name} />
         </span>
       )}
       {folder && (
@@ -38,17 +39,3 @@ export const FilePath = ({ file: { filePath, fileStatus }, onOpen }: FilePathPro
     </>
   );
 };
-
-/** Long names of one folder often differ only at their ends, so they are cut in the middle. */
-const FileName = ({ name }: { readonly name: string }) =>
-  name.length > longName ? (
-    <span className="git-long-name">
-      <span className="name">{name.slice(0, -endLength)}</span>
-      <span>{name.slice(-endLength)}</span>
-    </span>
-  ) : (
-    name
-  );
-
-const longName = 28;
-const endLength = 14;

@@ -1,6 +1,7 @@
 import { getFileName } from '../../../common/fileName.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
+import { Check } from '../../look/Check.tsx';
 import { Icon } from '../../look/Icon.tsx';
 import { addNewRemote } from '../newRemote/addRemote.ts';
 import { findOptions } from '../searchOption.ts';
@@ -113,15 +114,11 @@ const FileFilter = ({ filePath }: { readonly filePath: string | undefined }) => 
       getOptions={(search) => findOptions(getFileOptions(files, showAllFiles), search)}
       onChange={(option) => dispatch(setHistoryViewFilter({ fileName: option && { filePath: option.value } }))}
       footer={
-        <button
-          type="button"
-          className="menu-item"
-          aria-pressed={showAllFiles}
-          onClick={() => dispatch(gitHistoryChanged({ showAllFiles: !showAllFiles }))}
-        >
-          {showAllFiles ? <Icon name="check" /> : <i className="icon" />}
-          {getText(undefined, 'GIT_HISTORY_FILTER_BY_MODEL_SHOW_ALL_FILES_TITLE')}
-        </button>
+        <Check
+          label={getText(undefined, 'GIT_HISTORY_FILTER_BY_MODEL_SHOW_ALL_FILES_TITLE')}
+          value={showAllFiles}
+          onChange={(value) => dispatch(gitHistoryChanged({ showAllFiles: value }))}
+        />
       }
     />
   );

@@ -1,6 +1,7 @@
 import tagIcon from 'lucide-static/icons/tag.svg?raw';
 import type { HistoryRef } from '../../../common/git/records.ts';
 import { Icon } from '../../look/Icon.tsx';
+import { LongName } from '../LongName.tsx';
 import { getLaneStyle } from './HistoryGraph.tsx';
 
 const mostNames = 3;
@@ -11,7 +12,9 @@ export const RefNames = ({ refs }: { readonly refs: readonly HistoryRef[] }) => 
     {refs.slice(0, mostNames).map(({ name, type, color }) => (
       <span key={`${type} ${name}`} className="tag git-ref" title={name} data-type={type} style={getLaneStyle(color)}>
         {type === 'tag' && <Icon name={{ drawing: tagIcon }} />}
-        <span className="name">{name}</span>
+        <span className="name">
+          <LongName name={name} />
+        </span>
       </span>
     ))}
     {refs.length > mostNames && (
