@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react';
 import { getText } from '../../config/texts/getText.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
+import { LongName } from '../look/LongName.tsx';
 import { fileSkipped } from './comparing.ts';
 import { goToFile } from './runComparison.ts';
 
@@ -41,7 +42,9 @@ export const FileList = () => {
               title={name}
               onClick={() => void dispatch(goToFile(index))}
             >
-              <span className="name">{name}</span>
+              <span className="name">
+                <LongName name={name} />
+              </span>
             </button>
           </li>
         ))}

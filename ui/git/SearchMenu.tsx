@@ -12,7 +12,7 @@ import { getText } from '../../config/texts/getText.ts';
 import { showBelow } from '../frame/menus/showBelow.tsx';
 import { Icon, type IconName } from '../look/Icon.tsx';
 import { LongList } from '../look/LongList.tsx';
-import { LongName } from './LongName.tsx';
+import { LongName } from '../look/LongName.tsx';
 import type { SearchOption } from './searchOption.ts';
 import './searchMenu.css';
 

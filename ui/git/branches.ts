@@ -19,9 +19,9 @@ export interface BranchToCheckOut {
 export const checkBeforeCheckoutBranch = (branch: BranchToCheckOut): Thunk<Promise<void>> =>
   async function checkBeforeCheckoutBranchAction(dispatch, getState, { host }) {
     if (!isRepositoryOpen(getState())) return;
-    const { currentBranch } = getState().gitContext;
     const request = { ...getRepositoryRequest(getState()), ...branch };
     const checkOut = async () => {
+      const { currentBranch } = getState().gitContext;
       dispatch(gitContextChanged({ currentBranch: { name: branch.branchName } }));
       try {
         await host.main.request('git:checkoutBranch', request);

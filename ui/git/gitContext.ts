@@ -9,6 +9,8 @@ export interface GitContextState extends Omit<LocalRepository, 'isFetchSuccessfu
   /** The root of the open repository; empty while none is open. */
   readonly repositoryFolderPath: string;
   readonly screen: GitScreen;
+  /** What the person has come to the screen for, where it isn't its first panel. */
+  readonly wantedAction?: GitAction | undefined;
   /** Operations overlap and nest: the screens rest until the last one has ended. */
   readonly runningCount: number;
   readonly actions: Readonly<Partial<Record<GitAction, ActionState>>>;

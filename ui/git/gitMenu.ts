@@ -4,7 +4,7 @@ import type { TextKey } from '../../config/texts/getText.ts';
 import { showActivity } from '../frame/activity.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
-import { gitContextChanged, type GitContextState, type GitScreen } from './gitContext.ts';
+import { gitContextChanged, type GitAction, type GitContextState, type GitScreen } from './gitContext.ts';
 import './pullRequests/pullRequests.ts';
 import { reviewTraits } from './pullRequests/traits.ts';
 import { findRepositoryProvider } from './repositoryAccount.ts';
@@ -106,8 +106,8 @@ export const gitMenu: readonly GitMenuGroup[] = [
 ];
 
 /** Goes to a screen of the repository, from wherever the person is. */
-export const showGitScreen = (screen: GitScreen): Thunk =>
+export const showGitScreen = (screen: GitScreen, wantedAction?: GitAction): Thunk =>
   function showGitScreenAction(dispatch) {
-    dispatch(gitContextChanged({ screen }));
+    dispatch(gitContextChanged({ screen, wantedAction }));
     dispatch(showActivity('gitContext'));
   };

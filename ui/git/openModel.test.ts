@@ -6,7 +6,7 @@ import { createTestRepository } from '../../testing/gitRepository.ts';
 import { answer, rename, shop, store } from '../../testing/windowRun.ts';
 import { openProject } from '../lifecycle/opening/openModel.ts';
 import { isModelChanged } from '../store/openFile.ts';
-import { discardChanges } from './actions/localChanges.ts';
+import { discardChanges, getDiscardRequest } from './actions/localChanges.ts';
 import { checkBeforeCheckoutBranch, createBranch } from './branches.ts';
 import { openLocalRepository, refreshRepositoryFiles } from './repository.ts';
 
@@ -67,7 +67,7 @@ test('discarding what has changed asks nothing about a model that is not among i
   using repository = await openShop();
   repository.write({ 'notes.txt': 'draft' });
   await store.dispatch(refreshRepositoryFiles);
-  const discarded = store.dispatch(discardChanges);
+  const discarded = store.dispatch(discardChanges(getDiscardRequest(store.getState())));
   repository.write({ 'late.txt': 'written by another program' });
   expect(await discarded).toBe(true);
   expect(describeWindow()).toBe('Unsaved * on main');

@@ -37,12 +37,9 @@ const prepareCommit = (state: WindowState, filePath: string | undefined): Commit
   const chosen = getFilesOfAction(state, 'commit');
   const isLeftOut = filePath !== undefined && !chosen.some((file) => file.filePath === filePath);
   if (isLeftOut) return { filesData: getChangedFiles(files) };
-  return isMergeInProgress ? { filesData: chosen } : { filesData: chosen, merge: commitMerge };
-};
-
-const commitMerge = {
-  action: getText(undefined, 'GIT_CONTEXT_ACTIONS_COMMIT__COMMIT_BUTTON'),
-  save: commitReviewed,
+  if (isMergeInProgress) return { filesData: chosen };
+  const action = getText(undefined, 'GIT_CONTEXT_ACTIONS_COMMIT__COMMIT_BUTTON');
+  return { filesData: chosen, merge: { action, save: commitReviewed(chosen) } };
 };
 
 const sayIdentical = showMessageBox({

@@ -16,7 +16,8 @@ export const placeMenu = ({ anchor, size, window, side }: Placement): Point => {
     return keepInside({ x, y: anchor.y }, size, window);
   }
   const y = bottom + size.height <= window.height || anchor.y < size.height ? bottom : anchor.y - size.height;
-  return keepInside({ x: anchor.x, y }, size, window);
+  const x = anchor.x + size.width <= window.width ? anchor.x : right - size.width;
+  return keepInside({ x, y }, size, window);
 };
 
 const keepInside = ({ x, y }: Point, size: Size, window: Size): Point => ({

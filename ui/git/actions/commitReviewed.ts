@@ -1,3 +1,4 @@
+import type { RepositoryFile } from '../../../common/git/records.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { DecidedFile } from '../../comparing/comparedFile.ts';
 import { askForText } from '../../frame/dialogs/textPrompt.ts';
@@ -5,26 +6,34 @@ import type { Thunk } from '../../store/store.ts';
 import { getAction, gitActionChanged } from '../gitContext.ts';
 import { commitFiles } from './localChanges.ts';
 import { printMergedModel } from './modelTexts.ts';
+import { getFilesOfAction } from './runGitAction.ts';
 
-/** Commits what the person has approved of each model. All else stays in the folder, for another commit. */
-export const commitReviewed = (files: readonly DecidedFile[]): Thunk<Promise<boolean>> =>
-  async function commitReviewedAction(dispatch, getState) {
-    const { filesToSkip, inputs } = getAction(getState(), 'commit');
-    const commitMessage = inputs.message?.trim() || (await dispatch(askForMessage));
-    if (!commitMessage) return false;
+/**
+ * Commits what the person has approved of the reviewed files. All else stays in the folder, for another commit; so does
+ * what another program has changed during the review.
+ */
+export const commitReviewed =
+  (reviewed: readonly RepositoryFile[]) =>
+  (decided: readonly DecidedFile[]): Thunk<Promise<boolean>> =>
+    async function commitReviewedAction(dispatch, getState) {
+      const { message } = getAction(getState(), 'commit').inputs;
+      const commitMessage = message?.trim() || (await dispatch(askForMessage));
+      if (!commitMessage) return false;
 
-    const isLeftOut = ({ isSkipped, kept }: DecidedFile) => isSkipped || kept === 'left';
-    const leftOut = files.filter(isLeftOut).map(({ name }) => name);
-    dispatch(gitActionChanged({ action: 'commit', filesToSkip: [...new Set([...filesToSkip, ...leftOut])] }));
-    const versions = files.flatMap((file) =>
-      file.merged && file.isChanged && !isLeftOut(file)
-        ? { filePath: file.name, text: dispatch(printMergedModel(file.merged)).join('') }
-        : [],
-    );
-    const isDone = await dispatch(commitFiles(commitMessage, versions));
-    dispatch(gitActionChanged({ action: 'commit', ...(isDone ? { filesToSkip: [], inputs: {} } : { filesToSkip }) }));
-    return isDone;
-  };
+      const taken = new Set(reviewed.map(({ filePath }) => filePath));
+      for (const { name, isSkipped, kept } of decided) if (isSkipped || kept === 'left') taken.delete(name);
+      const filePaths = getFilesOfAction(getState(), 'commit').flatMap(({ filePath }) =>
+        taken.has(filePath) ? filePath : [],
+      );
+      const versions = decided.flatMap(({ name: filePath, merged, isChanged }) =>
+        merged && isChanged && taken.has(filePath)
+          ? { filePath, text: dispatch(printMergedModel(merged)).join('') }
+          : [],
+      );
+      const isDone = await dispatch(commitFiles(commitMessage, { filePaths, versions }));
+      if (isDone) dispatch(gitActionChanged({ action: 'commit', filesToSkip: [], inputs: {} }));
+      return isDone;
+    };
 
 const askForMessage = askForText({
   title: getText(undefined, 'GIT_CONTEXT_COMMIT_CHANGES_SCREEN___TITLE'),

@@ -8,14 +8,20 @@ import { applyFilesUpdate, getChangedFiles } from '../repositoryFiles.ts';
 import { getRepositoryRequest } from '../runOnRepository.ts';
 import { getFilesOfAction, runGitAction } from './runGitAction.ts';
 
-/** `versions` are what the commit has of files of which it takes only a part. */
-export const commitFiles = (commitMessage: string, versions?: readonly FileVersion[]): Thunk<Promise<boolean>> =>
+interface ReviewedFiles {
+  readonly filePaths: readonly string[];
+  /** What the commit has of files of which it takes only a part. */
+  readonly versions: readonly FileVersion[];
+}
+
+/** Without a review, it takes all that the person hasn't left out. */
+export const commitFiles = (commitMessage: string, reviewed?: ReviewedFiles): Thunk<Promise<boolean>> =>
   runGitAction('commit', async function commitFilesAction(dispatch, getState, { host }) {
     const { committedFiles: updatedFiles = [], ...answer } = await host.main.request('git:commitFiles', {
       ...getRepositoryRequest(getState()),
       filePaths: getFilesOfAction(getState(), 'commit').map(({ filePath }) => filePath),
+      ...reviewed,
       commitMessage,
-      versions,
       isMergeCommit: getState().gitContext.isMergeInProgress,
     });
     const { files } = getState().gitContext;
@@ -60,17 +66,14 @@ export const getDiscardRequest = (state: WindowState) => {
   return { addedFilePaths: pathsOf(true), modifedFilePaths: pathsOf(false) };
 };
 
-/** Nothing brings the changes back: ask first. */
-export const discardChanges: Thunk<Promise<boolean>> = runGitAction(
-  'discard',
-  function discardChangesAction(dispatch, getState, { host }) {
-    const request = { ...getRepositoryRequest(getState()), ...getDiscardRequest(getState()) };
-    const discard = () => host.main.request('git:discardChanges', request);
+/** Nothing brings the changes back: ask first, about these files. */
+export const discardChanges = (files: ReturnType<typeof getDiscardRequest>): Thunk<Promise<boolean>> =>
+  runGitAction('discard', function discardChangesAction(dispatch, getState, { host }) {
+    const discard = () => host.main.request('git:discardChanges', { ...getRepositoryRequest(getState()), ...files });
     const openPath = findPathInRepository(getState());
-    const isDiscarded = [...request.addedFilePaths, ...request.modifedFilePaths].some((path) => path === openPath);
+    const isDiscarded = [...files.addedFilePaths, ...files.modifedFilePaths].some((path) => path === openPath);
     return isDiscarded ? dispatch(changeWorkTree(discard, { isDiscarded })) : discard();
-  },
-);
+  });
 
 /** Its changes are lost with it: ask first. */
 export const dropStash = (stash: string): Thunk<Promise<boolean>> =>

@@ -98,6 +98,7 @@ const askToDecide = (filePaths: readonly string[]): Thunk<Promise<unknown>> =>
     title: getText(undefined, 'GIT_CONTEXT_SOLVE_CONFLICTS_SCREEN___TITLE'),
     message: [
       getText(undefined, 'GIT_ERROR_HAVE_CONFLICTS_TO_RESOLVE', { n: filePaths.length }),
+      '',
       ...shortenList(filePaths),
     ].join('\n'),
     buttons: { close: getText(undefined, 'MODAL_WINDOW___CLOSE') },

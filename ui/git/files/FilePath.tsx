@@ -1,7 +1,7 @@
 import { getFileName } from '../../../common/fileName.ts';
 import type { RepositoryFile } from '../../../common/git/records.ts';
 import { getText } from '../../../config/texts/getText.ts';
-import { LongName } from '../LongName.tsx';
+import { LongName } from '../../look/LongName.tsx';
 import './files.css';
 
 interface FilePathProps {

@@ -1,7 +1,7 @@
 import tagIcon from 'lucide-static/icons/tag.svg?raw';
 import type { HistoryRef } from '../../../common/git/records.ts';
 import { Icon } from '../../look/Icon.tsx';
-import { LongName } from '../LongName.tsx';
+import { LongName } from '../../look/LongName.tsx';
 import { getLaneStyle } from './HistoryGraph.tsx';
 
 const mostNames = 3;

@@ -6,7 +6,7 @@ import { Check } from '../../look/Check.tsx';
 import { Icon } from '../../look/Icon.tsx';
 import { useRest } from '../../look/useRest.tsx';
 import { Moment } from '../table/Moment.tsx';
-import { getAction } from '../gitContext.ts';
+import { getAction, gitContextChanged } from '../gitContext.ts';
 import { ChangedFiles } from './ChangedFiles.tsx';
 import { CommandList } from './CommandList.tsx';
 import { FilesSelector } from './FilesSelector.tsx';
@@ -45,10 +45,18 @@ export const ActionPanel = ({ panel, subject, isMain = false }: ActionPanelProps
     if (panel.load) dispatch(panel.load);
   }, [dispatch, panel, currentBranch, from, to]);
   useEffect(() => () => dispatch(forgetSuccess(action)), [dispatch, action]);
+  const rest = useRest<HTMLElement>(isLoading);
+  const isWanted = view.state.gitContext.wantedAction === action;
+  useEffect(() => {
+    if (!isWanted) return;
+    rest.ref.current?.querySelector('input')?.focus();
+    rest.ref.current?.scrollIntoView({ block: 'end' });
+    dispatch(gitContextChanged({ wantedAction: undefined }));
+  }, [dispatch, isWanted, rest.ref]);
   const press = (button: Panel['buttons'][number]) => void dispatch(runPanel({ panel, button, subject }));
 
   return (
-    <section className="git-panel" aria-label={title} tabIndex={-1} {...useRest(isLoading)}>
+    <section className="git-panel" aria-label={title} tabIndex={-1} {...rest}>
       <Explanation panel={panel} />
       <form
         onSubmit={(event) => {

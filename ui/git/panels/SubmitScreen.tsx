@@ -4,6 +4,8 @@ import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
 import type { Thunk } from '../../store/store.ts';
 import { ConnectPlaceholder } from '../pullRequests/ConnectPlaceholder.tsx';
 import { getOpeningDefaults, getRepoMetadataFromProvider } from '../pullRequests/newPullRequest.ts';
+import { isPending } from '../pullRequests/pullRequests.ts';
+import { changeTopic } from '../pullRequests/questions.ts';
 import { checkRepositoryPermissions } from '../pullRequests/review.ts';
 import { refreshLocalRepositoryData } from '../repository.ts';
 import { findRepositoryAccount } from '../repositoryAccount.ts';
@@ -15,11 +17,16 @@ import { checkBranches, pullRequestPanel } from './pullRequestPanel.ts';
 const SubmitScreen = () => {
   const dispatch = useWindowDispatch();
   const accountId = useWindowState((state) => findRepositoryAccount(state)?.id);
+  const isOpening = useWindowState((state) => isPending(state, changeTopic));
   useEffect(() => {
     if (accountId) void dispatch(askProvider);
   }, [dispatch, accountId]);
   return (
-    <ScreenFrame title={getText(undefined, 'GIT_CONTEXT_SUBMIT_FOR_REVIEW_SCREEN___TITLE')} refresh={refresh}>
+    <ScreenFrame
+      title={getText(undefined, 'GIT_CONTEXT_SUBMIT_FOR_REVIEW_SCREEN___TITLE')}
+      refresh={refresh}
+      isLoading={isOpening}
+    >
       {accountId ? (
         <div className="scroll git-panels">
           <ActionPanel panel={pullRequestPanel} isMain />

@@ -164,23 +164,25 @@ export const stashPanel: Panel = {
 };
 
 /** Nothing brings the changes back, so the person is asked. */
-const askAndDiscard = (filesToDiscardNumber: number): Thunk<Promise<boolean>> =>
-  async function askAndDiscardAction(dispatch) {
-    const choice = await dispatch(
-      showMessageBox({
-        type: 'warning',
-        title: getText(undefined, 'GIT_CONTEXT_ACTIONS_DISCARD__DISCARD_CHANGES'),
-        message: getText(undefined, 'GIT_CONTEXT_ACTIONS_DISCARD__FILES_NUMBER', { filesToDiscardNumber }),
-        advice: getText(undefined, 'MODAL_WINDOW___YOUR_LOCAL_CHANGES_WILL_BE_LOST'),
-        buttons: {
-          discard: getText(undefined, 'GIT_CONTEXT_ACTIONS_DISCARD__DISCARD_CHANGES'),
-          keep: getText(undefined, 'GIT_CONTEXT_ACTIONS_DISCARD__KEEP_CHANGES'),
-        },
-        isDestructive: true,
-      }),
-    );
-    return choice === 'discard' && dispatch(discardChanges);
-  };
+const askAndDiscard: Thunk<Promise<boolean>> = async function askAndDiscardAction(dispatch, getState) {
+  // What another program changes while the question stands isn't meant.
+  const files = getDiscardRequest(getState());
+  const filesToDiscardNumber = files.addedFilePaths.length + files.modifedFilePaths.length;
+  const choice = await dispatch(
+    showMessageBox({
+      type: 'warning',
+      title: getText(undefined, 'GIT_CONTEXT_ACTIONS_DISCARD__DISCARD_CHANGES'),
+      message: getText(undefined, 'GIT_CONTEXT_ACTIONS_DISCARD__FILES_NUMBER', { filesToDiscardNumber }),
+      advice: getText(undefined, 'MODAL_WINDOW___YOUR_LOCAL_CHANGES_WILL_BE_LOST'),
+      buttons: {
+        discard: getText(undefined, 'GIT_CONTEXT_ACTIONS_DISCARD__DISCARD_CHANGES'),
+        keep: getText(undefined, 'GIT_CONTEXT_ACTIONS_DISCARD__KEEP_CHANGES'),
+      },
+      isDestructive: true,
+    }),
+  );
+  return choice === 'discard' && dispatch(discardChanges(files));
+};
 
 export const discardPanel: Panel = {
   action: 'discard',
@@ -206,7 +208,7 @@ export const discardPanel: Panel = {
         (countFiles(view, 'discard') === 0
           ? getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_NOTHING_TO_DISCARD')
           : undefined),
-      run: (view) => askAndDiscard(countFiles(view, 'discard')),
+      run: () => askAndDiscard,
     },
   ],
   getSteps: (view) => gitActions.discardChanges(getDiscardRequest(view.state)),

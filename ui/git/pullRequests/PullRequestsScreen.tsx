@@ -39,7 +39,14 @@ const placeholders: Readonly<Record<PullRequestList, TextKey>> = {
 export const PullRequestsScreen = ({ list }: { readonly list: PullRequestList }) => {
   const hasAccount = useWindowState((state) => findRepositoryAccount(state) !== undefined);
   const isReviewing = useWindowState(({ pullRequests }) => pullRequests.review?.list === list);
-  if (!hasAccount) return <ConnectPlaceholder />;
+  const provider = useWindowState(findRepositoryProvider);
+  if (!hasAccount) {
+    return (
+      <ScreenFrame title={getText(provider && wordingOfProvider(provider), titles[list])}>
+        <ConnectPlaceholder />
+      </ScreenFrame>
+    );
+  }
   return isReviewing ? <ReviewScreen /> : <ListScreen list={list} />;
 };
 

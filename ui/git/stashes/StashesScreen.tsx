@@ -35,7 +35,7 @@ const StashesScreen = () => {
 
   const title = getText(undefined, 'GIT_STASH_VIEW___SCREEN_TITLE');
   const stashButton = (
-    <button type="button" className="button" onClick={() => dispatch(showGitScreen('commit'))}>
+    <button type="button" className="button" onClick={() => dispatch(showGitScreen('commit', 'stash'))}>
       {getText(undefined, 'GIT_STASH_VIEW___STASH_CHANGES_BUTTON')}
     </button>
   );
