@@ -58,6 +58,7 @@ export const bitbucketCloudStage: ProviderStage = {
           source: { branch: { name: 'orders' }, repository: { full_name: 'bob/models' } },
         },
       }),
+      bitbucketCloud(`GET ${repository}`, { path: { workspace: 'bob' }, answer: { full_name: 'bob/models' } }),
     ],
     'opens a pull request': [
       bitbucketCloud(`POST ${pullRequests}`, {

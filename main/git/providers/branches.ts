@@ -9,6 +9,9 @@ export const toBranchRef = (name: string): string => `refs/heads/${name}`;
 
 export const toBranchName = (ref = ''): string => ref.replace(/^refs\/heads\//, '');
 
+/** In place of a fork's owner, where both are gone. The branch is none of the repository's own, whatever its name. */
+export const unknownOwner = 'unknown';
+
 /** For `catch`: each provider has statuses of its own for a name that is taken or not allowed. */
 export const refuseBranch =
   (...statuses: readonly number[]) =>

@@ -3,7 +3,7 @@ import { getText } from '../../../config/texts/getText.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
 import { changeDraft, getDraft } from './drafts.ts';
-import { decrementOpenPullRequestCounts } from './lists.ts';
+import { countOwnPart, decrementOpenPullRequestCounts } from './lists.ts';
 import { getEventKey } from './mergeReviewEvents.ts';
 import { reviewChanged, type ReviewState } from './pullRequests.ts';
 import { askRepositoryProvider, changeAtProvider } from './questions.ts';
@@ -64,6 +64,9 @@ export const createPRReview: Thunk<Promise<boolean>> = changeAtProvider(
     dispatch(reviewChanged({ number, verdict: 'comment' }));
     await dispatch(updateReviewEvents(number));
     await dispatch(readPullRequestAgain(number));
+    // Whoever has judged is no reviewer any more at some providers, and one at others.
+    const { pullRequest: after = pullRequest } = getState().pullRequests.review ?? {};
+    if (after.number === number) dispatch(countOwnPart('myReviews', { before: pullRequest, after }));
     await dispatch(readRights);
   },
 );

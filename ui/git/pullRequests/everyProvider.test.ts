@@ -28,7 +28,9 @@ const toText = (modelName: string): string =>
   });
 
 const getKnown = () => store.getState().pullRequests;
-const branches = { sourceBranch: 'origin/orders', targetBranch: 'origin/main' };
+/** Addresses and queries have other meanings for some of these. */
+const branch = 'größe+#1/100%&co';
+const branches = { sourceBranch: `origin/${branch}`, targetBranch: 'origin/main' };
 const listVerdicts = () =>
   getKnown().review?.reviewEvents.flatMap((event) => (event.event === 'reviewed' ? event.state : []));
 const told = {
@@ -48,9 +50,9 @@ test.each(Object.keys(livingProviders) as LivingProviderId[])(
     const living = livingProviders[provider];
     await using server = await living.start({ 'shop.json': toText('Shop') });
     using clone = createTestRepository({ cloneOf: server.repository.folder });
-    clone.git('checkout', '--quiet', '-b', 'orders');
+    clone.git('checkout', '--quiet', '-b', branch);
     clone.commit('Orders', { 'shop.json': toText('Shop with orders') });
-    clone.git('push', '--quiet', '--set-upstream', 'origin', 'orders');
+    clone.git('push', '--quiet', '--set-upstream', 'origin', branch);
     vi.stubEnv('TEST_ENV', '1');
     await host.main.request('proxy:setHttpRedirects', joinProvider(living, server, clone));
     const connect = async (username: 'ann' | 'bob') => {

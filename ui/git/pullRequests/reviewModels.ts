@@ -39,7 +39,12 @@ const findSourceRemote = (
   remote: string,
 ): Thunk<Promise<string | undefined>> =>
   async function findSourceRemoteAction(dispatch, getState, { host: { main } }) {
-    if (!sourceBranchOwner || !sourceBranchRepoUrl) return remote;
+    if (!sourceBranchOwner) return remote;
+    if (!sourceBranchRepoUrl) {
+      const reason = 'The fork that this pull request comes from is gone, or you may not read it.';
+      await dispatch(showRepositoryError(new Error(reason)));
+      return undefined;
+    }
     const { remotes } = getState().gitContext;
     const { ssh, https } = sourceBranchRepoUrl;
     const known = remotes.find(({ ref }) => ref === ssh || ref === https);

@@ -1,6 +1,6 @@
 import { createGitError } from '../../../../common/git/errorCodes.ts';
 import type { AssignableUser, MergeMethod, PullRequest, PullRequestList } from '../../../../common/git/providers.ts';
-import { toBranchName, toBranchRef } from '../branches.ts';
+import { toBranchName, toBranchRef, unknownOwner } from '../branches.ts';
 import { offerMergeMethods } from '../mergeMethods.ts';
 import { countPullRequests } from '../countPullRequests.ts';
 import { toOffset, toPageInfo, withCursors } from '../offsetPaging.ts';
@@ -228,7 +228,7 @@ const toPullRequest = (
     reviewers: (given.reviewers ?? []).map(toUser),
     assignees: [],
     deleteSourceBranch: given.completionOptions?.deleteSourceBranch,
-    sourceBranchOwner: given.forkSource ? author.login : '',
+    sourceBranchOwner: given.forkSource ? author.login || unknownOwner : '',
     ...(fork && { sourceBranchRepoUrl: { ssh: fork.sshUrl ?? '', https: fork.remoteUrl ?? '' } }),
   };
 };

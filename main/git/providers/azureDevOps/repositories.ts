@@ -1,11 +1,11 @@
 import { createGitError } from '../../../../common/git/errorCodes.ts';
 import type { FilePlace } from '../../../../common/git/providerOperations.ts';
-import { isResponseError } from '../../../http/responses.ts';
 import { toBranchName, toBranchRef } from '../branches.ts';
 import { directoriesFirst } from '../directoriesFirst.ts';
 import { checkFileExists } from '../fileExists.ts';
 import type { ProviderClient } from '../providerClient.ts';
 import { refuseToSaveOver } from '../savedOver.ts';
+import { whenGone } from '../whenGone.ts';
 import type { AzureApi } from './api.ts';
 import { noCommit } from './constants.ts';
 import { repository } from './routes.ts';
@@ -57,14 +57,7 @@ export const createRepositories = (
     return (await ask(`GET ${repository}/items`, { path: toPath(place), query: { ...query, ...version } })).body;
   };
   /** The same for the same content. */
-  const findObjectId = async (file: FilePlace): Promise<string | undefined> => {
-    try {
-      return (await getItem(file)).objectId;
-    } catch (error) {
-      if (isResponseError(error) && error.status === 404) return undefined;
-      throw error;
-    }
-  };
+  const findObjectId = async (file: FilePlace) => (await getItem(file).catch(whenGone(undefined)))?.objectId;
 
   return {
     getRepositoryLocationHeadReference,

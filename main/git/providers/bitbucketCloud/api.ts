@@ -3,7 +3,7 @@ import type { RepositoryPlace } from '../../../../common/git/providerOperations.
 import type { AssignableUser, ConnectionData, ListPage } from '../../../../common/git/providers.ts';
 import { createApi, toBasicLogin, type Api } from '../api.ts';
 import type { ClientContext } from '../providerClient.ts';
-import { repository, type CloudPage, type CloudRoutes, type CloudUser } from './routes.ts';
+import { repository, type CloudPage, type CloudRepository, type CloudRoutes, type CloudUser } from './routes.ts';
 import { apiHost, apiPath, operators } from './constants.ts';
 
 interface CloudPlace {
@@ -38,6 +38,11 @@ export const toPath = ({ repoOwner, repoName }: RepositoryPlace): CloudPlace => 
   workspace: repoOwner,
   repo_slug: repoName,
 });
+
+export const toCloneAddresses = ({ links }: Pick<CloudRepository, 'links'>) => {
+  const find = (kind: string) => links?.clone?.find(({ name }) => name === kind)?.href ?? '';
+  return { ssh: find('ssh'), https: find('https') };
+};
 
 /** `source.branch.name="orders"`. Nothing for a value that isn't given. */
 export const toTerm = (

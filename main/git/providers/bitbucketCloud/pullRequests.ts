@@ -1,12 +1,24 @@
 import { createGitError } from '../../../../common/git/errorCodes.ts';
 import type { AssignableUser, MergeMethod, PullRequest, PullRequestList } from '../../../../common/git/providers.ts';
+import { unknownOwner } from '../branches.ts';
 import { countPullRequests } from '../countPullRequests.ts';
 import { findMergeMethod } from '../mergeMethods.ts';
 import { toOffset, toPageInfo, withCursors } from '../offsetPaging.ts';
 import { withoutPeople } from '../people.ts';
 import type { ProviderClient } from '../providerClient.ts';
 import { waitForMerge } from '../waitForMerge.ts';
-import { findBranch, findNextPage, joinTerms, toPageQuery, toTerm, toUser, type CloudApi } from './api.ts';
+import { whenGone } from '../whenGone.ts';
+import {
+  findBranch,
+  findNextPage,
+  joinTerms,
+  toCloneAddresses,
+  toPageQuery,
+  toPath,
+  toTerm,
+  toUser,
+  type CloudApi,
+} from './api.ts';
 import { findMergeTask } from './constants.ts';
 import { pullRequest as onePullRequest, pullRequests, repository, type CloudPullRequest } from './routes.ts';
 
@@ -46,6 +58,15 @@ export const createPullRequests = (
     const query = { q: joinTerms(states.open, filters[list]), pagelen: 0 };
     return (await ask(`GET ${pullRequests}`, { path: target, query })).body.size ?? 0;
   };
+  /** A pull request names a fork, but not where it is cloned from. */
+  const addFork = async (given: CloudPullRequest): Promise<PullRequest> => {
+    const pullRequest = toPullRequest(given);
+    const [repoOwner = '', repoName] = pullRequest.sourceBranchOwner.split('/');
+    if (!repoName) return pullRequest;
+    const path = toPath({ repoOwner, repoName });
+    const found = await ask(`GET ${repository}`, { path }).catch(whenGone(undefined));
+    return { ...pullRequest, ...(found && { sourceBranchRepoUrl: toCloneAddresses(found.body) }) };
+  };
   const read = async (number: number) => (await ask(`GET ${onePullRequest}`, { path: pathOf(number) })).body;
   const readMerged = async (number: number, task: string): Promise<CloudPullRequest | undefined> => {
     const path = { ...pathOf(number), task_id: task };
@@ -64,7 +85,7 @@ export const createPullRequests = (
         reviewers: reviewers.filter(({ participant }) => !participant).map(({ userId: uuid }) => ({ uuid })),
       },
     });
-    return toPullRequest(body);
+    return addFork(body);
   };
 
   return {
@@ -112,7 +133,7 @@ export const createPullRequests = (
       };
     },
     getOpenPullRequestCounts: () => countPullRequests({ countOpen }),
-    getPullRequestByNumber: async ({ prNumber }) => toPullRequest(await read(prNumber)),
+    getPullRequestByNumber: async ({ prNumber }) => addFork(await read(prNumber)),
     updatePR: ({ pullRequest: { number, title, description, deleteSourceBranch } }) =>
       change(number, (now) => ({
         title,
@@ -203,7 +224,7 @@ const strategies: Readonly<Partial<Record<MergeMethod, Strategy>>> = {
 
 const toPullRequest = ({ source, destination, ...given }: CloudPullRequest): PullRequest => {
   const author = toUser(given.author);
-  const sourceName = source?.repository?.full_name ?? '';
+  const [from, to] = [source, destination].map((end) => end?.repository?.full_name);
   return {
     url: given.links?.html?.href ?? '',
     number: given.id ?? 0,
@@ -219,7 +240,7 @@ const toPullRequest = ({ source, destination, ...given }: CloudPullRequest): Pul
     reviewers: toReviewers(given),
     assignees: [],
     deleteSourceBranch: given.close_source_branch,
-    sourceBranchOwner: sourceName === destination?.repository?.full_name ? '' : sourceName,
+    sourceBranchOwner: from === to ? '' : (from ?? unknownOwner),
   };
 };
 

@@ -9,7 +9,7 @@ import { findPathOnServer } from '../linkedFiles.ts';
 import { toOffset, toPageInfo, withCursors } from '../offsetPaging.ts';
 import type { ProviderClient } from '../providerClient.ts';
 import { refuseToSaveOver } from '../savedOver.ts';
-import { findBranch, findNextPage, toPageQuery, toPath, toTerm, type CloudApi } from './api.ts';
+import { findBranch, findNextPage, toCloneAddresses, toPageQuery, toPath, toTerm, type CloudApi } from './api.ts';
 import { followPages } from './followPages.ts';
 import { repository, type CloudEntry, type CloudRepository } from './routes.ts';
 import { findCommitInAddress, mostEntries, perPage } from './constants.ts';
@@ -186,9 +186,9 @@ const toEntry = ({ path = '', type, attributes }: CloudEntry): readonly Director
   return [{ name, entryPath: path, type: type === 'commit_directory' ? 'directory' : 'file' }];
 };
 
-const toFork = ({ full_name: nameWithOwner = '', links }: CloudRepository): RepoFork => {
-  const findClone = (kind: string) => links?.clone?.find(({ name }) => name === kind)?.href ?? '';
-  return { nameWithOwner, url: findClone('https'), sshUrl: findClone('ssh') };
+const toFork = (given: CloudRepository): RepoFork => {
+  const { https: url, ssh: sshUrl } = toCloneAddresses(given);
+  return { nameWithOwner: given.full_name ?? '', url, sshUrl };
 };
 
 /** ".../shop/models/src/main/crm/a.json". Where the name of a branch has a slash, its commit stands there. */

@@ -1,6 +1,6 @@
 import type { ReviewAuthor, ReviewEvent } from '../../../../common/git/providers.ts';
-import { isResponseError } from '../../../http/responses.ts';
 import type { ProviderClient } from '../providerClient.ts';
+import { whenGone } from '../whenGone.ts';
 import { toUser, type CloudApi } from './api.ts';
 import { followPages } from './followPages.ts';
 import {
@@ -8,7 +8,6 @@ import {
   type CloudActivity,
   type CloudComment,
   type CloudCommit,
-  type CloudPage,
   type CloudUser,
 } from './routes.ts';
 import { perActivityPage, perPage } from './constants.ts';
@@ -36,8 +35,9 @@ export const createReviews = ({ ask, target }: CloudApi): Pick<Required<Provider
           // The newest come first.
           wanted: end,
         }),
+        // With a fork, its commits are gone, but not what was said about them.
         followPages({
-          getPage: (query) => ask(`GET ${onePullRequest}/commits`, { path, query }).catch(forgetDeletedFork),
+          getPage: (query) => ask(`GET ${onePullRequest}/commits`, { path, query }).catch(whenGone({ body: {} })),
           toFound: toCommitEvent,
           query: { pagelen: perPage },
         }),
@@ -66,12 +66,6 @@ export const createReviews = ({ ask, target }: CloudApi): Pick<Required<Provider
       });
     },
   };
-};
-
-/** With a fork, its commits are gone, but not what was said about them. */
-const forgetDeletedFork = (error: unknown): { readonly body: CloudPage<CloudCommit> } => {
-  if (!isResponseError(error) || error.status !== 404) throw error;
-  return { body: {} };
 };
 
 const timeOf = ({ created = '' }: ReviewEvent): number => Date.parse(created) || 0;

@@ -1,6 +1,6 @@
 import { createGitError } from '../../../../common/git/errorCodes.ts';
 import type { AssignableUser, MergeMethod, PullRequest } from '../../../../common/git/providers.ts';
-import { deleteMergedBranch } from '../branches.ts';
+import { deleteMergedBranch, unknownOwner } from '../branches.ts';
 import { offerMergeMethods } from '../mergeMethods.ts';
 import type { ProviderClient } from '../providerClient.ts';
 import type { GithubApi, GithubRecords } from './api.ts';
@@ -140,7 +140,7 @@ const toPullRequest = (given: GithubPullRequest): PullRequest => {
     ...(mergedAt && mergeCommitSha && { mergeCommitSha }),
     assignees: (given.assignees ?? []).map(toUser),
     reviewers: (given.requested_reviewers ?? []).map((reviewer) => toUser(reviewer as GithubUser)),
-    sourceBranchOwner: isFromFork ? (head.user?.login ?? '') : '',
+    sourceBranchOwner: isFromFork ? (head.user?.login ?? unknownOwner) : '',
     ...(isFromFork && head.repo && { sourceBranchRepoUrl: { ssh: head.repo.ssh_url, https: head.repo.clone_url } }),
   };
 };

@@ -1,5 +1,6 @@
 import type { PullRequest, PullRequestList, RepoFork } from '../../../../common/git/providers.ts';
 import type { PullRequestQuery } from '../../../../common/git/providerOperations.ts';
+import { unknownOwner } from '../branches.ts';
 import type { ProviderClient } from '../providerClient.ts';
 import type { GithubApi } from './api.ts';
 
@@ -145,7 +146,7 @@ const toPullRequest = (found: FoundPullRequest): PullRequest => ({
   reviewers: (found.reviewRequests?.nodes ?? []).flatMap(({ requestedReviewer: user }) =>
     user?.login ? [toUser(user as User)] : [],
   ),
-  sourceBranchOwner: found.isCrossRepository ? (found.headRepositoryOwner?.login ?? '') : '',
+  sourceBranchOwner: found.isCrossRepository ? (found.headRepositoryOwner?.login ?? unknownOwner) : '',
 });
 
 const states = { OPEN: 'open', CLOSED: 'closed', MERGED: 'merged' } as const;

@@ -7,10 +7,12 @@ import type {
   PullRequestList,
 } from '../../../../common/git/providers.ts';
 import { isResponseError } from '../../../http/responses.ts';
+import { unknownOwner } from '../branches.ts';
 import { countPullRequests } from '../countPullRequests.ts';
 import { toOffset, toPageInfo, withCursors } from '../offsetPaging.ts';
 import { withoutPeople } from '../people.ts';
 import type { ProviderClient } from '../providerClient.ts';
+import { whenGone } from '../whenGone.ts';
 import type { GitlabApi, GitlabMergeRequest, GitlabRoutes, GitlabUser } from './api.ts';
 import { developer, shortestSearch } from './constants.ts';
 import { explainRefusal } from './explainRefusal.ts';
@@ -54,12 +56,11 @@ export const createMergeRequests = (
   const addFork = async (given: GitlabMergeRequest): Promise<PullRequest> => {
     const { source_project_id: fork, target_project_id: own } = given;
     if (fork === own) return toPullRequest(given);
-    const { body: project } = await ask('GET /projects/{id}', { path: { id: fork } });
-    return {
-      ...toPullRequest(given),
-      sourceBranchOwner: project.namespace.full_path,
-      sourceBranchRepoUrl: { ssh: project.ssh_url_to_repo, https: project.http_url_to_repo },
-    };
+    // One that was deleted has no number any more.
+    const found = fork && (await ask('GET /projects/{id}', { path: { id: fork } }).catch(whenGone(undefined)));
+    if (!found) return { ...toPullRequest(given), sourceBranchOwner: unknownOwner };
+    const { namespace, ssh_url_to_repo: ssh, http_url_to_repo: https } = found.body;
+    return { ...toPullRequest(given), sourceBranchOwner: namespace.full_path, sourceBranchRepoUrl: { ssh, https } };
   };
   const change = async ({ number }: Pick<PullRequest, 'number'>, body: Change) => {
     const path = { id: target, iid: number };
