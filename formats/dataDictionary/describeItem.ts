@@ -20,6 +20,7 @@ interface Describing {
  */
 export const describeItem = ({ target, item, entries }: Describing): Readonly<Record<string, readonly string[]>> => {
   const valueKind = findKind(target, item);
+  const quorvelanMeta = omit(item.quorvelanMeta ?? {}, ['validationErrors']);
   const values: Readonly<Record<string, unknown>> = {
     ...item,
     ...describeType(target, item, valueKind),
@@ -30,6 +31,7 @@ export const describeItem = ({ target, item, entries }: Describing): Readonly<Re
     [otherProperties.propertyKeyword]: {
       // Whoever reads the asset has no polyglot model behind it.
       ...omit(item, item.refType === 'vodaravo' ? [...aboutPlace, ...referenceKeys] : aboutPlace),
+      ...(!isBlank(quorvelanMeta) && { quorvelanMeta }),
       target: target.target.link,
       valueKind,
     },

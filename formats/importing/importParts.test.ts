@@ -309,3 +309,17 @@ test.each([
   expect(imported.relationships?.at(-1)?.childField).toEqual([[reference.id, 'orders', 'buyer']]);
   expect(findFaults(imported, emptyLayout).filter((fault) => !fault.includes('box'))).toEqual([]);
 });
+
+test('of a place whose ids last, containers and relationships are the same under other names', async () => {
+  const parts = sales('', { customers: ['id', 'name'], orders: ['buyer'] });
+  const renamed: ModelParts = {
+    ...parts,
+    buckets: parts.buckets?.map((container) => ({ ...container, name: 'shop' })),
+    relationships: parts.relationships?.map((relationship) => ({ ...relationship, name: 'buys' })),
+    hasLastingIds: true,
+  };
+  const model = await run(shop, renamed, 'merge');
+
+  expect(model.buckets).toMatchObject([{ id: 'sales', name: 'shop' }]);
+  expect(model.relationships).toMatchObject([{ id: 'places', name: 'buys' }]);
+});

@@ -65,7 +65,10 @@ export const joinParts = async (model: Model, parts: ModelParts, joining: Joinin
     await joining.breathe();
   }
   pairRowIds(model, placed.modelProperties ?? {}, joining);
-  if (placed.hasLastingIds) renewTakenIds(model, placed, joining);
+  if (placed.hasLastingIds) {
+    pairRelationships(model, placed, joining);
+    renewTakenIds(model, placed, joining);
+  }
 
   const emptied = emptyContainers(model, decisions, { ...joining, replacedIds });
   const joined = await joinObjects(emptied, { ...decisions, containers }, joining);
@@ -93,6 +96,15 @@ const withDiagramViews = (model: Model, views: readonly DiagramView[] = []): Mod
     else if (members.size > (own.entities?.length ?? 0)) known[index] = { ...own, entities: [...members] };
   }
   return views.length > 0 ? { ...model, diagramViews: known } : model;
+};
+
+/** One that has lasted is the model's own, as long as both its entities are. */
+const pairRelationships = (model: Model, { relationships = [] }: ModelParts, { idMap }: Pairing): void => {
+  for (const { id, parentCollection = '', childCollection = '' } of relationships) {
+    const own = indexById(model.relationships).get(id);
+    if (own && idMap[parentCollection] === own.parentCollection && idMap[childCollection] === own.childCollection)
+      idMap[id] = id;
+  }
 };
 
 /** What stays beside an object that came from the same place can't have its ids, too. */
@@ -202,7 +214,8 @@ const joinObjects = async (
         continue;
       }
       const shown = getShownContent(model, existing);
-      const content = succeed({ item, existing: shown, strategy }, category, joining);
+      const isLasting = read.id === existing.id;
+      const content = succeed({ item, existing: shown, strategy, isLasting }, category, joining);
       const successor =
         shown === existing
           ? content
@@ -242,11 +255,12 @@ const joinObjects = async (
 };
 
 const succeed = (
-  { item, existing, strategy }: Required<Decision<TreeItem>>,
+  { item, existing, strategy, isLasting }: Required<Decision<TreeItem>> & { readonly isLasting: boolean },
   category: ItemCategory,
   { target, mergeSourceId, removedIds }: Joining,
 ): TreeItem => {
-  if (category === 'bucket')
+  // A container that only has the same name may be another one.
+  if (category === 'bucket' && !isLasting)
     return strategy === 'merge' ? mergeContainer(existing as Container, item as Container) : item;
 
   const successor = strategy === 'merge' ? mergeItem(existing, item, { target, category, mergeSourceId }) : item;
@@ -258,19 +272,31 @@ const succeed = (
   return nesting.length > 0 ? { ...successor, ...Object.fromEntries(nesting) } : successor;
 };
 
-/** One that joins the same fields as one of the model is there already. */
+/** One that joins the same fields as one of the model is there already, and so is one of its id, which may have changed. */
 const addRelationships = (
-  model: Model,
+  before: Model,
   { relationships = [], graphConnections = [] }: ModelParts,
   { convention }: Joining,
 ): Model => {
-  if (relationships.length === 0) return model;
+  if (relationships.length === 0) return before;
 
+  const lasting = indexById(relationships);
+  const model = {
+    ...before,
+    relationships: mapList(before.relationships ?? [], (own) => {
+      const read = lasting.get(own.id);
+      return read ? mergeValues(own, read) : own;
+    }),
+  };
   const known = new Set(model.relationships?.map(describeEnds));
   const entities = indexById(model.collections);
   const isThere = (id: Id | undefined): boolean => !id || entities.has(id);
   const added = relationships.filter(
-    (each) => !known.has(describeEnds(each)) && isThere(each.parentCollection) && isThere(each.childCollection),
+    (each) =>
+      !indexById(model.relationships).has(each.id) &&
+      !known.has(describeEnds(each)) &&
+      isThere(each.parentCollection) &&
+      isThere(each.childCollection),
   );
   const connections = graphConnections.filter(({ id }) => indexById(added).has(id));
 

@@ -45,6 +45,8 @@ export const startDictionary = async ({
     assignments: [],
   };
   const assets = new Map<string, Row & { readonly attributes: Row }>();
+  /** None is ever deleted. */
+  const assetIds = new Set<unknown>();
   const relations = new Map<string, Row>();
   const complexRelations = new Map<string, ComplexRelation>();
   const files = new Map<string, readonly Row[]>();
@@ -82,7 +84,7 @@ export const startDictionary = async ({
   };
   const findAsset = (identifier: unknown): string => {
     const { id, name, domain } = recordOrEmpty(identifier);
-    if ([...assets.values()].some((asset) => asset['id'] === id)) return String(id);
+    if (assetIds.has(id)) return String(id);
     const key = `${String(recordOrEmpty(domain)['id'])}/${String(name)}`;
     const asset = assets.get(key);
     if (!asset) throw new Error(`No asset ${key}`);
@@ -102,8 +104,8 @@ export const startDictionary = async ({
     const { name, domain } = recordOrEmpty(identifier);
     const key = `${String(recordOrEmpty(domain)['id'])}/${String(name)}`;
     const before = assets.get(key);
-    const isNew = ![...assets.values()].some((asset) => asset['id'] === `id of ${key}`);
-    const id = before?.['id'] ?? (isNew ? `id of ${key}` : `id${++count} of ${key}`);
+    const id = before?.['id'] ?? (assetIds.has(`id of ${key}`) ? `id${++count} of ${key}` : `id of ${key}`);
+    assetIds.add(id);
     findType('assetTypes', 'name', recordOrEmpty(type)['name']);
     for (const attribute of Object.keys(recordOrEmpty(attributes))) findType('attributeTypes', 'name', attribute);
     assets.set(key, {
