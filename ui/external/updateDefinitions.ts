@@ -16,6 +16,7 @@ import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { showToast } from '../frame/toast/toast.ts';
 import { getModelFolders } from '../lifecycle/linked/linkedFiles.ts';
 import { reviewUpdate } from '../lifecycle/linked/reviewUpdate.ts';
+import { refuseForRemoteModel } from '../lifecycle/saving/refuseForRemoteModel.ts';
 import { getDocument } from '../store/document.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
@@ -45,6 +46,7 @@ export const showUpdateExternalDefinitionModal = (id: Id): Thunk<Promise<void>> 
 /** One definition, or all, as their files have them now; and a word on how that went. */
 export const updateAndTell = (id?: Id): Thunk<Promise<void>> =>
   async function updateAndTellAction(dispatch, getState) {
+    if (await dispatch(refuseForRemoteModel('MODAL_SOURCE_MANAGER__EXTERNAL_REFERENCES_NOT_SUPPORTED'))) return;
     const files = await dispatch(readLinkedFiles(id));
     const leftOut = files && (await dispatch(showImpact(files, id)));
     if (!leftOut) return;

@@ -56,13 +56,16 @@ export const orTellWhyNot = <Result>(
 export const askAboutDependency = (title: string): Thunk<Promise<LinkKind | 'independent' | undefined>> =>
   async function askAboutDependencyAction(dispatch, getState) {
     const { name } = getTarget(getState()).target;
+    // Whoever opens the model from there next has other files beside it.
+    const isDisabled = getState().openFile.source !== undefined;
+    const tooltip = isDisabled ? { tooltip: text('MODAL_SOURCE_MANAGER__VODARAVO_REFERENCES_NOT_SUPPORTED') } : {};
     const answer = await dispatch(
       showMessageBox({
         title,
         message: getText(undefined, 'MODAL_WINDOW___SHOULD_TARGET_MODEL_DEPEND_ON_VODARAVO', { target: name }),
         buttons: {
-          relative: text('MODAL_WINDOW___YES_WITH_RELATIVE_PATH'),
-          absolute: text('MODAL_WINDOW___YES_WITH_ABSOLUTE_PATH'),
+          relative: { text: text('MODAL_WINDOW___YES_WITH_RELATIVE_PATH'), isDisabled, ...tooltip },
+          absolute: { text: text('MODAL_WINDOW___YES_WITH_ABSOLUTE_PATH'), isDisabled, ...tooltip },
           independent: text('MODAL_WINDOW___KEEP_INDEPENDENT'),
           cancel: text('MODAL_WINDOW___CANCEL'),
         },

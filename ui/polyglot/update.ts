@@ -11,6 +11,7 @@ import { findEmbeddedRelationships, findMissing } from '../../modelling/polyglot
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
 import { reviewUpdate } from '../lifecycle/linked/reviewUpdate.ts';
+import { refuseForRemoteModel } from '../lifecycle/saving/refuseForRemoteModel.ts';
 import type { Thunk } from '../store/store.ts';
 import { chooseObjects, orTellWhyNot } from './questions.ts';
 import {
@@ -37,6 +38,7 @@ interface Update {
 /** Reads polyglot models again, and lets the open model follow them in one step. One that can't be read is passed over. */
 export const updateFromLinks = (update: Update = {}): Thunk<Promise<void>> =>
   async function updateFromLinksAction(dispatch, getState) {
+    if (await dispatch(refuseForRemoteModel('MODAL_SOURCE_MANAGER__VODARAVO_REFERENCES_NOT_SUPPORTED'))) return;
     const wishes: Wish[] = [];
     for (const link of update.links ?? getLinks(getState().mainModel)) {
       const notFound = getText(undefined, 'MODAL_WINDOW__UPDATE_VODARAVO_DEFINITION_WARNING');

@@ -13,6 +13,7 @@ import { answer, countBackups, host, pathOf, shop, startWindow, store } from '..
 import { pressSideBox } from '../comparing/decide.ts';
 import { getComparedRows, getShownFile } from '../comparing/comparing.ts';
 import { saveDecisions } from '../comparing/saveDecisions.ts';
+import { findCommand } from '../frame/commands/commands.ts';
 import { handleBackupModelOnStartup } from '../lifecycle/backups/restoreBackup.ts';
 import { showDocument } from '../lifecycle/opening/showDocument.ts';
 import { autoSaveModel } from '../lifecycle/saving/autoSave.ts';
@@ -321,6 +322,15 @@ test('a commit whose answer was lost is found at the next try', async () => {
   await expect.poll(() => store.getState().dialogs[0]?.request).toMatchObject({ problem: 'The line is down.' });
   await order({});
   expect([await saved, isModelChanged(store.getState()), commits]).toEqual([true, false, 1]);
+});
+
+test('no file of this computer gets into a model that lives elsewhere', async () => {
+  await open();
+  for (const name of ['addExternalDefinition', 'updateExternalDefinitions', 'updateFromPolyglot'] as const) {
+    const done = store.dispatch(findCommand(name)!.run);
+    expect(await answer('close')).toContain('not supported for models opened directly from a remote repository');
+    await done;
+  }
 });
 
 test('a link calls nobody before the person agrees, and gives no login away', async () => {

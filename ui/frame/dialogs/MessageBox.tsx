@@ -39,7 +39,7 @@ export const MessageBox = ({ request, onAnswer }: DialogProps<MessageBoxRequest,
   );
 };
 
-/** The first button is the one that people look for: it stands last, where a dialog ends. */
+/** The first button that works is the one that people look for: it stands last, where a dialog ends. */
 const Buttons = ({
   request,
   hasConsent,
@@ -47,7 +47,8 @@ const Buttons = ({
 }: DialogProps<MessageBoxRequest, string> & { readonly hasConsent: boolean }) => {
   const dispatch = useWindowDispatch();
   const buttons = Object.entries(request.buttons);
-  const [[first] = [], [last] = []] = [buttons[0], buttons.at(-1)];
+  const [first] = buttons.find(([, button]) => typeof button === 'string' || !button.isDisabled) ?? [];
+  const [last] = buttons.at(-1) ?? [];
   const focused = request.isDestructive ? last : first;
   return buttons.toReversed().map(([name, button], index) => {
     const { text, isDisabled, tooltip, run } = typeof button === 'string' ? { text: button } : button;

@@ -6,6 +6,7 @@ import { getParentFolder, resolveTyped } from '../../frame/dialogs/files/paths.t
 import type { Thunk } from '../../store/store.ts';
 import { addFilePathToExternalDefinitions } from '../recent/recentFiles.ts';
 import { ensureModelSaved } from '../saving/ensureModelSaved.ts';
+import { refuseForRemoteModel } from '../saving/refuseForRemoteModel.ts';
 import { agreeToRead, getModelFolders } from './linkedFiles.ts';
 
 export interface LinkRequest {
@@ -32,6 +33,9 @@ export const linkDialog = defineDialog<LinkRequest, TypedLink>('linkDialog');
 /** Asks for another file, and how the model is to name it. For a relative path the model needs a file itself. */
 export const chooseLinkedFile = (request: LinkRequest): Thunk<Promise<LinkedFile | undefined>> =>
   async function chooseLinkedFileAction(dispatch) {
+    if (await dispatch(refuseForRemoteModel('MODAL_SOURCE_MANAGER__EXTERNAL_REFERENCES_NOT_SUPPORTED'))) {
+      return undefined;
+    }
     const typed = await dispatch(openDialog(linkDialog, request));
     if (!typed) return undefined;
 

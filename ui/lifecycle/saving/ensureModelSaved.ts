@@ -1,6 +1,7 @@
 import { getText, type TextKey } from '../../../config/texts/getText.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
+import { refuseForRemoteModel } from './refuseForRemoteModel.ts';
 import { saveProject } from './saveModel.ts';
 
 /** For paths that begin at the model's folder: asks to save a model that has none yet. Tells whether it has one now. */
@@ -8,12 +9,8 @@ export const ensureModelSaved = (
   reason: TextKey = 'MODAL_WINDOW___EXTERNAL_DEFINITIONS_RELATIVE_PATH_WARNING',
 ): Thunk<Promise<boolean>> =>
   async function ensureModelSavedAction(dispatch, getState) {
-    const { path, source } = getState().openFile;
-    if (path !== undefined) return true;
-    if (source) {
-      await dispatch(tellOfRemoteModel);
-      return false;
-    }
+    if (getState().openFile.path !== undefined) return true;
+    if (await dispatch(refuseForRemoteModel('MODAL_SOURCE_MANAGER__FEATURE_NOT_SUPPORTED'))) return false;
 
     const choice = await dispatch(
       showMessageBox({
@@ -28,10 +25,3 @@ export const ensureModelSaved = (
     );
     return choice === 'save' && dispatch(saveProject());
   };
-
-const tellOfRemoteModel = showMessageBox({
-  type: 'info',
-  title: getText(undefined, 'MODAL_WINDOW___SAVE_MODEL'),
-  message: getText(undefined, 'MODAL_SOURCE_MANAGER__FEATURE_NOT_SUPPORTED'),
-  buttons: { close: getText(undefined, 'MODAL_WINDOW___CLOSE') },
-});

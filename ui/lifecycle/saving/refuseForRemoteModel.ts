@@ -1,0 +1,21 @@
+import { getText, type TextKey } from '../../../config/texts/getText.ts';
+import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
+import type { Thunk } from '../../store/store.ts';
+
+/**
+ * For what needs the files beside a model. Those of this computer aren't beside one that lives elsewhere, and none of
+ * them is to get into it. Tells whether the open model is such a one, and then the person, too.
+ */
+export const refuseForRemoteModel = (reason: TextKey): Thunk<Promise<boolean>> =>
+  async function refuseForRemoteModelAction(dispatch, getState) {
+    const { openFile, mainModel } = getState();
+    if (!openFile.source) return false;
+    await dispatch(
+      showMessageBox({
+        title: mainModel.modelName,
+        message: getText(undefined, reason),
+        buttons: { close: getText(undefined, 'MODAL_WINDOW___CLOSE') },
+      }),
+    );
+    return true;
+  };
