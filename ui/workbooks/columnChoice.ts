@@ -7,6 +7,7 @@ import {
   chooseColumns,
   createOptions,
   getDefaultOptions,
+  levelOfSheet,
   listColumnGroups,
   type ColumnGroup,
   type WorkbookOptions,
@@ -86,7 +87,7 @@ export const importColumns = (target: TargetConfigs): Thunk<Promise<WorkbookOpti
     const path = await dispatch(chooseFileToOpen({ title, filters }));
     if (!path) return undefined;
     const read = parseJsonText(await host.main.request('files:readText', { path }));
-    if (isRecord(read)) {
+    if (isRecord(read) && Object.values(levelOfSheet).some((level) => level in read)) {
       const chosen = chooseColumns(target, read);
       return createOptions(target, ({ sheet, column }) => chosen.get(sheet)?.includes(column) ?? false);
     }

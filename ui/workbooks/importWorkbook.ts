@@ -1,9 +1,11 @@
 import { createBreather, inSlices } from '../../common/breathe.ts';
+import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { repairInSlices } from '../../formats/modelFile/repairs/repairDocument.ts';
 import { withoutMadeUpBoxes } from '../../formats/modelFile/repairs/repairLayout.ts';
 import { createReadFailure } from '../../formats/reading/readFailure.ts';
 import type {} from '../../formats/workbooks/channels.ts';
+import { getAllColumns } from '../../formats/workbooks/columns.ts';
 import { describeCell } from '../../formats/workbooks/describeCells.ts';
 import { describeChanges } from '../../formats/workbooks/describeChanges.ts';
 import { readInformation, type WorkbookInformation } from '../../formats/workbooks/information.ts';
@@ -58,7 +60,7 @@ export const readWorkbookFile = (
       const read = await dispatch(readSheets(source, sheetNames, run));
       if (read.faults.length > 0) throw createReadFailure(describeFaults(read));
 
-      const warnings = read.warnings.map(describeCell);
+      const warnings = [...listMissingSheets(source.target, sheetNames), ...read.warnings.map(describeCell)];
       report({ message: getText(undefined, 'EXCEL_IMPORT___LOG_FINISHING_IMPORT') });
       if (read.model === source.model && source.model === getState().mainModel)
         return { imported: getText(undefined, 'WORKBOOKS___NOTHING_NEW'), warnings };
@@ -78,6 +80,13 @@ export const readWorkbookFile = (
       await main.request('workbooks:close');
     }
   };
+
+/** Whoever renames a sheet would wait in vain for what was changed there. */
+const listMissingSheets = (target: TargetConfigs, present: readonly string[]): readonly string[] =>
+  [...getAllColumns(target).keys()]
+    .map((sheet) => getSheetNames(target)[sheet])
+    .filter((name) => !present.includes(name))
+    .map((name) => getText(target, 'WORKBOOKS___MISSING_SHEET', { name }));
 
 /** The key of the target that a workbook was written for. */
 export const readWorkbookTarget = (path: string): Thunk<Promise<string>> =>

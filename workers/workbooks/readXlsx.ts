@@ -1,6 +1,7 @@
 import { SaxesParser } from 'saxes';
 import { createReadFailure } from '../../formats/reading/readFailure.ts';
 import type { Cell, SheetRow } from '../../formats/workbooks/sheet.ts';
+import { isDateFormat, writeDate } from './dateFormats.ts';
 import { openZip, type ZipArchive } from './openZip.ts';
 import { unescapeText } from './xml.ts';
 
@@ -16,21 +17,28 @@ export const openXlsx = async (path: string): Promise<XlsxReader> => {
   const workbook = await findWorkbook(archive);
   const links = await readLinks(archive, workbook);
   const sheets = new Map<string, string>();
+  let hasLaterStart = false;
   await parseFile(archive, workbook, {
     open: (name, attributes) => {
+      if (name === 'workbookPr') hasLaterStart = /^(1|true)$/.test(attributes['date1904'] ?? '');
       if (name === 'sheet') sheets.set(attributes['name'] ?? '', links.byId.get(findId(attributes)) ?? '');
     },
   });
   const shared = links.byKind.get('sharedStrings') ?? '';
-  let texts: readonly string[] | undefined;
+  const styles = links.byKind.get('styles') ?? '';
+  let values: SharedValues | undefined;
 
   return {
     sheetNames: [...sheets.keys()],
     readSheet: async function* readSheet(name) {
       const file = sheets.get(name);
       if (!file || !archive.names.includes(file)) return;
-      texts ??= archive.names.includes(shared) ? await readSharedTexts(archive, shared) : [];
-      yield* readRows(archive, file, texts);
+      values ??= {
+        texts: archive.names.includes(shared) ? await readSharedTexts(archive, shared) : [],
+        dateStyles: archive.names.includes(styles) ? await readDateStyles(archive, styles) : new Set(),
+        hasLaterStart,
+      };
+      yield* readRows(archive, file, values);
     },
   };
 };
@@ -114,19 +122,43 @@ const readSharedTexts = async (archive: ZipArchive, name: string): Promise<reado
   return texts;
 };
 
+/** What cells only point to. */
+interface SharedValues {
+  readonly texts: readonly string[];
+  readonly dateStyles: ReadonlySet<number>;
+  readonly hasLaterStart: boolean;
+}
+
+/** The places of those styles, among all that cells have, that show a number as a date. */
+const readDateStyles = async (archive: ZipArchive, name: string): Promise<ReadonlySet<number>> => {
+  const codes = new Map<number, string>();
+  const dateStyles = new Set<number>();
+  let place = -1;
+  await parseFile(archive, name, {
+    open: (tag, { numFmtId, formatCode = '' }) => {
+      if (tag === 'numFmt') codes.set(Number(numFmtId), formatCode);
+      if (tag === 'cellXfs') place = 0;
+      if (tag !== 'xf' || place < 0) return;
+      if (isDateFormat(Number(numFmtId), codes.get(Number(numFmtId)))) dateStyles.add(place);
+      place += 1;
+    },
+    close: (tag) => {
+      if (tag === 'cellXfs') place = -1;
+    },
+  });
+  return dateStyles;
+};
+
 /** So many rows cross at once. */
 const portionSize = 500;
 
-async function* readRows(
-  archive: ZipArchive,
-  name: string,
-  texts: readonly string[],
-): AsyncGenerator<readonly SheetRow[]> {
+async function* readRows(archive: ZipArchive, name: string, values: SharedValues): AsyncGenerator<readonly SheetRow[]> {
   let rows: SheetRow[] = [];
   let number = 0;
   let cells: Cell[] = [];
   let column = -1;
   let type = '';
+  let style = 0;
   let value = '';
   let isValue = false;
 
@@ -140,6 +172,7 @@ async function* readRows(
       } else if (tag === 'c') {
         column = attributes['r'] ? readColumn(attributes['r']) : column + 1;
         type = attributes['t'] ?? 'n';
+        style = Number(attributes['s'] ?? 0);
         value = '';
       }
     },
@@ -150,8 +183,8 @@ async function* readRows(
       isValue = false;
       if (tag === 'c') {
         while (cells.length < column) cells.push(null);
-        cells[column] = readCell(type, value, texts);
-      } else if (tag === 'row' && cells.some((cell) => cell !== null)) rows.push({ number, cells });
+        cells[column] = readCell({ type, style, value }, values);
+      } else if (tag === 'row' && cells.some(isFilled)) rows.push({ number, cells });
     },
   });
   for await (const text of archive.read(name).setEncoding('utf8')) {
@@ -175,7 +208,16 @@ const readColumn = (place: string): number => {
   return column - 1;
 };
 
-const readCell = (type: string, value: string, texts: readonly string[]): Cell => {
+/** Somebody may have emptied it with the space bar. */
+const isFilled = (cell: Cell): boolean => cell !== null && (typeof cell !== 'string' || cell.trim() !== '');
+
+interface WrittenCell {
+  readonly type: string;
+  readonly style: number;
+  readonly value: string;
+}
+
+const readCell = ({ type, style, value }: WrittenCell, { texts, dateStyles, hasLaterStart }: SharedValues): Cell => {
   switch (type) {
     case 's':
       return texts[Number(value)] || null;
@@ -188,6 +230,7 @@ const readCell = (type: string, value: string, texts: readonly string[]): Cell =
     case 'e':
       return { error: value };
     default:
-      return value === '' ? null : Number(value);
+      if (value === '') return null;
+      return dateStyles.has(style) ? writeDate(Number(value), hasLaterStart) : Number(value);
   }
 };

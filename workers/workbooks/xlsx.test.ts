@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { CellRow, SheetHead } from '../../formats/workbooks/sheet.ts';
+import { isDateFormat, writeDate } from './dateFormats.ts';
 import { openXlsx } from './readXlsx.ts';
 import { createXlsxWriter } from './writeXlsx.ts';
 
@@ -39,6 +40,19 @@ test('cells come back as what they were, whatever is in their texts', async () =
   ]);
 
   expect(await readBook(path)).toEqual({ 'R&D "x"': [columns.map(({ title }) => title), cells], empty: [['A']] });
+});
+
+test.each([
+  [46_159, undefined, 14, '2026-05-17'],
+  [46_159.354_166_666_664, 'dd/mm/yy\\ hh:mm', 164, '2026-05-17 08:30:00'],
+  [0.354_166_666_7, '[h]:mm', 165, '08:30:00'],
+])('%d in a format of dates is what people see there', (days, code, id, shown) => {
+  expect([isDateFormat(id, code), writeDate(days, false)]).toEqual([true, shown]);
+});
+
+test('numbers, amounts and texts are no dates', () => {
+  const codes = ['General', '0.00E+00', '#,##0.00\\ "days"', '[Red]0;[$-409]0', '@'];
+  expect(codes.filter((code) => isDateFormat(170, code))).toEqual([]);
 });
 
 test('a file that is no workbook says so', async () => {

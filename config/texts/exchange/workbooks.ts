@@ -6,6 +6,7 @@ export const workbooksTexts = {
   WORKBOOKS___COLUMNS: 'Columns of the workbook',
   WORKBOOKS___COMMON_COLUMNS: 'Several types',
   WORKBOOKS___IN_DEFINITION: '"${name}" shows what a definition holds. Change it there.',
+  WORKBOOKS___MISSING_SHEET: 'There is no sheet "${name}", so nothing was read from it. Sheets are known by their names.',
   WORKBOOKS___MORE_FAULTS: '${count} more cells are wrong.',
   WORKBOOKS___NO_DEFINITION: 'a reference needs a definition in its column "$ref"',
   WORKBOOKS___NO_MODEL: 'This workbook holds no model. Only workbooks that this application has written can be read.',

@@ -1,0 +1,25 @@
+// A date is a number in the file: days since the end of 1899, or since 1904. Only its format tells what it is.
+
+/** What the formats show that every spreadsheet program has built in. */
+const builtIn: readonly (readonly [first: number, last: number])[] = [
+  [14, 22],
+  [27, 36],
+  [45, 47],
+  [50, 58],
+];
+
+/** @param code only of a format that the file itself describes */
+export const isDateFormat = (id: number, code: string | undefined): boolean =>
+  code === undefined
+    ? builtIn.some(([first, last]) => id >= first && id <= last)
+    : /[dmyhs]/i.test(code.replace(/"[^"]*"|\\.|_.|\[(?![hms]+\])[^\]]*\]|General/gi, ''));
+
+/** "2026-05-17", "2026-05-17 08:30:00" or "08:30:00". */
+export const writeDate = (days: number, hasLaterStart: boolean): string => {
+  const start = Date.UTC(1899, 11, 30) / 1000 + (hasLaterStart ? 1462 * 86_400 : 0);
+  const date = new Date((start + Math.round(days * 86_400)) * 1000);
+  if (Number.isNaN(date.getTime())) return String(days);
+  const [day = '', time = ''] = date.toISOString().replace(/\..*$/, '').split('T');
+  if (days < 1) return time;
+  return time === '00:00:00' ? day : `${day} ${time}`;
+};
