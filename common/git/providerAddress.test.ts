@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { findCloudProvider, findRemoteConnection, toProviderRepository } from './providerAddress.ts';
+import { findCloudProvider, findRemoteConnection, toProviderRepository, toRepositoryPage } from './providerAddress.ts';
 import type { GitProviderId } from './providers.ts';
 import { parseRemoteAddress } from './remoteAddress.ts';
 
@@ -11,32 +11,61 @@ const connections: readonly { readonly provider: GitProviderId; readonly domain:
 ];
 
 test.each([
-  ['https://github.com/shop/models.git', 'github', { owner: 'shop', name: 'models' }],
-  ['ssh://git@ssh.github.com:443/shop/models.git', 'github', { owner: 'shop', name: 'models' }],
-  ['https://git.shop.example:8443/lab/crm/eu/models', 'gitlabServer', { owner: 'crm/eu', name: 'models' }],
-  ['git@git.shop.example:crm/eu/models.git', 'gitlabServer', { owner: 'crm/eu', name: 'models' }],
-  ['https://code.shop.example/ctx/scm/~ann/models.git', 'bitbucketServer', { owner: '~ann', name: 'models' }],
-  ['ssh://git@code.shop.example:7999/CRM/models.git', 'bitbucketServer', { owner: 'CRM', name: 'models' }],
+  ['https://github.com/shop/models.git', 'github', { owner: 'shop', name: 'models' }, 'github.com/shop/models'],
+  [
+    'ssh://git@ssh.github.com:443/shop/models.git',
+    'github',
+    { owner: 'shop', name: 'models' },
+    'github.com/shop/models',
+  ],
+  [
+    'https://git.shop.example:8443/lab/crm/eu/models',
+    'gitlabServer',
+    { owner: 'crm/eu', name: 'models' },
+    'git.shop.example:8443/lab/crm/eu/models',
+  ],
+  [
+    'git@git.shop.example:crm/eu/models.git',
+    'gitlabServer',
+    { owner: 'crm/eu', name: 'models' },
+    'git.shop.example:8443/lab/crm/eu/models',
+  ],
+  [
+    'https://code.shop.example/ctx/scm/~ann/models.git',
+    'bitbucketServer',
+    { owner: '~ann', name: 'models' },
+    'code.shop.example/ctx/users/ann/repos/models',
+  ],
+  [
+    'ssh://git@code.shop.example:7999/CRM/models.git',
+    'bitbucketServer',
+    { owner: 'CRM', name: 'models' },
+    'code.shop.example/ctx/projects/CRM/repos/models',
+  ],
   [
     'https://acme@dev.azure.com/acme/Our%20Shop/_git/models',
     'azureDevOps',
     { organizationName: 'acme', owner: 'Our Shop', name: 'models' },
+    'dev.azure.com/acme/Our%20Shop/_git/models',
   ],
   [
     'git@ssh.dev.azure.com:v3/acme/shop/models',
     'azureDevOps',
     { organizationName: 'acme', owner: 'shop', name: 'models' },
+    'dev.azure.com/acme/shop/_git/models',
   ],
   [
     'https://acme.visualstudio.com/DefaultCollection/_git/models',
     'azureDevOps',
     { organizationName: 'acme', owner: 'models', name: 'models' },
+    'dev.azure.com/acme/models/_git/models',
   ],
-])('%s belongs to %s', (address, provider, repository) => {
+])('%s belongs to %s', (address, provider, repository, page) => {
   const remote = parseRemoteAddress(address)!;
   const connection = findRemoteConnection(remote, connections)!;
   expect(connection.provider).toBe(provider);
   expect(toProviderRepository(remote, connection)).toEqual(repository);
+  expect(toRepositoryPage(repository, connection)).toBe(`https://${page}`);
 });
 
 test.each([

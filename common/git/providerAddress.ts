@@ -72,3 +72,23 @@ export const toProviderRepository = (
       return repository;
   }
 };
+
+/** Where a browser shows it: seldom where git finds it. */
+export const toRepositoryPage = (
+  { owner, name, organizationName }: ProviderRepository,
+  { provider, domain }: Pick<GitProviderConnection, 'provider' | 'domain'>,
+): string => {
+  const { origin, basePath } = parseDomain(domain);
+  const toAddress = (...steps: readonly (string | undefined)[]) =>
+    [origin + basePath, ...steps.flatMap((step) => step?.split('/') ?? []).map(encodeURIComponent)].join('/');
+  switch (provider) {
+    case 'bitbucketServer':
+      return owner.startsWith('~')
+        ? toAddress('users', owner.slice(1), 'repos', name)
+        : toAddress('projects', owner, 'repos', name);
+    case 'azureDevOps':
+      return toAddress(organizationName, owner, '_git', name);
+    default:
+      return toAddress(owner, name);
+  }
+};

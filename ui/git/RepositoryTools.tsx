@@ -1,6 +1,5 @@
 import type {} from '../../common/channels/links.ts';
 import { getFileName } from '../../common/fileName.ts';
-import { getDefaultRemote } from '../../common/git/remoteAddress.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { ActionButton } from '../frame/ActionButton.tsx';
 import { findCommand, getShownMenu } from '../frame/commands/commands.ts';
@@ -8,15 +7,12 @@ import { useWindowState } from '../frame/hooks.tsx';
 import { MenuButton } from '../frame/menus/MenuButton.tsx';
 import { Icon } from '../look/Icon.tsx';
 import type { Thunk } from '../store/store.ts';
-import { getWebAddress } from './remotes.ts';
+import { findRepositoryPage } from './repositoryAccount.ts';
 
 /** Which repository it is, with the way to others, and where else it can be seen. */
 export const RepositoryTools = () => {
   const path = useWindowState(({ gitContext }) => gitContext.repositoryFolderPath);
-  const address = useWindowState(({ gitContext }) => {
-    const remote = getDefaultRemote(gitContext.remotes);
-    return remote && getWebAddress(remote);
-  });
+  const address = useWindowState(findRepositoryPage);
   return (
     <>
       <div className="band">

@@ -3,7 +3,7 @@ import type { RemoteRecord } from '../../common/git/records.ts';
 import type { RecentRepository } from '../lifecycle/recent/recentFiles.ts';
 
 /** Where a browser shows the repository. Nothing for one that no server has. */
-export const getWebAddress = ({ refData }: RemoteRecord): string | undefined => {
+export const getWebAddress = ({ refData }: Pick<RemoteRecord, 'refData'>): string | undefined => {
   if (!refData) return undefined;
   const { protocol, host, owner, name } = refData;
   // The port of a shell or of git itself says nothing about the web server.

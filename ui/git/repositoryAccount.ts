@@ -1,11 +1,18 @@
 import type { ConnectionOptions } from '../../common/git/channels.ts';
-import { findCloudProvider, findRemoteConnection, toProviderRepository } from '../../common/git/providerAddress.ts';
+import {
+  cloudDomains,
+  findCloudProvider,
+  findRemoteConnection,
+  toProviderRepository,
+  toRepositoryPage,
+} from '../../common/git/providerAddress.ts';
 import type { GitProviderId } from '../../common/git/providers.ts';
 import type { RemoteAddress } from '../../common/git/records.ts';
 import { getDefaultRemote } from '../../common/git/remoteAddress.ts';
 import type { ProviderAccount, ProviderSubject } from '../providers/accounts.ts';
 import { guessProvider } from '../providers/connectionForm.ts';
 import type { WindowState } from '../store/state.ts';
+import { getWebAddress } from './remotes.ts';
 
 type State = Pick<WindowState, 'gitContext' | 'providerAccounts'>;
 
@@ -30,6 +37,14 @@ export const findRepositoryProvider = (state: State): GitProviderId | undefined 
 export const findRepositorySubject = (state: State): ProviderSubject | undefined => {
   const [address, account] = [findRepositoryAddress(state), findRepositoryAccount(state)];
   return address && account && { accountId: account.id, currentRepo: toProviderRepository(address, account) };
+};
+
+/** Where a browser shows the open repository. Nothing for one that no server has. */
+export const findRepositoryPage = (state: State): string | undefined => {
+  const [address, provider] = [findRepositoryAddress(state), findRepositoryProvider(state)];
+  const domain = findRepositoryAccount(state)?.domain ?? (provider && cloudDomains[provider]);
+  if (!address || !provider || !domain) return address && getWebAddress({ refData: address });
+  return toRepositoryPage(toProviderRepository(address, { provider, domain }), { provider, domain });
 };
 
 /** What git has to trust there beside what the system does. */

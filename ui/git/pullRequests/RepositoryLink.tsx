@@ -1,27 +1,29 @@
 import { useEffect } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
-import { getDefaultRemote } from '../../../common/git/remoteAddress.ts';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
-import { getWebAddress } from '../remotes.ts';
+import { findRepositoryPage, findRepositorySubject } from '../repositoryAccount.ts';
 import { getRepoMetadataFromProvider } from './newPullRequest.ts';
 
 /** In which repository the pull requests are, and what that was forked from. */
 export const RepositoryLink = () => {
   const dispatch = useWindowDispatch();
-  const remote = useWindowState(({ gitContext }) => getDefaultRemote(gitContext.remotes));
+  const repository = useWindowState((state) => {
+    const { owner, name } = findRepositorySubject(state)?.currentRepo ?? {};
+    return name && `${owner}/${name}`;
+  });
+  const page = useWindowState(findRepositoryPage);
   const metadata = useWindowState(({ pullRequests }) => pullRequests.metadata);
   const isUnknown = metadata === undefined;
   useEffect(() => {
     if (isUnknown) void dispatch(getRepoMetadataFromProvider);
   }, [dispatch, isUnknown]);
-  if (!remote?.refData) return undefined;
-  const { owner, name } = remote.refData;
+  if (!repository) return undefined;
   const { isFork = false, parentRepoFullName, parentRepoHtmlUrl } = metadata ?? {};
   return (
     <span className="name secondary">
       {getText(undefined, 'GIT_CONTEXT_REVIEW_REVIEWS_IN')}{' '}
-      <a href={getWebAddress(remote)} target="_blank" rel="noreferrer">
-        {`${owner}/${name}`}
+      <a href={page} target="_blank" rel="noreferrer">
+        {repository}
       </a>
       {isFork && parentRepoFullName && (
         <>
