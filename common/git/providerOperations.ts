@@ -33,7 +33,7 @@ import type {
  *     const pullRequest = await main.request('providers:getPullRequestByNumber', { connectionData, prNumber });
  *
  * A failure is an error with a sentence for the person, mostly with a `GitErrorCode` as its `code`. Some have more:
- * `status`, `providerMessage` (what the provider itself says), `retryAfter` (seconds), `expirationDate` (of a token).
+ * `status`, `retryAfter` (seconds), `expirationDate` (of a token).
  */
 export interface ProviderOperations extends CommonOperations, SpecialOperations {}
 

@@ -80,9 +80,16 @@ export const startLivingGithub = (files: Readonly<Record<string, string>>) =>
         return { body: toPullRequest(proposal) };
       }),
 
-      on('GET /repos/{owner}/{repo}/issues/{issue_number}/timeline', ({ words }) => ({
-        body: proposals.find(words['issue_number']).threads.flatMap(({ entries }) => entries.map(toTimelineEntry)),
-      })),
+      on('GET /repos/{owner}/{repo}/issues/{issue_number}/timeline', ({ words, query }) => {
+        const all = proposals
+          .find(words['issue_number'])
+          .threads.flatMap(({ entries }) => entries.map(toTimelineEntry));
+        const [size, page] = [Number(query.get('per_page')), Number(query.get('page'))];
+        const last = Math.ceil(all.length / size);
+        const toLink = (number: number, relation: string) => `<https://git.example/?page=${number}>; rel="${relation}"`;
+        const link = page < last ? `${toLink(page + 1, 'next')}, ${toLink(last, 'last')}` : '';
+        return { headers: { link }, body: all.slice(size * (page - 1), size * page) };
+      }),
       on('POST /repos/{owner}/{repo}/issues/{issue_number}/comments', ({ words, body, person: author }) => {
         const said = { author, event: 'said', text: body.body } as const;
         return { status: 201, body: toComment(proposals.tell(proposals.find(words['issue_number']), said)) };

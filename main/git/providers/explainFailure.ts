@@ -51,8 +51,10 @@ const explainResponse = (error: HttpResponseError, call: ProviderCall): Error =>
   const wording = wordingOfProvider(connectionData.provider);
   const provider = titleOfProvider(connectionData.provider);
   const said = findProviderMessage(error.body);
+  const speaker = getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__UNHANDLED_PROVIDER_ERROR', { providerName: provider });
+  const quote = said && `${speaker} ${toSentences(said)}`;
   const fail = (code: GitErrorCode, message: string, added: object = {}) =>
-    createGitError(code, message, { status, ...(said && { providerMessage: said }), ...added });
+    createGitError(code, message, { status, ...added });
 
   if (isRateLimited(error)) {
     const retryAfter = getRetryAfter(error);
@@ -69,13 +71,17 @@ const explainResponse = (error: HttpResponseError, call: ProviderCall): Error =>
   }
   switch (lacksRight.test(JSON.stringify(error.body)) ? 403 : status) {
     case 401:
-      return createCredentialsError(connectionData, { status, ...(said && { providerMessage: said }) });
+      return createCredentialsError(connectionData, { status });
     case 403:
       if (disabledPasswords.test(said)) {
         const key = 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_ERROR_DISABLED_BASIC_AUTH';
         return fail('basicAuthIsDisabled', getText(undefined, key));
       }
-      return fail('providerPermissionsError', getText(wording, 'DATA_SOURCE_MANAGER__ERROR_WRONG_PERMISSIONS'));
+      // Only the provider knows whether the token, its owner or the whole organization lacks it.
+      return fail(
+        'providerPermissionsError',
+        `${getText(wording, 'DATA_SOURCE_MANAGER__ERROR_WRONG_PERMISSIONS')} ${quote}`.trim(),
+      );
     case 404: {
       const repositoryUrl = describeRepository(call);
       return fail('providerHostIssue', getText(wording, 'GIT_ERROR_REPOSITORY_NOT_FOUND', { repositoryUrl }));
@@ -93,8 +99,7 @@ const explainResponse = (error: HttpResponseError, call: ProviderCall): Error =>
       : `${provider} can’t answer now (${kind}). Try again later.`;
   // Each provider has a status of its own for a merge that it won't do.
   if (operation === 'mergePR' && status < 500) return fail('providerMergePRIssue', said || silence);
-  const speaker = getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__UNHANDLED_PROVIDER_ERROR', { providerName: provider });
-  return Object.assign(new Error(said ? `${speaker} ${toSentences(said)}` : silence), { status });
+  return Object.assign(new Error(quote || silence), { status });
 };
 
 /** Some providers leave empty lines between their sentences, and the end of a sentence out. */

@@ -63,6 +63,17 @@ test.each([
   expect(log).not.toContain('ghp_secret');
 });
 
+test.each([
+  ['FORBIDDEN', 'providerPermissionsError', /^Insufficient permissions.* error: Ask Ann$/],
+  ['RATE_LIMITED', 'providerRateLimitError', /wait 60 seconds/],
+  ['OTHER', undefined, /^GitHub Enterprise Server error: Ask Ann$/],
+])('a refusal of the kind %s is one, although GitHub calls it a success', async (type, code, words) => {
+  await using server = await answerWith(200, {}, { errors: [{ type, message: 'Ask Ann' }] });
+  const counting = openProviders().ask('getOpenPullRequestCounts', { connectionData: connectionTo(server) });
+  const error = await counting.catch((given: Error) => given);
+  expect(error).toMatchObject({ message: expect.stringMatching(words), ...(code && { code }) });
+});
+
 test('a server that fails without a word is no riddle', async () => {
   await using server = await listen(createServer((_, response) => response.writeHead(502).end('<h1>nginx</h1>')));
   expect(await askFor(connectionTo(server))).toMatchObject({

@@ -1,8 +1,9 @@
 import type { components, paths } from '@octokit/openapi-types';
 import { withoutEscapes } from '../../../../common/withoutEscapes.ts';
-import { createGitError, type GitErrorCode } from '../../../../common/git/errorCodes.ts';
 import type { RepositoryPlace } from '../../../../common/git/providerOperations.ts';
 import type { ConnectionData } from '../../../../common/git/providers.ts';
+import type { HttpAnswer } from '../../../http/httpClient.ts';
+import type { HttpResponseError } from '../../../http/responses.ts';
 import { createApi, type Api } from '../api.ts';
 import { findPathOnServer } from '../linkedFiles.ts';
 import type { ClientContext } from '../providerClient.ts';
@@ -34,8 +35,9 @@ export const createGithubApi = ({ connectionData, ...context }: ClientContext): 
   return {
     rest: createApi({ ...context, headers, address: rest }),
     askGraphql: async <Data>(query: string, variables: object) => {
-      const { data, errors } = (await api('POST /graphql', { body: { query, variables } })).body;
-      if (errors?.[0]) throw createGraphqlError(errors[0]);
+      const { body, headers: answered } = await api('POST /graphql', { body: { query, variables } });
+      const { data, errors } = body;
+      if (errors?.[0]) throw createRefusal(errors[0], answered);
       return data as Data;
     },
     repository: { owner, repo: name },
@@ -84,15 +86,22 @@ interface GraphqlError {
   readonly type?: string;
 }
 
-/** It comes with the status of a success. */
-const createGraphqlError = ({ message, type = '' }: GraphqlError): Error => {
-  const code = codes[type];
-  return code ? createGitError(code, message) : new Error(message);
-};
+/** It comes with the status of a success. With that of its kind, it is explained like any other. */
+const createRefusal = (
+  { message, type = '' }: GraphqlError,
+  headers: HttpAnswer<unknown>['headers'],
+): HttpResponseError =>
+  Object.assign(new Error(message), {
+    status: statuses[type] ?? 422,
+    statusText: type,
+    url: 'graphql',
+    headers: { 'x-ratelimit-reset': headers.get('x-ratelimit-reset') ?? '' },
+    body: { message },
+  });
 
-const codes: Readonly<Record<string, GitErrorCode>> = {
-  FORBIDDEN: 'providerPermissionsError',
-  INSUFFICIENT_SCOPES: 'providerTokenScopesIssue',
-  NOT_FOUND: 'providerHostIssue',
-  RATE_LIMITED: 'providerRateLimitError',
+const statuses: Readonly<Record<string, number>> = {
+  FORBIDDEN: 403,
+  INSUFFICIENT_SCOPES: 403,
+  NOT_FOUND: 404,
+  RATE_LIMITED: 429,
 };
