@@ -7,13 +7,18 @@ export interface StandInDatabase {
   /** Stops at the first statement that fails, and says which. */
   readonly run: (script: string) => Promise<void>;
   /** Every table, view and constraint, by name. Each view can be read. */
-  readonly describe: () => Promise<readonly unknown[]>;
+  readonly describe: () => Promise<readonly Description[]>;
   readonly clear: () => Promise<void>;
+}
+
+export interface Description {
+  readonly name: string;
+  readonly definition: string;
 }
 
 export const startDatabase = async (dialect: Dialect): Promise<StandInDatabase> => {
   const database = new PGlite();
-  await database.exec(transferProcedure);
+  await database.exec(procedures);
   const run = async (script: string): Promise<void> => {
     for (const statement of splitScript(script, dialect)) {
       const translated = translations[dialect].reduce((text, [from, to]) => text.replace(from, to), statement);
@@ -22,33 +27,42 @@ export const startDatabase = async (dialect: Dialect): Promise<StandInDatabase> 
       });
     }
   };
-  const listRows = async (query: string): Promise<readonly Readonly<Record<string, unknown>>[]> =>
-    (await database.query<Record<string, unknown>>(query)).rows;
+  const list = async (query: string): Promise<readonly Description[]> =>
+    (await database.query<Description>(query)).rows;
 
   return {
     run,
     describe: async () => {
-      for (const { query } of await listRows(lateViews)) await database.exec(String(query));
-      return [...(await listRows(relations)), ...(await listRows(constraints)), ...(await listRows(types))];
+      const views = (await list(lateViews)).map(async ({ name, definition }) => {
+        const isReadable = await database.exec(definition).then(
+          () => true,
+          () => false,
+        );
+        return { name, definition: isReadable ? 'can be read' : definition };
+      });
+      return [...(await Promise.all(views)), ...(await list(relations)), ...(await list(constraints))];
     },
     clear: async () => {
-      for (const { name } of await listRows(schemas)) await database.exec(`DROP SCHEMA ${String(name)} CASCADE`);
+      for (const { name } of await list(schemas)) await database.exec(`DROP SCHEMA ${name} CASCADE`);
     },
   };
 };
 
 const splitScript = (script: string, dialect: Dialect): readonly string[] =>
-  script.split(dialect === 'mssql' ? /^GO$/m : /;$/m).filter((statement) => statement.trim() !== '');
+  script
+    .replaceAll(/^\s*--.*$/gm, '')
+    .split(dialect === 'mssql' ? /^GO$/m : /;$/m)
+    .filter((statement) => statement.trim() !== '');
 
 type Translation = readonly [RegExp, string];
 
 /** Views here don't hold what they read: so each is a table that remembers its query. */
 const lateViewTranslations: readonly Translation[] = [
   [
-    /^(\s*)CREATE VIEW (\S+)\s+AS (.*)$/s,
-    '$1CREATE TABLE $2 AS $3 WITH NO DATA; COMMENT ON TABLE $2 IS $$query$$$3$$query$$',
+    /^(\s*)CREATE VIEW (\S+)( \([^)]*\))?\s+AS (.*)$/s,
+    '$1CREATE TABLE $2$3 AS $4 WITH NO DATA; COMMENT ON TABLE $2 IS $$query$$$4$$query$$',
   ],
-  [/DROP VIEW/, 'DROP TABLE'],
+  [/DROP VIEW IF EXISTS (\S+)/, "CALL public.drop_view('$1')"],
 ];
 
 const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
@@ -64,23 +78,35 @@ const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
   mssql: [
     [/\[(\w+)\]/g, '$1'],
     ...lateViewTranslations,
+    [/^(\s*CREATE VIEW [^)]*\)?)\s+WITH SCHEMABINDING/, '$1'],
     [/CREATE TYPE (\S+) FROM/, 'CREATE DOMAIN $1 AS'],
     [/DROP TYPE/, 'DROP DOMAIN'],
     [/PRIMARY KEY CLUSTERED/g, 'PRIMARY KEY'],
     [/^\s*DECLARE.*ALTER SCHEMA (\w+) TRANSFER (\w+)\..*$/s, "CALL public.transfer('$2', '$1')"],
-    [/ALTER SCHEMA (\w+) TRANSFER (\S+)/, 'ALTER TABLE $2 SET SCHEMA $1'],
+    [/ALTER SCHEMA (\w+) TRANSFER (\S+)/, "CALL public.require_free('$2'); ALTER TABLE $2 SET SCHEMA $1"],
     [/EXEC sp_rename N'(\S+)\.(\w+)', N'(\w+)', N'COLUMN'/, 'ALTER TABLE $1 RENAME COLUMN $2 TO $3'],
-    [/EXEC sp_rename N'(\S+)', N'(\w+)'/, 'ALTER TABLE $1 RENAME TO $2'],
+    [/EXEC sp_rename N'(\S+)', N'(\w+)'/, "CALL public.require_free('$1'); ALTER TABLE $1 RENAME TO $2"],
     [/(ALTER TABLE \S+) ALTER COLUMN (\S+) (.+?)( NOT)? NULL/, '$1 ALTER $2 TYPE $3 USING NULL'],
   ],
 };
 
-/** Moves all that lies in a schema. */
-const transferProcedure = `CREATE PROCEDURE public.transfer(home text, target text) LANGUAGE plpgsql AS $$
+/** `transfer` moves all that lies in a schema. `require_free` refuses a table that a view is bound to. */
+const procedures = `
+  CREATE PROCEDURE public.require_free(name regclass) LANGUAGE plpgsql AS $$
+  BEGIN
+    IF EXISTS (SELECT FROM pg_depend WHERE refobjid = name AND classid = 'pg_rewrite'::regclass AND deptype = 'n')
+      THEN RAISE 'A view is bound to %', name; END IF;
+  END $$;
+  CREATE PROCEDURE public.drop_view(name text) LANGUAGE plpgsql AS $$
+  BEGIN
+    EXECUTE format('DROP %s %s', (SELECT CASE relkind WHEN 'v' THEN 'VIEW' ELSE 'TABLE' END
+      FROM pg_class WHERE oid = name::regclass), name);
+  END $$;
+  CREATE PROCEDURE public.transfer(home text, target text) LANGUAGE plpgsql AS $$
   DECLARE name text;
   BEGIN
     FOR name IN SELECT oid::regclass::text FROM pg_class WHERE relnamespace = home::regnamespace AND relkind = 'r'
-      LOOP EXECUTE format('ALTER TABLE %s SET SCHEMA %I', name, target); END LOOP;
+      LOOP CALL public.require_free(name::regclass); EXECUTE format('ALTER TABLE %s SET SCHEMA %I', name, target); END LOOP;
     FOR name IN SELECT oid::regtype::text FROM pg_type WHERE typnamespace = home::regnamespace AND typtype = 'd'
       LOOP EXECUTE format('ALTER DOMAIN %s SET SCHEMA %I', name, target); END LOOP;
   END $$`;
@@ -89,16 +115,19 @@ const isOwn = "n.nspname !~ '^(pg_|information_schema|public)'";
 
 const schemas = `SELECT nspname AS name FROM pg_namespace n WHERE ${isOwn}`;
 
-const lateViews = `SELECT obj_description(c.oid) AS query FROM pg_class c JOIN pg_namespace n ON n.oid = relnamespace
-  WHERE ${isOwn} AND relkind = 'r' AND obj_description(c.oid) <> ''`;
+const listClasses = (definition: string, condition: string): string =>
+  `SELECT nspname || '.' || relname AS name, ${definition} AS definition
+   FROM pg_class c JOIN pg_namespace n ON n.oid = relnamespace WHERE ${isOwn} AND ${condition} ORDER BY 1`;
 
-const relations = `SELECT nspname || '.' || relname AS relation,
-    (SELECT string_agg(attname || ' ' || format_type(atttypid, atttypmod), ', ' ORDER BY attname)
-     FROM pg_attribute WHERE attrelid = c.oid AND attnum > 0 AND NOT attisdropped) AS columns
-  FROM pg_class c JOIN pg_namespace n ON n.oid = relnamespace WHERE ${isOwn} AND relkind <> 'i' ORDER BY 1`;
+const lateViews = listClasses('obj_description(c.oid)', "relkind = 'r' AND obj_description(c.oid) <> ''");
 
-const constraints = `SELECT conname AS constraint, conrelid::regclass::text AS owner, pg_get_constraintdef(c.oid) AS definition
+/** What a view's columns are follows from its query. */
+const relations = listClasses(
+  `(SELECT string_agg(attname || CASE WHEN relkind = 'v' OR obj_description(c.oid) <> '' THEN ''
+      ELSE ' ' || format_type(atttypid, atttypmod) END, ', ' ORDER BY attname)
+    FROM pg_attribute WHERE attrelid = c.oid AND attnum > 0 AND NOT attisdropped)`,
+  "relkind <> 'i'",
+);
+
+const constraints = `SELECT conname AS name, conrelid::regclass::text || ' ' || pg_get_constraintdef(c.oid) AS definition
   FROM pg_constraint c JOIN pg_namespace n ON n.oid = connamespace WHERE ${isOwn} AND contype <> 'n' ORDER BY 1, 2`;
-
-const types = `SELECT nspname || '.' || typname AS type, format_type(typbasetype, typtypmod) AS base
-  FROM pg_type t JOIN pg_namespace n ON n.oid = typnamespace WHERE ${isOwn} AND typtype = 'd' ORDER BY 1`;

@@ -157,6 +157,42 @@ test('a view whose query has names that are gone stays, and its statements are c
   ]);
 });
 
+test('a schema gives its name to a new one first', async () => {
+  const buckets = [...(withSales({ name: 'shop', code: '' }).buckets ?? []), { id: 'new', name: 's' }];
+  const script = await writeAlter(given, { ...given, buckets }, { format: 'snowflake', matching: 'id' });
+  expect(script).toBe('ALTER SCHEMA s RENAME TO shop;\n\nCREATE SCHEMA s;\n');
+});
+
+test('where a view holds the columns that it reads, it is away while one of them changes', async () => {
+  const old = await modelOfDdl(`${orders}\nGO\nCREATE VIEW s.notes AS SELECT note FROM s.orders`);
+  const present = JSON.parse(JSON.stringify(old).replace('"length":9', '"length":20'));
+  expect(await writeAlter(old, present, { format: 'redshift', matching: 'id' })).toBe(`DROP VIEW IF EXISTS s.notes;
+
+ALTER TABLE s.orders ALTER COLUMN note TYPE VARCHAR(20);
+
+CREATE VIEW s.notes
+AS SELECT note FROM s.orders;
+`);
+});
+
+test('a view that has to go, and whose query has names that are gone, waits for a person', async () => {
+  const old = await modelOfDdl(`${orders}\nGO\nCREATE VIEW s.notes AS SELECT note FROM s.orders`);
+  const [entity] = old.collections ?? [];
+  const collections = [{ ...entity!, properties: (entity?.properties ?? []).filter(({ name }) => name !== 'note') }];
+  expect(await writeAlter(old, { ...old, collections }, { format: 'redshift', matching: 'id' }))
+    .toBe(`-- This script deletes data. Look for DROP before you run it.
+
+DROP VIEW IF EXISTS s.notes;
+
+ALTER TABLE s.orders DROP COLUMN note;
+
+-- The view s.notes has to be deleted, since the database refuses changes below it. Its query still has names that are gone: note. Change the query, and create the view again:
+
+-- CREATE VIEW s.notes
+-- AS SELECT note FROM s.orders;
+`);
+});
+
 test('while a table and a column stay whose names others are to have, nothing is done to them', async () => {
   const old = await modelOfDdl(
     'CREATE TABLE s.t (name datetime, title varchar(50)); CREATE TABLE s.u (x datetime); CREATE TABLE s.v (x datetime)',

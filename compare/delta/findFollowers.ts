@@ -2,6 +2,7 @@ import { isEqual } from '../../common/records.ts';
 import { indexUsers } from '../../formats/delta/definitionUse.ts';
 import type { Versions } from '../../formats/delta/delta.ts';
 import type { Difference } from '../../formats/delta/nodes.ts';
+import { getDependentEntityNames } from '../../formats/sql/writing/expressions.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { findInLists, indexById } from '../../model/indexById.ts';
@@ -16,16 +17,18 @@ type Differences = ReadonlyMap<Id, Difference>;
 /**
  * Objects that stay as they are, and that a database must change all the same: columns of a type whose definition has
  * changed, keys between columns that have, types that a further schema needs, what is in a schema that is activated, and
- * views that call their sources by the old names.
+ * views that call their sources by the old names, or hold on to what changes below them.
  */
 export const findFollowers = (models: Versions<Model>, differences: Differences): ReadonlyMap<Id, Difference> => {
   const entities = findUsers(models, differences);
   const known = new Map([...differences, ...entities]);
   const switched = findSwitched(models, known);
+  const views = findViews(models);
   const others = [
     ...switched,
     ...findRelationships(models, known, switched),
-    ...findViews(models),
+    ...views,
+    ...findViewsAbove(models, known, views),
     ...findTypes(models),
   ].filter((id) => !known.has(id));
   return new Map([...entities, ...others.map((id) => [id, { keywords: [], fieldIds: new Set<Id>() }] as const)]);
@@ -48,26 +51,29 @@ const findRelationships = (
   differences: Differences,
   switched: ReadonlySet<Id>,
 ): readonly Id[] => {
-  const hasChanged = (path: IdPath): boolean => {
-    const [entityId = '', fieldId = ''] = [path[0], path.at(-1)];
-    if (!differences.get(entityId)?.fieldIds.has(fieldId)) return false;
-    const [old, now] = [models.old, models.new].map((model) => {
-      const entity = indexById(model.collections).get(entityId);
-      const field = entity && findFieldById(entity, fieldId);
-      return field && pick(field, keywordsOfType);
-    });
-    return old !== undefined && now !== undefined && !isEqual(old, now);
-  };
   const isOtherwise = (id = ''): boolean =>
     switched.has(id) || (differences.get(id)?.keywords.some((keyword) => keywordsOfKeys.includes(keyword)) ?? false);
   return (models.new.relationships ?? []).flatMap(
     ({ id, parentField, childField, parentCollection, childCollection }) =>
       isOtherwise(parentCollection) ||
       isOtherwise(childCollection) ||
-      [...getFieldPaths(parentField), ...getFieldPaths(childField)].some(hasChanged)
+      [...getFieldPaths(parentField), ...getFieldPaths(childField)].some((path) =>
+        hasOtherType(models, differences, path),
+      )
         ? id
         : [],
   );
+};
+
+const hasOtherType = (models: Versions<Model>, differences: Differences, path: IdPath): boolean => {
+  const [entityId = '', fieldId = ''] = [path[0], path.at(-1)];
+  if (!differences.get(entityId)?.fieldIds.has(fieldId)) return false;
+  const [old, now] = [models.old, models.new].map((model) => {
+    const entity = indexById(model.collections).get(entityId);
+    const field = entity && findFieldById(entity, fieldId);
+    return field && pick(field, keywordsOfType);
+  });
+  return old !== undefined && now !== undefined && !isEqual(old, now);
 };
 
 /** Of entities and of fields. A foreign key needs the key that it refers to. */
@@ -120,4 +126,49 @@ const findViews = (models: Versions<Model>): readonly Id[] => {
     ];
     return paths.every((path) => isEqual(nameSource(models.old, path), nameSource(models.new, path))) ? [] : id;
   });
+};
+
+/** They read a table that is gone, or has a column less or one of another type, or a view that is made anew. */
+const findViewsAbove = (
+  models: Versions<Model>,
+  differences: Differences,
+  renamedViews: readonly Id[],
+): readonly Id[] => {
+  const { collections = [], views = [] } = models.old;
+  const present = { entities: indexById(models.new.collections), views: indexById(models.new.views) };
+  const hasOtherColumns = ({ id, properties = [] }: TreeItem): boolean => {
+    const fields = indexById(present.entities.get(id)?.properties);
+    return properties.some((field) => !fields.has(field.id) || hasOtherType(models, differences, [id, field.id]));
+  };
+  const changed = new Set<Id>([
+    ...collections.flatMap((entity) =>
+      !present.entities.has(entity.id) || (differences.has(entity.id) && hasOtherColumns(entity)) ? entity.id : [],
+    ),
+    ...views.flatMap(({ id }) => (!present.views.has(id) || differences.has(id) ? id : [])),
+    ...renamedViews,
+  ]);
+  if (changed.size === 0 || views.length === 0) return [];
+
+  const namesakes = Map.groupBy<string, TreeItem>([...collections, ...views], (item) =>
+    getObjectName(item, 'technical').toLowerCase(),
+  );
+  const readings = views.flatMap(({ id: reader, viewOn, properties = [], selectStatement }) => {
+    const query = typeof selectStatement === 'string' ? getDependentEntityNames(selectStatement) : [];
+    const sources = [
+      viewOn ?? [],
+      properties.flatMap(({ refIdPath }) => refIdPath?.[0] ?? []),
+      query.flatMap(({ name }) => (namesakes.get(name) ?? []).map((item) => item.id)),
+    ].flat();
+    return [...new Set(sources)].map((source) => ({ source, reader }));
+  });
+  const readers = Map.groupBy(readings, ({ source }) => source);
+  const found = new Set<Id>();
+  // It grows while it is read.
+  for (const id of changed) {
+    for (const { reader } of readers.get(id) ?? []) {
+      changed.add(reader);
+      if (present.views.has(reader)) found.add(reader);
+    }
+  }
+  return [...found];
 };

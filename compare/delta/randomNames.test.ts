@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
+import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import type { View } from '../../model/view.ts';
@@ -17,22 +18,27 @@ const seeds = Array.from({ length: Number(process.env['SEEDS'] ?? 5) }, (_, inde
 const dialects: readonly Dialect[] = ['mssql', 'redshift', 'snowflake'];
 
 test.each(dialects)(
-  'a %s database that runs the alter script has the new model, whoever takes whose name',
+  'a %s database runs the alter script and has the new model, whoever takes whose name',
   async (format) => {
     const database = await startDatabase(format);
     for (const seed of seeds) {
-      const old = createModel(seed);
-      const present = changeModel(old, seed, format);
-      const [script, whole] = [
-        await writeAlter(old, present, { format, matching: 'id' }),
-        await writeDdl(present, { format }),
-      ];
-      await database.run(await writeDdl(old, { format }));
-      await database.run(script);
-      const after = await database.describe();
-      await database.clear();
-      await database.run(whole);
-      expect(after, `Seed ${seed}\n${script}`).toEqual(await database.describe());
+      const old = createModel(createPicker(seed));
+      const present = changeModel(old, createPicker(seed + 1000), format);
+      const stuck = findStuck(old, present);
+      const views = present.views?.filter(({ id }) => !stuck.has(id)) ?? [];
+      // Those stay as they are, in a schema that may have got another name.
+      const left = [old, { ...old, buckets: present.buckets }, present].flatMap((model) => nameViews(model, stuck));
+      const describe = async () => (await database.describe()).filter(({ name }) => !left.includes(name));
+
+      await database.run(await writeDdl({ ...present, views }, { format }));
+      const wanted = await describe();
+      for (const applyDropStatements of [false, true]) {
+        await database.clear();
+        await database.run(await writeDdl(old, { format }));
+        const script = await writeAlter(old, present, { format, matching: 'id', applyDropStatements });
+        await expect(database.run(script), `Seed ${seed}\n${script}`).resolves.toBeUndefined();
+        if (applyDropStatements) expect(await describe(), `Seed ${seed}\n${script}`).toEqual(wanted);
+      }
       await database.clear();
     }
   },
@@ -44,55 +50,41 @@ type Pick = ReturnType<typeof createPicker>;
 /** The same few names for everything, so that they are always somebody else's. */
 const names = [...'abcdefgh'];
 
-const createModel = (seed: number): Model => {
-  const pick = createPicker(seed);
+const createModel = (pick: Pick): Model => {
   const buckets = ['s1', 's2', 's3'].map((id): Container => ({ id, name: '' }));
   const collections = ['t1', 't2', 't3', 't4'].map((id) => createEntity(id, pick(buckets).id, pick));
-  return rename(
-    withDependents({ id: 'model', appTarget: exampleTarget.target.link, modelName: '', buckets, collections }, pick),
-    pick,
-    () => false,
-  );
+  const model = { id: 'model', appTarget: exampleTarget.target.link, modelName: '', buckets, collections };
+  return writeQuery(rename(withDependents(model, pick), pick));
 };
 
 const createEntity = (id: string, bucketId: string, pick: Pick): Entity => ({
   id,
   bucketId,
   collectionName: '',
-  properties: [key(`${id}k`), ...['x', 'y'].map((end) => createField(id + end, pick))],
+  properties: [
+    { ...createField(`${id}k`, () => 9), required: true },
+    ...['x', 'y'].map((end) => createField(id + end, () => pick([5, 9]))),
+  ],
   primaryKey: [{ id: `${id}p`, constraintName: `pk_${id}`, compositePrimaryKey: [{ keyId: `${id}k` }] }],
 });
 
-const key = (id: string): Field => ({ id, name: '', type: 'string', childType: 'varchar', length: 9, required: true });
-
-const createField = (id: string, pick: Pick): Field => ({
+const createField = (id: string, getLength: () => number): Field => ({
   id,
   name: '',
   type: 'string',
   childType: 'varchar',
-  length: pick([5, 9]),
+  length: getLength(),
 });
 
-/** Views and foreign keys. */
-const withDependents = (model: Model, pick: Pick): Model => {
-  const { collections = [] } = model;
-  const views = ['v1', 'v2'].map((id): View => {
-    const source = pick(collections);
-    return {
-      id,
-      name: '',
-      bucketId: pick(model.buckets).id,
-      viewOn: source.id,
-      properties: [pick(source.properties)].map(({ id: shown }) => ({
-        id: `${id}${shown}`,
-        name: '',
-        type: 'reference',
-        refType: 'collectionReference',
-        refIdPath: [source.id, shown],
-        ref: shown,
-      })),
-    } as unknown as View;
-  });
+/** Views and foreign keys. The third view reads one of the others. */
+const withDependents = (model: Model, pick: Pick, keeps = () => false): Model => {
+  const { collections = [], buckets = [] } = model;
+  const views: View[] = [];
+  for (const id of ['v1', 'v2', 'v3']) {
+    const known = indexById(model.views).get(id);
+    const isSound = indexById(buckets).has(String(known?.bucketId)) && findShown({ ...model, views }, known);
+    views.push(known && isSound && keeps() ? known : createView(id, id === 'v3' ? views : collections, buckets, pick));
+  }
   const relationships = ['r1', 'r2'].map((id): RelationshipRecord => {
     const [parent, child] = [pick(collections), pick(collections)];
     return {
@@ -108,43 +100,96 @@ const withDependents = (model: Model, pick: Pick): Model => {
   return { ...model, views, relationships };
 };
 
+const createView = (
+  id: string,
+  sources: readonly (Entity | View)[],
+  buckets: readonly Container[],
+  pick: Pick,
+): View => {
+  const source = pick(sources);
+  const { id: ref } = pick<Field>(source.properties);
+  const refIdPath = [source.id, ref];
+  return {
+    id,
+    name: '',
+    type: 'object',
+    bucketId: pick(buckets).id,
+    viewOn: source.id,
+    viewAttrbute: pick(['', 'SCHEMABINDING']),
+    properties: [{ id: id + ref, name: '', type: 'reference', refType: 'collectionReference', refIdPath, ref }],
+  };
+};
+
+const findShown = ({ collections = [], views = [] }: Model, view: View | undefined) => {
+  const [sourceId = '', fieldId = ''] = view?.properties?.[0]?.refIdPath ?? [];
+  const source = indexById<Entity | View>([...collections, ...views]).get(sourceId);
+  const field = indexById<Field>(source?.properties).get(fieldId);
+  return source && field && { source, field };
+};
+
+/** The second view has the query that a person would write by the names that there are. */
+const writeQuery = (model: Model): Model => {
+  const views = (model.views ?? []).map((view) => {
+    const shown = view.id === 'v2' && findShown(model, view);
+    if (!shown) return view;
+    const schema = indexById(model.buckets).get(String(shown.source.bucketId))?.name;
+    const from = `${schema}.${String(shown.source['collectionName'])}`;
+    return { ...view, selectStatement: `SELECT ${shown.field.name} AS ${view.properties?.[0]?.name} FROM ${from}` };
+  });
+  return { ...model, views };
+};
+
 /** Some go, some come, some move, and then the names are handed round. */
-const changeModel = (old: Model, seed: number, format: Dialect): Model => {
-  const pick = createPicker(seed + 1000);
+const changeModel = (old: Model, pick: Pick, format: Dialect): Model => {
   const stays = (): boolean => pick([true, true, true, false]);
-  const buckets = [...(old.buckets ?? []).filter(stays), { id: `s${seed}new`, name: '' }];
-  const move = (bucketId: unknown): string =>
-    buckets.some(({ id }) => id === bucketId) && (format === 'redshift' || stays())
-      ? String(bucketId)
-      : pick(buckets).id;
+  const buckets = [...(old.buckets ?? []).filter(stays), { id: 'new schema', name: '' }];
+  const isHomeless = ({ bucketId = '' }: Entity): boolean => !indexById(buckets).has(bucketId);
+  // In Redshift, a table stays in its schema.
+  const canMove = format !== 'redshift';
   const collections = [
     ...(old.collections ?? [])
-      .filter(stays)
-      .filter(({ bucketId }) => format !== 'redshift' || buckets.some(({ id }) => id === bucketId))
+      .filter((entity) => stays() && (canMove || !isHomeless(entity)))
       .map((entity) => ({
         ...entity,
-        bucketId: move(entity.bucketId),
+        ...((isHomeless(entity) || (canMove && !stays())) && { bucketId: pick(buckets).id }),
         properties: [
           ...(entity.properties ?? []).flatMap((field) =>
             field.required ? field : stays() ? { ...field, length: pick([5, 9]) } : [],
           ),
-          ...pick([[], [createField(`${entity.id}new`, pick)]]),
+          ...(stays() ? [] : [createField(`${entity.id}new`, () => 5)]),
         ],
       })),
     createEntity('new', pick(buckets).id, pick),
   ];
-  const { views = [], relationships } = withDependents({ ...old, buckets, collections }, pick);
-  return rename({ ...old, buckets, collections, views, relationships }, pick, () => pick([true, false]));
+  const present = rename(withDependents({ ...old, buckets, collections }, pick, stays), pick, () =>
+    pick([true, false]),
+  );
+  return pick([true, false]) ? writeQuery(present) : present;
 };
 
-const rename = (model: Model, pick: Pick, keeps: () => boolean): Model => {
-  const handOut = <Item extends { readonly id: string }>(
-    items: readonly Item[],
-    getName: (item: Item) => string,
-  ): ReadonlyMap<string, string> => {
+/** Views that nobody can make before a person has changed their query. */
+const findStuck = (old: Model, present: Model): ReadonlySet<string> => {
+  const [before, given, right] = [old, present, writeQuery(present)].map(
+    ({ views }) => indexById(views).get('v2')?.['selectStatement'],
+  );
+  const isStuck = given !== undefined && given === before && given !== right;
+  const readers = present.views?.filter(({ viewOn }) => viewOn === 'v2') ?? [];
+  return new Set(isStuck ? ['v2', ...readers.map(({ id }) => id)] : []);
+};
+
+const nameViews = ({ buckets, views = [] }: Model, ids: ReadonlySet<string>): readonly string[] =>
+  views.flatMap(({ id, name, bucketId }) =>
+    ids.has(id) ? `${indexById(buckets).get(String(bucketId))?.name}.${name}` : [],
+  );
+
+const rename = (model: Model, pick: Pick, keeps = () => false): Model => {
+  const handOut = <Item extends { readonly id: string }>(items: readonly Item[], getName: (item: Item) => unknown) => {
     const free = new Set(names);
     const kept = new Map(
-      items.flatMap((item) => (keeps() && free.delete(getName(item)) ? [[item.id, getName(item)] as const] : [])),
+      items.flatMap((item) => {
+        const name = String(getName(item));
+        return keeps() && free.delete(name) ? [[item.id, name] as const] : [];
+      }),
     );
     const take = (name: string): string => {
       free.delete(name);
@@ -152,22 +197,18 @@ const rename = (model: Model, pick: Pick, keeps: () => boolean): Model => {
     };
     return new Map(items.map(({ id }) => [id, kept.get(id) ?? take(pick([...free]))]));
   };
-  const nameFields = <Item extends { readonly properties?: readonly Field[] }>(item: Item): Item => {
-    const given = handOut(item.properties ?? [], ({ name = '' }) => name);
-    return {
-      ...item,
-      properties: (item.properties ?? []).map((field) => ({ ...field, name: given.get(field.id) ?? '' })),
-    };
+  const nameFields = <Item extends Entity | View>(item: Item): Item => {
+    const fields: readonly Field[] = item.properties ?? [];
+    const given = handOut(fields, ({ name }) => name);
+    return { ...item, properties: fields.map((field) => ({ ...field, name: given.get(field.id) ?? '' })) };
   };
   const { buckets = [], collections = [], views = [] } = model;
   const schemas = handOut(buckets, ({ name }) => name);
   const objects = new Map(
-    buckets.flatMap(({ id }) => [
-      ...handOut<Entity | View>(
-        [...collections, ...views].filter(({ bucketId }) => bucketId === id),
-        (item) => String('collectionName' in item ? item.collectionName : item.name),
-      ),
-    ]),
+    buckets.flatMap(({ id }) => {
+      const inside = [...collections, ...views].filter(({ bucketId }) => bucketId === id);
+      return [...handOut<Entity | View>(inside, (item) => item['collectionName'] ?? item['name'])];
+    }),
   );
   return {
     ...model,

@@ -93,6 +93,8 @@ export const scriptsTexts = {
   SCRIPTS___UNALTERABLE_COLUMN: 'No statement gives a column that stands all that it is to have:',
   SCRIPTS___UNALTERABLE_TABLE: 'No statement gives a table that stands all that it is to have:',
   SCRIPTS___OLD_NAMES_IN_QUERY: 'The query of the view ${view} still has names that are gone: ${names}',
+  SCRIPTS___OLD_NAMES_IN_DELETED_VIEW:
+    'The view ${view} has to be deleted, since the database refuses changes below it. Its query still has names that are gone: ${names}. Change the query, and create the view again:',
   SCRIPTS___TRY_AGAIN: 'Try again',
   SCRIPTS___VALIDATING: 'Validating...',
 

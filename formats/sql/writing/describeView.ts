@@ -15,7 +15,7 @@ import {
   nameOf,
   readKeyList,
 } from './describeTable.ts';
-import { findAliases, findNames, findUsedNames, getDependentEntityNames } from './expressions.ts';
+import { findAliases, findNames, findUsedColumns, getDependentEntityNames } from './expressions.ts';
 import { isActive } from './lists.ts';
 import type { DdlJob, ForeignKey, KeyPart, Schema, SchemaObject, SqlView, ViewColumn, ViewSource } from './provider.ts';
 import { rowsOf, trimmedText } from './values.ts';
@@ -55,7 +55,7 @@ const isStatementSound = ({ selectStatement }: SqlView, sources: readonly Schema
     (owner.properties ?? []).map((field) => ({ name: nameOf(field), isActivated: isColumnActivated(field, owner) })),
   );
   const goneColumns = findGoneNames(columns);
-  const used = goneColumns.length > 0 ? findUsedNames(selectStatement) : undefined;
+  const used = goneColumns.length > 0 ? findUsedColumns(selectStatement) : undefined;
   return findGoneNames(sources).length === 0 && !goneColumns.some((name) => used?.has(name));
 };
 

@@ -72,10 +72,20 @@ const withoutArguments =
 /** In small letters, all that could be a name. */
 export const findNames = (sql: string): ReadonlySet<string> => new Set(splitIntoTokens(sql).map(toName));
 
-/** The same, without the names that it gives itself. */
-export const findUsedNames = (sql: string): ReadonlySet<string> => {
-  const tokens = splitIntoTokens(sql);
-  return new Set(tokens.filter((_, place) => !/^as$/i.test(tokens[place - 1] ?? '')).map(toName));
+/** In small letters, what a query may read of its tables: neither they, nor the names that it gives itself. */
+export const findUsedColumns = (query: string): ReadonlySet<string> => {
+  const tokens = splitIntoTokens(query);
+  const sources = new Set(findSourcePlaces(tokens).map((first) => findLastPart(tokens, first)));
+  const isColumn = (place: number): boolean =>
+    tokens[place + 1] !== '.' && !sources.has(place) && !/^as$/i.test(tokens[place - 1] ?? '');
+  return new Set(tokens.filter((_, place) => isColumn(place)).map(toName));
+};
+
+/** Where a name with the names of its owners ends. */
+const findLastPart = (tokens: readonly string[], first: number): number => {
+  let last = first;
+  while (tokens[last + 1] === '.') last += 2;
+  return last;
 };
 
 /** What a query may call its columns: `a AS b`, `a b`, and SQL Server's `b = a`. */
@@ -95,8 +105,7 @@ export const getDependentEntityNames = (query: string): readonly { name: string;
     tokens.filter((_, place) => /^as$/i.test(tokens[place + 1] ?? '') && tokens[place + 2] === '(').map(toName),
   );
   return findSourcePlaces(tokens).flatMap((first) => {
-    let last = first;
-    while (tokens[last + 1] === '.') last += 2;
+    const last = findLastPart(tokens, first);
     const name = toName(tokens[last]);
     if (last > first) return [{ name, schemaName: toName(tokens[last - 2]) }];
     return ownQueries.has(name) ? [] : [{ name }];

@@ -71,6 +71,8 @@ interface Alteration {
   readonly dropConstraint: (constraint: StandingConstraint, table: SchemaObject) => readonly Change[];
   readonly dropIndex: (index: Index, table: SchemaObject) => readonly Change[];
   readonly dropView: (view: SqlView) => readonly Change[];
+  /** What can't change in the tables that a view reads, as long as it stands. */
+  readonly holdsSources: (view: SqlView) => 'nothing' | 'columns' | 'columns and names';
   readonly dropUdt: (type: Column, schema: Schema) => readonly Change[];
   /** Keys, checks and indexes must be away while a column of theirs changes its type. */
   readonly holdsColumns: boolean;

@@ -1,27 +1,23 @@
 import type { Entity } from '../../../../model/entity.ts';
-import type { TreeItem } from '../../../../model/field.ts';
 import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
 import type { Model } from '../../../../model/model.ts';
-import type { View } from '../../../../model/view.ts';
 import { getText } from '../../../../config/texts/getText.ts';
 import { commentLines } from '../../../writing/comments.ts';
 import { type Delta, sortChanges } from '../../../delta/delta.ts';
 import type { ScriptJob } from '../../../writing/writer.ts';
-import { describeObject, describeTable, nameOf } from '../describeTable.ts';
-import { describeView, findSources } from '../describeView.ts';
-import { findUsedNames } from '../expressions.ts';
-import { isActive } from '../lists.ts';
-import { sortByDependencies, sortByNames } from '../order.ts';
-import type { Change, DdlJob, SchemaObject, SqlView, Table } from '../provider.ts';
+import { describeObject, describeTable } from '../describeTable.ts';
+import { sortByNames } from '../order.ts';
+import type { DdlJob, SchemaObject, SqlView, Table } from '../provider.ts';
 import { withProvider } from '../providers/providers.ts';
-import { createTableDdl, createViewDdl, joinStatements } from '../statements.ts';
+import { createTableDdl, joinStatements } from '../statements.ts';
 import { type ChangedTable, changeTable } from './changeTable.ts';
 import { changeForeignKeys } from './foreignKeyChanges.ts';
 import { changeSchemas } from './schemaChanges.ts';
 import { getStandingModels } from './standingModels.ts';
 import { at, type Step, withDrops, writeSteps } from './steps.ts';
 import { changeTypes } from './typeChanges.ts';
+import { changeViews, joinObstacles, type Obstacle } from './viewChanges.ts';
 
 /** The states that a database passes through, each with the model that describes it. */
 export interface Jobs {
@@ -59,28 +55,15 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
   const jobs = createJobs(job, delta);
   const { created, dropped, changed: pairs } = sortTables(jobs, delta);
   const types = changeTypes(jobs.standing, jobs.present, delta);
-  const toKey = ({ schema, name }: Table): string => JSON.stringify([schema.name, name]).toLowerCase();
-  const goneNames = dropped.map(({ id }) => toKey(describeOne(jobs.standing, id)));
-  const inOrder = sortByNames(pairs, (pair) => ({ old: toKey(pair.standing), new: toKey(pair.table) }), goneNames);
-  const changed = inOrder.map(({ item, interimName, needsDrop }) => {
-    const changes = changeTable(jobs.present, { ...item, interimName }, types.remade);
-    return {
-      ...item,
-      release: withDrops(changes.release, needsDrop),
-      makeWay: withDrops(changes.makeWay, needsDrop),
-      alter: withDrops(changes.alter, needsDrop),
-      constrain: withDrops(changes.constrain, needsDrop),
-      remadeColumns: changes.remadeColumns,
-    };
-  });
-  const late = new Set(inOrder.flatMap(({ item, needsDrop }) => (needsDrop ? item.table.id : [])));
-  const remade = new Map(changed.map(({ table, remadeColumns }) => [table.id, remadeColumns]));
+  const tables = changeTables(jobs, { dropped, pairs }, types.remade);
+  const { changed, changes, isLate } = tables;
   const foreignKeys = changeForeignKeys(jobs, delta, {
-    isRemade: ({ id }, parts) => parts.some(({ name }) => remade.get(id)?.has(name.toLowerCase())),
-    isDropped: ({ id }) => indexById(dropped).has(id) || late.has(id),
+    isRemade: ({ id }, parts) => parts.some(({ name }) => changes.get(id)?.remadeColumns.has(name.toLowerCase())),
+    isDropped: ({ id }) => indexById(dropped).has(id),
+    isLate: (table, parts) => isLate(table, new Set(parts.map(({ name }) => name.toLowerCase()))),
     isSwitchedOff: ({ id }) => indexById(dropped).has(id) && indexById(delta.entities.new).has(id),
   });
-  const views = changeViews(jobs, delta);
+  const views = changeViews(jobs, delta, tables);
 
   const drop = (from: DdlJob, entity: Entity): readonly Step[] => {
     const table = describeOne(from, entity.id);
@@ -113,7 +96,8 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
     ),
     ...created.flatMap(({ id }) => {
       const table = describeTable(job, findEntity(job, id));
-      return at(table.schema, [{ statement: createTableDdl(job, table, []), isActivated: true }]);
+      const statement = createTableDdl(job, table, []);
+      return at(table.schema, withDrops([{ statement, isActivated: true }], isLate(table, new Set())));
     }),
     ...changed.flatMap(({ table, constrain }) => at(table.schema, constrain)),
     ...foreignKeys.add,
@@ -122,6 +106,47 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
     ...types.drop,
     ...schemas.left,
   ];
+};
+
+/** All tables that stand, each behind those whose names it is to have. */
+const changeTables = (
+  { standing, present, old }: Jobs,
+  { dropped, pairs }: { readonly dropped: readonly Entity[]; readonly pairs: SortedTables['changed'] },
+  remadeTypes: ReadonlySet<Id>,
+) => {
+  const toKey = ({ schema, name }: SchemaObject): string => JSON.stringify([schema.name, name]).toLowerCase();
+  /** They are free only once something is deleted. */
+  const heldNames = new Set(dropped.map(({ id }) => toKey(describeOne(standing, id))));
+  const getNames = (pair: (typeof pairs)[number]) => ({ old: toKey(pair.standing), new: toKey(pair.table) });
+  const changed = sortByNames(pairs, getNames, [...heldNames]).map(({ item, interimName, needsDrop }) => {
+    if (needsDrop) heldNames.add(toKey(item.standing));
+    const changes = changeTable(present, { ...item, interimName }, remadeTypes);
+    return {
+      ...item,
+      ...changes,
+      release: withDrops(changes.release, needsDrop),
+      makeWay: withDrops(changes.makeWay, needsDrop),
+      alter: withDrops(changes.alter, needsDrop),
+      constrain: withDrops(changes.constrain, needsDrop),
+    };
+  });
+  const changes = new Map(changed.map((each) => [each.table.id, each]));
+
+  const isLate = (table: SchemaObject, columns: ReadonlySet<string>): boolean =>
+    heldNames.has(toKey(table)) || [...(changes.get(table.id)?.lateColumns ?? [])].some((name) => columns.has(name));
+  const findObstacle = (table: SchemaObject, view: SqlView, usedColumns: ReadonlySet<string>): Obstacle | undefined => {
+    const held = old.provider.holdsSources(view);
+    if (held === 'nothing') return undefined;
+    const now = indexById(present.model.collections).get(table.id);
+    const names = [describeObject(standing, table.properties), ...(now ? [describeObject(present, now)] : [])];
+    if (held === 'columns and names' && names.some((each) => toKey(each) !== toKey(table))) return 'change';
+    if (!now) return 'deletion';
+    const columns = [...(changes.get(table.id)?.reshapedColumns ?? [])];
+    return joinObstacles(
+      columns.map(([name, obstacle]) => (usedColumns.has(name) || usedColumns.has('*') ? obstacle : undefined)),
+    );
+  };
+  return { changed, changes, isLate, findObstacle };
 };
 
 /** The keys and checks of tables that stand are statements of their own. */
@@ -174,73 +199,3 @@ const findEntity = ({ model }: DdlJob, id: Id): Entity => {
 };
 
 const describeOne = (job: DdlJob, id: Id): Table => describeTable(job, findEntity(job, id));
-
-/** A view has no rows of its own, so it is made anew. None stands above what it reads, nor goes before what reads it. */
-const changeViews = (jobs: Jobs, { views }: Delta) => {
-  const describe = (job: DdlJob, list: readonly View[]): readonly SqlView[] => {
-    const described = list.flatMap(({ id }) => {
-      const view = indexById(job.model.views).get(id);
-      return view ? [describeView(job, view)] : [];
-    });
-    return sortByDependencies(described, (view) =>
-      findSources(job, view).map(({ id }) => indexById(described).get(id)),
-    );
-  };
-  const [before, now] = [describe(jobs.old, views.old), describe(jobs.present, views.new)];
-  const write = (job: DdlJob, view: SqlView | undefined): string =>
-    view ? createViewDdl({ ...job, warn: () => undefined }, view) : '';
-  const isSame = ({ id }: SqlView): boolean =>
-    write(jobs.old, indexById(before).get(id)) === write(jobs.present, indexById(now).get(id));
-  const notes = new Map(
-    now.map((view) => [view.id, noteOldNames(jobs, { old: indexById(before).get(view.id), new: view })]),
-  );
-  // A database refuses a query with such names: what stands there stays until a person has changed the query.
-  const isStuck = ({ id }: SqlView): boolean => (notes.get(id) ?? []).length > 0;
-  const drop = (view: SqlView): readonly Change[] => {
-    if (!isActive(view) || isSame(view)) return [];
-    const wanted = indexById(now).get(view.id);
-    // One that is only deactivated may come back.
-    const isActivated = !wanted || (isActive(wanted) && !isStuck(view));
-    return jobs.old.provider.dropView(view).map((change) => ({ ...change, isDrop: !wanted, isActivated }));
-  };
-  return {
-    drop: before.toReversed().flatMap((view) => (isStuck(view) ? [] : at(view.schema, drop(view)))),
-    create: now.flatMap((view) => {
-      const old = indexById(before).get(view.id);
-      return at(view.schema, [
-        ...(notes.get(view.id) ?? []),
-        ...(old && isStuck(view) ? drop(old) : []),
-        ...(isSame(view) ? [] : [{ statement: createViewDdl(jobs.present, view), isActivated: !isStuck(view) }]),
-      ]);
-    }),
-  };
-};
-
-/** Nobody but a person can change a query that a person wrote. */
-const noteOldNames = (
-  jobs: Jobs,
-  { old, new: view }: { readonly old: SqlView | undefined; readonly new: SqlView },
-): readonly Change[] => {
-  const { selectStatement } = view;
-  if (!old || !selectStatement || old.selectStatement !== selectStatement) return [];
-
-  const [before, now] = [findSources(jobs.old, old), findSources(jobs.present, view)];
-  const lost = before.filter(({ id }) => !indexById(now).has(id));
-  const present = indexById([...(jobs.present.model.collections ?? []), ...(jobs.present.model.views ?? [])]);
-  const listColumns = (items: readonly (TreeItem | undefined)[]) =>
-    items.flatMap((item) => (item?.properties ?? []).map((field) => nameOf(field)));
-  const columns = new Set(listColumns(before.map(({ id }) => present.get(id))).map((name) => name.toLowerCase()));
-  const used = findUsedNames(selectStatement);
-  const lostColumns = listColumns(before.map(({ properties }) => properties)).filter(
-    (name) => used.has(name.toLowerCase()) && !columns.has(name.toLowerCase()),
-  );
-  const names = new Set([...lost.map(nameFully), ...lostColumns]);
-  if (names.size === 0) return [];
-  const statement = getText(undefined, 'SCRIPTS___OLD_NAMES_IN_QUERY', {
-    view: nameFully(view),
-    names: [...names].join(', '),
-  });
-  return [{ statement, isActivated: false }];
-};
-
-const nameFully = ({ schema, name }: SchemaObject): string => [schema.name, name].filter(Boolean).join('.');

@@ -6,8 +6,9 @@ import { isActive } from '../lists.ts';
 import { sortByNames } from '../order.ts';
 import type { Change, Column, DdlJob, Table } from '../provider.ts';
 import { trimmedText } from '../values.ts';
-import { listHeld } from './held.ts';
+import { type Held, listHeld } from './held.ts';
 import { withDrops } from './steps.ts';
+import type { Obstacle } from './viewChanges.ts';
 
 /** A table that both models have. */
 export interface ChangedTable {
@@ -30,6 +31,10 @@ export interface TableChanges {
   readonly constrain: readonly Change[];
   /** The names of columns whose foreign keys have to be away meanwhile, in small letters. */
   readonly remadeColumns: ReadonlySet<string>;
+  /** In small letters, the names that columns get only once something is deleted. */
+  readonly lateColumns: ReadonlySet<string>;
+  /** By their old names in small letters, the columns that no view may hold meanwhile. */
+  readonly reshapedColumns: ReadonlyMap<string, Obstacle>;
 }
 
 export const changeTable = (job: DdlJob, changed: ChangedTable, remadeTypes: ReadonlySet<Id>): TableChanges => {
@@ -38,20 +43,23 @@ export const changeTable = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
   const columns = pairColumns(changed).map((pair) => withoutType(pair, remadeTypes));
   const remade = new Set(provider.holdsColumns ? columns.flatMap((pair) => findRemade(job, pair, table)) : []);
 
-  const [held, old, wanted] = [standing, renamed, table].map((each) => listHeld(job, each));
-  const isRemade = (names: readonly string[]): boolean => names.some((name) => remade.has(name));
-  const describe = ({ statement, isActivated }: { readonly statement: string; readonly isActivated: boolean }) =>
-    `${isActivated} ${statement}`;
-  const [present, future] = [old, wanted].map((list) => new Set(list?.map(describe)));
-  const released = (old ?? []).flatMap((each, place) => {
-    const standingOne = held?.[place];
-    const goes = each.isActivated && (isRemade(each.columns) || !future?.has(describe(each)));
-    return goes && standingOne ? { ...standingOne, newColumns: each.columns } : [];
-  });
-  const constrained = (wanted ?? []).filter((each) => isRemade(each.columns) || !present?.has(describe(each)));
-  for (const { columns: names } of released) for (const name of names) remade.add(name);
-  const waiting = changed.interimName === undefined ? standing : { ...standing, name: changed.interimName };
+  const [held, old, wanted] = [standing, renamed, table].map((each) => listHeld(job, each)) as [Held[], Held[], Held[]];
   const dropped = columns.flatMap(({ old: column, new: kept }) => (column && !kept ? column.name.toLowerCase() : []));
+  const describe = ({ statement, isActivated }: Held): string => `${isActivated} ${statement}`;
+  const future = new Set(wanted.map(describe));
+  const { stays = [], goes = [] } = Object.groupBy(
+    old.map((each, place) => ({ each, standingOne: held[place] ?? each })),
+    ({ each, standingOne }) => {
+      const isHeld =
+        each.columns.some((name) => remade.has(name)) || standingOne.columns.some((name) => dropped.includes(name));
+      return each.isActivated && (isHeld || !future.has(describe(each))) ? 'goes' : 'stays';
+    },
+  );
+  const released = goes.map(({ each, standingOne }) => ({ ...standingOne, newColumns: each.columns }));
+  const present = new Set(stays.map(({ each }) => describe(each)));
+  const constrained = wanted.filter((each) => !present.has(describe(each)));
+  for (const { newColumns } of released) for (const name of newColumns) remade.add(name);
+  const waiting = changed.interimName === undefined ? standing : { ...standing, name: changed.interimName };
   const renamings = sortByNames(columns, nameColumns, dropped).map(({ item, interimName, needsDrop }) =>
     item.old && interimName !== undefined
       ? { pair: { ...item, old: { ...item.old, name: interimName } }, from: item.old, needsDrop }
@@ -81,7 +89,35 @@ export const changeTable = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
     ],
     constrain: constrained.flatMap(({ add, columns: names }) => withDrops([add], isLate(names))),
     remadeColumns: remade,
+    lateColumns: late,
+    reshapedColumns: new Map(
+      columns.flatMap((pair) => {
+        const obstacle = findObstacle(job, pair, table);
+        return pair.old && obstacle ? [[pair.old.name.toLowerCase(), obstacle] as const] : [];
+      }),
+    ),
   };
+};
+
+/** Another type, or another column in its place. */
+const findObstacle = (
+  { provider }: DdlJob,
+  { old, renamed, typed, new: column }: ColumnPair,
+  table: Table,
+): Obstacle | undefined => {
+  if (!old || !renamed || !column) return old && 'deletion';
+  if (!isActive(old) || !isActive(column)) return undefined;
+  if (isComputedAnew(renamed, column)) return 'change';
+  const { types, defaults } = provider.hydrateAlterColumn({ old: renamed, new: column }, table);
+  const onlyShape = {
+    old: { ...column, isRequired: renamed.isRequired },
+    new: column,
+    types,
+    defaults: { old: defaults.new, new: defaults.new },
+    isRenamed: false,
+    isDescribedAnew: false,
+  };
+  return typed || provider.alterColumn(onlyShape, table).some(isActive) ? 'change' : undefined;
 };
 
 interface ColumnPair extends Partial<Versions<Column>> {
@@ -127,7 +163,7 @@ const findRemade = (
   { old, renamed, new: column }: ColumnPair,
   table: Table,
 ): readonly string[] => {
-  if (!old || !renamed || !column) return old ? [old.name.toLowerCase()] : [];
+  if (!old || !renamed || !column) return [];
 
   const { types } = provider.hydrateAlterColumn({ old: renamed, new: column }, table);
   const isSame = types.old === types.new && old.isRequired === column.isRequired && !isComputedAnew(renamed, column);

@@ -15,6 +15,8 @@ interface Surroundings {
   /** By a table's id: its columns that change, and those whose key does. */
   readonly isRemade: (table: SchemaObject, parts: readonly KeyPart[]) => boolean;
   readonly isDropped: (table: SchemaObject) => boolean;
+  /** Something must be deleted before it has its name, or one of these columns. */
+  readonly isLate: (table: SchemaObject, columns: readonly KeyPart[]) => boolean;
   /** A table that is only deactivated. */
   readonly isSwitchedOff: (table: SchemaObject) => boolean;
 }
@@ -22,7 +24,7 @@ interface Surroundings {
 export const changeForeignKeys = (
   jobs: Jobs,
   { relationships }: Delta,
-  { isRemade, isDropped, isSwitchedOff }: Surroundings,
+  { isRemade, isDropped, isLate, isSwitchedOff }: Surroundings,
 ): ForeignKeyChanges => {
   const { provider } = jobs.present;
   const write = (key: ForeignKey | undefined) =>
@@ -36,30 +38,34 @@ export const changeForeignKeys = (
   const listKeys = (job: DdlJob, list: readonly RelationshipRecord[]): readonly ForeignKey[] =>
     list.flatMap((relationship) => (isKept(relationship) ? [] : (findKey(job, relationship.id) ?? [])));
 
+  const needsDrop = ({ foreignTable, foreignKey, primaryTable, primaryKey }: ForeignKey): boolean =>
+    [foreignTable, primaryTable].some(isDropped) ||
+    isLate(foreignTable, foreignKey) ||
+    isLate(primaryTable, primaryKey);
+
   return {
     drop: listKeys(jobs.old, relationships.old).flatMap((key) => {
       if (!key.isActivated) return [];
       const { name, foreignKey, foreignTable, primaryTable } = key;
       const columns = foreignKey.map((part) => part.name);
       const changes = provider.dropConstraint({ kind: 'FOREIGN KEY', name, columns, isActivated: true }, foreignTable);
-      // It goes with its table, and stays as long as that.
       const tables = [foreignTable, primaryTable];
-      const states = { losesData: tables.some(isDropped), isActivated: !tables.some(isSwitchedOff) };
+      const next = findKey(jobs.present, key.properties['id']);
+      // It goes with its table, and stays as long as that, unless another key takes its place.
+      const losesData = tables.some(isDropped) && !(next?.isActivated && !needsDrop(next));
+      const states = { losesData, isActivated: !tables.some(isSwitchedOff) };
       return at(
         foreignTable.schema,
         changes.map((change) => ({ ...change, ...states })),
       );
     }),
     add: listKeys(jobs.present, relationships.new).flatMap((key) =>
-      at(
-        key.foreignTable.schema,
-        withDrops([provider.createForeignKey(key)], [key.foreignTable, key.primaryTable].some(isDropped)),
-      ),
+      at(key.foreignTable.schema, withDrops([provider.createForeignKey(key)], needsDrop(key))),
     ),
   };
 };
 
-const findKey = (job: DdlJob, id: string): ForeignKey | undefined => {
-  const relationship = indexById(job.model.relationships).get(id);
+const findKey = (job: DdlJob, id: unknown): ForeignKey | undefined => {
+  const relationship = indexById(job.model.relationships).get(String(id));
   return relationship && describeForeignKey(job, relationship);
 };

@@ -13,6 +13,7 @@ export const commonOperations = {
   hydrateView: (view) => view,
   hydrateViewIndex: (index) => index,
   hydrateAlterDatabase: (schemas) => compare(schemas),
+  holdsSources: () => 'nothing',
   isDropInStatements: (changes) => changes.some((change) => isActive(change) && change.isDrop),
   commentIfDeactivated,
 } satisfies Partial<DdlProvider>;

@@ -192,6 +192,7 @@ export const redshiftProvider: DdlProvider = {
   createIndex: () => '',
   createView,
   createDualityView: createView,
+  holdsSources: ({ properties }) => (properties['withNoSchema'] && !properties['materialized'] ? 'nothing' : 'columns'),
   addColumn: (column, table) =>
     changesOf(
       [table, column],

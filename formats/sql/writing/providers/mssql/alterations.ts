@@ -13,7 +13,7 @@ import type {
   StandingConstraint,
   Table,
 } from '../../provider.ts';
-import { trimmedText, when } from '../../values.ts';
+import { oneOf, trimmedText, when } from '../../values.ts';
 import { changesOf, compareColumns, differ } from '../common.ts';
 import { convertColumnDefinition, getDefaultConstraintName, getDefaultValue, getType } from './columns.ts';
 import {
@@ -199,4 +199,6 @@ export const alterations = {
   dropView,
   dropUdt,
   holdsColumns: true,
+  holdsSources: ({ properties: { viewAttrbute, materialized } }) =>
+    materialized || oneOf(viewAttrbute, ['SCHEMABINDING']) ? 'columns and names' : 'nothing',
 } satisfies Partial<DdlProvider>;

@@ -1,0 +1,167 @@
+import { memoizeFew } from '../../../../common/memoize.ts';
+import { getText } from '../../../../config/texts/getText.ts';
+import type { TreeItem } from '../../../../model/field.ts';
+import type { Id } from '../../../../model/ids.ts';
+import { indexById } from '../../../../model/indexById.ts';
+import type { View } from '../../../../model/view.ts';
+import type { Delta, Versions } from '../../../delta/delta.ts';
+import { describeObject, nameOf } from '../describeTable.ts';
+import { describeView, findSources } from '../describeView.ts';
+import { findUsedColumns } from '../expressions.ts';
+import { isActive } from '../lists.ts';
+import { sortByDependencies } from '../order.ts';
+import type { Change, DdlJob, SchemaObject, SqlView } from '../provider.ts';
+import { createViewDdl } from '../statements.ts';
+import type { Jobs } from './alterScript.ts';
+import { at, type Step, withDrops } from './steps.ts';
+
+export interface ViewChanges {
+  readonly drop: readonly Step[];
+  readonly create: readonly Step[];
+}
+
+/** Why a view that could stay as it is has to go: for a change below it, or only where something is deleted. */
+export type Obstacle = 'change' | 'deletion';
+
+interface Surroundings {
+  /** What becomes of a table that a view reads, as far as the database refuses it meanwhile. */
+  readonly findObstacle: (table: SchemaObject, view: SqlView, usedColumns: ReadonlySet<string>) => Obstacle | undefined;
+  /** Something must be deleted before a table or view has its name, or one of these columns. */
+  readonly isLate: (object: SchemaObject, columns: ReadonlySet<string>) => boolean;
+}
+
+/** A view has no rows of its own, so it is made anew. None stands above what it reads, nor goes before what reads it. */
+export const changeViews = (jobs: Jobs, { views }: Delta, surroundings: Surroundings): ViewChanges => {
+  const [before, now] = [describeViews(jobs.old, views.old), describeViews(jobs.present, views.new)];
+  const { isSame, lostNames, obstacles, late } = judgeViews(jobs, { old: before, new: now }, surroundings);
+  const stays = ({ id }: SqlView): boolean => !obstacles.has(id) && (isSame(id) || lostNames.has(id));
+  const needsDeletion = ({ id }: SqlView): boolean => {
+    const isWanted = isSame(id) || lostNames.has(id) || late.has(id);
+    return obstacles.get(id) === 'deletion' ? isWanted : !obstacles.has(id) && late.has(id);
+  };
+
+  const drop = (view: SqlView): readonly Change[] => {
+    const wanted = indexById(now).get(view.id);
+    // One that is only deactivated may come back.
+    const isActivated = !wanted || obstacles.has(view.id) || (isActive(wanted) && !lostNames.has(view.id));
+    const isDrop = !wanted || lostNames.has(view.id);
+    const changes = jobs.old.provider.dropView(view).map((change) => ({ ...change, isDrop, isActivated }));
+    return isActive(view) ? withDrops(changes, needsDeletion(view)) : [];
+  };
+  const noteLostNames = (view: SqlView, names: readonly string[]): Change => {
+    const key = obstacles.has(view.id) ? 'SCRIPTS___OLD_NAMES_IN_DELETED_VIEW' : 'SCRIPTS___OLD_NAMES_IN_QUERY';
+    const statement = getText(undefined, key, { view: nameFully(view), names: names.join(', ') });
+    jobs.present.warn?.(statement);
+    return { statement, isActivated: false };
+  };
+  const create = (view: SqlView): readonly Change[] => {
+    const [old, names] = [indexById(before).get(view.id), lostNames.get(view.id)];
+    const isWritten = !isSame(view.id) || obstacles.has(view.id);
+    const statement = isWritten ? createViewDdl(jobs.present, view) : '';
+    if (!names) return withDrops([{ statement, isActivated: true }], needsDeletion(view) || late.has(view.id));
+
+    const dropped = old && isWritten && stays(old) ? drop(old) : [];
+    return [noteLostNames(view, names), ...dropped, { statement, isActivated: false }];
+  };
+
+  return {
+    drop: before.toReversed().flatMap((view) => (stays(view) ? [] : at(view.schema, drop(view)))),
+    create: now.flatMap((view) => at(view.schema, create(view))),
+  };
+};
+
+const judgeViews = (jobs: Jobs, views: Versions<readonly SqlView[]>, { findObstacle, isLate }: Surroundings) => {
+  const [before, now] = [indexById(views.old), indexById(views.new)];
+  const write = (job: DdlJob, view: SqlView | undefined): string =>
+    view ? createViewDdl({ ...job, warn: () => undefined }, view) : '';
+  const isSame = memoizeFew((id: Id): boolean => write(jobs.old, before.get(id)) === write(jobs.present, now.get(id)));
+  /** Names that are gone from under a query. The database refuses it until a person has changed it. */
+  const lostNames = new Map<Id, readonly string[]>();
+  const obstacles = new Map<Id, Obstacle>();
+  for (const view of views.new) {
+    const names = findLostNames(jobs, before.get(view.id), view);
+    if (names.length > 0) lostNames.set(view.id, names);
+  }
+  /** What reads a view that can't be made can't be made either. */
+  const loseReaders = (): void => {
+    for (const view of views.new) {
+      if (lostNames.has(view.id) || (isSame(view.id) && !obstacles.has(view.id))) continue;
+      const missing = findSources(jobs.present, view).filter(
+        ({ id }) => lostNames.has(id) && (obstacles.has(id) || !isSame(id)),
+      );
+      if (missing.length > 0) lostNames.set(view.id, missing.map(nameFully));
+    }
+  };
+
+  loseReaders();
+  const findObstacleOfPlace = createPlaceCheck(jobs);
+  for (const view of views.old.filter(isActive)) {
+    const usedColumns = findUsedColumns(write(jobs.old, view));
+    const isBound = jobs.old.provider.holdsSources(view) !== 'nothing';
+    const found = findSources(jobs.old, view).map((source) => {
+      if (!before.has(source.id)) return findObstacle(source, view, usedColumns);
+      const isMadeAnew = !lostNames.has(source.id) && !isSame(source.id);
+      return isBound ? (isMadeAnew ? 'change' : obstacles.get(source.id)) : undefined;
+    });
+    const obstacle = joinObstacles([findObstacleOfPlace(view), ...found]);
+    if (obstacle) obstacles.set(view.id, obstacle);
+  }
+  loseReaders();
+
+  /** Those that show something else as long as nothing is deleted. */
+  const late = new Set<Id>();
+  for (const view of views.new) {
+    const usedColumns = findUsedColumns(write(jobs.present, view));
+    const isSourceLate = (source: SchemaObject): boolean => late.has(source.id) || isLate(source, usedColumns);
+    if (isLate(view, new Set()) || findSources(jobs.present, view).some(isSourceLate)) late.add(view.id);
+  }
+  return { isSame, lostNames, obstacles, late };
+};
+
+export const joinObstacles = (obstacles: readonly (Obstacle | undefined)[]): Obstacle | undefined =>
+  obstacles.includes('change') ? 'change' : obstacles.find((each) => each !== undefined);
+
+const describeViews = (job: DdlJob, views: readonly View[]): readonly SqlView[] => {
+  const described = views.flatMap(({ id }) => {
+    const view = indexById(job.model.views).get(id);
+    return view ? [describeView(job, view)] : [];
+  });
+  return sortByDependencies(described, (view) => findSources(job, view).map(({ id }) => indexById(described).get(id)));
+};
+
+/** Another table or view is to have its name, its schema is to go, or gets a name and can't take it along. */
+const createPlaceCheck = ({ standing, present }: Jobs): ((view: SqlView) => Obstacle | undefined) => {
+  const { collections = [], views = [], buckets } = present.model;
+  const nameInSmallLetters = (job: DdlJob, item: TreeItem): string =>
+    nameFully(describeObject(job, item)).toLowerCase();
+  const holders = new Map([...collections, ...views].map((item) => [nameInSmallLetters(present, item), item.id]));
+  return (view) => {
+    const { id, schema, properties } = view;
+    const name = nameInSmallLetters(standing, properties);
+    const holder = holders.get(name);
+    if (holder !== undefined && holder !== id) return 'change';
+    const isMoved = name !== nameFully(view).toLowerCase();
+    if (isMoved && standing.provider.holdsSources(view) === 'columns and names') return 'change';
+    return schema.name && !indexById(buckets).has(String(properties['bucketId'])) ? 'deletion' : undefined;
+  };
+};
+
+/** What the unchanged query of a person still calls by names that are gone. */
+const findLostNames = (jobs: Jobs, old: SqlView | undefined, view: SqlView): readonly string[] => {
+  const { selectStatement } = view;
+  if (!old || !selectStatement || old.selectStatement !== selectStatement) return [];
+
+  const [before, now] = [findSources(jobs.old, old), findSources(jobs.present, view)];
+  const lost = before.filter(({ id }) => !indexById(now).has(id));
+  const present = indexById([...(jobs.present.model.collections ?? []), ...(jobs.present.model.views ?? [])]);
+  const listColumns = (items: readonly (TreeItem | undefined)[]) =>
+    items.flatMap((item) => (item?.properties ?? []).map((field) => nameOf(field)));
+  const columns = new Set(listColumns(before.map(({ id }) => present.get(id))).map((name) => name.toLowerCase()));
+  const used = findUsedColumns(selectStatement);
+  const lostColumns = listColumns(before.map(({ properties }) => properties)).filter(
+    (name) => used.has(name.toLowerCase()) && !columns.has(name.toLowerCase()),
+  );
+  return [...new Set([...lost.map(nameFully), ...lostColumns])];
+};
+
+export const nameFully = ({ schema, name }: SchemaObject): string => [schema.name, name].filter(Boolean).join('.');
