@@ -1,6 +1,7 @@
 import type { RequestOf } from '../messages/channels.ts';
 import type { ActionChannels, TagChannels } from './channels.ts';
 import type { GitStepLabel, StoppedOperation } from './records.ts';
+import { toBranchReference, toTagReference } from './references.ts';
 import { splitRemoteBranch } from './remoteAddress.ts';
 
 /** A command line, for the main process to run and for a person to read: `printCommand`. */
@@ -44,7 +45,13 @@ export const gitActions = {
   mergeBranch: (words: Words<'git:mergeBranch'>) => [step('MERGE_CHANGES', ...mergeCommands(words))],
   pushCommits: ({ remoteName, sourceBranch, setUpstream }: Words<'git:pushCommits'> & InRemote) => [
     step('PUSH', {
-      args: ['push', '--progress', ...(setUpstream ? ['--set-upstream'] : []), remoteName, toBranch(sourceBranch)],
+      args: [
+        'push',
+        '--progress',
+        ...(setUpstream ? ['--set-upstream'] : []),
+        remoteName,
+        toBranchReference(sourceBranch),
+      ],
     }),
   ],
 
@@ -76,22 +83,29 @@ export const gitActions = {
     ];
   },
   pushTag: ({ tagName, remoteName }: Words<'git:pushTag'> & InRemote) => [
-    step('PUSH_TAG', { args: ['push', '--progress', remoteName, toTag(tagName)] }),
+    step('PUSH_TAG', { args: ['push', '--progress', remoteName, toTagReference(tagName)] }),
   ],
   deleteTag: ({ tagName, deleteFromRemoteRepository, remoteName }: Words<'git:deleteTag'> & InRemote) => [
     ...(deleteFromRemoteRepository
-      ? [step('DELETE_TAG_FROM_REMOTE', { args: ['push', remoteName, '--delete', toTag(tagName)] })]
+      ? [step('DELETE_TAG_FROM_REMOTE', { args: ['push', remoteName, '--delete', toTagReference(tagName)] })]
       : []),
     step('DELETE_TAG', { args: ['tag', '--delete', tagName] }),
   ],
   checkoutBranchFromTag: ({ tagName, branchName }: Words<'git:checkoutBranchFromTag'>) => [
-    step('CHECKOUT_BRANCH_FROM_TAG', { args: ['checkout', '-b', branchName, toTag(tagName)] }),
+    step('CHECKOUT_BRANCH_FROM_TAG', { args: ['checkout', '-b', branchName, toTagReference(tagName)] }),
   ],
 
   /** `upstream`: the branch of the remote that goes too. */
   deleteBranch: ({ branchName, upstream }: { readonly branchName: string; readonly upstream?: RemoteBranch }) => [
     ...(upstream
-      ? [deletion('GIT_REMOVE_BRANCH_REMOTE_TITLE', ['push', upstream.remoteName, '--delete', toBranch(upstream.name)])]
+      ? [
+          deletion('GIT_REMOVE_BRANCH_REMOTE_TITLE', [
+            'push',
+            upstream.remoteName,
+            '--delete',
+            toBranchReference(upstream.name),
+          ]),
+        ]
       : []),
     deletion('GIT_REMOVE_BRANCH_SUBMIT_BUTTON_TITLE', ['branch', '--delete', '--force', branchName]),
   ],
@@ -162,10 +176,6 @@ const mergeCommands = (words: Merging): readonly GitCommand[] => {
 
 /** Folders too: a new one would stay otherwise. */
 const removeUntracked = ['clean', '--force', '-d'] as const;
-
-/** A tag may have the name of a branch. */
-const toBranch = (name: string) => `refs/heads/${name}`;
-const toTag = (name: string) => `refs/tags/${name}`;
 
 const quote = (word: string): string =>
   /^[\w@%+=:,./{}^~*-]+$/.test(word) ? word : `"${word.replaceAll(/["\\$`]/g, '\\$&')}"`;

@@ -33,6 +33,7 @@ export interface GitChannels
   'git:filesChanged': (update: GitFilesUpdate) => void;
 }
 
+/** Branches and tags go by their names, or by their references where there are two of one name (`references.ts`). */
 interface InRepository {
   /** The root of the repository. */
   readonly repositoryFolderPath: string;

@@ -4,6 +4,7 @@ import { gitActions, type GitCommand, type GitStep } from '../../common/git/acti
 import type { ActionChannels, FileVersion, TagChannels } from '../../common/git/channels.ts';
 import { createGitError } from '../../common/git/errorCodes.ts';
 import type { ChainAnswer } from '../../common/git/records.ts';
+import { toRemoteReference } from '../../common/git/references.ts';
 import { splitRemoteBranch } from '../../common/git/remoteAddress.ts';
 import type { RequestOf } from '../../common/messages/channels.ts';
 import { createTemporaryFolder } from '../files/temporaryFolder.ts';
@@ -105,7 +106,7 @@ export const pullCommits = async (repository: Repository, words: Words<'git:pull
     GIT_CONTEXT_ACTIONS_COMMANDS_MERGE: async (step) => {
       if (!sourceBranch) return 'empty';
       const references = await findReferences(repository, sourceBranch);
-      const reference = references.find((found) => found.startsWith('refs/remotes/')) ?? references[0];
+      const reference = references.find((found) => found === toRemoteReference(sourceBranch)) ?? references[0];
       if (!reference) return { error: { code: 'remoteBrachNotExist', message: 'Remote branch does not exist.' } };
       if (!subtreeFolderPath) await checkIgnoredFilesStay(repository, reference);
       return mergeReference(repository, { step, name: sourceBranch, reference });

@@ -26,7 +26,11 @@ test('a pull takes the branch of the remote, not what else has its name', async 
   bob.git('push', '--quiet');
   ann.git('tag', 'origin/main');
   ann.git('branch', 'origin/main');
-  const pulled = await request('git:pullCommits', { repositoryFolderPath: ann.folder, sourceBranch: 'origin/main' });
+  const repositoryFolderPath = ann.folder;
+  await request('git:fetch', { repositoryFolderPath });
+  const range = { from: 'refs/heads/main', to: 'refs/remotes/origin/main' };
+  expect(await request('git:getDiffCommitCount', { repositoryFolderPath, ...range })).toBe(1);
+  const pulled = await request('git:pullCommits', { repositoryFolderPath, sourceBranch: 'origin/main' });
   expect([pulled.error, read(ann, 'shop.json')]).toEqual([undefined, '2']);
 });
 

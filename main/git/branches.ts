@@ -1,4 +1,5 @@
 import type { LocalBranch } from '../../common/git/records.ts';
+import { toBranchReference, toRemoteReference, toShortName, toTagReference } from '../../common/git/references.ts';
 import { orNothing, type Repository } from './repository.ts';
 
 interface Branches {
@@ -26,16 +27,13 @@ export const getBranches = async ({ git }: Repository): Promise<Branches> => {
   };
 };
 
-/** "refs/remotes/origin/main" is "origin/main". Git's own short names are longer where a tag has the same one. */
-export const toShortName = (reference: string): string => reference.replace(/^refs\/(heads|remotes|tags)\//, '');
-
 /** In which the source branch of a pull request is being updated. */
 const isTemporaryBranch = (name: string): boolean => /^tmp-\d{14}$/i.test(name);
 
 /** Of branches and tags with this name, branches first. */
 export const findReferences = async ({ git }: Repository, name: string): Promise<readonly string[]> => {
   if (name.startsWith('refs/')) return [name];
-  const references = ['heads', 'remotes', 'tags'].map((kind) => `refs/${kind}/${name}`);
+  const references = [toBranchReference, toRemoteReference, toTagReference].map((toReference) => toReference(name));
   // It also lists what is below a name.
   const found = (await git(['for-each-ref', '--format=%(refname)', ...references])).split('\n');
   return references.filter((reference) => found.includes(reference));

@@ -1,4 +1,5 @@
 import type { RequestOf } from '../../common/messages/channels.ts';
+import { toRemoteReference } from '../../common/git/references.ts';
 import { splitRemoteBranch } from '../../common/git/remoteAddress.ts';
 import { getBranches } from './branches.ts';
 import { checkNothingIsLeftBehind, checkNothingIsStopped } from './preventLoss.ts';
@@ -23,5 +24,5 @@ export const checkoutBranch = async (
   const remoteNames = (await getRemotes(repository)).map(({ name }) => name);
   const { name } = splitRemoteBranch(branchName, remoteNames) ?? { name: branchName };
   // A tag may have the name of the remote's branch.
-  await checkOut('-b', name, '--track', `refs/remotes/${branchName}`);
+  await checkOut('-b', name, '--track', toRemoteReference(branchName));
 };

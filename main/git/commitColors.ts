@@ -1,4 +1,5 @@
 import { commitGraphColorCount, type HistoryCommit, type HistoryRef } from '../../common/git/records.ts';
+import { toShortName } from '../../common/git/references.ts';
 
 /** As git prints it. */
 export interface LoggedCommit {
@@ -63,7 +64,7 @@ const isShown = /^HEAD|^(tag: )?refs\/(heads|remotes|tags)\//;
 
 const parseExtendedRefName = (refName: string): Pick<HistoryRef, 'name' | 'type'> => {
   const [, head, tag, fullName = ''] = /^(HEAD(?: -> |$))?(tag: )?(.*)$/s.exec(refName) ?? [];
-  const name = fullName.replace(/^refs\/(heads|remotes|tags)\//, '');
+  const name = toShortName(fullName);
   if (head) return { name: name || 'HEAD', type: 'head' };
   if (tag) return { name, type: 'tag' };
   return { name, type: fullName.startsWith('refs/remotes/') ? 'remoteBranch' : 'branch' };

@@ -1,4 +1,5 @@
 import type { HistoryCommit, HistoryFilters } from '../../common/git/records.ts';
+import { toTagReference } from '../../common/git/references.ts';
 import { toRevision } from './branches.ts';
 import { addColorsToCommits } from './commitColors.ts';
 import { orNothing, type Repository } from './repository.ts';
@@ -75,4 +76,4 @@ const chooseCommits = async (
 };
 
 const findStart = async (repository: Repository, { type, value }: NonNullable<HistoryFilters['branchTag']>) =>
-  type === 'tag' ? `refs/tags/${value}` : toRevision(repository, value);
+  type === 'tag' ? toTagReference(value) : toRevision(repository, value);

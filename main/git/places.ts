@@ -2,9 +2,9 @@ import { access, stat } from 'node:fs/promises';
 import { basename, dirname, resolve } from 'node:path';
 import { createGitError } from '../../common/git/errorCodes.ts';
 import type { EntrySyncStatus } from '../../common/git/records.ts';
+import { toRemoteReference, toShortName } from '../../common/git/references.ts';
 import { getDefaultRemote } from '../../common/git/remoteAddress.ts';
 import type { AnswerOf } from '../../common/messages/channels.ts';
-import { toShortName } from './branches.ts';
 import { fetchRemotes, getRemotes } from './remotes.ts';
 import { openRepository, orNothing, type Repository } from './repository.ts';
 
@@ -87,7 +87,8 @@ export const getRepositoryEntrySyncStatus = async (
   if (detachedState) return { ...status, behindCommitsCount: 0, aheadCommitsCount: 0 };
 
   const upstream =
-    (await orNothing(git(['rev-parse', '--symbolic-full-name', '@{upstream}']))) ?? `refs/remotes/origin/${branchName}`;
+    (await orNothing(git(['rev-parse', '--symbolic-full-name', '@{upstream}']))) ??
+    toRemoteReference(`origin/${branchName}`);
   const count = async (...range: readonly string[]) =>
     orNothing(git(['rev-list', '--count', ...range, '--', basename(filePath)]));
   return {

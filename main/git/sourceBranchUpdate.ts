@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { createGitError } from '../../common/git/errorCodes.ts';
 import type { ChainAnswer, GitStepLabel } from '../../common/git/records.ts';
+import { toBranchReference, toRemoteReference } from '../../common/git/references.ts';
 import { splitRemoteBranch } from '../../common/git/remoteAddress.ts';
 import { performActionChain } from './actionChain.ts';
 import { runMerge } from './actions.ts';
@@ -30,10 +31,10 @@ export const isSourceBranchOutOfDate = async (
   repository: Repository,
   { sourceBranch, targetBranch }: Branches,
 ): Promise<boolean> =>
-  (await getDiffCommitCount(repository, { from: ofRemote(sourceBranch), to: ofRemote(targetBranch) })) > 0;
-
-/** A tag or a branch of this computer may have the same name. */
-const ofRemote = (branch: string): string => `refs/remotes/${branch}`;
+  (await getDiffCommitCount(repository, {
+    from: toRemoteReference(sourceBranch),
+    to: toRemoteReference(targetBranch),
+  })) > 0;
 
 /** After conflicts the update is there too: they wait in its folder. Any other failure leaves nothing behind. */
 export const updateSourceBranch = async (
@@ -59,13 +60,13 @@ export const updateSourceBranch = async (
 
 const addWorktree = async (update: PendingUpdate): Promise<void> => {
   const { repository, worktreeFolder, temporaryBranch, sourceBranch } = update;
-  const source = ofRemote(sourceBranch);
+  const source = toRemoteReference(sourceBranch);
   await repository.git(['worktree', 'add', '--no-track', '-b', temporaryBranch, worktreeFolder, source]);
 };
 
 const mergeTarget = (update: PendingUpdate): Promise<void | 'empty'> => {
   const message = `Merge remote-tracking branch '${update.targetBranch}' into ${update.sourceBranch}`;
-  const command = { args: ['merge', '--commit', `--message=${message}`, ofRemote(update.targetBranch)] };
+  const command = { args: ['merge', '--commit', `--message=${message}`, toRemoteReference(update.targetBranch)] };
   return runMerge(inWorktree(update), { label: label('MERGE_CHANGES'), commands: [command] });
 };
 
@@ -104,7 +105,7 @@ const pushToSource = async (update: PendingUpdate): Promise<void> => {
     remoteName: 'origin',
     name: update.sourceBranch,
   };
-  await inWorktree(update).git(['push', '--progress', remoteName, `HEAD:refs/heads/${name}`]);
+  await inWorktree(update).git(['push', '--progress', remoteName, `HEAD:${toBranchReference(name)}`]);
 };
 
 /** Also when the window goes, or closes the repository. */

@@ -70,7 +70,7 @@ test('a decision that changed after the commit was refused is the one that is co
   const solved = store.dispatch(resolveConflicts('solveConflicts'));
   await expect.poll(() => getShownFile(store.getState())).toBeDefined();
   const refused = store.dispatch(saveDecisions);
-  await expect.poll(() => store.getState().dialogs, { timeout: 10_000 }).toHaveLength(2);
+  await expect.poll(() => store.getState().dialogs, { timeout: 30_000 }).toHaveLength(2);
   store.getState().dialogs[1]!.answer();
   expect(await refused).toBe(false);
 

@@ -88,7 +88,7 @@ export const getHistoryCommits = (elementsPerPage: number): Thunk<Promise<void>>
     try {
       const page = await host.main.request('git:getCommitsLog', { ...request, skip, maxCount, filters });
       if (!isStillWanted(getState())) return;
-      const changes = files.length > 0 ? [describeChanges(getState(), files, page.commits)] : [];
+      const changes = files.length > 0 ? [describeChanges(files, page.commits)] : [];
       dispatch(gitHistoryChanged({ commits: [...changes, ...page.commits], hasMore: page.hasMore, isLoading: false }));
     } catch (error) {
       if (!isStillWanted(getState())) return;
@@ -105,12 +105,8 @@ const forgetGoneReference: Thunk = function forgetGoneReferenceAction(dispatch, 
   if (branchTag && !isThere) dispatch(setHistoryViewFilter({ branchTag: undefined }));
 };
 
-const describeChanges = (
-  { gitContext: { currentBranch } }: WindowState,
-  files: readonly RepositoryFile[],
-  commits: readonly HistoryCommit[],
-): HistoryRow => {
-  const last = commits.find(({ refs }) => refs.some(({ name }) => name === currentBranch.name));
+const describeChanges = (files: readonly RepositoryFile[], commits: readonly HistoryCommit[]): HistoryRow => {
+  const last = commits.find(({ refs }) => refs.some(({ type }) => type === 'head'));
   return {
     commitHash: null,
     message: getText(undefined, 'GIT_HISTORY_VIEW_UNCOMMITTED_CHANGES_MESSAGE'),

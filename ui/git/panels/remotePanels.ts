@@ -1,4 +1,5 @@
 import { gitActions } from '../../../common/git/actions.ts';
+import { toBranchReference, toRemoteReference } from '../../../common/git/references.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -13,6 +14,13 @@ import type { Panel, PanelNotice, PanelView } from './panel.ts';
 const toOption = (value: string): SearchOption => ({ value, label: value });
 
 const getRemoteNames = ({ gitContext }: WindowState): readonly string[] => gitContext.remotes.map(({ name }) => name);
+
+/** The branch that is checked out, and the one that it follows. */
+const getReferences = ({ currentBranch, remoteBranches }: GitContextState) => {
+  const { name, isDetached, upstream = '' } = currentBranch;
+  const toReference = remoteBranches.includes(upstream) ? toRemoteReference : toBranchReference;
+  return { current: isDetached ? 'HEAD' : toBranchReference(name), upstream: upstream && toReference(upstream) };
+};
 
 /** Without another place, there is nobody to work with. */
 const offerRemote = ({ state }: PanelView): PanelNotice | undefined => {
@@ -43,10 +51,8 @@ export const pullPanel: Panel = {
       : getText(undefined, 'GIT_CONTEXT_ACTIONS_PULL_ALL_COMMITS_PULLED');
   },
   getRange: ({ state: { gitContext } }) => {
-    const { commitsToPull, currentBranch } = gitContext;
-    return commitsToPull > 0 && currentBranch.upstream
-      ? { from: currentBranch.name, to: currentBranch.upstream }
-      : undefined;
+    const { current, upstream } = getReferences(gitContext);
+    return gitContext.commitsToPull > 0 && upstream ? { from: current, to: upstream } : undefined;
   },
   reviewTooltip: 'GIT_CONTEXT_ACTIONS__TOOLTIP_REVIEW_PULL_CHANGES',
   buttons: [
@@ -157,9 +163,8 @@ export const pushPanel: Panel = {
       : getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_PUBLISH_BRANCH');
   },
   getRange: ({ state: { gitContext } }) => {
-    const { commitsToPush, currentBranch } = gitContext;
-    const { name: to, upstream: from } = currentBranch;
-    return commitsToPush > 0 ? { to, ...(from && { from }) } : undefined;
+    const { current: to, upstream: from } = getReferences(gitContext);
+    return gitContext.commitsToPush > 0 ? { to, ...(from && { from }) } : undefined;
   },
   reviewTooltip: 'GIT_CONTEXT_ACTIONS__TOOLTIP_REVIEW_PUSH_CHANGES',
   buttons: [
@@ -185,12 +190,19 @@ export const pushPanel: Panel = {
 
 const countCommitsToMerge = (state: WindowState): number => getAction(state, 'merge').commits?.length ?? 0;
 
+/** That of a remote has its whole reference where one of this computer is called the same. */
+const listOtherBranches = ({ currentBranch, localBranches, remoteBranches }: GitContextState): readonly string[] => {
+  const local = localBranches.map(({ name }) => name);
+  const remote = remoteBranches.map((name) => (local.includes(name) ? toRemoteReference(name) : name));
+  return [...local.filter((name) => name !== currentBranch.name), ...remote];
+};
+
 const findBranchObstacle = (state: WindowState, branch: string): string | undefined => {
   const obstacle = findMergeObstacle(state);
   if (obstacle) return obstacle;
-  const { localBranches, remoteBranches } = state.gitContext;
-  const isThere = localBranches.some(({ name }) => name === branch) || remoteBranches.includes(branch);
-  if (branch !== '' && !isThere) return getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_MERGE_BRANCH_DOES_NOT_EXIST');
+  if (branch !== '' && !listOtherBranches(state.gitContext).includes(branch)) {
+    return getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_MERGE_BRANCH_DOES_NOT_EXIST');
+  }
   return countCommitsToMerge(state) === 0
     ? getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_NOTHING_TO_MERGE')
     : undefined;
@@ -211,11 +223,7 @@ export const mergePanel: Panel = {
       name: 'branch',
       label: 'GIT_CONTEXT_ACTIONS_MERGE__MERGE',
       placeholder: 'GIT_CONTEXT_TOP_BAR_BRANCH_SELECTOR___PLACEHOLDER_TEXT',
-      getOptions: ({ state: { gitContext } }) => {
-        const { currentBranch, localBranches, remoteBranches } = gitContext;
-        const local = localBranches.map(({ name }) => name).filter((name) => name !== currentBranch.name);
-        return [...local, ...remoteBranches].map(toOption);
-      },
+      getOptions: ({ state }) => listOtherBranches(state.gitContext).map(toOption),
       getEnd: ({ state }) =>
         getText(undefined, 'GIT_CONTEXT_ACTIONS_MERGE__INTO_BRANCH', { branch: state.gitContext.currentBranch.name }),
     },
@@ -228,7 +236,7 @@ export const mergePanel: Panel = {
       : getText(undefined, 'GIT_CONTEXT_ACTIONS_NOTHING_TO_BE_MERGED');
   },
   getRange: ({ state, inputs: { branch } }) =>
-    branch === '' ? undefined : { from: state.gitContext.currentBranch.name, to: branch },
+    branch === '' ? undefined : { from: getReferences(state.gitContext).current, to: branch },
   reviewTooltip: 'GIT_CONTEXT_ACTIONS__TOOLTIP_REVIEW_MERGE_CHANGES',
   buttons: [
     {
