@@ -210,12 +210,12 @@ export interface PullRequestPage {
   readonly openPullRequestCounts?: OpenPullRequestCounts;
 }
 
-interface AssigneeChange {
+export interface AssigneeChange {
   readonly pullRequest: PullRequest;
   readonly assignees: readonly AssignableUser[];
 }
 
-interface GroupQuery {
+export interface GroupQuery {
   readonly searchName?: string;
   /** What the part of the list before has given as `nextPage`. */
   readonly page?: ListPage;

@@ -98,8 +98,6 @@ export interface PullRequest {
   readonly deleteSourceBranch?: boolean;
   /** GitLab only. */
   readonly squashCommits?: boolean;
-  readonly targetRepoOwner?: string;
-  readonly targetRepoName?: string;
   /** Of a fork's branch. Empty where the branch lives in the repository that the pull request goes to. */
   readonly sourceBranchOwner: string;
   readonly sourceBranchRepoUrl?: { readonly ssh: string; readonly https: string };
@@ -137,7 +135,7 @@ export interface ReviewAuthor {
   readonly displayName: string;
 }
 
-interface EventBase {
+export interface EventBase {
   readonly id: string;
   /** An ISO date. */
   readonly created?: string;
@@ -188,7 +186,6 @@ export interface PRComment {
   readonly version?: number;
   /** The thread that holds it, where there is one. */
   readonly threadId?: string;
-  readonly isRootComment?: boolean;
 }
 
 export type MergeMethod =

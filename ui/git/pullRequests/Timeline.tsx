@@ -95,7 +95,7 @@ const Thread = ({ number, event }: { readonly number: number; readonly event: Re
           number={number}
           comment={comment}
           isReply={index > 0}
-          place={{ id: comment.id, threadId: event.id, isRootComment: index === 0, ...withVersion(comment) }}
+          place={{ id: comment.id, threadId: event.id, ...withVersion(comment) }}
         />
       ))}
       {isOpen ? (

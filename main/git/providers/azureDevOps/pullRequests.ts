@@ -17,26 +17,10 @@ import {
   type NewReviewer,
 } from './routes.ts';
 
-type Operation =
-  | 'openPullRequest'
-  | 'getSimplePullRequests'
-  | 'getPullRequests'
-  | 'getOpenPullRequestCounts'
-  | 'getPullRequestByNumber'
-  | 'updatePR'
-  | 'closePR'
-  | 'mergePR'
-  | 'getDefaultMergeMethod'
-  | 'getRepoPRDefaultData'
-  | 'checkRepositoryPermissions'
-  | 'getAssignableUsers'
-  | 'addReviewers'
-  | 'removeReviewers';
-
 export const createPullRequests = (
   { ask, askGraph, target, forkId }: AzureApi,
   { userId }: { readonly userId?: string },
-): Pick<Required<ProviderClient>, Operation> => {
+) => {
   const filters: Readonly<Record<PullRequestList, object>> = {
     openByMe: { 'searchCriteria.creatorId': userId },
     assignedToMe: {},
@@ -170,7 +154,7 @@ export const createPullRequests = (
         ),
       );
     },
-  };
+  } satisfies Partial<ProviderClient>;
 };
 
 interface Reviewers {

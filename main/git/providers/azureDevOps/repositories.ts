@@ -10,19 +10,6 @@ import type { AzureApi } from './api.ts';
 import { noCommit } from './constants.ts';
 import { repository } from './routes.ts';
 
-type Operation =
-  | 'getOrganizations'
-  | 'getRepositories'
-  | 'getRepositoryBranches'
-  | 'getRepositoryDirectoryEntries'
-  | 'checkRepositoryFileExists'
-  | 'getRepositoryFile'
-  | 'getRepositoryLocationHeadReference'
-  | 'createCommitInRemoteRepository'
-  | 'createBranchInRemoteRepository'
-  | 'getRepoMetadata'
-  | 'getRepoForks';
-
 interface Person {
   readonly userId?: string;
   readonly organizationName?: string;
@@ -32,7 +19,7 @@ interface Person {
 export const createRepositories = (
   { ask, askProfile, target, toPath }: AzureApi,
   { userId, organizationName }: Person,
-): Pick<Required<ProviderClient>, Operation> => {
+) => {
   const getRepositoryLocationHeadReference: ProviderClient['getRepositoryLocationHeadReference'] = async ({
     branchName,
     pathToLocation,
@@ -198,7 +185,7 @@ export const createRepositories = (
         grandchildForks: [],
       };
     },
-  };
+  } satisfies Partial<ProviderClient>;
 };
 
 /** Azure's paths begin at the root. */

@@ -4,12 +4,7 @@ import type { AzureApi } from './api.ts';
 import { pullRequest as onePullRequest, type AzureCommit } from './routes.ts';
 import { readThread, toComment } from './threads.ts';
 
-type Operation = 'getReviewEvents' | 'createPRReview' | 'createPRComment' | 'updatePRComment' | 'deletePRComment';
-
-export const createReviews = (
-  { ask, target }: AzureApi,
-  { userId = '' }: { readonly userId?: string },
-): Pick<Required<ProviderClient>, Operation> => {
+export const createReviews = ({ ask, target }: AzureApi, { userId = '' }: { readonly userId?: string }) => {
   const pathOf = (number: number) => ({ ...target, number });
   const createPRComment: ProviderClient['createPRComment'] = async ({ pullRequest, body, threadId }) => {
     const path = pathOf(pullRequest.number);
@@ -57,7 +52,7 @@ export const createReviews = (
         path: { ...pathOf(prNumber), thread: threadId, comment: id },
       });
     },
-  };
+  } satisfies Partial<ProviderClient>;
 };
 
 const votes: Readonly<Record<ReviewType, number>> = {

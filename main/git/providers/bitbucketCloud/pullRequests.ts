@@ -22,31 +22,12 @@ import {
 import { findMergeTask } from './constants.ts';
 import { pullRequest as onePullRequest, pullRequests, repository, type CloudPullRequest } from './routes.ts';
 
-type Operation =
-  | 'openPullRequest'
-  | 'getSimplePullRequests'
-  | 'getPullRequests'
-  | 'getOpenPullRequestCounts'
-  | 'getPullRequestByNumber'
-  | 'updatePR'
-  | 'closePR'
-  | 'mergePR'
-  | 'getDefaultMergeMethod'
-  | 'checkRepositoryPermissions'
-  | 'getAssignableUsers'
-  | 'addReviewers'
-  | 'removeReviewers'
-  | 'getDefaultReviewers';
-
 interface Person {
   readonly userId?: string;
   readonly currentRepo?: { readonly owner: string; readonly name: string };
 }
 
-export const createPullRequests = (
-  { ask, target }: CloudApi,
-  { userId, currentRepo }: Person,
-): Pick<Required<ProviderClient>, Operation> => {
+export const createPullRequests = ({ ask, target }: CloudApi, { userId, currentRepo }: Person) => {
   const filters: Readonly<Record<PullRequestList, string | undefined>> = {
     openByMe: toTerm('author.uuid', userId),
     assignedToMe: undefined,
@@ -192,7 +173,7 @@ export const createPullRequests = (
     },
     getDefaultReviewers: async () =>
       ((await ask(`GET ${repository}/default-reviewers`, { path: target })).body.values ?? []).map(toUser),
-  };
+  } satisfies Partial<ProviderClient>;
 };
 
 type Change = Partial<Pick<PullRequest, 'title' | 'description' | 'deleteSourceBranch' | 'reviewers'>>;

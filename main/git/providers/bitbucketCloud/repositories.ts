@@ -14,21 +14,8 @@ import { followPages } from './followPages.ts';
 import { repository, type CloudEntry, type CloudRepository } from './routes.ts';
 import { findCommitInAddress, mostEntries, perPage } from './constants.ts';
 
-type Operation =
-  | 'getOrganizations'
-  | 'getRepositories'
-  | 'getRepositoryBranches'
-  | 'getRepositoryDirectoryEntries'
-  | 'checkRepositoryFileExists'
-  | 'getRepositoryFile'
-  | 'getRepositoryLocationHeadReference'
-  | 'createCommitInRemoteRepository'
-  | 'createBranchInRemoteRepository'
-  | 'getRepoMetadata'
-  | 'getRepoForks';
-
 /** Files and branches of any repository, without a clone. */
-export const createRepositories = ({ ask, target }: CloudApi): Pick<Required<ProviderClient>, Operation> => {
+export const createRepositories = ({ ask, target }: CloudApi) => {
   const findDefaultBranch = async (place: RepositoryPlace) =>
     (await ask(`GET ${repository}`, { path: toPath(place) })).body.mainbranch?.name;
   const getRepositoryLocationHeadReference: ProviderClient['getRepositoryLocationHeadReference'] = async ({
@@ -177,7 +164,7 @@ export const createRepositories = ({ ask, target }: CloudApi): Pick<Required<Pro
         pageInfo: toPageInfo(start, body.next !== undefined),
       };
     },
-  };
+  } satisfies Partial<ProviderClient>;
 };
 
 const toEntry = ({ path = '', type, attributes }: CloudEntry): readonly DirectoryEntry[] => {

@@ -12,9 +12,7 @@ import {
 } from './routes.ts';
 import { perActivityPage, perPage } from './constants.ts';
 
-type Operation = 'getReviewEvents' | 'createPRReview' | 'createPRComment' | 'updatePRComment' | 'deletePRComment';
-
-export const createReviews = ({ ask, target }: CloudApi): Pick<Required<ProviderClient>, Operation> => {
+export const createReviews = ({ ask, target }: CloudApi) => {
   const pathOf = (number: number) => ({ ...target, pull_request_id: number });
   const createPRComment: ProviderClient['createPRComment'] = async ({ pullRequest, body }) => {
     const path = pathOf(pullRequest.number);
@@ -65,7 +63,7 @@ export const createReviews = ({ ask, target }: CloudApi): Pick<Required<Provider
         path: { ...pathOf(prNumber), comment_id: comment.id },
       });
     },
-  };
+  } satisfies Partial<ProviderClient>;
 };
 
 const timeOf = ({ created = '' }: ReviewEvent): number => Date.parse(created) || 0;

@@ -16,26 +16,10 @@ import {
 import { countedAtMost, perPage } from './constants.ts';
 import { findLink, toCloneAddresses } from './links.ts';
 
-type Operation =
-  | 'openPullRequest'
-  | 'getSimplePullRequests'
-  | 'getPullRequests'
-  | 'getOpenPullRequestCounts'
-  | 'getPullRequestByNumber'
-  | 'updatePR'
-  | 'closePR'
-  | 'mergePR'
-  | 'getDefaultMergeMethod'
-  | 'checkRepositoryPermissions'
-  | 'getAssignableUsers'
-  | 'addReviewers'
-  | 'removeReviewers'
-  | 'getDefaultReviewers';
-
 export const createPullRequests = (
   { ask, target, source }: ServerApi,
   { username = '' }: { readonly username?: string },
-): Pick<Required<ProviderClient>, Operation> => {
+) => {
   const filters: Readonly<Record<PullRequestList, object>> = {
     openByMe: { 'username.1': username, 'role.1': 'AUTHOR' },
     assignedToMe: {},
@@ -209,7 +193,7 @@ export const createPullRequests = (
       );
       return body.map(toUser);
     },
-  };
+  } satisfies Partial<ProviderClient>;
 };
 
 /** Addresses of clones have the keys of projects in small letters. */

@@ -15,21 +15,8 @@ import { repository, type ServerEntry } from './routes.ts';
 import { forgeryRefusal, noDefaultBranch, perLongPage, perPage } from './constants.ts';
 import { findLink, toCloneAddresses } from './links.ts';
 
-type Operation =
-  | 'getProjects'
-  | 'getRepositories'
-  | 'getRepositoryBranches'
-  | 'getRepositoryDirectoryEntries'
-  | 'checkRepositoryFileExists'
-  | 'getRepositoryFile'
-  | 'getRepositoryLocationHeadReference'
-  | 'createCommitInRemoteRepository'
-  | 'createBranchInRemoteRepository'
-  | 'getRepoMetadata'
-  | 'getRepoForks';
-
 /** Files and branches of any repository, without a clone. The number of a page is the place where it starts. */
-export const createRepositories = ({ ask, target }: ServerApi): Pick<Required<ProviderClient>, Operation> => {
+export const createRepositories = ({ ask, target }: ServerApi) => {
   const getRepositoryLocationHeadReference: ProviderClient['getRepositoryLocationHeadReference'] = async ({
     branchName,
     pathToLocation,
@@ -171,7 +158,7 @@ export const createRepositories = ({ ask, target }: ServerApi): Pick<Required<Pr
         pageInfo: toPageInfo(start, findNextStart(body) !== undefined),
       };
     },
-  };
+  } satisfies Partial<ProviderClient>;
 };
 
 const toEntry = ({ path, type }: ServerEntry, folder: string): readonly DirectoryEntry[] => {

@@ -3,12 +3,7 @@ import type { ProviderClient } from '../providerClient.ts';
 import { findNextStart, toDate, toSlug, type ServerApi } from './api.ts';
 import { pullRequest as onePullRequest, type ServerActivity, type ServerRecords, type ServerUser } from './routes.ts';
 
-type Operation = 'getReviewEvents' | 'createPRReview' | 'createPRComment' | 'updatePRComment' | 'deletePRComment';
-
-export const createReviews = (
-  { ask, target }: ServerApi,
-  { username = '' }: { readonly username?: string },
-): Pick<Required<ProviderClient>, Operation> => {
+export const createReviews = ({ ask, target }: ServerApi, { username = '' }: { readonly username?: string }) => {
   const pathOf = (number: number) => ({ ...target, pullRequestId: number });
   const createPRComment: ProviderClient['createPRComment'] = async ({ pullRequest, body }) => {
     await ask(`POST ${onePullRequest}/comments`, { path: pathOf(pullRequest.number), body: { text: body } });
@@ -46,7 +41,7 @@ export const createReviews = (
         query: { version: String(version) },
       });
     },
-  };
+  } satisfies Partial<ProviderClient>;
 };
 
 const verdicts: Readonly<Partial<Record<ReviewType, 'APPROVED' | 'NEEDS_WORK' | 'UNAPPROVED'>>> = {

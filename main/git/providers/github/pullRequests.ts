@@ -5,21 +5,7 @@ import { offerMergeMethods } from '../mergeMethods.ts';
 import type { ProviderClient } from '../providerClient.ts';
 import type { GithubApi, GithubRecords } from './api.ts';
 
-type Operation =
-  | 'openPullRequest'
-  | 'getSimplePullRequests'
-  | 'getPullRequestByNumber'
-  | 'updatePR'
-  | 'closePR'
-  | 'mergePR'
-  | 'getDefaultMergeMethod'
-  | 'checkRepositoryPermissions'
-  | 'addReviewers'
-  | 'removeReviewers'
-  | 'addAssignees'
-  | 'removeAssignees';
-
-export const createPullRequests = ({ rest, repository }: GithubApi): Pick<Required<ProviderClient>, Operation> => {
+export const createPullRequests = ({ rest, repository }: GithubApi) => {
   const pathOf = ({ number }: Pick<PullRequest, 'number'>) => ({ ...repository, pull_number: number });
   const getPullRequestByNumber = async ({ prNumber }: { readonly prNumber: number }) => {
     const path = pathOf({ number: prNumber });
@@ -110,7 +96,7 @@ export const createPullRequests = ({ rest, repository }: GithubApi): Pick<Requir
       );
       return getPullRequestByNumber({ prNumber: pullRequest.number });
     },
-  };
+  } satisfies Partial<ProviderClient>;
 };
 
 type Change = { readonly title: string; readonly body: string } | { readonly state: 'closed' };

@@ -9,24 +9,10 @@ import type { ProviderClient } from '../providerClient.ts';
 import type { GithubApi, GithubRecords } from './api.ts';
 import { acceptRawFile, mostEntries } from './constants.ts';
 
-type Operation =
-  | 'getRepositories'
-  | 'getRepositoryBranches'
-  | 'getRepositoryDirectoryEntries'
-  | 'checkRepositoryFileExists'
-  | 'getRepositoryFile'
-  | 'getRepositoryLocationHeadReference'
-  | 'createCommitInRemoteRepository'
-  | 'createBranchInRemoteRepository'
-  | 'getRepoMetadata';
-
 const perPage = 100;
 
 /** Files and branches of any repository, without a clone. */
-export const createRepositories = (
-  { rest, repository }: GithubApi,
-  { username }: Pick<ConnectionData, 'username'>,
-): Pick<Required<ProviderClient>, Operation> => {
+export const createRepositories = ({ rest, repository }: GithubApi, { username }: Pick<ConnectionData, 'username'>) => {
   const getRepositoryLocationHeadReference = async ({
     branchName,
     pathToLocation,
@@ -156,7 +142,7 @@ export const createRepositories = (
         }),
       };
     },
-  };
+  } satisfies Partial<ProviderClient>;
 };
 
 const toPath = ({ repoOwner, repoName }: RepositoryPlace) => ({ owner: repoOwner, repo: repoName });

@@ -3,64 +3,57 @@ import { findLinkedPage } from '../linkHeader.ts';
 import { mostRecentEvents, type ProviderClient } from '../providerClient.ts';
 import type { GithubApi, GithubRecords } from './api.ts';
 
-type Operation =
-  | 'getReviewEvents'
-  | 'createPRReview'
-  | 'updatePRReview'
-  | 'createPRComment'
-  | 'updatePRComment'
-  | 'deletePRComment';
-
-export const createReviews = ({ rest, repository }: GithubApi): Pick<Required<ProviderClient>, Operation> => ({
-  getReviewEvents: async ({ prNumber, reviewEventsPage, elementsPerPage }) => {
-    const getPage = (page: number) =>
-      rest('GET /repos/{owner}/{repo}/issues/{issue_number}/timeline', {
-        path: { ...repository, issue_number: prNumber },
-        query: { per_page: elementsPerPage, page },
+export const createReviews = ({ rest, repository }: GithubApi) =>
+  ({
+    getReviewEvents: async ({ prNumber, reviewEventsPage, elementsPerPage }) => {
+      const getPage = (page: number) =>
+        rest('GET /repos/{owner}/{repo}/issues/{issue_number}/timeline', {
+          path: { ...repository, issue_number: prNumber },
+          query: { per_page: elementsPerPage, page },
+        });
+      const { body, headers } = await getPage(reviewEventsPage);
+      const [next, last] = [findLinkedPage(headers, 'next'), findLinkedPage(headers, 'last')];
+      const newest = next && last ? (await getPage(last)).body.slice(-mostRecentEvents) : [];
+      return {
+        reviewEvents: body.flatMap(toReviewEvent),
+        hasMoreReviewEvents: next !== undefined,
+        recentReviewEvents: newest.flatMap(toReviewEvent),
+      };
+    },
+    createPRReview: async ({ pullRequest, event, body }) => {
+      const verdict = verdicts[event];
+      if (!verdict) throw new Error(`GitHub knows no verdict "${event}".`);
+      await rest('POST /repos/{owner}/{repo}/pulls/{pull_number}/reviews', {
+        path: { ...repository, pull_number: pullRequest.number },
+        body: { event: verdict, ...(body && { body }) },
       });
-    const { body, headers } = await getPage(reviewEventsPage);
-    const [next, last] = [findLinkedPage(headers, 'next'), findLinkedPage(headers, 'last')];
-    const newest = next && last ? (await getPage(last)).body.slice(-mostRecentEvents) : [];
-    return {
-      reviewEvents: body.flatMap(toReviewEvent),
-      hasMoreReviewEvents: next !== undefined,
-      recentReviewEvents: newest.flatMap(toReviewEvent),
-    };
-  },
-  createPRReview: async ({ pullRequest, event, body }) => {
-    const verdict = verdicts[event];
-    if (!verdict) throw new Error(`GitHub knows no verdict "${event}".`);
-    await rest('POST /repos/{owner}/{repo}/pulls/{pull_number}/reviews', {
-      path: { ...repository, pull_number: pullRequest.number },
-      body: { event: verdict, ...(body && { body }) },
-    });
-  },
-  updatePRReview: async ({ prNumber, commentId, body }) => {
-    const { body: review } = await rest('PUT /repos/{owner}/{repo}/pulls/{pull_number}/reviews/{review_id}', {
-      path: { ...repository, pull_number: prNumber, review_id: commentId },
-      body: { body },
-    });
-    return toReview(review);
-  },
-  createPRComment: async ({ pullRequest, body }) => {
-    await rest('POST /repos/{owner}/{repo}/issues/{issue_number}/comments', {
-      path: { ...repository, issue_number: pullRequest.number },
-      body: { body },
-    });
-  },
-  updatePRComment: async ({ comment }) => {
-    const { body } = await rest('PATCH /repos/{owner}/{repo}/issues/comments/{comment_id}', {
-      path: { ...repository, comment_id: comment.id },
-      body: { body: comment.body },
-    });
-    return toComment(body);
-  },
-  deletePRComment: async ({ comment }) => {
-    await rest('DELETE /repos/{owner}/{repo}/issues/comments/{comment_id}', {
-      path: { ...repository, comment_id: comment.id },
-    });
-  },
-});
+    },
+    updatePRReview: async ({ prNumber, commentId, body }) => {
+      const { body: review } = await rest('PUT /repos/{owner}/{repo}/pulls/{pull_number}/reviews/{review_id}', {
+        path: { ...repository, pull_number: prNumber, review_id: commentId },
+        body: { body },
+      });
+      return toReview(review);
+    },
+    createPRComment: async ({ pullRequest, body }) => {
+      await rest('POST /repos/{owner}/{repo}/issues/{issue_number}/comments', {
+        path: { ...repository, issue_number: pullRequest.number },
+        body: { body },
+      });
+    },
+    updatePRComment: async ({ comment }) => {
+      const { body } = await rest('PATCH /repos/{owner}/{repo}/issues/comments/{comment_id}', {
+        path: { ...repository, comment_id: comment.id },
+        body: { body: comment.body },
+      });
+      return toComment(body);
+    },
+    deletePRComment: async ({ comment }) => {
+      await rest('DELETE /repos/{owner}/{repo}/issues/comments/{comment_id}', {
+        path: { ...repository, comment_id: comment.id },
+      });
+    },
+  }) satisfies Partial<ProviderClient>;
 
 const verdicts: Partial<Record<ReviewType, 'APPROVE' | 'REQUEST_CHANGES'>> = {
   approve: 'APPROVE',

@@ -5,13 +5,7 @@ import type { ProviderClient } from '../providerClient.ts';
 import type { GithubApi } from './api.ts';
 
 /** What GitHub answers in one GraphQL request, where REST would take many. */
-export const createSearches = ({
-  askGraphql,
-  repository,
-}: GithubApi): Pick<
-  ProviderClient,
-  'getPullRequests' | 'getOpenPullRequestCounts' | 'getAssignableUsers' | 'getRepoForks'
-> => {
+export const createSearches = ({ askGraphql, repository }: GithubApi) => {
   const getCountQueries = () => {
     const countOf = (list: PullRequestList) => toSearchText(repository, { list, state: 'open' });
     return {
@@ -66,7 +60,7 @@ export const createSearches = ({
         grandchildForks: children.flatMap(({ forks }) => forks?.nodes ?? []).map(toFork),
       };
     },
-  };
+  } satisfies Partial<ProviderClient>;
 };
 
 type Repository = GithubApi['repository'];

@@ -17,29 +17,8 @@ import type { GitlabApi, GitlabMergeRequest, GitlabRoutes, GitlabUser } from './
 import { developer, shortestSearch } from './constants.ts';
 import { explainRefusal } from './explainRefusal.ts';
 
-type Operation =
-  | 'openPullRequest'
-  | 'getSimplePullRequests'
-  | 'getPullRequests'
-  | 'getOpenPullRequestCounts'
-  | 'getPullRequestByNumber'
-  | 'updatePR'
-  | 'closePR'
-  | 'mergePR'
-  | 'getDefaultMergeMethod'
-  | 'getRepoPRDefaultData'
-  | 'checkRepositoryPermissions'
-  | 'getAssignableUsers'
-  | 'addReviewers'
-  | 'removeReviewers'
-  | 'addAssignees'
-  | 'removeAssignees';
-
 /** GitLab's name for pull requests. */
-export const createMergeRequests = (
-  { ask, source, target }: GitlabApi,
-  { userId, targetRepoData }: ConnectionData,
-): Pick<Required<ProviderClient>, Operation> => {
+export const createMergeRequests = ({ ask, source, target }: GitlabApi, { userId, targetRepoData }: ConnectionData) => {
   const filters: Readonly<Record<PullRequestList, object>> = {
     openByMe: { author_id: userId },
     assignedToMe: { assignee_id: userId },
@@ -202,7 +181,7 @@ export const createMergeRequests = (
       const now = await readPeople(pullRequest);
       return change(pullRequest, { assignee_ids: idsOf(withoutPeople(now.assignees, assignees)) });
     },
-  };
+  } satisfies Partial<ProviderClient>;
 };
 
 type Change = GitlabRoutes['PUT /projects/{id}/merge_requests/{iid}']['body'];

@@ -11,22 +11,10 @@ import type { ProviderClient } from '../providerClient.ts';
 import type { GitlabApi, GitlabProject } from './api.ts';
 import { defaultBranch } from './constants.ts';
 
-type Operation =
-  | 'getRepositories'
-  | 'getRepositoryBranches'
-  | 'getRepositoryDirectoryEntries'
-  | 'checkRepositoryFileExists'
-  | 'getRepositoryFile'
-  | 'getRepositoryLocationHeadReference'
-  | 'createCommitInRemoteRepository'
-  | 'createBranchInRemoteRepository'
-  | 'getRepoMetadata'
-  | 'getRepoForks';
-
 const perPage = 100;
 
 /** Files and branches of any project, without a clone. */
-export const createRepositories = ({ ask, target }: GitlabApi): Pick<Required<ProviderClient>, Operation> => {
+export const createRepositories = ({ ask, target }: GitlabApi) => {
   const getRepositoryLocationHeadReference: ProviderClient['getRepositoryLocationHeadReference'] = async ({
     pathToLocation,
     branchName,
@@ -145,7 +133,7 @@ export const createRepositories = ({ ask, target }: GitlabApi): Pick<Required<Pr
       const parent = body[0]?.forked_from_project;
       return { ...(parent && { repository: toFork(parent) }), childForks: body.map(toFork), grandchildForks: [] };
     },
-  };
+  } satisfies Partial<ProviderClient>;
 };
 
 const toPath = ({ repoOwner, repoName }: RepositoryPlace) => ({ id: `${repoOwner}/${repoName}` });

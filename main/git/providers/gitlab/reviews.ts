@@ -4,15 +4,7 @@ import type { GitlabApi, GitlabDiscussion, GitlabNote } from './api.ts';
 import { explainRefusal } from './explainRefusal.ts';
 import { readSystemNote, toAuthor } from './systemNotes.ts';
 
-type Operation =
-  | 'getReviewEvents'
-  | 'createPRReview'
-  | 'getPRReviewTypeOptions'
-  | 'createPRComment'
-  | 'updatePRComment'
-  | 'deletePRComment';
-
-export const createReviews = ({ ask, target }: GitlabApi): Pick<Required<ProviderClient>, Operation> => {
+export const createReviews = ({ ask, target }: GitlabApi) => {
   const pathOf = (iid: number) => ({ id: target, iid });
   const createPRComment: ProviderClient['createPRComment'] = async ({ pullRequest, body, threadId }) => {
     const path = pathOf(pullRequest.number);
@@ -75,7 +67,7 @@ export const createReviews = ({ ask, target }: GitlabApi): Pick<Required<Provide
         path: { ...pathOf(prNumber), discussion_id: comment.threadId ?? '', note_id: comment.id },
       });
     },
-  };
+  } satisfies Partial<ProviderClient>;
 };
 
 /** What people write is a discussion, also when nobody has answered; what has happened is one with a note of the system. */
