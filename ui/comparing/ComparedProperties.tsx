@@ -3,13 +3,13 @@ import { getText, type TextKey } from '../../config/texts/getText.ts';
 import type { Comparison } from '../../compare/visual/comparison.ts';
 import { useWindowState } from '../frame/hooks.tsx';
 import { Check } from '../look/Check.tsx';
+import { ResizeGrip } from '../look/ResizeGrip.tsx';
 import type { ShownFile } from './comparing.ts';
 import { findDeviation } from './deviations.ts';
 import { getPropertyTabs, isDifferent } from './propertyLines.ts';
 import { PropertyLineView } from './PropertyLineView.tsx';
 import { PropertyTabs } from './PropertyTabs.tsx';
 import type { Column } from './rowMarks.ts';
-import { ResizeGrip } from './ResizeGrip.tsx';
 import type { ShownRow } from './shownRows.ts';
 
 interface ComparedPropertiesProps {
@@ -40,7 +40,7 @@ export const ComparedProperties = ({ file, shown, columns, size, isBeside, onRes
 
   return (
     <section className="compared-properties" style={{ flexBasis: size }}>
-      <ResizeGrip size={size} isBeside={isBeside} onResize={onResize} />
+      <ResizeGrip label={say('MAIN_MENU___PROPERTIES_PANE')} size={size} isBeside={isBeside} onResize={onResize} />
       <div className="band">
         <PropertyTabs
           names={tabs.map(({ name }) => name)}

@@ -5,6 +5,7 @@ import { ActionButton } from '../frame/ActionButton.tsx';
 import { findCommand, getShownMenu } from '../frame/commands/commands.ts';
 import { useWindowState } from '../frame/hooks.tsx';
 import { MenuButton } from '../frame/menus/MenuButton.tsx';
+import { openAddress } from '../frame/openAddress.ts';
 import { Icon } from '../look/Icon.tsx';
 import type { Thunk } from '../store/store.ts';
 import { findRepositoryPage } from './repositoryAccount.ts';
@@ -47,11 +48,6 @@ export const RepositoryTools = () => {
     </>
   );
 };
-
-const openAddress = (address: string): Thunk =>
-  function openAddressAction(_dispatch, _getState, { host }) {
-    void host.main.request('links:open', { address });
-  };
 
 const openFolder = (path: string): Thunk =>
   function openFolderAction(_dispatch, _getState, { host }) {

@@ -4,11 +4,11 @@ import { showActivity } from '../frame/activity.ts';
 import type { Command, ShownItem } from '../frame/commands/commands.ts';
 import type { Feature } from '../frame/feature.ts';
 import { hangOn } from '../frame/hook.ts';
+import { openAddress } from '../frame/openAddress.ts';
 import { openOptions } from '../frame/optionsDialog.ts';
 import { titleAdditions } from '../lifecycle/hooks.ts';
 import { accountConnected } from '../providers/connectionsDialog.ts';
 import type { WindowState } from '../store/state.ts';
-import type { Thunk } from '../store/store.ts';
 import { startBackgroundFetch } from './backgroundFetch.ts';
 import { answerCredentialQuestions } from './credentials/credentials.ts';
 import { followModelFile } from './followModelFile.ts';
@@ -43,9 +43,6 @@ const toScreen = (text: Command['text'], screen: GitScreen): Command => ({
 });
 
 const documentation = helpPage('repository');
-const openDocumentation: Thunk = function openRepositoryDocumentationAction(_dispatch, _getState, { host }) {
-  void host.main.request('links:open', { address: documentation });
-};
 
 export const gitFeature: Feature = {
   activities: [{ id: 'gitContext', order: 20 }],
@@ -74,7 +71,7 @@ export const gitFeature: Feature = {
     openRepositoryDocumentation: {
       text: 'MAIN_MENU___REPOSITORY_ONLINE_DOCUMENTATION',
       isVisible: () => documentation !== '',
-      run: openDocumentation,
+      run: openAddress(documentation),
     },
     closeRepository: { text: 'MAIN_MENU___CLOSE_REPOSITORY', isEnabled: isRepositoryOpen, run: closeRepository },
   },

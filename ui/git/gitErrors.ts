@@ -32,7 +32,7 @@ const texts: Readonly<Partial<Record<GitErrorCode, TextKey>>> = {
   providerRateLimitError: 'GIT_PROVIDER_RATE_LIMIT_ERROR_MESSAGE',
 };
 
-export interface KnownGitError {
+interface KnownGitError {
   readonly errorCode: string | number | undefined;
   /** What its text names. */
   readonly errorData?: TextValues;
@@ -42,7 +42,7 @@ export interface KnownGitError {
 }
 
 /** What a failure means to a person; nothing where only git's own words tell. */
-export const getErrorMessageByCode = ({
+const getErrorMessageByCode = ({
   errorCode,
   errorData,
   providerId,

@@ -3,6 +3,7 @@ import { getText, type TextKey } from '../../config/texts/getText.ts';
 import type { Command, Commands } from '../frame/commands/commands.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { downloadLogs } from '../frame/errors/logFile.ts';
+import { openAddress } from '../frame/openAddress.ts';
 import { askForConsent } from './privacy.ts';
 import { checkForUpdates } from './updates.ts';
 
@@ -10,9 +11,7 @@ import { checkForUpdates } from './updates.ts';
 const linkTo = (text: TextKey, address: string): Command => ({
   text,
   isVisible: () => address !== '',
-  run: function openAddressAction(_dispatch, _getState, { host }) {
-    void host.main.request('links:open', { address });
-  },
+  run: openAddress(address),
 });
 
 export const helpCommands: Commands = {

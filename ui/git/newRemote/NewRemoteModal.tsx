@@ -10,14 +10,8 @@ import { forksTopic, getRepoForksFromProvider, getRepoMetadataFromProvider } fro
 import { findRepositoryAccount } from '../repositoryAccount.ts';
 import { GitTable, type Column } from '../table/GitTable.tsx';
 import { PageBar } from '../table/PageBar.tsx';
-import {
-  findRemoteFaults,
-  findRemoteOf,
-  listRelatedRepositories,
-  toNewRemote,
-  turnForksPage,
-  type NewRemote,
-} from './addRemote.ts';
+import { findRemoteFaults, findRemoteOf, listRelatedRepositories, toNewRemote, turnForksPage } from './addRemote.ts';
+import type { NewRemote } from './setRemote.ts';
 import './newRemote.css';
 
 /** Where else the repository is: at somebody whom its provider knows, or anywhere. */

@@ -5,26 +5,17 @@ import { memoize } from '../../../common/memoize.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { defineDialog, openDialog } from '../../frame/dialogs/dialogs.ts';
 import type { Thunk } from '../../store/store.ts';
-import { gitContextChanged } from '../gitContext.ts';
 import { getRepoForksFromProvider } from '../pullRequests/newPullRequest.ts';
 import type { PullRequestsState } from '../pullRequests/pullRequests.ts';
 import { isReferenceName } from '../referenceNames.ts';
-import { getRepositoryRequest, runOnRepository } from '../runOnRepository.ts';
-
-export interface NewRemote {
-  readonly remoteName: string;
-  readonly remoteUrl: string;
-}
+import { setRemote, type NewRemote } from './setRemote.ts';
 
 export const newRemoteDialog = defineDialog<undefined, NewRemote>('gitNewRemote');
 
 /** Asks where else the repository is, and fetches what is there. */
-export const addNewRemote: Thunk<Promise<void>> = async function addNewRemoteAction(dispatch, getState, { host }) {
+export const addNewRemote: Thunk<Promise<void>> = async function addNewRemoteAction(dispatch) {
   const remote = await dispatch(openDialog(newRemoteDialog, undefined));
-  if (!remote) return;
-  const request = { ...getRepositoryRequest(getState()), ...remote };
-  const known = await dispatch(runOnRepository(() => host.main.request('git:addNewRemote', request)));
-  if (known) dispatch(gitContextChanged(known));
+  if (remote) await dispatch(setRemote(remote));
 };
 
 /** What is wrong with a new remote, in words. Nothing is said of what isn't typed yet. */

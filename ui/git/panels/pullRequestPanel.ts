@@ -2,6 +2,7 @@ import { toProviderRepository } from '../../../common/git/providerAddress.ts';
 import { getDefaultRemote } from '../../../common/git/remoteAddress.ts';
 import type { AssignableUser, NewPullRequest, PullRequest } from '../../../common/git/providers.ts';
 import { getText } from '../../../config/texts/getText.ts';
+import { openAddress } from '../../frame/openAddress.ts';
 import { showToast } from '../../frame/toast/toast.ts';
 import type { Thunk } from '../../store/store.ts';
 import { showGitScreen } from '../gitMenu.ts';
@@ -80,11 +81,6 @@ const describeExisting = ({ number, sourceBranch }: PullRequest): string =>
     sourceBranch,
   ].join(' ');
 
-const openInBrowser = (address: string): Thunk =>
-  function openInBrowserAction(_dispatch, _getState, { host }) {
-    void host.main.request('links:open', { address });
-  };
-
 const getNotice = (view: PanelView): PanelNotice | undefined => {
   const { commitsToPush, currentBranch } = view.state.gitContext;
   const push = {
@@ -103,7 +99,7 @@ const getNotice = (view: PanelView): PanelNotice | undefined => {
     const help = getText(undefined, 'GIT_CONTEXT_ACTIONS__EXISTING_PR_HELP_MESSAGE');
     return {
       text: `${describeExisting(existing)}. ${help}`,
-      button: { text: open, run: openInBrowser(existing.url) },
+      button: { text: open, run: openAddress(existing.url) },
     };
   }
   const failure = view.state.pullRequests.failures[creationTopic];

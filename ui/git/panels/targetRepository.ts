@@ -1,12 +1,9 @@
-import { escapeHtml } from '../../../common/escape.ts';
-import { getDefaultRemote, maskAddress } from '../../../common/git/remoteAddress.ts';
+import { getDefaultRemote } from '../../../common/git/remoteAddress.ts';
 import type { RemoteRecord } from '../../../common/git/records.ts';
 import { getText } from '../../../config/texts/getText.ts';
-import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
-import { gitContextChanged } from '../gitContext.ts';
-import { getRepositoryRequest, runOnRepository } from '../runOnRepository.ts';
+import { reachRemote } from '../newRemote/setRemote.ts';
 import type { SearchOption } from '../searchOption.ts';
 
 /** As people call the repository that theirs was forked from. */
@@ -31,18 +28,22 @@ export const getTargetOptions = ({ gitContext, pullRequests }: WindowState): rea
 
 /** Makes sure that a remote leads to the chosen repository. Tells whether it does. */
 export const reachTargetRepository = (remoteName: string): Thunk<Promise<boolean>> =>
-  async function reachTargetRepositoryAction(dispatch, getState, { host }) {
+  async function reachTargetRepositoryAction(dispatch, getState) {
     const { remotes } = getState().gitContext;
     const known = remotes.find(({ name }) => name === remoteName);
     if (known && remoteName !== parentRemote) return true;
     if (known && known.ref === getParentAddress(getState(), known)) return true;
 
     const remoteUrl = getParentAddress(getState(), getDefaultRemote(remotes));
-    if (!remoteUrl || (known && !(await dispatch(askToReplace(known.ref, remoteUrl))))) return false;
-    const request = { ...getRepositoryRequest(getState()), remoteName: parentRemote, remoteUrl };
-    const found = await dispatch(runOnRepository(() => host.main.request('git:addNewRemote', request)));
-    if (found) dispatch(gitContextChanged(found));
-    return found !== undefined;
+    if (!remoteUrl) return false;
+    return dispatch(
+      reachRemote({
+        remoteName: parentRemote,
+        remoteUrl,
+        title: getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_REVIEW_SELECT_TARGET_REPOSITORY'),
+        warning: 'GIT_CONTEXT_ACTIONS__SUBMIT_REVIEW_UPSTREAM_REMOTE_REPLACE_WARNING',
+      }),
+    );
   };
 
 /** By the same way as the remote is reached. */
@@ -50,19 +51,3 @@ const getParentAddress = ({ pullRequests }: WindowState, remote: RemoteRecord | 
   const { parentRepoGitUrl, parentRepoGitSSHUrl } = pullRequests.metadata ?? {};
   return remote?.refData?.protocol === 'ssh' ? parentRepoGitSSHUrl : parentRepoGitUrl;
 };
-
-const askToReplace = (from: string, to: string): Thunk<Promise<boolean>> =>
-  async function askToReplaceAction(dispatch) {
-    const choice = await dispatch(
-      showMessageBox({
-        type: 'warning',
-        title: getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_REVIEW_SELECT_TARGET_REPOSITORY'),
-        html: getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_REVIEW_UPSTREAM_REMOTE_REPLACE_WARNING', {
-          from: escapeHtml(maskAddress(from)),
-          to: escapeHtml(to),
-        }),
-        buttons: { yes: getText(undefined, 'MODAL_WINDOW___YES'), no: getText(undefined, 'MODAL_WINDOW___NO') },
-      }),
-    );
-    return choice === 'yes';
-  };

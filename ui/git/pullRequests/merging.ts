@@ -5,6 +5,7 @@ import { getDefaultRemote } from '../../../common/git/remoteAddress.ts';
 import { getText, type TextKey } from '../../../config/texts/getText.ts';
 import { titleOfProvider } from '../../../config/texts/providerWording.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
+import { openAddress } from '../../frame/openAddress.ts';
 import { keepSetting } from '../../store/keptSettings.ts';
 import type { Thunk } from '../../store/store.ts';
 import { solveModels } from '../actions/resolveConflicts.ts';
@@ -73,7 +74,7 @@ export const mergePullRequest = ({ mergeMethod, deleteSourceBranch }: Merge): Th
 
 /** Providers have conditions that only their own pages tell. */
 const showMergeRefusal = ({ url }: PullRequest, { message }: Error): Thunk<Promise<void>> =>
-  async function showMergeRefusalAction(dispatch, getState, { host }) {
+  async function showMergeRefusalAction(dispatch, getState) {
     const provider = titleOfProvider(findRepositoryAccount(getState())?.provider ?? 'github');
     const open = getText(undefined, 'GIT_ERROR_MODAL_MERGE_PR_MESSAGE_2', { provider }).trim();
     const choice = await dispatch(
@@ -92,7 +93,7 @@ const showMergeRefusal = ({ url }: PullRequest, { message }: Error): Thunk<Promi
         },
       }),
     );
-    if (choice === 'open' && /^https?:/.test(url)) await host.main.request('links:open', { address: url });
+    if (choice === 'open') dispatch(openAddress(url));
   };
 
 /**

@@ -1,14 +1,12 @@
 import type { Comparison } from '../../../common/git/records.ts';
 import type { PullRequest } from '../../../common/git/providers.ts';
-import { getDefaultRemote, maskAddress, parseRemoteAddress } from '../../../common/git/remoteAddress.ts';
-import { escapeHtml } from '../../../common/escape.ts';
+import { getDefaultRemote, parseRemoteAddress } from '../../../common/git/remoteAddress.ts';
 import { getText } from '../../../config/texts/getText.ts';
-import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
 import { fetchRemotes } from '../fetchRemotes.ts';
-import { gitContextChanged } from '../gitContext.ts';
+import { reachRemote } from '../newRemote/setRemote.ts';
 import { reviewChanges } from '../review.ts';
-import { getRepositoryRequest, runOnRepository } from '../runOnRepository.ts';
+import { runOnRepository } from '../runOnRepository.ts';
 import { showRepositoryError } from './questions.ts';
 
 /** Shows what the pull request changes: models as differences of the model, other files line by line. */
@@ -38,7 +36,7 @@ const findSourceRemote = (
   { sourceBranchOwner, sourceBranchRepoUrl }: PullRequest,
   remote: string,
 ): Thunk<Promise<string | undefined>> =>
-  async function findSourceRemoteAction(dispatch, getState, { host: { main } }) {
+  async function findSourceRemoteAction(dispatch, getState) {
     if (!sourceBranchOwner) return remote;
     if (!sourceBranchRepoUrl) {
       const reason = 'The fork that this pull request comes from is gone, or you may not read it.';
@@ -57,36 +55,13 @@ const findSourceRemote = (
       return undefined;
     }
     const remoteName = sourceBranchOwner.replaceAll(/[^\w-]+/g, '-').replace(/^-+/, '') || 'fork';
-    const taken = remotes.find(({ name }) => name === remoteName);
-    if (taken && !(await dispatch(askToReplace({ remoteName, from: taken.ref, to: remoteUrl })))) return undefined;
-    const added = await dispatch(
-      runOnRepository(() =>
-        main.request('git:addNewRemote', { ...getRepositoryRequest(getState()), remoteName, remoteUrl }),
-      ),
-    );
-    if (!added) return undefined;
-    dispatch(gitContextChanged(added));
-    return remoteName;
-  };
-
-const askToReplace = ({
-  remoteName,
-  from,
-  to,
-}: Readonly<Record<'remoteName' | 'from' | 'to', string>>): Thunk<Promise<boolean>> =>
-  async function askToReplaceAction(dispatch) {
-    const [safeFrom, safeTo] = [from, to].map((address) => escapeHtml(maskAddress(address)));
-    const choice = await dispatch(
-      showMessageBox({
-        type: 'warning',
+    const isReached = await dispatch(
+      reachRemote({
+        remoteName,
+        remoteUrl,
         title: getText(undefined, 'GIT_DETAIL_PANE___TAB_REVIEW'),
-        html: getText(undefined, 'GIT_CONTEXT_ACTIONS_MERGE_PR___REVIEW_CHANGES_NEEDS_TO_RESET_REMOTE_REF_WARNING', {
-          remoteName: escapeHtml(remoteName),
-          from: safeFrom ?? '',
-          to: safeTo ?? '',
-        }),
-        buttons: { yes: getText(undefined, 'MODAL_WINDOW___YES'), no: getText(undefined, 'MODAL_WINDOW___NO') },
+        warning: 'GIT_CONTEXT_ACTIONS_MERGE_PR___REVIEW_CHANGES_NEEDS_TO_RESET_REMOTE_REF_WARNING',
       }),
     );
-    return choice === 'yes';
+    return isReached ? remoteName : undefined;
   };

@@ -1,7 +1,8 @@
 import { useState, type KeyboardEvent, type PointerEvent } from 'react';
-import { getText } from '../../config/texts/getText.ts';
 
 interface ResizeGripProps {
+  /** What it resizes. */
+  readonly label: string;
   /** In pixels; nothing until the person has dragged. */
   readonly size: number | undefined;
   /** What it resizes stands beside it, not below it. */
@@ -11,8 +12,8 @@ interface ResizeGripProps {
 
 const least = 80;
 
-/** The upper edge of the properties, or the left one: drag it, or use the arrows. */
-export const ResizeGrip = ({ size, isBeside, onResize }: ResizeGripProps) => {
+/** The upper edge of what it stands in, or the left one: drag it, or use the arrows. */
+export const ResizeGrip = ({ label, size, isBeside, onResize }: ResizeGripProps) => {
   const [isDragged, setDragged] = useState(false);
   const measure = ({ parentElement }: HTMLElement) => {
     const { width = 0, height = 0 } = parentElement?.getBoundingClientRect() ?? {};
@@ -32,7 +33,7 @@ export const ResizeGrip = ({ size, isBeside, onResize }: ResizeGripProps) => {
     <div
       className="resize-grip"
       role="separator"
-      aria-label={getText(undefined, 'MAIN_MENU___PROPERTIES_PANE')}
+      aria-label={label}
       aria-orientation={isBeside ? 'vertical' : 'horizontal'}
       aria-valuemin={least}
       aria-valuenow={size ?? least}
