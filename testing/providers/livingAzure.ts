@@ -18,7 +18,7 @@ export const startLivingAzure = (files: Readonly<Record<string, string>>) =>
   startLivingServer<AzureRoutes & GraphRoutes & ProfileRoutes>({
     files,
     api: /^(?=.*\/_apis\/)/,
-    clonePath: '/acme/shop/_git/models',
+    clonePath: '/acme/Our%20Shop/_git/Our%20Models',
     createRoutes: ({ repository, proposals, on }) => {
       const toPullRequest = (proposal: Proposal): PartOf<AzurePullRequest> => ({
         ...describe(proposal),
