@@ -4,6 +4,7 @@ import type { ConnectionData } from '../../../common/git/providers.ts';
 import { findText, getText } from '../../../config/texts/getText.ts';
 import { titleOfProvider, wordingOfProvider } from '../../../config/texts/providerWording.ts';
 import { isResponseError, type HttpResponseError } from '../../http/responses.ts';
+import { createTakenError } from './savedOver.ts';
 
 export interface ProviderCall {
   readonly connectionData: ConnectionData;
@@ -92,6 +93,7 @@ const explainResponse = (error: HttpResponseError, call: ProviderCall): Error =>
       break;
     default:
   }
+  if (operation === 'createCommitInRemoteRepository' && takenName.test(said)) return createTakenError();
   const kind = [status, error.statusText].join(' ').trim();
   const silence =
     status < 500
@@ -121,6 +123,9 @@ export const createCredentialsError = (connectionData: ConnectionData, added: ob
 
 /** Bitbucket Server has one status for a wrong token and for a missing right, and tells them apart by this name. */
 const lacksRight = /\bAuthorisationException\b/;
+
+/** GitHub misses the version that would be replaced: "sha" wasn't supplied. */
+const takenName = /already exists|"sha" wasn't supplied/i;
 
 /** "Basic Authentication has been disabled on this instance." */
 const disabledPasswords = /\bbasic auth\w* .*disabled/i;

@@ -90,6 +90,24 @@ test('a file is not missing because its server is busy', async () => {
   await expect(checking).rejects.toThrow('503');
 });
 
+test.each([
+  ['githubServer', 422, 'Invalid request.\n\n"sha" wasn\'t supplied.'],
+  ['gitlabServer', 400, 'A file with this name already exists'],
+] as const)('a new file that %s has already is a conflict', async (provider, status, message) => {
+  await using server = await answerWith(status, {}, { message });
+  const saving = openProviders().ask('createCommitInRemoteRepository', {
+    connectionData: connectionTo(server, { provider }),
+    repoOwner: 'shop',
+    repoName: 'models',
+    branchName: 'main',
+    filePath: 'a.json',
+    fileTextContent: '{}',
+    commitMessage: 'Orders',
+    changeType: 'add',
+  });
+  await expect(saving).rejects.toMatchObject({ code: 'requestConflictError' });
+});
+
 test('a token that has expired is told from a wrong one', async () => {
   await using server = await answerWith(401);
   expect(await askFor(connectionTo(server, { tokenExpirationDate: '2020-01-31' }))).toMatchObject({

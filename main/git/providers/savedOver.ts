@@ -17,3 +17,10 @@ export const refuseToSaveOver = async ({ filePath, seen, head, hasChanged }: See
   if (!seen || !head || seen === head || !(await hasChanged())) return;
   throw createGitError('requestConflictError', `Somebody else has changed ${filePath} since you have opened it.`);
 };
+
+/** Instead of a new file that would take the place of another. */
+export const createTakenError = (): Error =>
+  createGitError(
+    'requestConflictError',
+    'Somebody else has just created a file of this name. Choose another one, or save again to replace it.',
+  );

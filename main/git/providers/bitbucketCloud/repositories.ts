@@ -8,7 +8,7 @@ import { checkFileExists } from '../fileExists.ts';
 import { findPathOnServer } from '../linkedFiles.ts';
 import { toOffset, toPageInfo, withCursors } from '../offsetPaging.ts';
 import type { ProviderClient } from '../providerClient.ts';
-import { refuseToSaveOver } from '../savedOver.ts';
+import { createTakenError, refuseToSaveOver } from '../savedOver.ts';
 import { findBranch, findNextPage, toCloneAddresses, toPageQuery, toPath, toTerm, type CloudApi } from './api.ts';
 import { followPages } from './followPages.ts';
 import { repository, type CloudEntry, type CloudRepository } from './routes.ts';
@@ -99,10 +99,7 @@ export const createRepositories = ({ ask, target }: CloudApi) => {
       const head = (await findBranch(ask, path, branchName))?.target?.hash;
       if (given.changeType === 'add' && head) {
         const { exists } = await checkRepositoryFileExists({ ...given, filePath, commitHash: head });
-        if (exists) {
-          const advice = 'Choose another name, or save again to replace it.';
-          throw createGitError('requestConflictError', `Somebody else has just created ${filePath}. ${advice}`);
-        }
+        if (exists) throw createTakenError();
       }
       await refuseToSaveOver({
         filePath,
