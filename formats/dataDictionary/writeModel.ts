@@ -25,7 +25,9 @@ export interface PublicationRequest {
   readonly viewScripts?: ReadonlyMap<Id, string> | undefined;
   /** Opens the model wherever this application is. */
   readonly modelLink?: string | undefined;
-  /** What the model derives from. Without any, nothing is told of that. */
+  /** Whether the dictionary is told what columns are filled from, as it is without this. */
+  readonly withLineage?: boolean;
+  /** What the model derives from. */
   readonly sources?: readonly PolyglotSource[];
   readonly breathe: Breathe;
 }
@@ -198,7 +200,9 @@ const writeEntities = async (writing: Writing): Promise<void> => {
 const writeMapping = (writing: Writing, item: TreeItem, displayName: string): void => {
   const { request, names, complexRelations } = writing;
   const specification = names.find([item.id]) ?? displayName;
-  const { model, sources = [] } = request;
+  const { model, sources = [], withLineage = true } = request;
+  if (!withLineage) return;
+
   const mapped = traceColumns({ model, item, names, isDerived: sources.length > 0, specification });
   if (mapped.length === 0) return;
   add(writing, { id: item.id }, { name: specification, displayName, kind: 'mapping' });

@@ -7,11 +7,13 @@ import { getLinks } from '../../modelling/polyglot/links.ts';
 import { getPathOfLink, readPolyglotModel } from '../polyglot/sources.ts';
 import type { Thunk } from '../store/store.ts';
 
-export interface FoundSources {
+interface FoundSources {
   readonly sources: readonly PolyglotSource[];
   /** A sentence for each that can't be read. */
   readonly warnings: readonly string[];
 }
+
+export const noSources: FoundSources = { sources: [], warnings: [] };
 
 /** The polyglot models that the open one derives from, as the dictionary knows them. */
 export const findPolyglotSources: Thunk<Promise<FoundSources>> = async function findPolyglotSourcesAction(

@@ -1,5 +1,4 @@
 import { isCancellation, orCancel } from '../../common/cancellation.ts';
-import { toPlainError } from '../../common/messages/plainError.ts';
 import type { ConnectionInfo } from '../../config/connections/connection.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Id } from '../../model/ids.ts';
@@ -14,7 +13,7 @@ import { showToast } from '../frame/toast/toast.ts';
 import { isApiTarget } from '../polyglot/apiTargets.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
-import { asPublishFailure, getPublishSession, lacksTypes, publishModel, type PublishRequest } from './publishModel.ts';
+import { asPublishFailure, getPublishSession, publishModel } from './publishModel.ts';
 import { chooseDomain, tellUnsupported, usesDictionary } from './readDictionary.ts';
 
 /** Asks where and what, and publishes. A connection that fails leads back to the list, where it can be mended. */
@@ -30,7 +29,8 @@ export const publishFromMenu: Thunk<Promise<void>> = async function publishFromM
       const domain = await dispatch(chooseDomain(getPublishSession(getState(), connection)));
       isConnecting = false;
       const chosen = orCancel(await dispatch(chooseObjects(domain)));
-      const warnings = await dispatch(publishAskingForTypes({ domain, chosen }));
+      const warnings = await dispatch(publishModel({ domain, chosen }));
+      await dispatch(closeSession);
       if (warnings) await dispatch(tellPublished(warnings));
       return;
     } catch (error) {
@@ -68,28 +68,4 @@ const chooseObjects = (domain: string): Thunk<Promise<ReadonlySet<Id> | undefine
         width: 680,
       }),
     );
-  };
-
-/** Types are for all users of a dictionary, so nobody gets new ones there without having been asked. */
-const publishAskingForTypes = (request: PublishRequest): Thunk<Promise<readonly string[] | undefined>> =>
-  async function publishAskingForTypesAction(dispatch) {
-    try {
-      return await dispatch(publishModel(request));
-    } catch (error) {
-      if (!lacksTypes(error)) throw error;
-      const [reason = '', ...types] = toPlainError(error).message.split('\n');
-      const answer = await dispatch(
-        showMessageBox({
-          type: 'warning',
-          title: getText(undefined, 'DATA_DICTIONARY_RESOURCES_HEADER'),
-          message: getText(undefined, 'DATA_DICTIONARY___CREATE_TYPES_QUESTION', { reason }),
-          advice: types.join(', '),
-          buttons: {
-            create: getText(undefined, 'DATA_DICTIONARY___CREATE_TYPES'),
-            cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
-          },
-        }),
-      );
-      return answer === 'create' ? dispatch(publishModel({ ...request, mayCreateTypes: true })) : undefined;
-    }
   };

@@ -1,0 +1,70 @@
+import { toPlainError } from '../../common/messages/plainError.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { isPolyglotTarget } from '../../modelling/polyglot/links.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import type { Thunk } from '../store/store.ts';
+import { getTarget } from '../store/targets.ts';
+
+/** What a publication may do, or do without, for the dictionary to take it. */
+export interface Concessions {
+  /** Whether the dictionary may get the types that it lacks. */
+  readonly mayCreateTypes?: boolean;
+  readonly withLineage?: boolean;
+}
+
+export const lacksTypes = (error: unknown): boolean => toPlainError(error).code === 'missingTypes';
+
+/** After the dictionary has refused a model for something that it lacks. Nothing means to leave it; other failures are thrown. */
+export const askHowToGoOn = (error: unknown): Thunk<Promise<Concessions | undefined>> =>
+  async function askHowToGoOnAction(dispatch, getState, { host }) {
+    // A command has an option for that.
+    if (lacksTypes(error) && !host.unattended) return dispatch(askAboutTypes(error));
+    if (toPlainError(error).code !== 'noStewardship') throw error;
+    return dispatch(isPolyglotTarget(getTarget(getState())) ? tellPolyglotRefused : askAboutLineage);
+  };
+
+/** Types are for all users of a dictionary, so nobody gets new ones there without having been asked. */
+const askAboutTypes = (error: unknown): Thunk<Promise<Concessions | undefined>> =>
+  async function askAboutTypesAction(dispatch) {
+    const [reason = '', ...types] = toPlainError(error).message.split('\n');
+    const answer = await dispatch(
+      showMessageBox({
+        type: 'warning',
+        title: getText(undefined, 'DATA_DICTIONARY_RESOURCES_HEADER'),
+        message: getText(undefined, 'DATA_DICTIONARY___CREATE_TYPES_QUESTION', { reason }),
+        advice: types.join(', '),
+        buttons: {
+          create: getText(undefined, 'DATA_DICTIONARY___CREATE_TYPES'),
+          cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+        },
+      }),
+    );
+    return answer === 'create' ? { mayCreateTypes: true } : undefined;
+  };
+
+const tellPolyglotRefused: Thunk<Promise<undefined>> = async function tellPolyglotRefusedAction(dispatch) {
+  await dispatch(
+    showMessageBox({
+      type: 'error',
+      title: getText(undefined, 'MODAL_WINDOW___COLLIBRA_CANNOT_FE_VODARAVO_ERROR_TITLE'),
+      html: getText(undefined, 'MODAL_WINDOW___COLLIBRA_CANNOT_FE_VODARAVO_ERROR_BODY'),
+      buttons: { ok: getText(undefined, 'MODAL_WINDOW___OK') },
+    }),
+  );
+};
+
+const askAboutLineage: Thunk<Promise<Concessions | undefined>> = async function askAboutLineageAction(dispatch) {
+  const answer = await dispatch(
+    showMessageBox({
+      type: 'warning',
+      title: getText(undefined, 'MODAL_WINDOW___COLLIBRA_LIMITED_FE_WARNING_TITLE'),
+      html: getText(undefined, 'MODAL_WINDOW___COLLIBRA_LIMITED_FE_WARNING_BODY'),
+      buttons: {
+        proceed: getText(undefined, 'MODAL_WINDOW___COLLIBRA_LIMITED_FE_PROCEED_BUTTON'),
+        cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+      },
+      unattendedAnswer: 'proceed',
+    }),
+  );
+  return answer === 'proceed' ? { withLineage: false } : undefined;
+};
