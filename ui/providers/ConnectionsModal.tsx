@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { gitProviderIds, type GitProviderConnection, type GitProviderId } from '../../common/git/providers.ts';
 import { helpPage } from '../../config/texts/addresses.ts';
 import { getText } from '../../config/texts/getText.ts';
@@ -31,6 +31,10 @@ export const ConnectionsModal = ({ request, onAnswer }: DialogProps<ConnectionsR
   const obstacle = open && findConnectObstacle(open.connection, connections);
   const isReady = open?.isEditing === true && !open.isConnecting && obstacle === undefined;
   const { isAsking, leave } = useLeaving(open?.isChanged === true || list.hasDrafts, onAnswer);
+  const showChanged = useEffectEvent(list.showChanged);
+  useEffect(() => {
+    if (isAsking) showChanged();
+  }, [isAsking]);
   return (
     <Modal
       title={getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_TITLE')}

@@ -91,6 +91,11 @@ export const useConnections = (
     select,
     add,
     changeProvider,
+    /** Turns to something that was typed, unless it is in front. */
+    showChanged: () => {
+      const draft = drafts.at(-1);
+      if (draft && !open?.isChanged) turnTo(draft);
+    },
     edit: () => open && setOpen({ ...open, isEditing: true }),
     /** Nothing of a new connection is left; one that is kept is as it was. */
     giveUp: () => open?.stored && show({ connection: open.stored, stored: open.stored, isEditing: false }),
