@@ -18,7 +18,7 @@ erDiagram
   c ||--o{ ORDER : places
   ORDER }o--|{ ITEM : lists
   ORDER {
-    uuid id PK
+    uuid *id
     %% Who pays
     int customer_number FK
     varchar(20)[] tags

@@ -87,8 +87,9 @@ const draftEntity = (
   { name, alias, attributes }: ErEntity,
   { id, bucketId }: { readonly id: Id; readonly bucketId: Id | undefined },
 ): EntityDraft => {
-  const fields = attributes.map((attribute) => {
+  const fields = attributes.map((written) => {
     const fieldId = getNewGuid();
+    const attribute = withStarAsKey(written);
     for (const key of attribute.keys) reading.marked[key.toUpperCase() as keyof MarkedFields].add(fieldId);
     return { ...draftField(reading, attribute), id: fieldId };
   });
@@ -104,6 +105,12 @@ const draftEntity = (
     uniqueKeys: unique.length > 0 ? [{ name: keyName, fieldIds: unique.map((field) => field.id) }] : [],
   };
 };
+
+/** "int *id" says the same as "int id PK". */
+const withStarAsKey = (attribute: ErAttribute): ErAttribute =>
+  attribute.name.startsWith('*')
+    ? { ...attribute, name: attribute.name.slice(1), keys: [...new Set([...attribute.keys, 'PK' as const])] }
+    : attribute;
 
 const draftField = ({ target, notes, unknownTypes }: Reading, attribute: ErAttribute): FieldDraft => {
   const { id, type: written, name, keys, comment } = attribute;

@@ -58,7 +58,8 @@ export const readColumn = (reading: PdReading, { object, owner, code }: Column):
     length,
     precision: length,
     scale: scale ?? (typeData.type === 'numeric' && length !== undefined ? 0 : undefined),
-    hasMaxLength: type.hasMaxLength || largeTexts.has(sqlName),
+    // Without a length, the target's type must hold whatever there is: a picture, say.
+    hasMaxLength: type.hasMaxLength || largeTexts.has(sqlName) || undefined,
     required: isFlagged(object, 'Mandatory'),
     ...(isFlagged(object, 'Identity') && { identity: {} }),
     minimum: toNumber(texts.get('LowValue')),
