@@ -6,6 +6,7 @@ import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { openOptions } from '../frame/optionsDialog.ts';
 import { Icon } from '../look/Icon.tsx';
 import { isRepositoryLoading } from './gitContext.ts';
+import { findRemoteFaults } from './newRemote/addRemote.ts';
 import { cloneRepository, openLocalRepository } from './repository.ts';
 
 /** The ways to a repository: one of this computer, one from a server, one that was open before. */
@@ -56,14 +57,15 @@ const OpenBox = () => {
 };
 
 const addressForms = [
-  'GIT_CONTEXT_TOP_BAR_CLONE_REPO_INFO_MESSAGE_URL_PATTERN_SSH',
-  'GIT_CONTEXT_TOP_BAR_CLONE_REPO_INFO_MESSAGE_URL_PATTERN_GIT',
-  'GIT_CONTEXT_TOP_BAR_CLONE_REPO_INFO_MESSAGE_URL_PATTERN_HTTPS',
-] as const;
+  getText(undefined, 'GIT_CONTEXT_TOP_BAR_CLONE_REPO_INFO_MESSAGE_URL_PATTERN_HTTPS'),
+  getText(undefined, 'GIT_CONTEXT_TOP_BAR_CLONE_REPO_INFO_MESSAGE_URL_PATTERN_SSH'),
+  getText(undefined, 'GIT_CONTEXT_TOP_BAR_CLONE_REPO_INFO_MESSAGE_URL_PATTERN_GIT'),
+].join('\n');
 
 const CloneBox = () => {
   const dispatch = useWindowDispatch();
   const [address, setAddress] = useState('');
+  const [fault, setFault] = useState<string>();
   const repositoryUrl = address.trim();
   const clone = async () => {
     const title = getText(undefined, 'GIT_CONTEXT_TOP_BAR_CLONE_REPO_FILE_DIALOG_TITLE');
@@ -75,7 +77,9 @@ const CloneBox = () => {
       <form
         onSubmit={(event) => {
           event.preventDefault();
-          if (repositoryUrl) void clone();
+          const { url } = findRemoteFaults({ remoteName: '', remoteUrl: repositoryUrl }, []);
+          setFault(url);
+          if (repositoryUrl && !url) void clone();
         }}
       >
         <input
@@ -83,13 +87,20 @@ const CloneBox = () => {
           spellCheck={false}
           aria-label={getText(undefined, 'GIT_CONTEXT_TOP_BAR_SOURCE_SELECTOR___URL_OPTION')}
           placeholder={getText(undefined, 'GIT_CONTEXT_TOP_BAR_CLONE_REPO_URL_PLACEHOLDER')}
-          title={addressForms.map((form) => getText(undefined, form)).join('\n')}
+          title={addressForms}
+          aria-invalid={fault !== undefined}
           value={address}
           onChange={({ target }) => setAddress(target.value)}
         />
         <button type="submit" className="button" disabled={repositoryUrl === ''}>
           {getText(undefined, 'GIT_CONTEXT_TOP_BAR_CLONE_REPO_BUTTON')}
         </button>
+        {fault && (
+          <p className="message" role="alert">
+            <Icon name="circleX" />
+            {`${fault}\n${addressForms}`}
+          </p>
+        )}
       </form>
     </Box>
   );
