@@ -69,7 +69,6 @@ export interface ClientChannels {
     readonly repoRemoteUrl: string;
   }) => { readonly username: string; readonly token: string } | undefined;
   'git:setGitCredentialsToCredentialsStore': (request: Credentials & { readonly url: string }) => void;
-  'git:gitLog': (request: GitLogRecord) => void;
 }
 
 export interface GitClient {
@@ -78,13 +77,6 @@ export interface GitClient {
   readonly systemGitBinaryPath?: string;
   /** Only when the system names no git, and one was found all the same. */
   readonly gitBinaryCustomFoundPath?: string;
-}
-
-export interface GitLogRecord {
-  readonly type?: 'error' | 'info' | 'action' | undefined;
-  readonly message: string;
-  readonly errorStack?: string | undefined;
-  readonly repositoryFolderPath?: string | undefined;
 }
 
 export interface RepositoryChannels {
@@ -108,7 +100,6 @@ export interface RepositoryChannels {
   'git:cloneRepository': (request: {
     readonly repositoryUrl: string;
     readonly destinationFolderPath: string;
-    readonly options?: { readonly branch?: string | undefined } | undefined;
     readonly connectionOptions?: ConnectionOptions | undefined;
   }) => void;
   /** Nothing of the copy that is under way stays. */
@@ -149,11 +140,6 @@ export interface RepositoryChannels {
   /** Replaces a remote of that name, and fetches it. */
   'git:addNewRemote': (request: WithRemote & { readonly remoteName: string; readonly remoteUrl: string }) => Remotes;
   'git:removeRemote': (request: InRepository & { readonly remoteName: string }) => Remotes;
-  'git:getRemoteBranches': (request: WithRemote & { readonly remoteName: string }) => {
-    readonly remoteBranches: readonly string[];
-    readonly remoteHeadBranch?: string;
-    readonly remoteTags: readonly string[];
-  };
 
   'git:getStashes': (request: InRepository) => readonly Stash[];
   'git:getStashChangedFiles': (request: InRepository & { readonly stashHash: string }) => readonly RepositoryFile[];
@@ -174,7 +160,6 @@ export interface RepositoryChannels {
       readonly maxCount?: number | undefined;
     },
   ) => readonly CommitDetails[];
-  'git:getDiffCommitCount': (request: InRepository & { readonly from: string; readonly to: string }) => number;
   /** `commit` is any revision: a hash, a branch, a hash with "^". */
   'git:getCommitInfo': (request: InRepository & { readonly commit: string }) => CommitDetails;
   /** Without `from`, what `to` changed against its first parent; the first commit of all has everything added. */

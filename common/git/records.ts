@@ -11,8 +11,6 @@ export interface RepositoryFile {
   readonly isBinary?: boolean;
   /** How many places of the file are in conflict. */
   readonly conflictsNumber?: number;
-  /** Where a file of a subtree lies in the repository that it comes from. */
-  readonly subtreeIncomingFilePath?: string;
 }
 
 export type GitFileStatus = 'added' | 'modified' | 'deleted' | 'conflict';
@@ -113,9 +111,6 @@ export interface HistoryCommit {
   /** Of its lane in the graph. Each page is coloured afresh. */
   readonly color: number;
   readonly refs: readonly HistoryRef[];
-  /** It is the last commit of a branch. */
-  readonly isLastCommit: boolean;
-  readonly isInitCommit: boolean;
 }
 
 export interface HistoryRef {

@@ -29,7 +29,7 @@ test('a pull takes the branch of the remote, not what else has its name', async 
   const repositoryFolderPath = ann.folder;
   await request('git:fetch', { repositoryFolderPath });
   const range = { from: 'refs/heads/main', to: 'refs/remotes/origin/main' };
-  expect(await request('git:getDiffCommitCount', { repositoryFolderPath, ...range })).toBe(1);
+  expect(await request('git:getCommitDetails', { repositoryFolderPath, ...range })).toHaveLength(1);
   const pulled = await request('git:pullCommits', { repositoryFolderPath, sourceBranch: 'origin/main' });
   expect([pulled.error, read(ann, 'shop.json')]).toEqual([undefined, '2']);
 });
@@ -84,7 +84,6 @@ test('a branch is counted, compared and listed, not the tag that has its name', 
     return log.commits.map(({ message }) => message);
   };
 
-  expect(await request('git:getDiffCommitCount', range)).toBe(1);
   expect(await request('git:getCommitDetails', range)).toMatchObject([{ message: 'On the branch' }]);
   expect(await request('git:isDiffForMerge', { repositoryFolderPath, baseBranch: 'main', headBranch: 'v1' })).toBe(
     true,
@@ -103,7 +102,7 @@ test('a name that begins with "-" is never an option', async () => {
   const repositoryFolderPath = shop.folder;
   const all = [
     request('git:checkoutBranch', { repositoryFolderPath, branchName: '--force' }),
-    request('git:getDiffCommitCount', { repositoryFolderPath, from: '--output=x', to: 'HEAD' }),
+    request('git:getCommitDetails', { repositoryFolderPath, from: '--output=x', to: 'HEAD' }),
     request('git:getCommitsLog', {
       repositoryFolderPath,
       skip: 0,

@@ -19,11 +19,8 @@ interface Lane {
   readonly color: number;
 }
 
-/** Every line of the graph keeps its colour from one commit to the next. `tips` are the last commits of all branches. */
-export const addColorsToCommits = (
-  commits: readonly LoggedCommit[],
-  tips: ReadonlySet<string>,
-): readonly HistoryCommit[] => {
+/** Every line of the graph keeps its colour from one commit to the next. */
+export const addColorsToCommits = (commits: readonly LoggedCommit[]): readonly HistoryCommit[] => {
   let lanes: readonly Lane[] = [];
   let lastColor = 0;
   const openLane = (parent: string): number => {
@@ -53,8 +50,6 @@ export const addColorsToCommits = (
       refs: refNames
         .split(', ')
         .flatMap((name) => (isShown.test(name) ? [{ ...parseExtendedRefName(name), color }] : [])),
-      isLastCommit: tips.has(commit.commitHash),
-      isInitCommit: parents.length === 0,
     };
   });
 };

@@ -15,12 +15,7 @@ export const createGitFailure = (args: readonly string[], { status, output, erro
   const message = maskAddress(said ?? `${command} ended with ${status}`);
   // Elsewhere, "Permission denied" tells of files of this computer.
   const code = talksToRemote(args) ? findCode(message) : undefined;
-  return Object.assign(new Error(message), {
-    logType: 'git',
-    gitErrorContent: message,
-    command,
-    ...(code && { code }),
-  });
+  return Object.assign(new Error(message), { command, ...(code && { code }) });
 };
 
 /** The folder is gone, or there is no git. */

@@ -1,7 +1,13 @@
-import type { GitLogRecord } from '../../common/git/channels.ts';
 import { maskAddress } from '../../common/git/remoteAddress.ts';
 import { hidePassword } from '../../common/log/hidePassword.ts';
 import { appendToLog, mirrorToConsole } from '../log/logFile.ts';
+
+interface GitLogRecord {
+  readonly type?: 'error' | 'info' | 'action' | undefined;
+  readonly message: string;
+  readonly errorStack?: string | undefined;
+  readonly repositoryFolderPath?: string | undefined;
+}
 
 const fileName = 'QuorvelanGit.log';
 

@@ -9,7 +9,7 @@ export interface GitRun {
   /** After "git", the command first. */
   readonly args: readonly string[];
   readonly folder?: string | undefined;
-  /** For this run alone: "http.sslCAInfo=…". */
+  /** For this run alone: "user.name=ann". */
   readonly configuration?: readonly string[] | undefined;
   readonly environment?: NodeJS.ProcessEnv | undefined;
   readonly input?: string | undefined;

@@ -43,7 +43,7 @@ test('a page of the history keeps the colours of its lines, and says whether old
     true,
   ]);
   const rest = await request('git:getCommitsLog', { repositoryFolderPath, skip: 4, maxCount: 4 });
-  expect(rest).toMatchObject({ commits: [{ message: 'First', isInitCommit: true }], hasMore: false });
+  expect(rest).toMatchObject({ commits: [{ message: 'First', parents: [] }], hasMore: false });
 });
 
 test('the filters of the history narrow it together', async () => {

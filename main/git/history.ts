@@ -22,13 +22,8 @@ export const getCommitsLog = async (
   ]);
   const chosen = anyCommit ? await chooseCommits(repository, { filters, head }) : undefined;
   if (!chosen) return { commits: [], hasMore: false };
-  const [log, tips] = await Promise.all([
-    git(
-      ['log', ...logOptions, `--skip=${skip}`, `--max-count=${maxCount + 1}`, ...toArguments(filters), ...chosen.args],
-      chosen,
-    ),
-    git(['for-each-ref', '--format=%(objectname)', 'refs/heads', 'refs/remotes']),
-  ]);
+  const range = [`--skip=${skip}`, `--max-count=${maxCount + 1}`];
+  const log = await git(['log', ...logOptions, ...range, ...toArguments(filters), ...chosen.args], chosen);
   const commits = log
     .split('\n')
     .filter(Boolean)
@@ -36,7 +31,7 @@ export const getCommitsLog = async (
       const [date = '', author = '', message = '', refNames = '', commitHash = '', parents = ''] = line.split('\0');
       return { date, author, message, refNames, commitHash, parents };
     });
-  const colored = addColorsToCommits(commits, new Set(tips.split('\n')));
+  const colored = addColorsToCommits(commits);
   return { commits: colored.slice(0, maxCount), hasMore: colored.length > maxCount };
 };
 

@@ -1,12 +1,14 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
-import { createServer } from 'node:http';
+import { createServer, type RequestListener } from 'node:http';
+import { createServer as createSecureServer } from 'node:https';
 import { homedir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { isCancellation } from '../../common/cancellation.ts';
 import { createTestRepository } from '../../testing/gitRepository.ts';
 import { openGitWindow } from '../../testing/gitWindow.ts';
-import { startGitServer } from '../../testing/servers/gitServer.ts';
+import { createCertificate } from '../../testing/servers/certificate.ts';
+import { serveRepositories, startGitServer } from '../../testing/servers/gitServer.ts';
 import { listen } from '../../testing/servers/listen.ts';
 
 const password = 'open sesame';
@@ -112,4 +114,24 @@ test('a copy that is given up ends at once, and leaves nothing behind', async ()
   await window.request('git:cancelCloning');
   await expect(copying).rejects.toSatisfy(isCancellation);
   expect(existsSync(destinationFolderPath)).toBe(false);
+});
+
+test("a company's own certificate authority is trusted where the connection names it", async () => {
+  using remote = createTestRepository({ isBare: true, files: { 'shop.json': '{}' } });
+  using place = createTestRepository();
+  const certificate = createCertificate('localhost');
+  place.write({ 'authority.pem': certificate.cert });
+  const serve = (...[request, response]: Parameters<RequestListener>) =>
+    serveRepositories(dirname(remote.folder), request, response);
+  await using server = await listen(createSecureServer(certificate, serve));
+  using window = openGitWindow();
+  const clone = (useCustomCa: boolean) =>
+    window.request('git:cloneRepository', {
+      repositoryUrl: `https://localhost:${server.port}/shop.git`,
+      destinationFolderPath: join(place.folder, 'clone'),
+      connectionOptions: { useCustomCa, sslCustomCaPath: join(place.folder, 'authority.pem') },
+    });
+  await expect(clone(false)).rejects.toMatchObject({ code: 'sslCertificateValidationFailed' });
+  await clone(true);
+  expect(existsSync(join(place.folder, 'clone/shop.json'))).toBe(true);
 });

@@ -57,7 +57,6 @@ export const repositoryOperations: Operations = {
 
   'git:addNewRemote': remotes.addNewRemote,
   'git:removeRemote': (repository, { remoteName }) => remotes.removeRemote(repository, remoteName),
-  'git:getRemoteBranches': (repository, { remoteName }) => remotes.getRemoteBranches(repository, remoteName),
 
   'git:getStashes': getStashes,
   'git:getStashChangedFiles': (repository, { stashHash }) =>
@@ -66,7 +65,6 @@ export const repositoryOperations: Operations = {
   'git:getCommitsLog': getCommitsLog,
   'git:getCommitsAuthors': commits.getCommitsAuthors,
   'git:getCommitDetails': commits.getCommitDetails,
-  'git:getDiffCommitCount': commits.getDiffCommitCount,
   'git:getCommitInfo': (repository, { commit }) => commits.getCommitInfo(repository, commit),
   'git:getCommitChangedFiles': commits.getCommitChangedFiles,
   'git:getRecentCommitForFiles': (repository, { filePaths }) => commits.getRecentCommitForFiles(repository, filePaths),

@@ -1,7 +1,6 @@
 import type { Remotes } from '../../common/git/channels.ts';
 import type { RemoteRecord } from '../../common/git/records.ts';
 import { getDefaultRemote, maskAddress, parseRemoteAddress } from '../../common/git/remoteAddress.ts';
-import type { AnswerOf } from '../../common/messages/channels.ts';
 import { getBranches } from './branches.ts';
 import { writeGitLog } from './gitLog.ts';
 import type { Repository } from './repository.ts';
@@ -55,26 +54,6 @@ export const addNewRemote = async (
 export const removeRemote = async (repository: Repository, remoteName: string): Promise<Remotes> => {
   await repository.git(['remote', 'remove', remoteName]);
   return getRemotesAndBranches(repository);
-};
-
-/** What the remote itself has. */
-export const getRemoteBranches = async (
-  { git }: Repository,
-  remoteName: string,
-): Promise<AnswerOf<'git:getRemoteBranches'>> => {
-  await git(['fetch', '--prune', '--progress', remoteName]);
-  const known = await git(['ls-remote', '--symref', remoteName]);
-  // What an annotated tag points to has a line of its own, with "^{}" behind the name.
-  const below = (folder: string) =>
-    [...known.matchAll(/^[^\t]*\trefs\/(\w+)\/(.*[^}\n])$/gm)].flatMap(([, kind, name = '']) =>
-      kind === folder ? [name] : [],
-    );
-  const [, head] = /^ref: refs\/heads\/(.*)\tHEAD$/m.exec(known) ?? [];
-  return {
-    remoteBranches: below('heads').map((name) => `${remoteName}/${name}`),
-    ...(head && { remoteHeadBranch: `${remoteName}/${head}` }),
-    remoteTags: below('tags'),
-  };
 };
 
 export const logRepositoryRemotes = (repositoryFolderPath: string, remotes: readonly RemoteRecord[]): void => {

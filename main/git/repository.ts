@@ -26,10 +26,12 @@ export interface Access {
 /** With a login, each command may ask for a password: also a checkout, whose large files may lie on a server. */
 export const openRepository = (folder: string, access: Access = {}): Repository => {
   const { login, connectionOptions: { useCustomCa, sslCustomCaPath } = {}, signal } = access;
-  const certificates = useCustomCa && sslCustomCaPath ? [`http.sslCAInfo=${sslCustomCaPath}`] : [];
-  const gitBytes: Repository['gitBytes'] = async (args, { environment, ...options } = {}) => {
+  // As a setting, it would give way to a variable of the system.
+  const trust = useCustomCa && sslCustomCaPath ? { GIT_SSL_CAINFO: sslCustomCaPath } : {};
+  const gitBytes: Repository['gitBytes'] = async (args, { environment: added, ...options } = {}) => {
+    const environment = { ...trust, ...added };
     const identity = makesCommits(args) ? await findIdentitySettings(folder) : [];
-    const run = { ...options, args, folder, configuration: [...certificates, ...identity], signal };
+    const run = { ...options, args, folder, configuration: identity, signal };
     const start = async () => {
       if (!login) return runGitProcess({ ...run, environment });
       return withLogin(login, (asking) =>

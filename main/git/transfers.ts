@@ -17,17 +17,16 @@ export const fetchRepository = async (
 };
 
 export const cloneRepository = async (request: RequestOf<'git:cloneRepository'>, git: WindowGit): Promise<void> => {
-  const { repositoryUrl, destinationFolderPath, options, connectionOptions } = request;
+  const { repositoryUrl, destinationFolderPath, connectionOptions } = request;
   const content = await readdir(destinationFolderPath).catch(() => []);
   if (content.length > 0) {
     throw createGitError('notEmptyRepoCloneDestinationFolder', 'The folder that you have selected is not empty.');
   }
-  const branch = options?.branch ? [`--branch=${options.branch}`] : [];
   const cloning = new AbortController();
   git.cloning = cloning;
   const { git: run } = git.open({ connectionOptions, signal: cloning.signal });
   try {
-    await run(['clone', '--progress', ...branch, '--', repositoryUrl, destinationFolderPath]);
+    await run(['clone', '--progress', '--', repositoryUrl, destinationFolderPath]);
   } catch (error) {
     throw cloning.signal.aborted ? createCancellation() : error;
   }

@@ -5,7 +5,7 @@ import type { PassphraseStore } from '../git/askpass/attempt.ts';
 import { checkNames } from '../git/checkNames.ts';
 import { checkGitClient } from '../git/client.ts';
 import { extractGitCredentials, storeGitCredentials } from '../git/credentialStore.ts';
-import { logGitError, writeGitLog } from '../git/gitLog.ts';
+import { logGitError } from '../git/gitLog.ts';
 import { setGitBinary } from '../git/gitProcess.ts';
 import { getLocalRepositoryData } from '../git/localRepository.ts';
 import { repositoryOperations, type GitOperation } from '../git/operations.ts';
@@ -31,7 +31,6 @@ export const createHandlers = ({ settings }: HandlerContext): Handlers<GitOperat
     'git:setGitBinaryPath': ({ gitBinaryPath }) => setGitBinary(gitBinaryPath),
     'git:extractGitCredentialsFromCredentialsStore': ({ repoRemoteUrl }) => extractGitCredentials(repoRemoteUrl),
     'git:setGitCredentialsToCredentialsStore': storeGitCredentials,
-    'git:gitLog': writeGitLog,
 
     'git:getLocalRepositoryData': (request, window) => getLocalRepositoryData(request, { window, git: getGit(window) }),
     'git:clearSubscriptionsBeforeClosingRepository': (_, window) => getGit(window).close(),

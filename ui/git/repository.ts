@@ -1,4 +1,4 @@
-import { maskAddress } from '../../common/git/remoteAddress.ts';
+import { maskAddress, parseRemoteAddress } from '../../common/git/remoteAddress.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { showActivity } from '../frame/activity.ts';
 import { chooseFolder } from '../frame/dialogs/files/chooseFiles.ts';
@@ -13,6 +13,7 @@ import { gitContextChanged, isRepositoryOpen, repositoryClosed } from './gitCont
 import { gitHistoryCleared } from './history/historyPage.ts';
 import { pullRequestsCleared } from './pullRequests/pullRequests.ts';
 import { mapRecentRepo } from './remotes.ts';
+import { getConnectionOptions } from './repositoryAccount.ts';
 import { applyWorkTreeFiles } from './repositoryFiles.ts';
 import { getRepositoryRequest, runOnRepository } from './runOnRepository.ts';
 
@@ -151,7 +152,9 @@ export interface RepositoryToClone {
 
 /** Copies a repository from a server, and opens the copy. */
 export const cloneRepository = (clone: RepositoryToClone): Thunk<Promise<boolean>> =>
-  async function cloneRepositoryAction(dispatch, _getState, { host }) {
+  async function cloneRepositoryAction(dispatch, getState, { host }) {
+    const address = parseRemoteAddress(clone.repositoryUrl);
+    const connectionOptions = address && getConnectionOptions(getState(), address);
     const isCloned = await dispatch(
       runOnRepository(
         runLong(
@@ -161,7 +164,7 @@ export const cloneRepository = (clone: RepositoryToClone): Thunk<Promise<boolean
           },
           async ({ signal }) => {
             signal.addEventListener('abort', () => void host.main.request('git:cancelCloning'));
-            await host.main.request('git:cloneRepository', clone);
+            await host.main.request('git:cloneRepository', { ...clone, connectionOptions });
             return true;
           },
         ),

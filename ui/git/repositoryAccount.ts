@@ -21,10 +21,10 @@ export const findRepositoryAddress = ({ gitContext }: Pick<State, 'gitContext'>)
   getDefaultRemote(gitContext.remotes)?.refData;
 
 /** The person's account there. */
-export const findRepositoryAccount = (state: State): ProviderAccount | undefined => {
-  const address = findRepositoryAddress(state);
-  return address && findRemoteConnection(address, state.providerAccounts);
-};
+export const findRepositoryAccount = (
+  state: State,
+  address = findRepositoryAddress(state),
+): ProviderAccount | undefined => address && findRemoteConnection(address, state.providerAccounts);
 
 /** Without an account, the host's name tells. */
 export const findRepositoryProvider = (state: State): GitProviderId | undefined => {
@@ -48,7 +48,7 @@ export const findRepositoryPage = (state: State): string | undefined => {
 };
 
 /** What git has to trust there beside what the system does. */
-export const getConnectionOptions = (state: State): ConnectionOptions | undefined => {
-  const { useCustomCa, sslCustomCaPath } = findRepositoryAccount(state) ?? {};
+export const getConnectionOptions = (state: State, address?: RemoteAddress): ConnectionOptions | undefined => {
+  const { useCustomCa, sslCustomCaPath } = findRepositoryAccount(state, address) ?? {};
   return useCustomCa ? { useCustomCa, sslCustomCaPath } : undefined;
 };

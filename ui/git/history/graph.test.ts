@@ -10,8 +10,6 @@ const commit = (commitHash: string, ...parents: readonly string[]) => ({
   author: '',
   message: '',
   refs: [],
-  isLastCommit: false,
-  isInitCommit: parents.length === 0,
 });
 
 test('a merge leads to both of its branches, and a line to a later page runs out of this one', () => {
