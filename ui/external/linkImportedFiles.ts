@@ -22,7 +22,8 @@ interface Importing {
 export const linkImportedFiles = (importing: Importing, run: LongRun): Thunk<Promise<Importing>> =>
   async function linkImportedFilesAction(dispatch, getState) {
     const target = getTarget(getState());
-    if (checkFeature(target, 'disableDefinitions.external')) return importing;
+    // A model that lives elsewhere keeps the reader's copies: whoever opens it there lacks these files.
+    if (checkFeature(target, 'disableDefinitions.external') || getState().openFile.source) return importing;
 
     // What a server says has no folder: its paths begin at the model's.
     const imports = importing.files.map(({ path, result }) => ({

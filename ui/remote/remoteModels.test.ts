@@ -1,3 +1,4 @@
+import { writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { join } from 'node:path';
 import { createEmulator, type Emulator } from 'emulate';
@@ -14,6 +15,7 @@ import { pressSideBox } from '../comparing/decide.ts';
 import { getComparedRows, getShownFile } from '../comparing/comparing.ts';
 import { saveDecisions } from '../comparing/saveDecisions.ts';
 import { findCommand } from '../frame/commands/commands.ts';
+import { runImport } from '../importing/runImport.ts';
 import { handleBackupModelOnStartup } from '../lifecycle/backups/restoreBackup.ts';
 import { showDocument } from '../lifecycle/opening/showDocument.ts';
 import { autoSaveModel } from '../lifecycle/saving/autoSave.ts';
@@ -324,8 +326,15 @@ test('a commit whose answer was lost is found at the next try', async () => {
   expect([await saved, isModelChanged(store.getState()), commits]).toEqual([true, false, 1]);
 });
 
-test('no file of this computer gets into a model that lives elsewhere', async () => {
+test('a model that lives elsewhere refers to no file of this computer', async () => {
   await open();
+  writeFileSync(pathOf('city.json'), '{"type":"string","maxLength":80}');
+  writeFileSync(pathOf('trip.json'), '{"type":"object","properties":{"to":{"$ref":"city.json"}}}');
+  await store.dispatch(runImport({ files: [{ path: pathOf('trip.json'), format: 'json' }] }));
+  const { mainModel } = store.getState();
+  expect(JSON.stringify(mainModel)).toContain('"maxLength":80');
+  expect(mainModel.externalDefinitions?.properties ?? []).toEqual([]);
+
   for (const name of ['addExternalDefinition', 'updateExternalDefinitions', 'updateFromPolyglot'] as const) {
     const done = store.dispatch(findCommand(name)!.run);
     expect(await answer('close')).toContain('not supported for models opened directly from a remote repository');
