@@ -171,6 +171,12 @@ const PlaceList = (props: PlaceBrowserProps) => {
           </button>
         )}
       </EntryList>
+      {entries.length > 0 && list.failure !== undefined && (
+        <p className="message list-note" role="alert">
+          <Icon name="circleX" />
+          {(list.failure as Error).message}
+        </p>
+      )}
       {list.elementsLimitation !== undefined && (
         <p className="secondary list-note">
           {getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_NO_PAGINATION_WARNING', {

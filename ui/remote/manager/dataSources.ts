@@ -62,6 +62,15 @@ export const rememberSource = (source: LastSource): Thunk =>
     void dispatch(keepSetting(settingsKey, source));
   };
 
+/** The model has gone on to another branch of the repository, and so does whoever looks for more there. */
+export const followToBranch = ({ repoName, repoOwner, branchName }: RepositorySource): Thunk =>
+  function followToBranchAction(dispatch) {
+    const { source, place } = dispatch(getLastSource);
+    const isThere = place?.repository?.name === repoName && place.repository.ownerName === repoOwner;
+    if (isThere && place.branchName !== branchName)
+      dispatch(rememberSource({ source, place: { ...place, branchName } }));
+  };
+
 /** Those that the person can connect to. A server of one's own may be one of many, so its kind stays. */
 export const listOtherProviders = (accounts: readonly ProviderAccount[]): readonly GitProviderId[] =>
   gitProviderIds.filter((id) => !cloudDomains[id] || !accounts.some(({ provider }) => provider === id));

@@ -43,12 +43,12 @@ export const useRemoteList = <Entry extends { readonly name: string }>(
   const read = useEffectEvent(() => dispatch(load(request)));
   useEffect(() => {
     let isAwaited = true;
-    const show = (found: readonly Entry[], rest: object) =>
-      isAwaited &&
-      setLoaded(({ entries }) => ({ request, entries: request.page ? [...entries, ...found] : found, ...rest }));
+    const show = (follow: (before: Loaded<Entry>) => Loaded<Entry>) =>
+      isAwaited && setLoaded((before) => ({ ...follow(request.page ? before : { entries: [] }), request }));
     read().then(
-      ({ list, paginationData }) => show(list, paginationData),
-      (failure: unknown) => show([], { failure }),
+      ({ list, paginationData }) => show(({ entries }) => ({ entries: [...entries, ...list], ...paginationData })),
+      // What follows can be asked for again.
+      (failure: unknown) => show((before) => ({ ...before, failure })),
     );
     return () => {
       isAwaited = false;
@@ -57,7 +57,7 @@ export const useRemoteList = <Entry extends { readonly name: string }>(
 
   const wanted = search.trim();
   const isWhole = request.searchName === '' && nextPage === undefined && !loaded.elementsLimitation;
-  const isAsking = !isLoading && !loaded.failure && !isWhole && wanted !== request.searchName;
+  const isAsking = !isLoading && !isWhole && wanted !== request.searchName;
   useEffect(() => {
     if (!isAsking) return;
     const timer = setTimeout(() => setRequest({ searchName: wanted }), typingPause);
