@@ -98,11 +98,19 @@ const ComparingOptions = ({ file: { controls } }: { readonly file: ShownFile }) 
 const filters = Object.entries(differenceFilters).map(
   ([filter, { text }]) => [filter as DifferenceFilter, say(text)] as const,
 );
-const filtersOfUpdate = polyglotFilters.map(([filter, text]) => [filter, say(text)] as const);
+const filtersOfPolyglotUpdate = polyglotFilters.map(([filter, text]) => [filter, say(text)] as const);
+/** Nobody else has changed the model, so nothing is in conflict. */
+const filtersOfUpdate = filters.flatMap(([filter, text]) =>
+  filter === 'conflicts'
+    ? []
+    : [[filter, filter === 'differences' ? say('MODEL_COMPARISON_VIEW__SHOW_IMPACTED') : text] as const],
+);
 
 const ShowingOptions = ({ file }: { readonly file: ShownFile }) => {
   const dispatch = useWindowDispatch();
-  const isPolyglotUpdate = useWindowState(({ comparing }) => comparing.request?.isPolyglotUpdate ?? false);
+  const choices = useWindowState(({ comparing: { request } }) =>
+    request?.isPolyglotUpdate ? filtersOfPolyglotUpdate : request?.definitionIds ? filtersOfUpdate : filters,
+  );
   const hasPropertiesBeside = useWindowState(({ comparing }) => comparing.hasPropertiesBeside ?? false);
   const isDerived = Boolean(file.comparison?.left.model.vodaravoModelPaths?.length);
   return (
@@ -111,7 +119,7 @@ const ShowingOptions = ({ file }: { readonly file: ShownFile }) => {
       <Choice
         label={say('MODEL_COMPARISON_HIGHLIGHT')}
         value={file.filter}
-        choices={isPolyglotUpdate ? filtersOfUpdate : filters}
+        choices={choices}
         onChange={(chosen) => dispatch(changeFilter(chosen))}
       />
       {isDerived && (

@@ -56,7 +56,8 @@ export const updateAndTell = (id?: Id): Thunk<Promise<void>> =>
     const report = dispatch(updateExternalDefinitions(files, places));
     const count = report.changedIds.length;
     if (count > 0) dispatch(showToast(getText(undefined, 'EXTERNAL_DEFINITIONS___UPDATED', { count })));
-    else if (report.missed.length === 0) dispatch(showToast(getText(undefined, 'EXTERNAL_DEFINITIONS___UP_TO_DATE')));
+    else if (report.missed.length === 0 && leftOut.size === 0)
+      dispatch(showToast(getText(undefined, 'EXTERNAL_DEFINITIONS___UP_TO_DATE')));
     await dispatch(tellOfGaps({ ...report, isCut: report.isCut && count > 0 }));
   };
 

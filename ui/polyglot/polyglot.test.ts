@@ -169,6 +169,21 @@ test('the person sees what an update would change, and leaves out an entity', as
   expect(outline().slice(0, 2)).toEqual([shop[0], 'purchases: orderId buyer tags']);
 });
 
+test('who leaves out all of an update is not told that the model is up to date', async () => {
+  await derive();
+  const before = getModel();
+  await writeSource({
+    ...polyglotShop,
+    collections: polyglotShop.collections?.map((entity) => ({ ...entity, description: 'New' })),
+  });
+  lookAtUpdate = () => {
+    for (const id of ['customers', 'orders']) window.dispatch(pressUpdateBox(id));
+  };
+  const { text: told } = window.getState().toast;
+  await run(updateFromLinks());
+  expect([getModel(), window.getState().toast.text]).toEqual([before, told]);
+});
+
 test('by command, what is new comes, what was left out or deleted stays out, and what the source has lost goes', async () => {
   await derive({ entities: { sales: ['customers'] } });
   expect(outline()).toEqual(['customers: customerId fullName home', 'names: fullName']);

@@ -123,7 +123,9 @@ export const takeFromSources = (
     if (!leftOut || getState().openFile.session !== session) return undefined;
     if (leftOut.size > 0) {
       const skip = (wish: Wish): Wish => ({ ...wish, skipped: new Set([...(wish.skipped ?? []), ...leftOut]) });
-      return dispatch(takeFromSources(title, wishes.map(skip)));
+      const changes = await dispatch(takeFromSources(title, wishes.map(skip)));
+      // Who has left out all of it knows that the model isn't up to date.
+      return changes && (hasChanges(changes) || changes.warnings?.length) ? changes : undefined;
     }
     if (isChanged) dispatch(showChanged(done.document));
     return gatherChanges(done.steps);
