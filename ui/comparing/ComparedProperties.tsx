@@ -6,6 +6,7 @@ import { Check } from '../look/Check.tsx';
 import { ResizeGrip } from '../look/ResizeGrip.tsx';
 import type { ShownFile } from './comparing.ts';
 import { findDeviation } from './deviations.ts';
+import { getMergedItem } from './mergedItem.ts';
 import { getPropertyTabs, isDifferent } from './propertyLines.ts';
 import { PropertyLineView } from './PropertyLineView.tsx';
 import { PropertyTabs } from './PropertyTabs.tsx';
@@ -28,6 +29,7 @@ const say = (key: TextKey) => getText(undefined, key);
 export const ComparedProperties = ({ file, shown, columns, size, isBeside, onResize }: ComparedPropertiesProps) => {
   const { comparison, decisions, showsDeviations } = file;
   const { row } = shown;
+  const isMissing = !(row.left && row.right) && !getMergedItem(comparison.target, decisions, shown);
   const deviation = (showsDeviations && findDeviation(shown, 'right')) || {};
   const displayName = useWindowState(({ options }) => options.namingConvention.displayName);
   const [onlyDifferences, setOnlyDifferences] = useState(true);
@@ -63,6 +65,7 @@ export const ComparedProperties = ({ file, shown, columns, size, isBeside, onRes
             row={row}
             columns={columns}
             decisions={decisions}
+            isMissing={isMissing}
             isOwn={Object.hasOwn(deviation, line.key.replace(/\/.*/, ''))}
           />
         ))}

@@ -1,5 +1,5 @@
 import { getText, type TextKey } from '../../config/texts/getText.ts';
-import type { ComparedRow, Decisions } from '../../compare/visual/comparison.ts';
+import type { ChosenSide, ComparedRow, Decisions } from '../../compare/visual/comparison.ts';
 import { useWindowDispatch } from '../frame/hooks.tsx';
 import { Icon } from '../look/Icon.tsx';
 import { getPropertySide, pressPropertyBox } from './decide.ts';
@@ -13,6 +13,8 @@ interface PropertyLineProps {
   readonly row: ComparedRow;
   readonly columns: readonly Column[];
   readonly decisions: Decisions;
+  /** The merged model won't have the object. */
+  readonly isMissing: boolean;
   /** The model has it otherwise than the polyglot one that it follows. */
   readonly isOwn: boolean;
 }
@@ -20,14 +22,14 @@ interface PropertyLineProps {
 const say = (key: TextKey) => getText(undefined, key);
 
 /** A property as each side has it, and as the merged model will. */
-export const PropertyLineView = ({ line, row, columns, decisions, isOwn }: PropertyLineProps) => {
+export const PropertyLineView = ({ line, row, columns, decisions, isMissing, isOwn }: PropertyLineProps) => {
   const dispatch = useWindowDispatch();
   const { key, name, depth, isHeading, left, right, difference } = line;
   const taken = difference && getPropertySide(decisions, row, key);
   const values: Readonly<Record<Column, string>> = {
     left,
     right,
-    merged: taken === 'left' ? left : taken === 'both' ? [left, right].join(', ') : right || (difference ? '' : left),
+    merged: isMissing ? '' : mergeTexts(line, taken),
   };
   const hasBoxes = columns.includes('merged');
   const canDecide = difference && hasBoxes && row.left && row.right;
@@ -80,4 +82,9 @@ export const PropertyLineView = ({ line, row, columns, decisions, isOwn }: Prope
       ))}
     </div>
   );
+};
+
+const mergeTexts = ({ left, right, difference }: PropertyLine, taken: ChosenSide | undefined): string => {
+  if (taken === 'both') return [left, right].join(', ');
+  return taken === 'left' ? left : right || (difference ? '' : left);
 };
