@@ -25,7 +25,7 @@ export const ComparisonMenu = () => {
       <div className="band">
         <h3>{say('MODAL_WINDOW___DISPLAY_OPTIONS')}</h3>
         <span className="push" />
-        {file?.comparison && (
+        {file?.comparison && !file.isText && (
           <ToolButton
             icon="chevronsUpDown"
             text={say('MODEL_COMPARISON_EXPAND_OB')}
@@ -45,8 +45,8 @@ export const ComparisonMenu = () => {
       </div>
       {file?.comparison && (
         <div className="comparison-options">
-          {!isUpdate && <ComparingOptions file={file} />}
-          <ShowingOptions file={file} />
+          {!isUpdate && !file.isText && <ComparingOptions file={file} />}
+          {!file.isText && <ShowingOptions file={file} />}
           {!isUpdate && (
             <>
               <button
