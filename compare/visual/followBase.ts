@@ -43,13 +43,10 @@ const followChanges = (root: ComparedRow, changes: BothChanges): Decisions => {
   const visit = (row: ComparedRow, contentOf: ChosenSide | undefined): void => {
     const { types, left, right, elsewhere, isConflict, children = [] } = row;
     const isOnBoth = left !== undefined && right !== undefined;
+    const decided = isConflict && !isOnBoth ? undefined : decide(row, changes);
     // What lies in a field of another type, or in one that refers to a definition, comes with that.
-    const isContent = contentOf !== undefined && !isOnBoth && elsewhere === undefined;
-    const decision = isContent
-      ? { resolution: (contentOf === 'left') === (left !== undefined) }
-      : isConflict && !isOnBoth
-        ? undefined
-        : decide(row, changes);
+    const isContent = contentOf !== undefined && !isOnBoth && elsewhere === undefined && decided === undefined;
+    const decision = isContent ? { resolution: (contentOf === 'left') === (left !== undefined) } : decided;
     if (decision && types.length > 0) decisions.set(row.key, decision);
     const chosen = [...contentKeys].flatMap((key) => decision?.properties?.[key] ?? [])[0];
     for (const child of children) visit(child, chosen);

@@ -4,7 +4,6 @@ import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { omit, pick, withChanges } from '../../model/objects.ts';
 import { fitChildren } from '../../modelling/fieldTypes/fitChildren.ts';
-import { isReference } from '../../modelling/navigation.ts';
 import { structuralKeys, withDifferencesOf } from '../../modelling/references/generateDiff.ts';
 import { placeKeys } from '../../modelling/references/referenceKeys.ts';
 import type { ComparedRow, Decisions } from './comparison.ts';
@@ -63,7 +62,8 @@ export const mergeItem = (merging: Merging, row: ComparedRow): TreeItem => {
   const takesLeft = !stored.right || getPropertyResolution(merging.decisions, row, 'refPath') === 'left';
   const side = takesLeft && stored.left ? 'left' : 'right';
   const reference = stored[side];
-  if (!reference || !isReference(reference)) return content;
+  // Only what another model defines was opened.
+  if (!reference || reference === row[side]) return content;
 
   const definition = merging.findDefinition(reference.ref ?? '');
   if (!definition) return reference;
@@ -81,7 +81,9 @@ export const withContent = <Reference extends TreeItem>(
   content: TreeItem,
   definition: Definition,
 ): Reference => {
-  const held = [...Object.keys(omit(reference, structuralKeys)), ...placeKeys];
+  // Differences say nothing of names.
+  const ownNames = ['name', 'code'].filter((key) => content[key] !== definition[key]);
+  const held = [...Object.keys(omit(reference, structuralKeys)), ...ownNames, ...placeKeys];
   const updated = { ...omit(reference, held), ...pick(content, held) };
   const whole = { ...pick(definition, listKeysOfFields(reference, definition)), ...content };
   return withDifferencesOf(updated, { content: whole, definition }) as Reference;

@@ -1,5 +1,4 @@
 import type { Sliced } from '../../common/breathe.ts';
-import { isEqual } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { TreeItem } from '../../model/field.ts';
@@ -17,6 +16,7 @@ import { markKeyFieldsInModel } from '../../modelling/keys/markKeyFields.ts';
 import { listMembers } from '../../modelling/polyglot/listMembers.ts';
 import { getParentIds } from '../../modelling/entities/nesting.ts';
 import { followContents } from './followContents.ts';
+import { isAlike } from './isAlike.ts';
 import { separateDefinitions, separateObjects } from './separateIds.ts';
 import { settleReferences } from './settleReferences.ts';
 import { openReference } from './shownItems.ts';
@@ -60,7 +60,7 @@ const settleKeyMarks = (
     const merged = indexById(assembled.collections).get(id);
     return findFormer('collections', id).every(
       ({ side, item }) =>
-        merged && item !== merged && !isEqual(openReference(item, side).item, openReference(merged, assembled).item),
+        merged && item !== merged && !isAlike(openReference(item, side).item, openReference(merged, assembled).item),
     );
   };
   const owners = [

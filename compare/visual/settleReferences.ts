@@ -1,12 +1,14 @@
+import { mapValues } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
-import type { Id, IdPath } from '../../model/ids.ts';
+import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
-import { mapFields, mapFieldsBelow } from '../../model/mapFields.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
-import { withChanges } from '../../model/objects.ts';
+import { definitionBlocks } from '../../model/modelParts.ts';
+import { pick, withChanges } from '../../model/objects.ts';
 import {
   convertReferenceToAttribute,
   convertReferenceToAttributeByDefinition,
@@ -33,21 +35,29 @@ interface Merged {
  * another matter: they go with what they show.
  */
 export const settleReferences = (merged: Merged): Model => {
-  const { model } = merged;
-  const isView = (item: TreeItem): boolean => indexById(model.views).has(item.id);
-  const settled = mapFields(model, (field, parent) => (isView(parent) ? field : settleField(merged, field)));
+  const { collections, graphConnections, ...blocks } = pick(merged.model, ownersOfFields);
+  const settleOwn = <Item extends TreeItem>(item: Item, ownerId?: Id): Item =>
+    mapFieldsBelow(item, (field) => settleField(merged, field, { ownerId }));
 
-  return withChanges(settled, {
-    ...(settled.collections && {
-      collections: mapList(settled.collections, (entity) => settleDifferences(merged, entity, [entity.id])),
+  return withChanges(merged.model, {
+    ...mapValues(blocks, (block) => block && settleOwn(block)),
+    ...(graphConnections && { graphConnections: mapList(graphConnections, (edge) => settleOwn(edge, edge.id)) }),
+    ...(collections && {
+      collections: mapList(collections, (entity) =>
+        settleDifferences(merged, settleOwn(entity, entity.id), [entity.id]),
+      ),
     }),
   });
 };
 
+const ownersOfFields = ['collections', 'graphConnections', ...definitionBlocks] as const;
+
 interface Way {
   /** The definitions that the field has come out of. One that contains itself has no end. */
   readonly passed?: readonly Id[];
-  /** What has the internal definitions that it can refer to, where that isn't simply its entity. */
+  /** Whose own field it is. It can refer to the internal definitions of that. */
+  readonly ownerId?: Id | undefined;
+  /** What else has internal definitions that it can refer to, when it is among the differences of an entity. */
   readonly homes?: readonly Id[];
 }
 
@@ -56,15 +66,15 @@ const settleField = (merged: Merged, field: Field, way: Way = {}): Field => {
   const { refIdPath = [], refType, ref = '' } = field;
   if (!isReference(field)) return field;
 
-  const isInReach = refType !== 'internal' || !way.homes || way.homes.some((id) => refIdPath.includes(id));
+  const { passed = [], ownerId = refIdPath[0], homes = [ownerId] } = way;
+  const isInReach = refType !== 'internal' || homes.some((id) => id && refIdPath.includes(id));
   // Only what another model defines can be shown with differences.
   const isOwnWithDifferences = field.referenceDiff !== undefined && !leadsToForeign(field, model);
   if (isInReach && !isOwnWithDifferences && isThere(model, refIdPath)) return settleDifferences(merged, field);
 
-  const block = refType === 'internal' && !isOwnWithDifferences ? findInternalBlock(model, refIdPath, ref) : undefined;
-  if (isInReach && block) return { ...field, refIdPath: [...refIdPath.slice(0, 1), block, ref] };
+  const block = refType === 'internal' && !isOwnWithDifferences ? findInternalBlock(model, ownerId, ref) : undefined;
+  if (ownerId && block) return { ...field, refIdPath: [ownerId, block, ref] };
 
-  const { passed = [] } = way;
   const source = sources.find((each) => isThere(each, refIdPath)) ?? model;
   const content = renewIds(convertReferenceToAttribute(target, field, source), { id: field.id }).item;
   const further = { ...way, passed: [...passed, ref] };
@@ -84,8 +94,8 @@ const leadsToForeign = (field: Field, model: Model): boolean => {
 };
 
 /** The internal definitions of an entity may stand in the block of the other side. */
-const findInternalBlock = (model: Model, [entityId = '']: IdPath, ref: Id): Id | undefined => {
-  const block = indexById(model.collections).get(entityId)?.definitions;
+const findInternalBlock = (model: Model, ownerId: Id | undefined, ref: Id): Id | undefined => {
+  const block = indexById(model.collections).get(ownerId ?? '')?.definitions;
   return indexById(block?.properties).has(ref) ? block?.id : undefined;
 };
 

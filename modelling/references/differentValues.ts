@@ -14,10 +14,12 @@ type Values = Readonly<Record<string, unknown>>;
 export const getNotDuplicatedValues = (values: Values, ofDefinition: Values, keepsCleared = true): Values => {
   const different: Record<string, unknown> = {};
   for (const key of new Set([...Object.keys(values), ...Object.keys(ofDefinition)])) {
+    // Anything counts as active until a person switches it off.
+    const preset = key === 'isActivated' ? true : undefined;
     const difference =
       key === 'multipleTypes'
         ? compareAlternatives(values, ofDefinition)
-        : compareValues(values[key], ofDefinition[key], keepsCleared && key !== 'quorvelanMeta');
+        : compareValues(values[key] ?? preset, ofDefinition[key] ?? preset, keepsCleared && key !== 'quorvelanMeta');
     if (difference === undefined || (key === 'quorvelanMeta' && isBlank(difference))) continue;
     different[key] = difference;
   }
