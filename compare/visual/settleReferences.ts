@@ -1,4 +1,3 @@
-import { mapValues } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
@@ -7,8 +6,7 @@ import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
-import { definitionBlocks } from '../../model/modelParts.ts';
-import { pick, withChanges } from '../../model/objects.ts';
+import { withChanges } from '../../model/objects.ts';
 import {
   convertReferenceToAttribute,
   convertReferenceToAttributeByDefinition,
@@ -35,22 +33,19 @@ interface Merged {
  * another matter: they go with what they show.
  */
 export const settleReferences = (merged: Merged): Model => {
-  const { collections, graphConnections, ...blocks } = pick(merged.model, ownersOfFields);
+  const { collections, graphConnections, definitions, externalDefinitions, vodaravoDefinitions } = merged.model;
   const settleOwn = <Item extends TreeItem>(item: Item, ownerId?: Id): Item =>
     mapFieldsBelow(item, (field) => settleField(merged, field, { ownerId }));
+  const settleEntity = (entity: Entity): Entity => settleDifferences(merged, settleOwn(entity, entity.id), [entity.id]);
 
   return withChanges(merged.model, {
-    ...mapValues(blocks, (block) => block && settleOwn(block)),
+    ...(collections && { collections: mapList(collections, settleEntity) }),
     ...(graphConnections && { graphConnections: mapList(graphConnections, (edge) => settleOwn(edge, edge.id)) }),
-    ...(collections && {
-      collections: mapList(collections, (entity) =>
-        settleDifferences(merged, settleOwn(entity, entity.id), [entity.id]),
-      ),
-    }),
+    ...(definitions && { definitions: settleOwn(definitions) }),
+    ...(externalDefinitions && { externalDefinitions: settleOwn(externalDefinitions) }),
+    ...(vodaravoDefinitions && { vodaravoDefinitions: settleOwn(vodaravoDefinitions) }),
   });
 };
-
-const ownersOfFields = ['collections', 'graphConnections', ...definitionBlocks] as const;
 
 interface Way {
   /** The definitions that the field has come out of. One that contains itself has no end. */
