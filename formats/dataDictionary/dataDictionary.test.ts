@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import { jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
 import { customizeTarget } from '../../config/plugins/customizeTarget.ts';
 import { markCustom } from '../../config/plugins/markCustom.ts';
 import type { TargetConfigs } from '../../config/target.ts';
@@ -266,4 +266,72 @@ test('the edges of a graph keep their fields, and are no relationships of fields
   const elsewhere = read(mongoDbTarget, published);
   expect(elsewhere.parts.relationships).toEqual([]);
   expect(elsewhere.warnings).toMatchObject([{ message: expect.stringContaining('knows') }]);
+});
+
+test('a view that somebody else has described shows the fields that its columns are mapped to', async () => {
+  const found = store(await writeModel({ target: mongoDbTarget, model: { ...shop, views: [] }, breathe }));
+  const add = (id: string, type: string) => ({
+    id,
+    name: `sales.${id}`,
+    displayName: id,
+    type,
+    attributes: {},
+    url: id,
+  });
+  const { parts, warnings } = read(mongoDbTarget, {
+    assets: [...found.assets, add('recent', 'Database View'), add('who', 'Column'), add('free', 'Column')],
+    relations: [
+      ...found.relations,
+      { kind: 'containerToView', source: 'asset SALES', target: 'recent' },
+      ...['who', 'free'].map((source) => ({ kind: 'viewToAttribute', source, target: 'recent' }) as const),
+    ],
+    complexRelations: [
+      ...found.complexRelations,
+      { kind: 'mapping', legs: { parent: 'asset sales.orders.buyer', relationship: 'elsewhere', child: 'who' } },
+    ],
+  });
+
+  expect(warnings).toEqual([]);
+  expect(parts.views).toMatchObject([
+    {
+      name: 'recent',
+      bucketId: 'sales',
+      viewOn: 'orders',
+      assetUrl: 'recent',
+      properties: [
+        { name: 'who', refIdPath: ['orders', 'buyer'], $ref: '#collection/definitions/orders/buyer' },
+        { name: 'free', type: 'string' },
+      ],
+    },
+  ]);
+});
+
+test('of an API’s model only the chosen schemas are published, out of the structure that holds them', async () => {
+  const features = { ...jsonTarget.featuresConfigJSON, apiTarget: true };
+  const target: TargetConfigs = { ...jsonTarget, featuresConfigJSON: features };
+  const structure = { type: 'object', structureType: true };
+  const schemas = {
+    ...structure,
+    quorvelanMeta: { source: true },
+    properties: [field('pet', 'object'), field('owner', 'object')],
+  };
+  const properties = [field('responses', 'object', structure), field('schemas', 'object', schemas)];
+  const model: Model = {
+    ...shop,
+    appTarget: 'JSON',
+    definitions: { id: 'definitions', type: 'definitions', properties },
+  };
+  const published = await writeModel({ target, model, chosen: new Set(['pet']), breathe });
+
+  expect(published.isWhole).toBe(false);
+  expect(published.assets.map(({ name }) => name)).toEqual([
+    'definitions',
+    'definitions.schemas',
+    'definitions.schemas.pet',
+  ]);
+  expect(read(target, store(published)).parts).toMatchObject({
+    definitions: [
+      { name: 'schemas', structureType: true, quorvelanMeta: { source: true }, properties: [{ name: 'pet' }] },
+    ],
+  });
 });

@@ -44,9 +44,10 @@ export const writeModel = async (request: PublicationRequest): Promise<Publicati
   };
   // An API's entities are its requests, which say nothing of data.
   const isApi = checkFeature(target, 'apiTarget');
-  if (!isApi) writeContainers(writing);
-  writeDefinitions(writing);
-  if (!isApi) {
+  if (isApi) writeSchemas(writing);
+  else {
+    writeContainers(writing);
+    writeDefinitions(writing);
     await writeEntities(writing);
     writeRelationships(writing);
   }
@@ -91,16 +92,22 @@ interface FieldPlace {
   /** The name path of what holds it. */
   readonly above: string;
   readonly position: number;
+  /** It joins what holds it, which has other parts already. Else that names all of its parts. */
+  readonly isAdded?: boolean;
 }
 
 /** Children first. Answers with the name. */
-const writeField = (writing: Writing, field: Field, { owner, above, position }: FieldPlace): string => {
+const writeField = (writing: Writing, field: Field, { owner, above, position, isAdded }: FieldPlace): string => {
   const { names } = writing;
   const name = names.note([owner, field.id], names.reserve(field.id, getNamePath(above, field.name)));
   const attributeToAttribute = writeFields(writing, field, { owner, above: name });
-  const displayName = field.name || `[${position}]`;
-  const item: TreeItem = { ...field, columnPosition: position };
-  add(writing, item, { name, displayName, kind: 'attribute', parts: { attributeToAttribute } });
+  add(writing, { ...field, columnPosition: position } as TreeItem, {
+    name,
+    displayName: field.name || `[${position}]`,
+    kind: 'attribute',
+    parts: { attributeToAttribute },
+    ...(isAdded && { whole: { relation: 'attributeToAttribute', name: above } }),
+  });
   return name;
 };
 
@@ -135,27 +142,33 @@ const writeContainers = (writing: Writing): void => {
 };
 
 const writeDefinitions = (writing: Writing): void => {
-  const { target, model, chosen } = writing.request;
-  const { definitions } = model;
-  if (!definitions) return;
+  const { target, model } = writing.request;
+  if (!model.definitions?.properties?.length) return;
 
-  const whole = asOwnItem(model, definitions);
-  const properties = checkFeature(target, 'apiTarget')
-    ? chooseDefinitions(whole.properties, chosen)
-    : (whole.properties ?? []);
-  if (properties.length === 0) return;
-  const block = { ...whole, type: 'definitions', name: getDefinitionsName(target), properties };
+  const block = { ...asOwnItem(model, model.definitions), type: 'definitions', name: getDefinitionsName(target) };
   writeField(writing, block, { owner: block.id, above: '', position: 0 });
   writeMapping(writing, block, block.name);
 };
 
-/** Where all stand in structures, the place for new ones is what the API's own data is. */
-const chooseDefinitions = (definitions: readonly Field[] = [], chosen?: ReadonlySet<Id>): readonly Field[] => {
-  const isChosen = ({ id }: Field): boolean => !chosen || chosen.has(id);
-  const structure = findSourceStructure(definitions);
-  return structure
-    ? [{ ...structure, properties: structure.properties?.filter(isChosen) ?? [] }]
-    : definitions.filter(isChosen);
+/** The definitions of an API's model that are chosen. Others that were published before stay beside them. */
+const writeSchemas = (writing: Writing): void => {
+  const { target, model, chosen } = writing.request;
+  const { definitions } = model;
+  const schemas = listApiDefinitions(definitions?.properties);
+  if (!definitions || schemas.length === 0) return;
+
+  const structure = findSourceStructure(definitions.properties ?? []);
+  const block = { ...definitions, type: 'definitions', name: getDefinitionsName(target) };
+  let above = '';
+  for (const holder of structure ? [block, structure] : [block]) {
+    const name = getNamePath(above, holder.name);
+    const whole = above ? ({ relation: 'attributeToAttribute', name: above } as const) : undefined;
+    add(writing, holder, { name, displayName: holder.name ?? '', kind: 'attribute', whole });
+    above = name;
+  }
+  for (const [index, schema] of schemas.entries())
+    if (!chosen || chosen.has(schema.id))
+      writeField(writing, schema, { owner: block.id, above, position: index + 1, isAdded: true });
 };
 
 /** What can be chosen of an API's model. */

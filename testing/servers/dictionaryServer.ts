@@ -22,6 +22,8 @@ export interface DictionaryOptions {
   readonly password?: string;
   /** Whether it has the feature that mapping specifications need. */
   readonly hasStewardship?: boolean;
+  /** Whether it refuses to import these records. */
+  readonly isFull?: (records: string) => boolean;
   /** More routes, or what happens in place of the usual: "POST import/json-job". Outside of "/rest/" all are let in. */
   readonly instead?: Readonly<Record<string, (asked: Asked) => unknown>>;
 }
@@ -30,6 +32,7 @@ export interface DictionaryOptions {
 export const startDictionary = async ({
   password = 'right',
   hasStewardship = false,
+  isFull = () => false,
   instead = {},
 }: DictionaryOptions = {}) => {
   const toTypes = (names: readonly string[]): Row[] => names.map((name) => ({ id: `type ${name}`, name }));
@@ -193,6 +196,7 @@ export const startDictionary = async ({
     },
     'POST import/json-job': ({ body }) => {
       const [, records = ''] = /application\/json\r\n\r\n(.*)\r\n--/s.exec(body) ?? [];
+      if (isFull(records)) throw new Error('The disk is full');
       for (const record of JSON.parse(records)) importRecord(record);
       return startJob();
     },

@@ -6,7 +6,7 @@ import type { Model } from '../../model/model.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { shopModel } from '../../testing/exampleShop.ts';
 import { polyglotShop, takeFrom } from '../../testing/polyglotShop.ts';
-import { startDictionary } from '../../testing/servers/dictionaryServer.ts';
+import { type DictionaryOptions, startDictionary } from '../../testing/servers/dictionaryServer.ts';
 import { dictionaryService } from './dictionaryService.ts';
 
 // The stand-in's jobs are done at once.
@@ -142,4 +142,25 @@ test('without stewardship the views of a model are published, but nothing that c
   const { model } = takeFrom({ target: mongoDbTarget, model: getEmptyModel(mongoDbTarget) });
   expect(await publish(model)).toMatchObject({ warnings: [expect.stringContaining('which tables the views read')] });
   expect(server.types['domains']).toHaveLength(2);
+});
+
+test.each<[string, DictionaryOptions, RegExp]>([
+  [
+    'a right that the person lacks',
+    {
+      instead: { 'POST attributeTypes': ({ response }) => void response.writeHead(403).end('{"message": "No admin"}') },
+    },
+    /doesn’t let this user do that: No admin/,
+  ],
+  ['an answer without assets', { instead: { 'GET files/': () => ({ page: 'Maintenance' }) } }, /something else/],
+  ['a failure at once', { isFull: () => true }, /disk is full.*\nNone of the model’s entities/],
+  [
+    'a failure in the middle',
+    { isFull: (records) => records.includes('"Complex Relation"') },
+    /disk is full.*\nAll of the model’s objects were published, but not all that joins them/,
+  ],
+])('%s ends a publication with a sentence', async (_, options, sentence) => {
+  await using server = await startDictionary(options);
+  const publish = await open(server);
+  await expect(publish(shopModel)).rejects.toThrow(sentence);
 });
