@@ -6,35 +6,16 @@ import type { Page } from 'puppeteer-core';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
 import { mainWindowId, openApplication } from '../../main/window/openApplication.ts';
-import type { Document } from '../../model/document.ts';
 import { createLargeModel } from '../../testing/largeModel.ts';
 import type {} from '../../ui/app/measuring.tsx';
+import { changeSomeEntities } from './changeSomeEntities.ts';
 import { countPictures } from './countPictures.ts';
 import { formatTime, type Measure } from './measure.ts';
-
-/** Every tenth entity gets another name, another type in one field, and loses its last field. */
-const change = ({ model, layout }: Document): Document => ({
-  model: {
-    ...model,
-    collections: model.collections?.map((entity, index) =>
-      index % 10 > 0
-        ? entity
-        : {
-            ...entity,
-            collectionName: `new_${entity.collectionName}`,
-            properties: entity.properties
-              ?.slice(0, -1)
-              .map((field, place) => (place === 3 ? { ...field, description: 'new' } : field)),
-          },
-    ),
-  },
-  layout,
-});
 
 const withComparison = async (count: number, work: (driver: Page, opening: string) => Promise<string>) => {
   const folder = await mkdtemp(join(tmpdir(), 'quorvelan-bench-'));
   const document = createLargeModel(count);
-  const paths = [document, change(document)].map((each, index) => {
+  const paths = [document, changeSomeEntities(document)].map((each, index) => {
     const path = join(folder, `${index}.json`);
     writeFileSync(
       path,

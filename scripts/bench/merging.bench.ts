@@ -11,6 +11,7 @@ import type { Document } from '../../model/document.ts';
 import { getAssociatedId, type IdMap } from '../../model/ids.ts';
 import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
 import { createLargeModel } from '../../testing/largeModel.ts';
+import { changeSomeEntities } from './changeSomeEntities.ts';
 import { formatTime, type Measure } from './measure.ts';
 
 /** A model read from a file shares no object with another. */
@@ -22,25 +23,6 @@ const reopen = (document: Document): Document => {
   if (reading.kind !== 'document') throw new Error(reading.message);
   return reading.document;
 };
-
-/** Every tenth entity gets another name, a description in one field, and loses its last field. */
-const change = ({ model, layout }: Document): Document => ({
-  layout,
-  model: {
-    ...model,
-    collections: model.collections?.map((entity, index) =>
-      index % 10 > 0
-        ? entity
-        : {
-            ...entity,
-            collectionName: `new_${entity.collectionName}`,
-            properties: entity.properties
-              ?.slice(0, -1)
-              .map((field, place) => (place === 3 ? { ...field, description: 'new' } : field)),
-          },
-    ),
-  },
-});
 
 /** As if the same script had been read once more. */
 const withNewIds = (document: Document): Document => {
@@ -69,7 +51,7 @@ export const measures: readonly Measure[] = [1250, 5000].map((count) => ({
   name: `two models of ${count} entities with 20 fields (goals at 5000: 2 s to compare, 2 s for a delta)`,
   run: async () => {
     const left = reopen(createLargeModel(count));
-    const right = reopen(change(left));
+    const right = reopen(changeSomeEntities(left));
     const request: ComparisonRequest = { target, left, right };
     const [byIds, comparison] = time(() => atOnce(compareModelObjects(request)));
     const [merging] = time(() => atOnce(mergeModels(comparison, new Map())));
