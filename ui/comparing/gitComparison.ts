@@ -10,6 +10,7 @@ import { getText } from '../../config/texts/getText.ts';
 import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
 import type { Document } from '../../model/document.ts';
 import { emptyLayout } from '../../model/layout.ts';
+import { omit, pick } from '../../model/objects.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import type { WindowState } from '../store/state.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
@@ -111,13 +112,13 @@ const readVersions = (versions: FileVersions, targets: TargetRegistry): Document
   return absent && { current: current ?? absent, incoming: incoming ?? absent, base: read(versions.base) };
 };
 
-/** A file that one version lacks is compared with a model that has nothing in it. */
-const createAbsent = (
-  { model: { id, appTarget, modelName } }: Document,
-  targets: TargetRegistry,
-): Document | undefined => {
-  const target = getConfigsByTarget(targets, appTarget);
-  return target && { model: { ...getEmptyModel(target), id, modelName }, layout: emptyLayout };
+/** A file that one version lacks is compared with a model that has nothing in it, but for what every new one has. */
+const createAbsent = ({ model }: Document, targets: TargetRegistry): Document | undefined => {
+  const target = getConfigsByTarget(targets, model.appTarget);
+  if (!target) return undefined;
+  const empty = getEmptyModel(target);
+  const given = Object.keys(empty).filter((key) => typeof empty[key as keyof typeof empty] !== 'object');
+  return { model: { ...omit(empty, given), ...pick(model, given) }, layout: emptyLayout };
 };
 
 export interface SortedConflicts {

@@ -48,3 +48,15 @@ test('of a reviewed model, what was approved is committed, and the rest stays in
     'orders_new',
   ]);
 });
+
+test('a new model is reviewed as additions alone', async () => {
+  using repository = createTestRepository({ files: { 'README.md': '' } });
+  repository.write({ 'shop.json': toText((entity) => entity) });
+  await store.dispatch(openLocalRepository(repository.folder));
+  const reviewed = store.dispatch(reviewChanges({ compareType: 'commit' }));
+  await expect.poll(() => getShownFile(store.getState())?.comparison).toBeDefined();
+  const { differences = [] } = getShownFile(store.getState())?.comparison ?? {};
+  expect(new Set(differences.map(({ left }) => left))).toEqual(new Set([undefined]));
+  store.getState().dialogs[0]!.answer();
+  await reviewed;
+});
