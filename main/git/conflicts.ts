@@ -39,19 +39,21 @@ export const applySide = async (
   const stage = side === 'keepIncomingChanges' ? stages.incoming : stages.local;
   const option = stage === '3' ? '--theirs' : '--ours';
   const inConflict = new Set<string>();
-  const staged = new Set<string>();
+  const staged = new Map<string, string>();
   // "100644 6b0c6cf… 2\tshop.json"
   for (const entry of splitAtNul(await repository.git(['ls-files', '--stage', '-z']))) {
     const path = entry.replace(/^.*?\t/s, '');
-    const number = entry.split(/[ \t]/, 3)[2];
+    const [mode, hash, number] = entry.split(/[ \t]/, 3);
     if (number !== '0') inConflict.add(path);
-    if (number === stage) staged.add(path);
+    if (number === stage) staged.set(path, `${mode} ${hash} 0\t${path}\0`);
   }
   const kept = filePaths.filter((path) => staged.has(path));
   const removed = filePaths.filter((path) => inConflict.has(path) && !staged.has(path));
   if (kept.length > 0) {
     await runCommand(repository, { args: ['checkout', option], paths: kept });
-    await runCommand(repository, { args: ['add'], paths: kept });
+    // Not by "git add": of a repository inside of this one, that takes what is checked out there.
+    const input = kept.map((path) => staged.get(path)).join('');
+    await repository.git(['update-index', '-z', '--index-info'], { input });
   }
   if (removed.length > 0) await runCommand(repository, { args: ['rm', '--quiet', '--force'], paths: removed });
   await applyMergedSide(repository, { filePaths: filePaths.filter((path) => !inConflict.has(path)), side });

@@ -247,6 +247,27 @@ test('who solves a conflict once more gets the side that was chosen last, and lo
   expect(shop.git('status', '--short')).toBe('M  both.txt\nD  gone.txt');
 });
 
+test('a side is taken of a repository inside of this one, too', async () => {
+  using types = createTestRepository({ files: { 'types.json': '1' } });
+  using shop = createTestRepository({ files: { 'shop.json': '1' } });
+  shop.git('-c', 'protocol.file.allow=always', 'submodule', '--quiet', 'add', types.folder, 'types');
+  shop.commit('With types');
+  const commitTypes = (branch: string) => {
+    shop.git('checkout', '--quiet', '-B', branch);
+    shop.git('-C', 'types', 'checkout', '--quiet', '-B', branch, 'origin/main');
+    shop.git('-C', 'types', 'commit', '--quiet', '--allow-empty', `--message=${branch}`);
+    shop.commit(branch);
+    return shop.git('-C', 'types', 'rev-parse', 'HEAD');
+  };
+  const theirs = commitTypes('other');
+  shop.git('checkout', '--quiet', 'main');
+  commitTypes('main');
+  const repositoryFolderPath = shop.folder;
+  await request('git:mergeBranch', { repositoryFolderPath, sourceBranch: 'other' });
+  await request('git:resolveConflicts', { repositoryFolderPath, mergeType: 'keepIncomingChanges' });
+  expect(shop.git('rev-parse', 'HEAD:types')).toBe(theirs);
+});
+
 test('another repository is pulled into a folder, whether that is new or not', async () => {
   using shop = createTestRepository({ files: { 'shop.json': '1' } });
   using library = createTestRepository({ files: { 'types.json': '1' } });
