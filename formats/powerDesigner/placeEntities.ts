@@ -40,12 +40,10 @@ export const nestSubtypes = (reading: PdReading, entities: readonly Entity[]): r
   const links = listAll(reading, 'InheritanceLinks', 'InheritanceLink').map((link) =>
     listNamed(reading, link, 'Object1', 'Object2', 'Inheritance', 'Entity'),
   );
+  const linksOf = Map.groupBy(links, (ends) => ends.find(({ type }) => type === 'Inheritance'));
   const inheritances = listAll(reading, 'Inheritances', 'Inheritance').flatMap((inheritance) => {
     const [parent] = listNamed(reading, inheritance, 'ParentEntity');
-    const children = links
-      .filter((ends) => ends.includes(inheritance))
-      .flat()
-      .filter(({ type }) => type === 'Entity');
+    const children = (linksOf.get(inheritance) ?? []).flat().filter(({ type }) => type === 'Entity');
     return parent
       ? children.map((child) => ({ parent: getId(parent), child: getId(child), name: nameOf(inheritance) }))
       : [];

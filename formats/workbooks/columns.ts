@@ -87,6 +87,7 @@ const listColumns = (target: TargetConfigs, sheet: ModelSheet): readonly Column[
 export const getTabs = (target: TargetConfigs, sheet: ModelSheet): readonly ConfigTab[] => {
   switch (sheet) {
     case 'model':
+      // The second tab is about relationships, which have a sheet of their own.
       return getModelLevel(target).toSpliced(1, 1);
     case 'containers':
       return getContainerLevel(target);

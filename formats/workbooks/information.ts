@@ -1,4 +1,5 @@
 import type { Id } from '../../model/ids.ts';
+import { getLinks } from '../../modelling/polyglot/links.ts';
 import type { WorkbookSource } from './rows.ts';
 import type { CellRow, SheetHead } from './sheet.ts';
 import { informationSheet } from './sheetNames.ts';
@@ -10,6 +11,8 @@ export interface WorkbookInformation {
   readonly definitionsId?: Id | undefined;
   readonly fullPathTechnicalNames: boolean;
   readonly resolvedDefinitions: boolean;
+  /** The polyglot models that the model follows. A workbook only has what came from them. */
+  readonly sources?: string | undefined;
 }
 
 const keys = {
@@ -20,6 +23,7 @@ const keys = {
   definitions: 'Model definitions',
   fullPathTechnicalNames: 'Full path technical names',
   resolvedDefinitions: 'Resolved definitions',
+  sources: 'Derived from',
 } as const;
 
 /** Row 2 tells the version of the application. */
@@ -42,6 +46,12 @@ export const writeInformation = (
     [keys.definitions, model.definitions?.id ?? null],
     [keys.fullPathTechnicalNames, String(fullPathTechnicalNames)],
     [keys.resolvedDefinitions, String(resolvedDefinitions)],
+    [
+      keys.sources,
+      getLinks(model)
+        .map((link) => link.vodaravoModelName)
+        .join(', '),
+    ],
   ],
 ];
 
@@ -54,5 +64,6 @@ export const readInformation = (rows: readonly CellRow[]): WorkbookInformation =
     definitionsId: values.get(keys.definitions),
     fullPathTechnicalNames: isSet(keys.fullPathTechnicalNames),
     resolvedDefinitions: isSet(keys.resolvedDefinitions),
+    sources: values.get(keys.sources),
   };
 };

@@ -60,7 +60,12 @@ export const readWorkbookFile = (
       const read = await dispatch(readSheets(source, sheetNames, run));
       if (read.faults.length > 0) throw createReadFailure(describeFaults(read));
 
-      const warnings = [...listMissingSheets(source.target, sheetNames), ...read.warnings.map(describeCell)];
+      const isIndependent = isEmpty(source.model) && source.sources;
+      const warnings = [
+        ...listMissingSheets(source.target, sheetNames),
+        ...(isIndependent ? [getText(undefined, 'WORKBOOKS___INDEPENDENT', { names: source.sources })] : []),
+        ...read.warnings.map(describeCell),
+      ];
       report({ message: getText(undefined, 'EXCEL_IMPORT___LOG_FINISHING_IMPORT') });
       if (read.model === source.model && source.model === getState().mainModel)
         return { imported: getText(undefined, 'WORKBOOKS___NOTHING_NEW'), warnings };
@@ -105,7 +110,9 @@ export const readWorkbookTarget = (path: string): Thunk<Promise<string>> =>
 const isEmpty = (model: Model): boolean => getTopItems(model).length === 0;
 
 /** What the workbook is read against. One of another model would mix up the objects of both. */
-const findSource = (sheetNames: readonly string[]): Thunk<Promise<WorkbookSource>> =>
+const findSource = (
+  sheetNames: readonly string[],
+): Thunk<Promise<WorkbookSource & Pick<WorkbookInformation, 'sources'>>> =>
   async function findSourceAction(_dispatch, getState, { host: { main } }) {
     const { mainModel } = getState();
     const target = getTarget(getState());
