@@ -1,7 +1,7 @@
 import { getFileName } from '../../../common/fileName.ts';
 import type { RepositoryFile } from '../../../common/git/records.ts';
-import { getText } from '../../../config/texts/getText.ts';
 import { LongName } from '../../look/LongName.tsx';
+import { getOpeningText } from './openFile.ts';
 import './files.css';
 
 interface FilePathProps {
@@ -11,7 +11,8 @@ interface FilePathProps {
 }
 
 /** The name of a file and, in a quieter voice, its folder. */
-export const FilePath = ({ file: { filePath, fileStatus }, onOpen }: FilePathProps) => {
+export const FilePath = ({ file, onOpen }: FilePathProps) => {
+  const { filePath, fileStatus } = file;
   const name = getFileName(filePath);
   const folder = filePath.slice(0, -name.length - 1);
   return (
@@ -21,7 +22,7 @@ export const FilePath = ({ file: { filePath, fileStatus }, onOpen }: FilePathPro
           type="button"
           className="name git-model-name"
           tabIndex={-1}
-          title={`${filePath}\n${getText(undefined, 'GIT_CONTEXT_MODELS_SCREEN_TABLE_ITEM_FILE_TOOLTIP')}`}
+          title={`${filePath}\n${getOpeningText(file)}`}
           onClick={onOpen}
         >
           <LongName name={name} />

@@ -4,17 +4,27 @@ import type { ShownMenu } from '../../frame/commands/commands.ts';
 import { joinPath } from '../../frame/dialogs/files/paths.ts';
 import { openProject } from '../../lifecycle/opening/openModel.ts';
 import type { Thunk } from '../../store/store.ts';
+import { showGitScreen } from '../gitMenu.ts';
 import { openHistoryOfFile } from '../history/historyPage.ts';
 import { reviewChanges } from '../review.ts';
 
-/** Whether there is something to open. Between the marks of a conflict, a file is no model. */
 export const isModelToOpen = ({ isQuorvelanModel, fileStatus }: RepositoryFile): boolean =>
-  Boolean(isQuorvelanModel) && fileStatus !== 'deleted' && fileStatus !== 'conflict';
+  Boolean(isQuorvelanModel) && fileStatus !== 'deleted';
+
+/** Between the marks of a conflict, a file is no model: whoever wants to open it has to solve that first. */
+export const getOpeningText = ({ fileStatus }: RepositoryFile): string =>
+  fileStatus === 'conflict'
+    ? getText(undefined, 'GIT_CONTEXT_MENU___SOLVE_CONFLICTS')
+    : getText(undefined, 'GIT_CONTEXT_MODELS_SCREEN_TABLE_ITEM_FILE_TOOLTIP');
 
 /** Opens the model as it lies in the folder of the repository. */
 export const openProjectFromRepositoryContext = (file: RepositoryFile): Thunk<Promise<boolean>> =>
   async function openProjectFromRepositoryContextAction(dispatch, getState, { host }) {
     if (!isModelToOpen(file)) return false;
+    if (file.fileStatus === 'conflict') {
+      dispatch(showGitScreen('solveConflicts'));
+      return false;
+    }
     const { pathSeparator: separator } = host.start;
     const { repositoryFolderPath } = getState().gitContext;
     const path = joinPath(repositoryFolderPath, file.filePath.replaceAll('/', separator), separator);
@@ -29,7 +39,7 @@ export const getFileMenu = (file: RepositoryFile): ShownMenu => {
         ? [
             {
               id: 'open',
-              text: getText(undefined, 'GIT_CONTEXT_MODELS_SCREEN_TABLE_ITEM_FILE_TOOLTIP'),
+              text: getOpeningText(file),
               isEnabled: true,
               run: openProjectFromRepositoryContext(file),
             },
