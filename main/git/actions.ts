@@ -108,7 +108,7 @@ export const pullCommits = async (repository: Repository, words: Words<'git:pull
       const references = await findReferences(repository, sourceBranch);
       const reference = references.find((found) => found === toRemoteReference(sourceBranch)) ?? references[0];
       if (!reference) return { error: { code: 'remoteBrachNotExist', message: 'Remote branch does not exist.' } };
-      if (!subtreeFolderPath) await checkIgnoredFilesStay(repository, reference);
+      await checkIgnoredFilesStay(repository, { reference, subtreeFolderPath });
       return mergeReference(repository, { step, name: sourceBranch, reference });
     },
   });
@@ -124,7 +124,7 @@ export const mergeBranch = async (
   const [reference = name] = await findReferences(repository, name);
   return performSteps(repository, gitActions.mergeBranch({ sourceBranch: name }), {
     GIT_CONTEXT_ACTIONS_COMMANDS_MERGE_CHANGES: async (step) => {
-      await checkIgnoredFilesStay(repository, reference);
+      await checkIgnoredFilesStay(repository, { reference });
       return mergeReference(repository, { step, name, reference });
     },
   });

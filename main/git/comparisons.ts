@@ -115,7 +115,7 @@ export const getDifferences = async (
 };
 
 /** What was there before the first commit. Its name depends on how the repository names things. */
-const getEmptyTree = async ({ git }: Repository): Promise<string> =>
+export const getEmptyTree = async ({ git }: Repository): Promise<string> =>
   (await git(['hash-object', '-t', 'tree', '--stdin'], { input: '' })).trim();
 
 const statusByLetter: Readonly<Record<string, GitFileStatus>> = { A: 'added', D: 'deleted', U: 'conflict' };

@@ -61,7 +61,12 @@ test('no other branch writes over a file that is ignored here', async () => {
   await expect(request('git:checkoutBranch', { repositoryFolderPath, branchName: 'other' })).rejects.toThrow(
     'local.json',
   );
-  expect(read(shop, 'local.json')).toBe('mine');
+  shop.git('remote', 'add', 'library', shop.folder);
+  shop.write({ 'types/local.json': 'mine' });
+  const subtree = { sourceBranch: 'library/other', subtreeFolderPath: 'types' };
+  const pulled = await request('git:pullCommits', { repositoryFolderPath, ...subtree });
+  expect(pulled.error?.message).toContain('"types/local.json" is ignored here');
+  expect([read(shop, 'local.json'), read(shop, 'types/local.json')]).toEqual(['mine', 'mine']);
 });
 
 test('what was committed on no branch is not left behind', async () => {

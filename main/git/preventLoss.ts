@@ -1,6 +1,7 @@
 import { lstat, readdir } from 'node:fs/promises';
-import { join } from 'node:path';
+import { join, posix } from 'node:path';
 import type { StoppedOperation } from '../../common/git/records.ts';
+import { getEmptyTree } from './comparisons.ts';
 import { orNothing, runCommand, splitAtNul, type Repository } from './repository.ts';
 import { findStoppedOperation } from './stoppedOperation.ts';
 
@@ -30,12 +31,23 @@ const operationNames: Readonly<Record<StoppedOperation, string>> = {
   am: 'Applying patches',
 };
 
+interface Incoming {
+  readonly reference: string;
+  /** Where its files come to lie, if not at the root. */
+  readonly subtreeFolderPath?: string | undefined;
+}
+
 /** A merge writes over files that git was told to ignore. */
-export const checkIgnoredFilesStay = async (repository: Repository, incoming: string): Promise<void> => {
+export const checkIgnoredFilesStay = async (
+  repository: Repository,
+  { reference, subtreeFolderPath = '' }: Incoming,
+): Promise<void> => {
   const { folder, git } = repository;
-  const range = (await orNothing(git(['merge-base', 'HEAD', incoming]))) ?? 'HEAD';
+  const origin = (await orNothing(git(['merge-base', 'HEAD', reference]))) ?? (await getEmptyTree(repository));
   const options = ['--name-only', '--no-renames', '--diff-filter=A', '-z'];
-  const added = splitAtNul((await orNothing(git(['diff', ...options, range, incoming, '--']))) ?? '');
+  const added = splitAtNul(await git(['diff', ...options, origin, reference, '--'])).map((path) =>
+    posix.join(subtreeFolderPath, path),
+  );
   const kinds = await Promise.all(added.map((path) => findKind(join(folder, path))));
   const paths = added.filter((_, index) => kinds[index]);
   if (paths.length === 0) return;
