@@ -5,20 +5,19 @@ import type { Handlers } from '../../common/messages/peer.ts';
 import type { Progress } from '../http/download.ts';
 import type { HandlerContext } from '../mainProcess.ts';
 import { prepareCustomization } from '../plugins/customization.ts';
-import { readLogo } from '../plugins/logo.ts';
 import { findPlugins, getPluginsFolder, type PluginPlace } from '../plugins/pluginFolders.ts';
-import { compareWithInstalled, describePackage, getRegistryPlugins } from '../plugins/pluginRegistry.ts';
 import { readPlugins } from '../plugins/readPlugins.ts';
 
 type AnsweredHere = Exclude<keyof PluginChannels, 'plugins:downloading'>;
 
-/** Every command reads the plugins, and none installs one. */
+// Every command reads the plugins, and none lists or installs one.
 const loadInstaller = () => import('../plugins/installPlugin.ts');
+const loadRegistry = () => import('../plugins/pluginRegistry.ts');
 
 export const createHandlers = ({ loadHttp, settings }: HandlerContext): Handlers<AnsweredHere> => {
   const getRegistry = () => settings.get('pluginRegistry') as PluginRegistrySetting | undefined;
   const findListings = keepForAWhile(async (registry: PluginRegistrySetting) =>
-    getRegistryPlugins({ http: await loadHttp(), registry }),
+    (await loadRegistry()).getRegistryPlugins({ http: await loadHttp(), registry }),
   );
 
   const installations = new WeakMap<object, AbortController>();
@@ -29,7 +28,7 @@ export const createHandlers = ({ loadHttp, settings }: HandlerContext): Handlers
       const policy = (await import('../settings/deploymentPolicy.ts')).getDeploymentPolicy();
       return {
         folder: getPluginsFolder(),
-        installed: (await findPlugins()).map(describePlace).toSorted(byTitle),
+        installed: (await Promise.all((await findPlugins()).map(describePlace))).toSorted(byTitle),
         registryAddress: getRegistry()?.listAddress ?? '',
         canInstall: policy.canInstallPlugin,
         canCheckForUpdates: policy.canCheckForPluginUpdates,
@@ -40,7 +39,7 @@ export const createHandlers = ({ loadHttp, settings }: HandlerContext): Handlers
       if (!registry?.listAddress) return [];
       const listings = await findListings(registry);
       const installed = (await findPlugins()).map((plugin) => plugin.package);
-      return compareWithInstalled(listings, installed).toSorted(byTitle);
+      return (await loadRegistry()).compareWithInstalled(listings, installed).toSorted(byTitle);
     },
     'plugins:setRegistry': ({ listAddress }) => settings.set('pluginRegistry', { ...getRegistry(), listAddress }),
     'plugins:install': async (source, asking) => {
@@ -66,13 +65,16 @@ export const createHandlers = ({ loadHttp, settings }: HandlerContext): Handlers
   };
 };
 
-const describePlace = ({ path, package: packageFile }: PluginPlace): InstalledPlugin => ({
-  ...describePackage(packageFile),
-  path,
-  icon_url: readLogo(path),
-  isDisabled: packageFile.disabled === true,
-  ...(packageFile.contributes?.features?.['apiTarget'] === true && { isApiTarget: true }),
-});
+const describePlace = async ({ path, package: packageFile }: PluginPlace): Promise<InstalledPlugin> => {
+  const [{ describePackage }, { readLogo }] = await Promise.all([loadRegistry(), import('../plugins/logo.ts')]);
+  return {
+    ...describePackage(packageFile),
+    path,
+    icon_url: readLogo(path),
+    isDisabled: packageFile.disabled === true,
+    ...(packageFile.contributes?.features?.['apiTarget'] === true && { isApiTarget: true }),
+  };
+};
 
 const byTitle = (left: { readonly title: string }, right: { readonly title: string }): number =>
   left.title.toLowerCase().localeCompare(right.title.toLowerCase());

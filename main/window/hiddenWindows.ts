@@ -1,5 +1,4 @@
-import { startBrowser, type BrowserProcess } from './browser.ts';
-import { openExternally } from './openExternally.ts';
+import type { BrowserProcess } from './browser.ts';
 import type { PageServer } from './pageServer.ts';
 import type { WindowHandle, Windows } from './windows.ts';
 
@@ -18,8 +17,16 @@ interface Surroundings {
 export const createHiddenWindows = ({ getServer, windows }: Surroundings): HiddenWindows => {
   let starting: Promise<BrowserProcess> | undefined;
 
+  // Loaded only here: every command has hidden windows at hand, and few open one.
+  const launch = async (): Promise<BrowserProcess> => {
+    const [{ startBrowser }, { openExternally }] = await Promise.all([
+      import('./browser.ts'),
+      import('./openExternally.ts'),
+    ]);
+    return startBrowser({ isVisible: false, server: await getServer(), openExternally });
+  };
   const start = (): Promise<BrowserProcess> => {
-    const started = getServer().then((server) => startBrowser({ isVisible: false, server, openExternally }));
+    const started = launch();
     const forget = () => {
       if (starting === started) starting = undefined;
     };
