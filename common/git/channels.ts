@@ -45,6 +45,8 @@ interface WithRemote extends InRepository {
 }
 
 export interface ConnectionOptions {
+  /** Whose certificates the authority signs: "git.example.com:8443". Other remotes may be elsewhere. */
+  readonly domain: string;
   readonly useCustomCa?: boolean | undefined;
   readonly sslCustomCaPath?: string | undefined;
 }

@@ -116,7 +116,7 @@ test('a copy that is given up ends at once, and leaves nothing behind', async ()
   expect(existsSync(destinationFolderPath)).toBe(false);
 });
 
-test("a company's own certificate authority is trusted where the connection names it", async () => {
+test("a company's own certificate authority is trusted at the server of the connection alone", async () => {
   using remote = createTestRepository({ isBare: true, files: { 'shop.json': '{}' } });
   using place = createTestRepository();
   const certificate = createCertificate('localhost');
@@ -125,13 +125,13 @@ test("a company's own certificate authority is trusted where the connection name
     serveRepositories(dirname(remote.folder), request, response);
   await using server = await listen(createSecureServer(certificate, serve));
   using window = openGitWindow();
-  const clone = (useCustomCa: boolean) =>
+  const clone = (domain: string) =>
     window.request('git:cloneRepository', {
       repositoryUrl: `https://localhost:${server.port}/shop.git`,
       destinationFolderPath: join(place.folder, 'clone'),
-      connectionOptions: { useCustomCa, sslCustomCaPath: join(place.folder, 'authority.pem') },
+      connectionOptions: { domain, useCustomCa: true, sslCustomCaPath: join(place.folder, 'authority.pem') },
     });
-  await expect(clone(false)).rejects.toMatchObject({ code: 'sslCertificateValidationFailed' });
-  await clone(true);
+  await expect(clone('git.example.com')).rejects.toMatchObject({ code: 'sslCertificateValidationFailed' });
+  await clone(`localhost:${server.port}`);
   expect(existsSync(join(place.folder, 'clone/shop.json'))).toBe(true);
 });

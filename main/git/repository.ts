@@ -1,6 +1,7 @@
 import { setTimeout } from 'node:timers/promises';
 import type { GitCommand } from '../../common/git/actions.ts';
 import type { ConnectionOptions } from '../../common/git/channels.ts';
+import { parseDomain } from '../../common/git/providerAddress.ts';
 import type { Login } from './askpass/attempt.ts';
 import { withLogin } from './askpass/login.ts';
 import { runGitProcess, type GitRun } from './gitProcess.ts';
@@ -25,13 +26,12 @@ export interface Access {
 
 /** With a login, each command may ask for a password: also a checkout, whose large files may lie on a server. */
 export const openRepository = (folder: string, access: Access = {}): Repository => {
-  const { login, connectionOptions: { useCustomCa, sslCustomCaPath } = {}, signal } = access;
-  // As a setting, it would give way to a variable of the system.
-  const trust = useCustomCa && sslCustomCaPath ? { GIT_SSL_CAINFO: sslCustomCaPath } : {};
+  const { login, connectionOptions, signal } = access;
+  const trust = connectionOptions?.useCustomCa ? trustAuthority(connectionOptions) : undefined;
   const gitBytes: Repository['gitBytes'] = async (args, { environment: added, ...options } = {}) => {
-    const environment = { ...trust, ...added };
+    const environment = { ...trust?.environment, ...added };
     const identity = makesCommits(args) ? await findIdentitySettings(folder) : [];
-    const run = { ...options, args, folder, configuration: identity, signal };
+    const run = { ...options, args, folder, configuration: [...identity, ...(trust?.configuration ?? [])], signal };
     const start = async () => {
       if (!login) return runGitProcess({ ...run, environment });
       return withLogin(login, (asking) =>
@@ -41,6 +41,14 @@ export const openRepository = (folder: string, access: Access = {}): Repository 
     return args[0] === 'fetch' || args[0] === 'push' ? inTurn(folder, start) : whenUnlocked(args, start);
   };
   return { folder, access, gitBytes, git: async (args, more) => (await gitBytes(args, more)).toString() };
+};
+
+/** The variable would win over the setting, and other servers have other authorities. */
+const trustAuthority = ({ domain, sslCustomCaPath = '' }: ConnectionOptions) => {
+  const { GIT_SSL_CAINFO: others } = process.env;
+  const configuration = [`http.${parseDomain(domain).origin}.sslCAInfo=${sslCustomCaPath}`];
+  if (others) configuration.push(`http.sslCAInfo=${others}`);
+  return { environment: { GIT_SSL_CAINFO: undefined }, configuration };
 };
 
 /** Whenever another program looks at the repository, an editor or a second window, it may hold the index for a moment. */

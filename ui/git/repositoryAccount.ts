@@ -49,6 +49,8 @@ export const findRepositoryPage = (state: State): string | undefined => {
 
 /** What git has to trust there beside what the system does. */
 export const getConnectionOptions = (state: State, address?: RemoteAddress): ConnectionOptions | undefined => {
-  const { useCustomCa, sslCustomCaPath } = findRepositoryAccount(state, address) ?? {};
-  return useCustomCa ? { useCustomCa, sslCustomCaPath } : undefined;
+  const account = findRepositoryAccount(state, address);
+  if (!account?.useCustomCa) return undefined;
+  const { domain, useCustomCa, sslCustomCaPath } = account;
+  return { domain, useCustomCa, sslCustomCaPath };
 };
