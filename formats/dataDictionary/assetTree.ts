@@ -73,8 +73,10 @@ export const plantAssets = (
   }
 
   for (const { kind, source, target } of domain.relations) {
-    const { whole: wholeEnd } = relationTypes[kind];
-    if (!wholeEnd) continue;
+    const { whole: wholeEnd, ...ends } = relationTypes[kind];
+    // An asset may have got another type since it was joined.
+    const fits = nodes.get(source)?.kind === ends.source && nodes.get(target)?.kind === ends.target;
+    if (!wholeEnd || !fits) continue;
     const isWholeFirst = wholeEnd === 'source';
     const [whole, part] = [nodes.get(isWholeFirst ? source : target), nodes.get(isWholeFirst ? target : source)];
     if (!whole || !part || part.whole || isBelow(whole, part)) continue;

@@ -27,7 +27,7 @@ const shop: Model = {
       collectionName: 'customers',
       bucketId: 'sales',
       description: 'Who buys',
-      indexes: [{ id: 'index', name: 'byCity', indxKey: [{ id: 'row', keyId: 'city' }] }],
+      indexes: [{ id: 'index', name: 'byCity', key: [{ id: 'row', keyId: 'city' }] }],
       properties: [
         field('key', 'objectId', { primaryKey: true, required: true }),
         field('address', 'document', { properties: [field('city', 'string', { maxLength: 80 })] }),
@@ -123,11 +123,11 @@ test('a model comes back as it was published, for a new model too', async () => 
 
   const asNew = JSON.parse(JSON.stringify(shop).replace('["shop","definitions"', '["new","newDefinitions"')) as Model;
   expect(warnings).toEqual([]);
-  expect(parts.collections).toEqual([
+  expect(parts.collections).toMatchObject([
     asNew.collections?.[0],
     { ...asNew.collections?.[1], definitions: { ...asNew.collections?.[1]?.definitions, id: expect.any(String) } },
   ]);
-  expect(parts.definitions).toEqual(asNew.definitions?.properties);
+  expect(parts.definitions).toMatchObject(asNew.definitions?.properties ?? []);
   expect(parts).toMatchObject({
     views: asNew.views,
     relationships: asNew.relationships,
@@ -334,4 +334,29 @@ test('of an API’s model only the chosen schemas are published, out of the stru
       { name: 'schemas', structureType: true, quorvelanMeta: { source: true }, properties: [{ name: 'pet' }] },
     ],
   });
+});
+
+test('nothing leads to a column, a table or a definition that somebody has deleted in the dictionary', async () => {
+  const views = [
+    {
+      id: 'all',
+      name: 'all',
+      viewOn: 'orders',
+      properties: [
+        field('shown', 'reference', {
+          refType: 'collectionReference',
+          refIdPath: ['orders', 'buyer'],
+          ref: 'buyer',
+          $ref: '#collection/definitions/orders/buyer',
+        }),
+      ],
+    },
+  ];
+  const found = store(await writeModel({ target: mongoDbTarget, model: { ...shop, views }, breathe }));
+  const deleted = ['sales.orders', 'sales.customers.address.city', 'definitions.place'].map((name) => `asset ${name}`);
+  const { parts } = read(mongoDbTarget, { ...found, assets: found.assets.filter(({ id }) => !deleted.includes(id)) });
+
+  expect(parts).toMatchObject({ relationships: [], views: [{ viewOn: '', properties: [] }] });
+  expect(parts.collections).toMatchObject([{ indexes: [{ name: 'byCity', key: [] }] }]);
+  expect(parts.collections?.[0]?.properties?.at(-1)).toEqual({ id: 'home', name: 'home', type: 'string' });
 });

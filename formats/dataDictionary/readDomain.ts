@@ -6,7 +6,7 @@ import { mapFieldsBelow } from '../../model/mapFields.ts';
 import { listRows, omit, pick, recordOrEmpty, textOf } from '../../model/objects.ts';
 import type { View } from '../../model/view.ts';
 import { isArray, isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
-import { getBucket, getView } from '../../modelling/items/newEntities.ts';
+import { getBucket, getEmptyDefinitions, getView } from '../../modelling/items/newEntities.ts';
 import { createRefText } from '../../modelling/references/definitions.ts';
 import { buildParts } from '../drafts/buildParts.ts';
 import type { EntityDraft, FieldDraft } from '../drafts/draft.ts';
@@ -14,6 +14,7 @@ import { findKindByName, type ValueKind } from '../drafts/valueKinds.ts';
 import type { PartsRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
 import type { FoundDomain } from './assets.ts';
 import { getAttributes } from './attributes.ts';
+import { forgetLost } from './forgetLost.ts';
 import { createValueReader, pickShown, type Reading, type Values } from './ownValues.ts';
 import { readRelationships } from './readRelationships.ts';
 import { findShownField, readViewSource } from './readViewSource.ts';
@@ -64,24 +65,31 @@ export const readDomain = (request: PartsRequest, domain: FoundDomain): ReadResu
   if (checkFeature(target, 'apiTarget'))
     return { parts: { definitions, hasLastingIds: true }, warnings: [...warnings, ...(built.warnings ?? [])] };
   const lines = readRelationships(reading, { ...model, collections }, warn);
+  const read = forgetLost(target, {
+    ...omit(model, ['diagramViews', 'decorativeSymbols']),
+    definitions: { ...(model.definitions ?? getEmptyDefinitions()), properties: definitions },
+    buckets,
+    collections,
+    views: views.map((node): View => {
+      const { id, name } = node;
+      const properties = whole.get(id)?.properties ?? [];
+      const source = reading.getOwnValues(node) ?? readViewSource(reading, node, properties, warn);
+      const data = { ...getValues(reading, node), ...source, name };
+      return {
+        ...getView({ target, id, data }),
+        ...withDefinitions(node),
+        properties,
+        ...(node.whole && { bucketId: node.whole.id }),
+      };
+    }),
+    relationships: [],
+    graphConnections: [],
+    ...lines,
+  });
   return {
     parts: {
-      buckets,
-      collections,
-      views: views.map((node): View => {
-        const { id, name } = node;
-        const properties = whole.get(id)?.properties ?? [];
-        const source = reading.getOwnValues(node) ?? readViewSource(reading, node, properties, warn);
-        const data = { ...getValues(reading, node), ...source, name };
-        return {
-          ...getView({ target, id, data }),
-          ...withDefinitions(node),
-          properties,
-          ...(node.whole && { bucketId: node.whole.id }),
-        };
-      }),
-      definitions,
-      ...lines,
+      ...pick(read, ['buckets', 'collections', 'views', 'relationships', 'graphConnections']),
+      definitions: read.definitions?.properties ?? [],
       hasLastingIds: true,
     },
     warnings: [...warnings, ...(built.warnings ?? [])],

@@ -1,0 +1,34 @@
+import { atOnce } from '../../common/breathe.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Field } from '../../model/field.ts';
+import { indexById } from '../../model/indexById.ts';
+import { mapList } from '../../model/lists.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
+import type { Model } from '../../model/model.ts';
+import { omit } from '../../model/objects.ts';
+import { settleManyOwners } from '../../modelling/edits/settleLinks.ts';
+import { repairNesting } from '../../modelling/entities/repairNesting.ts';
+import { getDefaultType } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { isReference, isThere } from '../../modelling/navigation.ts';
+
+/**
+ * People delete assets in the dictionary, while others still tell of what those were. Nothing leads to them any more:
+ * keys, relationships and views let them go, and a reference becomes a field of its own.
+ */
+export const forgetLost = (target: TargetConfigs, model: Model): Model => {
+  const withoutWay = (field: Field): Field =>
+    isReference(field) && !isThere(model, field.refIdPath ?? [])
+      ? { ...omit(field, ['ref', '$ref', 'refType', 'refIdPath', 'referenceDiff']), type: getDefaultType(target) }
+      : field;
+  const { collections = [], views = [], buckets = [], definitions } = model;
+  const entities = indexById(collections);
+  const led = repairNesting({
+    ...model,
+    collections: mapList(collections, (entity) => mapFieldsBelow(entity, withoutWay)),
+    ...(definitions && { definitions: mapFieldsBelow(definitions, withoutWay) }),
+    views: mapList(views, (view) => (view.viewOn && !entities.has(view.viewOn) ? { ...view, viewOn: '' } : view)),
+  });
+  const shown = views.flatMap(({ properties = [] }) => properties.flatMap(({ refIdPath = [] }) => refIdPath[0] ?? []));
+  const owners = new Set([...[...buckets, ...collections, ...views].map(({ id }) => id), ...shown]);
+  return atOnce(settleManyOwners({ target, model: led }, [...owners]));
+};
