@@ -19,7 +19,7 @@ export const startLivingAzure = (files: Readonly<Record<string, string>>) =>
     files,
     api: /^(?=.*\/_apis\/)/,
     clonePath: '/acme/Our%20Shop/_git/Our%20Models',
-    createRoutes: ({ repository, proposals, on }) => {
+    createRoutes: ({ repository, proposals, files: own, on }) => {
       const toPullRequest = (proposal: Proposal): PartOf<AzurePullRequest> => ({
         ...describe(proposal),
         lastMergeSourceCommit: { commitId: repository.git('rev-parse', proposal.source) },
@@ -47,6 +47,35 @@ export const startLivingAzure = (files: Readonly<Record<string, string>>) =>
         on(`GET ${repositoryRoute}`, () => ({
           body: { id: 'm1', name: 'models', project: { id: 's1', name: 'shop' }, defaultBranch: 'refs/heads/main' },
         })),
+
+        on(`GET ${repositoryRoute}/commits`, ({ query }) => {
+          const path = query.get('searchCriteria.itemPath')?.slice(1);
+          const commitId = own.findHead(query.get('searchCriteria.itemVersion.version') ?? undefined, path);
+          return { body: { value: commitId ? [{ commitId }] : [] } };
+        }),
+        on(`GET ${repositoryRoute}/items`, ({ query }) => {
+          const [path = '', version] = [
+            query.get('path')?.slice(1),
+            query.get('versionDescriptor.version') ?? undefined,
+          ];
+          const objectId = own.findBlob(version, path);
+          return objectId ? { body: { objectId, content: own.read(version, path) } } : { status: 404 };
+        }),
+        on(`GET ${repositoryRoute}/refs`, ({ query }) => {
+          const name = `refs/${query.get('filter')}`;
+          return { body: { value: [{ name, objectId: own.findHead(name) }] } };
+        }),
+        on(`POST ${repositoryRoute}/pushes`, ({ body: { refUpdates, commits } }) => {
+          const [{ name, oldObjectId } = {}] = refUpdates;
+          const [{ comment: message, changes }] = commits as readonly [(typeof commits)[number]];
+          const [{ changeType, item, newContent }] = changes as readonly [(typeof changes)[number]];
+          const [branch, path] = [toBranchName(name), item.path.slice(1)];
+          if (oldObjectId !== own.findHead(branch)) return { status: 409 };
+          if (changeType === 'add' && own.findBlob(branch, path))
+            return { status: 400, reason: `${path} already exists.` };
+          const commitId = own.commit({ branch, path, text: newContent.content ?? '', message });
+          return { status: 201, body: { commits: [{ commitId }] } };
+        }),
 
         on(`GET ${repositoryRoute}/pullrequests`, ({ query }) => {
           const wanted = (name: string) => query.get(`searchCriteria.${name}`) ?? undefined;

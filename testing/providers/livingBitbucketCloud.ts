@@ -15,7 +15,7 @@ export const startLivingBitbucketCloud = (files: Readonly<Record<string, string>
     files,
     api: /^\/2\.0/,
     clonePath: '/shop/models.git',
-    createRoutes: ({ repository: own, proposals, on }) => {
+    createRoutes: ({ repository: own, proposals, files, on }) => {
       const find = ({ pull_request_id: number }: Readonly<Record<string, string>>) => proposals.find(number);
       return [
         on('GET /user', ({ person }) => ({ body: toUser(person) })),
@@ -32,11 +32,36 @@ export const startLivingBitbucketCloud = (files: Readonly<Record<string, string>
         on(`GET ${repository}/refs/branches`, () => ({
           body: {
             values: [
-              { name: 'main', default_merge_strategy: 'merge_commit', merge_strategies: ['merge_commit', 'squash'] },
+              {
+                name: 'main',
+                target: { hash: files.findHead() },
+                default_merge_strategy: 'merge_commit',
+                merge_strategies: ['merge_commit', 'squash'],
+              },
             ],
           },
         })),
         on(`GET ${repository}/default-reviewers`, () => ({ body: { values: [] } })),
+
+        on(`HEAD ${repository}`, () => ({})),
+        on(`GET ${repository}/commits`, ({ query }) => {
+          const [branch, path, since] = ['include', 'path', 'exclude'].map((name) => query.get(name) ?? undefined);
+          const hash = files.findHead(branch, path, since);
+          return { body: { values: hash ? [{ hash }] : [] } };
+        }),
+        on(`HEAD ${repository}/src/{commit}/{path}`, ({ words: { commit, path = '' } }) => ({
+          status: files.findBlob(commit, path) ? 200 : 404,
+        })),
+        on(`GET ${repository}/src/{commit}/{path}`, ({ words: { commit, path = '' } }) => ({
+          text: files.read(commit, path),
+        })),
+        // Any file is written over, but only at the end of the branch.
+        on(`POST ${repository}/src`, ({ body: { branch, message, parents, ...written } }) => {
+          if (parents && parents !== files.findHead(branch)) return { status: 409 };
+          const [[path, text] = ['', '']] = Object.entries(written);
+          const commit = files.commit({ branch, path: path.slice(1), text, message });
+          return { status: 201, headers: { location: `https://api.bitbucket.org/2.0/any/commit/${commit}` } };
+        }),
 
         on(`GET ${pullRequests}`, ({ query }) => {
           const terms = query.get('q') ?? '';

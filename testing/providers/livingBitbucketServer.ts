@@ -17,10 +17,10 @@ export const startLivingBitbucketServer = (files: Readonly<Record<string, string
     files,
     api: /^\/bitbucket(\/rest)?/,
     clonePath: '/bitbucket/scm/shop/models.git',
-    createRoutes: ({ repository: own, proposals, on }) => {
+    createRoutes: ({ repository: own, proposals, files, on }) => {
       const find = ({ pullRequestId }: Readonly<Record<string, string>>) => proposals.find(pullRequestId);
       return [
-        on(whoAmI, ({ person }) => ({ body: person.username })),
+        on(whoAmI, ({ person }) => ({ text: person.username })),
         on('GET /api/latest/users/{userSlug}', ({ words }) => ({ body: toUser(findPeople([words['userSlug']])[0]!) })),
         on('GET /api/latest/users', ({ query }) => ({
           body: pageOf(people.filter(({ username }) => username.includes(query.get('filter') ?? '')).map(toUser)),
@@ -41,6 +41,24 @@ export const startLivingBitbucketServer = (files: Readonly<Record<string, string
         on('DELETE /branch-utils/latest/projects/{projectKey}/repos/{repositorySlug}/branches', ({ body }) => {
           own.git('update-ref', '-d', body.name ?? '');
           return { status: 204 };
+        }),
+
+        on(`HEAD ${repository}`, () => ({})),
+        on(`GET ${repository}/commits`, ({ query }) => {
+          const id = files.findHead(query.get('until') ?? undefined, query.get('path') ?? undefined);
+          return { body: pageOf(id ? [{ id }] : []) };
+        }),
+        on(`HEAD ${repository}/browse/{path}`, ({ words: { path = '' }, query }) => ({
+          status: files.findBlob(query.get('at') ?? undefined, path) ? 200 : 404,
+        })),
+        on(`GET ${repository}/raw/{path}`, ({ words: { path = '' }, query }) => ({
+          text: files.read(query.get('at') ?? undefined, path),
+        })),
+        on(`PUT ${repository}/browse/{path}`, ({ words: { path = '' }, body }) => {
+          const { branch = 'main', content: text, message = '', sourceCommitId: seen } = body;
+          const latest = files.findBlob(branch, path) && files.findHead(branch, path);
+          if (latest !== seen) return { status: 409, reason: 'The file has changed.' };
+          return { body: { id: files.commit({ branch, path, text, message }) } };
         }),
 
         on(`GET ${pullRequests}`, ({ query }) => {

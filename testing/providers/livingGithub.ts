@@ -15,7 +15,7 @@ export const startLivingGithub = (files: Readonly<Record<string, string>>) =>
     files,
     api: /^\/api(\/v3)?/,
     clonePath: '/shop/models.git',
-    createRoutes: ({ repository, proposals, on }) => [
+    createRoutes: ({ repository, proposals, files: own, on }) => [
       on('POST /graphql', async ({ body, person }) => {
         const search = ({ query }: { readonly query: string }) => {
           const found = proposals.list(readSearch(query, person));
@@ -38,6 +38,29 @@ export const startLivingGithub = (files: Readonly<Record<string, string>>) =>
       on('GET /repos/{owner}/{repo}', () => ({
         body: { full_name: 'shop/models', fork: false, permissions: { push: true }, allow_rebase_merge: false },
       })),
+
+      on('GET /repos/{owner}/{repo}/commits', ({ query }) => {
+        const sha = own.findHead(query.get('sha') ?? undefined, query.get('path') ?? undefined);
+        return { body: sha ? [{ sha }] : [] };
+      }),
+      on('HEAD /repos/{owner}/{repo}', () => ({})),
+      on('HEAD /repos/{owner}/{repo}/contents/{path}', ({ words, query }) => ({
+        status: own.findBlob(query.get('ref') ?? undefined, words['path'] ?? '') ? 200 : 404,
+      })),
+      on('GET /repos/{owner}/{repo}/contents/{path}', ({ words: { path = '' }, query }) => {
+        const [ref, sha] = [query.get('ref') ?? undefined, own.findBlob(query.get('ref') ?? undefined, path)];
+        if (!sha) return { status: 404 };
+        const content = Buffer.from(own.read(ref, path) ?? '').toString('base64');
+        return { body: { type: 'file' as const, encoding: 'base64', content, sha } };
+      }),
+      on('PUT /repos/{owner}/{repo}/contents/{path}', ({ words: { path = '' }, body }) => {
+        const { branch = 'main', message, sha } = body;
+        const known = own.findBlob(branch, path);
+        if (known !== sha) return { status: sha ? 409 : 422 };
+        const text = Buffer.from(body.content, 'base64').toString();
+        const commit = own.commit({ branch, path, text, message });
+        return { body: { commit: { sha: commit }, content: { sha: own.findBlob(branch, path) } } };
+      }),
 
       on('GET /repos/{owner}/{repo}/pulls', ({ query }) => {
         const source = query.get('head')?.replace(/^.*:/, '');

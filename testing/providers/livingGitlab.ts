@@ -7,7 +7,7 @@ export const startLivingGitlab = (files: Readonly<Record<string, string>>) =>
     files,
     api: /^\/api\/v4/,
     clonePath: '/shop/shop.git',
-    createRoutes: ({ proposals, on }) => [
+    createRoutes: ({ proposals, files: own, on }) => [
       on('GET /user', ({ person }) => ({ body: toUser(person) })),
       on('GET /personal_access_tokens/self', () => ({ body: { scopes: ['api'] } })),
       on('GET /version', () => ({ body: { version: '17.0.0' } })),
@@ -18,6 +18,33 @@ export const startLivingGitlab = (files: Readonly<Record<string, string>>) =>
         body: people.filter(({ username }) => username.includes(query.get('search') ?? '')).map(toUser),
       })),
       on('GET /projects/{id}/members/all/{user_id}', () => ({ body: { access_level: 40 } })),
+
+      on('HEAD /projects/{id}', () => ({})),
+      on('HEAD /projects/{id}/repository/files/{file_path}', ({ words, query }) => {
+        const commit = own.findHead(query.get('ref') ?? undefined, words['file_path']);
+        return commit ? { headers: { 'x-gitlab-last-commit-id': commit } } : { status: 404 };
+      }),
+      on('GET /projects/{id}/repository/files/{file_path}', ({ words: { file_path: path = '' }, query }) => {
+        const ref = query.get('ref') ?? undefined;
+        const [content, commit] = [own.read(ref, path), own.findHead(ref, path)];
+        if (content === undefined) return { status: 404 };
+        const encoded = Buffer.from(content).toString('base64');
+        return { body: { content: encoded, encoding: 'base64', commit_id: own.findHead(ref), last_commit_id: commit } };
+      }),
+      on('POST /projects/{id}/repository/commits', ({ body }) => {
+        const [{ action, file_path: path, content: text, last_commit_id: seen } = noChange] = body.actions;
+        const latest = own.findHead(body.branch, path);
+        if (action === 'create' && own.findBlob(body.branch, path)) return { status: 400 };
+        if (seen && seen !== latest)
+          return {
+            status: 400,
+            reason: 'You are attempting to update a file that has changed since you started editing it.',
+          };
+        return {
+          status: 201,
+          body: { id: own.commit({ branch: body.branch, path, text, message: body.commit_message }) },
+        };
+      }),
 
       on('GET /projects/{id}/merge_requests', ({ query }) => {
         const personIn = (name: string) => findPeople([query.get(name) ?? undefined])[0];
@@ -100,6 +127,8 @@ export const startLivingGitlab = (files: Readonly<Record<string, string>>) =>
       }),
     ],
   });
+
+const noChange = { action: 'create', file_path: '', content: '', last_commit_id: undefined } as const;
 
 const states = [
   ['open', 'opened'],

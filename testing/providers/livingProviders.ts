@@ -37,14 +37,13 @@ export const livingProviders = {
 
 export type LivingProviderId = keyof typeof livingProviders;
 
-/** Lets a clone reach the stand-in as its provider. Answers with the routes by which the application does. */
-export const joinProvider = (
-  { cloud }: LivingProvider,
-  server: LivingServer,
-  clone: TestRepository,
-): { readonly routesMap: Readonly<Record<string, string>> } => {
+/** By which the application reaches the stand-in as its provider. */
+export const routeToProvider = ({ cloud }: LivingProvider, server: LivingServer) => ({
+  routesMap: Object.fromEntries((cloud?.hosts ?? []).map((host) => [`${host}/*`, server.origin])),
+});
+
+/** By which git does. */
+export const joinProvider = ({ cloud }: LivingProvider, server: LivingServer, clone: TestRepository): void => {
   clone.git('remote', 'set-url', 'origin', server.getAddress('ann', cloud?.site));
-  if (!cloud) return { routesMap: {} };
-  clone.git('config', `http.${cloud.site}.proxy`, server.origin);
-  return { routesMap: Object.fromEntries(cloud.hosts.map((host) => [`${host}/*`, server.origin])) };
+  if (cloud) clone.git('config', `http.${cloud.site}.proxy`, server.origin);
 };

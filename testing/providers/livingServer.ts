@@ -1,11 +1,11 @@
 import { createServer } from 'node:http';
 import { basename, dirname } from 'node:path';
-import { text } from 'node:stream/consumers';
-import { parseJsonText } from '../../common/parseJson.ts';
 import type { Route } from '../../main/git/providers/routes.ts';
 import { createTestRepository, type TestRepository } from '../gitRepository.ts';
 import { serveRepositories } from '../servers/gitServer.ts';
+import { readBody } from '../servers/exchanges.ts';
 import { listen } from '../servers/listen.ts';
+import { createLivingFiles, type LivingFiles } from './livingFiles.ts';
 import { createProposals, people, type Person, type Proposals } from './proposals.ts';
 
 /** What a request is answered with in the place of its answer. */
@@ -25,9 +25,17 @@ interface Answer<Body> {
   readonly status?: number;
   readonly headers?: Readonly<Record<string, string>>;
   readonly body?: Body;
+  /** In its place: the text of a file. */
+  readonly text?: string | undefined;
+  /** In its place: why it is refused. */
+  readonly reason?: string;
 }
 
 type Known<Of, Member extends keyof Route> = Of extends Route ? Of[Member] : never;
+/** A form arrives with the texts of its files. */
+type BodyOf<Of> = Of extends { readonly form: infer Form }
+  ? { readonly [Field in keyof Form]: string }
+  : NonNullable<Known<Of, 'body'>>;
 
 export type PartOf<Value> = Value extends readonly (infer Item)[]
   ? readonly PartOf<Item>[]
@@ -48,12 +56,11 @@ interface Living<Described> {
 interface World<Described> {
   readonly repository: TestRepository;
   readonly proposals: Proposals;
+  readonly files: LivingFiles;
   /** In the words of the provider's published description: no route and no answer can be invented. */
   readonly on: <Name extends keyof Described & string>(
     name: Name,
-    answer: (
-      asked: Asked<NonNullable<Known<Described[Name], 'body'>>>,
-    ) => AnswerOf<Described[Name]> | Promise<AnswerOf<Described[Name]>>,
+    answer: (asked: Asked<BodyOf<Described[Name]>>) => AnswerOf<Described[Name]> | Promise<AnswerOf<Described[Name]>>,
   ) => LivingRoute;
 }
 
@@ -66,7 +73,12 @@ type AnswerOf<Of> = Answer<PartOf<Known<Of, 'answer'>>>;
 export const startLivingServer = async <Described>({ files, api, clonePath, createRoutes }: Living<Described>) => {
   const repository = createTestRepository({ isBare: true, files });
   repository.git('config', 'http.receivepack', 'true');
-  const routes = createRoutes({ repository, proposals: createProposals(repository), on: (...route) => route });
+  const routes = createRoutes({
+    repository,
+    proposals: createProposals(repository),
+    files: createLivingFiles(repository),
+    on: (...route) => route,
+  });
   const asked: string[] = [];
   /** Asked of each request of the API, before its answer. */
   let interfere: (line: string) => Refusal | Promise<unknown> | undefined = () => undefined;
@@ -80,7 +92,7 @@ export const startLivingServer = async <Described>({ files, api, clonePath, crea
       return void serveRepositories(dirname(repository.folder), request, response);
     }
     const line = `${request.method} ${url.pathname.replace(api, '')}`;
-    const body = (parseJsonText(await text(request)) ?? {}) as never;
+    const body = ((await readBody(request)) ?? {}) as never;
     if (!api.test(url.pathname)) return void response.writeHead(404).end('{}');
     asked.push(line);
     const refusal = await interfere(line);
@@ -91,9 +103,11 @@ export const startLivingServer = async <Described>({ files, api, clonePath, crea
       const words = matchRoute(name, line);
       if (!words) continue;
       const answering = async () => answer({ words, query: url.searchParams, body, person });
-      const { status = 200, headers = {}, body: given } = await answering().catch(toFailure);
-      const written = typeof given === 'string' ? given : given === undefined ? '' : JSON.stringify(given);
-      return void response.writeHead(status, headers).end(written);
+      const { status = 200, headers = {}, reason, text, ...given } = await answering().catch(toFailure);
+      const written = reason === undefined ? given.body : { message: reason };
+      return void response
+        .writeHead(status, headers)
+        .end(text ?? (written === undefined ? '' : JSON.stringify(written)));
     }
     response.writeHead(404).end('{"message":"404 Not Found"}');
   });
@@ -119,7 +133,7 @@ export const startLivingServer = async <Described>({ files, api, clonePath, crea
 export type LivingServer = Awaited<ReturnType<typeof startLivingServer>>;
 
 /** For whoever writes the test. */
-const toFailure = ({ message }: Error): Answer<unknown> => ({ status: 500, body: { message } });
+const toFailure = ({ message }: Error): Answer<unknown> => ({ status: 500, reason: message });
 
 const isRefusal = (given: unknown): given is Refusal =>
   typeof given === 'object' && given !== null && 'status' in given;
@@ -130,9 +144,12 @@ const findPerson = (authorization = ''): Person | undefined => {
   return people.find(({ username }) => secret.endsWith(`-${username}`));
 };
 
-/** The words of the path, where the line is one of the route. The name of a branch may have several steps. */
+/** The words of the path, where the line is one of the route. The names of branches and files may have several steps. */
 const matchRoute = (name: string, line: string): Readonly<Record<string, string>> | undefined => {
-  const pattern = name.replaceAll(/\{(\w+)\}/g, (_, word) => `(?<${word}>${word === 'ref' ? '.+' : '[^/]+'})`);
+  const pattern = name.replaceAll(
+    /\{(\w+)\}/g,
+    (_, word) => `(?<${word}>${['ref', 'path'].includes(word) ? '.+' : '[^/]+'})`,
+  );
   const found = new RegExp(`^${pattern}$`).exec(line);
   return found
     ? Object.fromEntries(Object.entries(found.groups ?? {}).map(([word, step]) => [word, decodeURIComponent(step)]))

@@ -72,7 +72,8 @@ const describeQuery = (entries: readonly (readonly [string, unknown])[]): string
   return words.length > 0 ? `?${words.join('&')}` : '';
 };
 
-const readBody = async (request: IncomingMessage): Promise<unknown> => {
+/** Data, or the fields of a form with the texts of its files. */
+export const readBody = async (request: IncomingMessage): Promise<unknown> => {
   const type = request.headers['content-type'] ?? '';
   const content = await buffer(request);
   if (!type.startsWith('multipart/')) return parseJsonText(content.toString()) || undefined;

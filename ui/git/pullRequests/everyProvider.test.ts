@@ -2,7 +2,12 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import { prepareModelContentForSave } from '../../../formats/modelFile/writeModelFile.ts';
 import { createTestRepository } from '../../../testing/gitRepository.ts';
-import { joinProvider, livingProviders, type LivingProviderId } from '../../../testing/providers/livingProviders.ts';
+import {
+  joinProvider,
+  livingProviders,
+  routeToProvider,
+  type LivingProviderId,
+} from '../../../testing/providers/livingProviders.ts';
 import { answer, host, shop, store } from '../../../testing/windowRun.ts';
 import { getShownFile } from '../../comparing/comparing.ts';
 import { createConnection } from '../../providers/connectionForm.ts';
@@ -54,7 +59,8 @@ test.each(Object.keys(livingProviders) as LivingProviderId[])(
     clone.commit('Orders', { 'shop.json': toText('Shop with orders') });
     clone.git('push', '--quiet', '--set-upstream', 'origin', branch);
     vi.stubEnv('TEST_ENV', '1');
-    await host.main.request('proxy:setHttpRedirects', joinProvider(living, server, clone));
+    joinProvider(living, server, clone);
+    await host.main.request('proxy:setHttpRedirects', routeToProvider(living, server));
     const connect = async (username: 'ann' | 'bob') => {
       const { id } = store.getState().providerAccounts[0] ?? {};
       const domain = 'cloud' in living ? undefined : server.origin + ('basePath' in living ? living.basePath : '');

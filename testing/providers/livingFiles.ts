@@ -1,0 +1,45 @@
+import { rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { TestRepository } from '../gitRepository.ts';
+
+export type LivingFiles = ReturnType<typeof createLivingFiles>;
+
+interface Commit {
+  readonly branch: string;
+  readonly path: string;
+  readonly text: string;
+  readonly message: string;
+}
+
+/** The files of a repository as providers serve them, without a clone. */
+export const createLivingFiles = (repository: TestRepository) => {
+  const { git } = repository;
+  /** Nothing where git knows no such thing. */
+  const tryGit = (...args: readonly string[]): string | undefined => {
+    try {
+      return git(...args) || undefined;
+    } catch {
+      return undefined;
+    }
+  };
+  return {
+    /** The latest commit there, or the latest one that has changed the file. */
+    findHead: (reference = 'main', path?: string, since?: string) =>
+      tryGit('log', '-1', '--format=%H', reference, ...(since ? [`^${since}`] : []), '--', ...(path ? [path] : [])),
+    read: (reference: string | undefined, path: string) => tryGit('show', `${reference ?? 'main'}:${path}`),
+    /** The same for the same content. */
+    findBlob: (reference: string | undefined, path: string) =>
+      tryGit('rev-parse', '--verify', `${reference ?? 'main'}:${path}`),
+    commit: ({ branch, path, text, message }: Commit): string => {
+      const draft = join(repository.folder, 'draft');
+      writeFileSync(draft, text);
+      const blob = git('hash-object', '-w', draft);
+      rmSync(draft);
+      git('read-tree', branch);
+      git('update-index', '--add', '--cacheinfo', `100644,${blob},${path}`);
+      const commit = git('commit-tree', git('write-tree'), '-p', branch, '-m', message);
+      git('update-ref', `refs/heads/${branch}`, commit);
+      return commit;
+    },
+  };
+};

@@ -1,0 +1,74 @@
+import { expect, test, vi } from 'vitest';
+import type {} from '../../common/channels/proxy.ts';
+import { buildModelLink } from '../../common/git/modelLinks.ts';
+import { cloudDomains } from '../../common/git/providerAddress.ts';
+import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
+import { createLivingFiles } from '../../testing/providers/livingFiles.ts';
+import { livingProviders, routeToProvider, type LivingProviderId } from '../../testing/providers/livingProviders.ts';
+import { answer, host, shop, store } from '../../testing/windowRun.ts';
+import { saveProject } from '../lifecycle/saving/saveModel.ts';
+import { createConnection } from '../providers/connectionForm.ts';
+import { keepConnection, tryConnection } from '../providers/connectionsDialog.ts';
+import { modelPropertiesChanged } from '../store/mainModel.ts';
+import { openLink } from './openLink.ts';
+
+const toText = (modelName: string, description = ''): string =>
+  prepareModelContentForSave({
+    document: { ...shop, model: { ...shop.model, modelName, description } },
+    target: mongoDbTarget,
+    applicationVersion: '1.0.0',
+  });
+
+const path = 'crm/größe #1 100%.json';
+
+/** Fills in the form in front. */
+const commit = async () => {
+  await expect.poll(() => store.getState().dialogs).toHaveLength(1);
+  const { request } = store.getState().dialogs[0]!;
+  await answer({ ...(request as object), commitMessage: 'Mine' });
+};
+
+test.each(Object.keys(livingProviders) as LivingProviderId[])(
+  'a model that two people change in a repository of %s has both changes',
+  { timeout: 60_000 },
+  async (provider) => {
+    const living = livingProviders[provider];
+    await using server = await living.start({ [path]: toText('Shop') });
+    vi.stubEnv('TEST_ENV', '1');
+    await host.main.request('proxy:setHttpRedirects', routeToProvider(living, server));
+    const domain = cloudDomains[provider] ?? server.origin + ('basePath' in living ? living.basePath : '');
+    const typed = { ...('typed' in living && living.typed), accessToken: 'secret-ann' };
+    const connection = await store.dispatch(tryConnection({ ...createConnection(provider, domain), ...typed }));
+    await store.dispatch(keepConnection({ connection }));
+
+    const place = { repoOwner: 'shop', repoName: 'models', organizationName: 'acme', branchName: 'main' };
+    const source = {
+      type: 'gitProviderApi',
+      gitProvider: provider,
+      gitProviderDomain: domain,
+      filePath: path,
+    } as const;
+    const opened = store.dispatch(openLink(buildModelLink({ ...source, ...place })));
+    await answer('open');
+    expect(await opened).toBe(true);
+
+    const files = createLivingFiles(server.repository);
+    files.commit({ branch: 'main', path, text: toText('Shop', 'Theirs'), message: 'Theirs' });
+    store.dispatch(modelPropertiesChanged({ modelName: 'Shop of Ann' }));
+    const saved = store.dispatch(saveProject());
+    await commit();
+    await answer('merge');
+    expect(await saved).toBe(true);
+    expect(JSON.parse(files.read('main', path) ?? '')).toMatchObject({
+      modelName: 'Shop of Ann',
+      description: 'Theirs',
+    });
+
+    store.dispatch(modelPropertiesChanged({ modelName: 'Shop of all' }));
+    const savedAgain = store.dispatch(saveProject());
+    await commit();
+    expect(await savedAgain).toBe(true);
+    expect(JSON.parse(files.read('main', path) ?? '')).toMatchObject({ modelName: 'Shop of all' });
+  },
+);
