@@ -56,6 +56,8 @@ export const createHandlers = (): Handlers<keyof WorkbookChannels> => {
 /** The file grows beside its place, and is moved there at the end. */
 const writeFile = (worker: Peer, path: string): WrittenFile => {
   const content = new PassThrough();
+  // Nobody listens to it once the file can't be written, and an error that nobody hears would end the application.
+  content.on('error', () => {});
   const writing = writeWholeFile(path, content);
   let failure: { readonly error: unknown } | undefined;
   writing.catch((error: unknown) => (failure = { error }));

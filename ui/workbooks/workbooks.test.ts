@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, onTestFinished, test } from 'vitest';
@@ -75,6 +75,16 @@ test('a wrong cell is named, and the model stays as it was', { timeout: 60_000 }
   const message = expect.stringContaining('Collections, row 2, column "Activated"');
   expect((await read(path))?.failures).toMatchObject([{ error: { message } }]);
   expect(getState().mainModel).toBe(mainModel);
+});
+
+test('a file that nobody may write stays, and the person is told', { timeout: 60_000 }, async () => {
+  const { put, write } = await openWindow();
+  put({ collections: [orders] });
+  const path = join(folder, 'read-only.xlsx');
+  writeFileSync(path, 'old', { mode: 0o444 });
+
+  await expect(write('read-only.xlsx')).rejects.toThrow('You do not have permission');
+  expect(readFileSync(path, 'utf8')).toBe('old');
 });
 
 test('the workbook of another model is refused', { timeout: 60_000 }, async () => {
