@@ -193,6 +193,12 @@ ALTER TABLE s.orders DROP COLUMN note;
 `);
 });
 
+test('a view whose query and tables are the same stays, whatever else the model says of it', async () => {
+  const old = await modelOfDdl(`${orders}\nGO\nCREATE VIEW s.notes AS SELECT note FROM s.orders`);
+  const views = old.views?.map((view) => ({ ...view, viewOn: '', properties: [], comments: 'Seldom used' }));
+  expect(await writeAlter(old, { ...old, views }, { format: 'redshift', matching: 'id' })).toBe('\n');
+});
+
 test('while a table and a column stay whose names others are to have, nothing is done to them', async () => {
   const old = await modelOfDdl(
     'CREATE TABLE s.t (name datetime, title varchar(50)); CREATE TABLE s.u (x datetime); CREATE TABLE s.v (x datetime)',

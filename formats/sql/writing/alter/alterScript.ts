@@ -55,7 +55,7 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
   const jobs = createJobs(job, delta);
   const { created, dropped, changed: pairs } = sortTables(jobs, delta);
   const types = changeTypes(jobs.standing, jobs.present, delta);
-  const tables = changeTables(jobs, { dropped, pairs }, types.remade);
+  const tables = changeTables({ jobs, delta, dropped, pairs, remadeTypes: types.remade });
   const { changed, changes, isLate } = tables;
   const foreignKeys = changeForeignKeys(jobs, delta, {
     isRemade: ({ id }, parts) => parts.some(({ name }) => changes.get(id)?.remadeColumns.has(name.toLowerCase())),
@@ -108,12 +108,17 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
   ];
 };
 
+interface StandingTables {
+  readonly jobs: Jobs;
+  readonly delta: Delta;
+  readonly dropped: readonly Entity[];
+  readonly pairs: SortedTables['changed'];
+  readonly remadeTypes: ReadonlySet<Id>;
+}
+
 /** All tables that stand, each behind those whose names it is to have. */
-const changeTables = (
-  { standing, present, old }: Jobs,
-  { dropped, pairs }: { readonly dropped: readonly Entity[]; readonly pairs: SortedTables['changed'] },
-  remadeTypes: ReadonlySet<Id>,
-) => {
+const changeTables = ({ jobs, delta, dropped, pairs, remadeTypes }: StandingTables) => {
+  const { old, standing, present } = jobs;
   const toKey = ({ schema, name }: SchemaObject): string => JSON.stringify([schema.name, name]).toLowerCase();
   /** They are free only once something is deleted. */
   const heldNames = new Set(dropped.map(({ id }) => toKey(describeOne(standing, id))));
@@ -131,6 +136,7 @@ const changeTables = (
     };
   });
   const changes = new Map(changed.map((each) => [each.table.id, each]));
+  const gone = indexById(sortChanges(delta.entities).deleted);
 
   const isLate = (table: SchemaObject, columns: ReadonlySet<string>): boolean =>
     heldNames.has(toKey(table)) || [...(changes.get(table.id)?.lateColumns ?? [])].some((name) => columns.has(name));
@@ -140,7 +146,7 @@ const changeTables = (
     const now = indexById(present.model.collections).get(table.id);
     const names = [describeObject(standing, table.properties), ...(now ? [describeObject(present, now)] : [])];
     if (held === 'columns and names' && names.some((each) => toKey(each) !== toKey(table))) return 'change';
-    if (!now) return 'deletion';
+    if (gone.has(table.id)) return 'deletion';
     const columns = [...(changes.get(table.id)?.reshapedColumns ?? [])];
     return joinObstacles(
       columns.map(([name, obstacle]) => (usedColumns.has(name) || usedColumns.has('*') ? obstacle : undefined)),

@@ -4,7 +4,7 @@ import type { TreeItem } from '../../../../model/field.ts';
 import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
 import type { View } from '../../../../model/view.ts';
-import type { Delta, Versions } from '../../../delta/delta.ts';
+import { type Delta, sortChanges, type Versions } from '../../../delta/delta.ts';
 import { describeObject, nameOf } from '../describeTable.ts';
 import { describeView, findSources } from '../describeView.ts';
 import { findUsedColumns } from '../expressions.ts';
@@ -31,9 +31,10 @@ interface Surroundings {
 }
 
 /** A view has no rows of its own, so it is made anew. None stands above what it reads, nor goes before what reads it. */
-export const changeViews = (jobs: Jobs, { views }: Delta, surroundings: Surroundings): ViewChanges => {
-  const [before, now] = [describeViews(jobs.old, views.old), describeViews(jobs.present, views.new)];
-  const { isSame, lostNames, obstacles, late } = judgeViews(jobs, { old: before, new: now }, surroundings);
+export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings): ViewChanges => {
+  const [before, now] = [describeViews(jobs.old, delta.views.old), describeViews(jobs.present, delta.views.new)];
+  const judging = { jobs, delta, views: { old: before, new: now } };
+  const { isSame, lostNames, obstacles, late } = judgeViews(judging, surroundings);
   const stays = ({ id }: SqlView): boolean => !obstacles.has(id) && (isSame(id) || lostNames.has(id));
   const needsDeletion = ({ id }: SqlView): boolean => {
     const isWanted = isSame(id) || lostNames.has(id) || late.has(id);
@@ -70,7 +71,14 @@ export const changeViews = (jobs: Jobs, { views }: Delta, surroundings: Surround
   };
 };
 
-const judgeViews = (jobs: Jobs, views: Versions<readonly SqlView[]>, { findObstacle, isLate }: Surroundings) => {
+interface Judging {
+  readonly jobs: Jobs;
+  readonly delta: Delta;
+  readonly views: Versions<readonly SqlView[]>;
+}
+
+const judgeViews = (judging: Judging, { findObstacle, isLate }: Surroundings) => {
+  const { jobs, views } = judging;
   const [before, now] = [indexById(views.old), indexById(views.new)];
   const write = (job: DdlJob, view: SqlView | undefined): string =>
     view ? createViewDdl({ ...job, warn: () => undefined }, view) : '';
@@ -79,7 +87,7 @@ const judgeViews = (jobs: Jobs, views: Versions<readonly SqlView[]>, { findObsta
   const lostNames = new Map<Id, readonly string[]>();
   const obstacles = new Map<Id, Obstacle>();
   for (const view of views.new) {
-    const names = findLostNames(jobs, before.get(view.id), view);
+    const names = findLostNames(judging, before.get(view.id), view);
     if (names.length > 0) lostNames.set(view.id, names);
   }
   /** What reads a view that can't be made can't be made either. */
@@ -94,7 +102,7 @@ const judgeViews = (jobs: Jobs, views: Versions<readonly SqlView[]>, { findObsta
   };
 
   loseReaders();
-  const findObstacleOfPlace = createPlaceCheck(jobs);
+  const findObstacleOfPlace = createPlaceCheck(judging);
   for (const view of views.old.filter(isActive)) {
     const usedColumns = findUsedColumns(write(jobs.old, view));
     const isBound = jobs.old.provider.holdsSources(view) !== 'nothing';
@@ -130,35 +138,50 @@ const describeViews = (job: DdlJob, views: readonly View[]): readonly SqlView[] 
 };
 
 /** Another table or view is to have its name, its schema is to go, or gets a name and can't take it along. */
-const createPlaceCheck = ({ standing, present }: Jobs): ((view: SqlView) => Obstacle | undefined) => {
-  const { collections = [], views = [], buckets } = present.model;
+const createPlaceCheck = ({
+  jobs: { standing, present },
+  delta,
+}: Judging): ((view: SqlView) => Obstacle | undefined) => {
+  const { collections = [], views = [] } = present.model;
+  const goneSchemas = indexById(sortChanges(delta.containers).deleted);
   const nameInSmallLetters = (job: DdlJob, item: TreeItem): string =>
     nameFully(describeObject(job, item)).toLowerCase();
   const holders = new Map([...collections, ...views].map((item) => [nameInSmallLetters(present, item), item.id]));
   return (view) => {
-    const { id, schema, properties } = view;
+    const { id, properties } = view;
     const name = nameInSmallLetters(standing, properties);
     const holder = holders.get(name);
     if (holder !== undefined && holder !== id) return 'change';
     const isMoved = name !== nameFully(view).toLowerCase();
     if (isMoved && standing.provider.holdsSources(view) === 'columns and names') return 'change';
-    return schema.name && !indexById(buckets).has(String(properties['bucketId'])) ? 'deletion' : undefined;
+    return goneSchemas.has(String(properties['bucketId'])) ? 'deletion' : undefined;
   };
 };
 
-/** What the unchanged query of a person still calls by names that are gone. */
-const findLostNames = (jobs: Jobs, old: SqlView | undefined, view: SqlView): readonly string[] => {
+/** What the unchanged query of a person still calls by names that are gone. Of what hasn't changed, the models hold little. */
+const findLostNames = (
+  { jobs, delta: { containers, entities, views } }: Judging,
+  old: SqlView | undefined,
+  view: SqlView,
+): readonly string[] => {
   const { selectStatement } = view;
   if (!old || !selectStatement || old.selectStatement !== selectStatement) return [];
 
+  const changed = indexById<TreeItem>([...entities.old, ...views.old]);
+  const isChanged = (source: SchemaObject): boolean => changed.has(source.id);
   const [before, now] = [findSources(jobs.old, old), findSources(jobs.present, view)];
-  const lost = before.filter(({ id }) => !indexById(now).has(id));
-  const present = indexById([...(jobs.present.model.collections ?? []), ...(jobs.present.model.views ?? [])]);
+  const lost = before.filter(
+    (source) =>
+      !indexById(now).has(source.id) &&
+      (isChanged(source) || indexById(containers.old).has(String(source.properties['bucketId']))),
+  );
+  const sources = before.filter(isChanged);
+  const present = indexById<TreeItem>([...entities.new, ...views.new]);
   const listColumns = (items: readonly (TreeItem | undefined)[]) =>
     items.flatMap((item) => (item?.properties ?? []).map((field) => nameOf(field)));
-  const columns = new Set(listColumns(before.map(({ id }) => present.get(id))).map((name) => name.toLowerCase()));
+  const columns = new Set(listColumns(sources.map((each) => present.get(each.id))).map((name) => name.toLowerCase()));
   const used = findUsedColumns(selectStatement);
-  const lostColumns = listColumns(before.map(({ properties }) => properties)).filter(
+  const lostColumns = listColumns(sources.map(({ properties }) => properties)).filter(
     (name) => used.has(name.toLowerCase()) && !columns.has(name.toLowerCase()),
   );
   return [...new Set([...lost.map(nameFully), ...lostColumns])];
