@@ -3,6 +3,7 @@ import { atOnce } from '../../common/breathe.ts';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { Document } from '../../model/document.ts';
 import type { Entity } from '../../model/entity.ts';
+import type { Field } from '../../model/field.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
@@ -141,5 +142,30 @@ test('what one side has taken away, and the other needs, is in conflict and stay
     expect(merged.collections?.map(({ id }) => id)).toEqual(['a', 'b']);
     expect(merged.collections?.[0]?.properties).toMatchObject([described]);
     expect(merged.relationships?.map(({ childField }) => childField)).toEqual([[['a', 'size', 'unit']]]);
+  }
+});
+
+test('a definition that one person has moved into an entity, and the other refers to now, is in conflict and stays', () => {
+  const definition = { id: 'money', name: 'money', type: 'numeric' };
+  const block = { id: 'definitions', type: 'definitions' };
+  const shopWith = (definitions: readonly Field[], change: Partial<Entity> = {}): Document => {
+    const { model, layout } = shopOf([entity('a', change)]);
+    return { model: { ...model, definitions: { ...block, properties: definitions } }, layout };
+  };
+  const moved = shopWith([], { definitions: { id: 'own', type: 'definitions', properties: [definition] } });
+  const refIdPath = [shopModel.id, 'definitions', 'money'];
+  const reference = { id: 'sum', name: 'sum', type: 'reference', refType: 'model', ref: 'money', refIdPath } as const;
+  const referring = shopWith([{ ...definition, definitionRefs: [['a', 'sum']] } as Field], { properties: [reference] });
+
+  for (const sides of [
+    { left: moved, right: referring },
+    { left: referring, right: moved },
+  ]) {
+    const { comparison, decisions } = atOnce(followBase({ target: mongoDbTarget, ...sides }, shopWith([definition])));
+    const { collections, definitions } = atOnce(mergeModels(comparison, decisions)).model;
+
+    expect(comparison.differences.some(({ isConflict, item }) => isConflict && item.id === 'money')).toBe(true);
+    expect(definitions?.properties).toMatchObject([definition]);
+    expect(collections?.[0]?.properties).toMatchObject([reference]);
   }
 });

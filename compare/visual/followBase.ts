@@ -1,6 +1,9 @@
 import type { Sliced } from '../../common/breathe.ts';
 import type { Document } from '../../model/document.ts';
 import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { getParentIds } from '../../modelling/entities/nesting.ts';
 import { compareModelObjects } from './compareModels.ts';
 import type {
   ChosenSide,
@@ -29,7 +32,7 @@ export function* followBase(request: ComparisonRequest, base: Document): Sliced<
   const other = listChanges(yield* compareModelObjects({ target, left: base, right }));
   const losses = { left: listLosses(own, other), right: listLosses(other, own) };
   const changes = { left: own, right: other, losses };
-  const conflicts = findConflicts(changes);
+  const conflicts = [...findConflicts(changes), ...findCircles(changes, left.model, right.model)];
   const comparison = yield* compareModelObjects({
     ...request,
     left: { ...left, layout: followLayout(base.layout, left.layout, right.layout) },
@@ -43,7 +46,7 @@ const followChanges = (root: ComparedRow, changes: BothChanges): Decisions => {
   const visit = (row: ComparedRow, contentOf: ChosenSide | undefined): void => {
     const { types, left, right, elsewhere, isConflict, children = [] } = row;
     const isOnBoth = left !== undefined && right !== undefined;
-    const decided = isConflict && !isOnBoth ? undefined : decide(row, changes);
+    const decided = isConflict && !isOnBoth && elsewhere === undefined ? undefined : decide(row, changes);
     // What lies in a field of another type, or in one that refers to a definition, comes with that.
     const isContent = contentOf !== undefined && !isOnBoth && elsewhere === undefined && decided === undefined;
     const decision = isContent ? { resolution: (contentOf === 'left') === (left !== undefined) } : decided;
@@ -75,6 +78,21 @@ const findConflicts = ({ left, right, losses }: BothChanges): readonly Id[] => [
   }),
 ];
 
+/** The entities that the left side has put into one that lies in them on the right side. */
+const findCircles = (changes: BothChanges, left: Model, right: Model): readonly Id[] => {
+  const isNestedByLeft = (id: Id): boolean =>
+    changes.left.rows.get(id)?.properties.some(({ key }) => key.startsWith('parentCollection')) ?? false;
+  const findParents = (id: Id): readonly Id[] => {
+    const entity = indexById((isNestedByLeft(id) ? left : right).collections).get(id);
+    return entity ? getParentIds(entity) : [];
+  };
+  return [...changes.left.rows.keys()].filter((id) => {
+    const above = new Set(isNestedByLeft(id) ? findParents(id) : []);
+    for (const parentId of above) for (const each of findParents(parentId)) above.add(each);
+    return above.has(id);
+  });
+};
+
 const clash = (own: ComparedRow, other: ComparedRow): boolean => {
   if (own.types.includes('moved') && other.types.includes('moved')) return true;
   const keys = new Set(own.properties.flatMap(listEnds));
@@ -87,8 +105,11 @@ const decide = (row: ComparedRow, { left: ofLeft, right: ofRight, losses }: Both
   const isMovedBy = ({ movedIds, reordered }: SideChanges): boolean =>
     hasOtherHolder(row) ? movedIds.has(item.id) : reordered.has(identify(row));
   const isMovedHere = isMovedBy(ofLeft) && !isMovedBy(ofRight);
-  // An object that has two places stands where the side has put it that moved it.
-  if (elsewhere !== undefined) return isMovedHere ? { resolution: left !== undefined } : undefined;
+  // An object that has two places stands where the side has put it that moved it, unless the other one needs it there.
+  if (elsewhere !== undefined) {
+    const staysOnLeft = losses.right.has(item.id) || (isMovedHere && !losses.left.has(item.id));
+    return staysOnLeft ? { resolution: left !== undefined } : undefined;
+  }
 
   const [own, other] = [ofLeft, ofRight].map(({ rows }) => rows.get(identify(row)));
   if (!left || !right) {

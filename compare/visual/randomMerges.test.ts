@@ -24,6 +24,7 @@ import { compareModelObjects } from './compareModels.ts';
 import { takeSide } from './decisions.ts';
 import { followBase } from './followBase.ts';
 import { mergeModels } from './mergeModels.ts';
+import { listEnds } from './propertyEnds.ts';
 
 // Whoever looks for faults asks for more: SEEDS=500 vitest run compare/visual/randomMerges
 const seeds = Array.from({ length: Number(process.env['SEEDS'] ?? 3) }, (_, index) => index + 1);
@@ -94,6 +95,39 @@ test.each(everyTarget)(
   },
 );
 
+test.each(everyTarget)(
+  'what two people did to a $link model is in the merged one where nothing is in conflict (seed $seed)',
+  ({ target, seed }) => {
+    const pick = createPicker(seed);
+    const { compare, merge } = createTrial(target);
+    const base = edit(target, { model: getEmptyModel(target), layout: emptyLayout }, { pick, steps: 50, beginning });
+    const left = edit(target, base, { pick, steps: 4 });
+    const right = edit(target, base, { pick, steps: 4 });
+    const { comparison, decisions } = atOnce(followBase({ target, left, right }, base));
+    if (comparison.differences.some(({ isConflict }) => isConflict)) return;
+
+    const merged = merge('both have changed', comparison, decisions);
+    for (const side of [left, right]) {
+      expect(listDifferences({ differences: findUndone(compare(base, side), compare(side, merged)) })).toEqual([]);
+    }
+  },
+);
+
+/** What somebody has changed, and the merged model has otherwise. */
+const findUndone = (changes: Comparison, after: Comparison): readonly ComparedRow[] => {
+  const changed = new Map(changes.differences.map((row) => [row.item.id, row]));
+  return after.differences.filter(({ item, types, path, category, properties }) => {
+    const change = changed.get(item.id);
+    const isNew = path.some((id) => changed.get(id)?.types.includes('added'));
+    if (types.includes('deleted')) return isNew || change?.types.includes('modified');
+    if (types.includes('added')) return change?.types.includes('deleted');
+    // The way to the same field may lead through another definition now.
+    const ends = category === 'relationship' ? [] : properties.flatMap(listEnds);
+    const changedEnds = new Set(change?.properties.flatMap(listEnds));
+    return ends.some((key) => isNew || changedEnds.has(key));
+  });
+};
+
 const createTrial = (target: TargetConfigs) => {
   const compare = (left: Document, right: Document): Comparison => atOnce(compareModelObjects({ target, left, right }));
   return {
@@ -155,7 +189,7 @@ const open = (text: string): Document => {
   return reading.document;
 };
 
-const listDifferences = ({ differences }: Comparison) =>
+const listDifferences = ({ differences }: Pick<Comparison, 'differences'>) =>
   differences.map(({ key, types, properties, item }) => ({
     key,
     name: item.name ?? item['collectionName'],

@@ -46,10 +46,12 @@ export const listChanges = ({ root, target }: Comparison): SideChanges => {
 const noteRemoved = (target: TargetConfigs, root: ComparedRow, removed: Map<Id, Id>): void => {
   const stillThere = new Set<Id>();
   const visit = (row: ComparedRow, retyped: Id | undefined): void => {
-    const { category, item, left, right, properties, types, movedTo, children = [] } = row;
+    const { category, item, left, right, properties, types, movedTo, elsewhere, path, children = [] } = row;
     if (types.includes('added')) collectIds(right, stillThere);
     if (left && !right && movedTo === undefined) {
       for (const id of collectIds(left)) removed.set(id, retyped ?? item.id);
+      // It is still there, but not where others may refer to it.
+      if (elsewhere !== undefined) removed.set(path.join(), item.id);
     }
     // The members of a diagram view are only shown in it.
     if (category === 'diagramView') return;
@@ -83,11 +85,13 @@ const nameContent = (id: Id): string => `in ${id}`;
 /** With another value of these, a field has other content. */
 export const contentKeys: ReadonlySet<string> = new Set(['type', 'childType', 'refPath']);
 
-/** All texts in a value: ids are among them. */
+/** All texts in a value, and its lists of texts: ids and the ways to items are among them. */
 const collectTexts = (value: unknown, texts = new Set<string>()): Set<string> => {
   if (typeof value === 'string') texts.add(value);
-  else if (Array.isArray(value)) for (const entry of value) collectTexts(entry, texts);
-  else if (isRecord(value)) for (const entry of Object.values(value)) collectTexts(entry, texts);
+  else if (Array.isArray(value)) {
+    if (typeof value[0] === 'string') texts.add(value.join());
+    for (const entry of value) collectTexts(entry, texts);
+  } else if (isRecord(value)) for (const entry of Object.values(value)) collectTexts(entry, texts);
   return texts;
 };
 

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { jsonTarget } from '../../config/builtInTargets.ts';
-import type { Field } from '../../model/field.ts';
+import type { Field, ReferenceDiff } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { getReference } from '../items/newFields.ts';
 import { findAllReferences, mapReferencesInPropertiesAndDefinitions } from './allReferences.ts';
@@ -42,6 +42,13 @@ describe('a reference', () => {
     expect(
       mapReferencesInPropertiesAndDefinitions(entities, ['model'], (reference) => ({ ...reference, name: 'x' }))[0],
     ).toMatchObject({ properties: [{ id: 'home', name: 'x' }] });
+  });
+
+  test('is found among the internal definitions in which an entity differs from that of another model', () => {
+    const definitions = { id: 'ofShop', properties: [home] } as ReferenceDiff;
+    const entity = { id: 'person', type: 'reference', ref: 'shop', referenceDiff: { definitions } };
+
+    expect(findAllReferences(entity)).toEqual([{ reference: home, path: ['person', 'shop', 'ofShop', 'home'] }]);
   });
 
   test('is left empty where definitions multiply without end', () => {
