@@ -147,7 +147,7 @@ test('what one side has taken away, and the other needs, is in conflict and stay
 
 test('a definition that one person has moved into an entity, and the other refers to now, is in conflict and stays', () => {
   const definition = { id: 'money', name: 'money', type: 'numeric' };
-  const block = { id: 'definitions', type: 'definitions' };
+  const block = { id: 'definitions', type: 'definitions' } as const;
   const shopWith = (definitions: readonly Field[], change: Partial<Entity> = {}): Document => {
     const { model, layout } = shopOf([entity('a', change)]);
     return { model: { ...model, definitions: { ...block, properties: definitions } }, layout };
