@@ -184,11 +184,15 @@ export const discardChanges = async (
 
 export const stashFiles = (repository: Repository, words: Words<'git:stashFiles'>): Promise<ChainAnswer> =>
   performSteps(repository, gitActions.stashFiles(words), {
-    GIT_CONTEXT_ACTIONS_COMMANDS_STASH: (step) =>
-      words.filePaths && step.commands.length > 0
-        ? withEmptyStage(repository, (options) => runStep(repository, step, options))
-        : // To take new files out of the folder, git itself uses a pattern that means all.
-          runStep(repository, step, { environment: { GIT_LITERAL_PATHSPECS: '0' } }),
+    GIT_CONTEXT_ACTIONS_COMMANDS_STASH: async (step) => {
+      if (words.filePaths && step.commands.length > 0) {
+        return withEmptyStage(repository, (options) => runStep(repository, step, options));
+      }
+      // Waits until no other program holds the index, or says that one does: stashing would fail without a word.
+      await repository.git(['update-index', '--force-write-index']);
+      // To take new files out of the folder, git itself uses a pattern that means all.
+      return runStep(repository, step, { environment: { GIT_LITERAL_PATHSPECS: '0' } });
+    },
   });
 
 /** Else other files that are staged would go into the stash too, and stay in the folder: applying it would meet them. */

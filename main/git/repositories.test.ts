@@ -160,6 +160,10 @@ test('a commit waits for another program, and not for what its hook has left run
   const words = { filePaths: ['shop.json'], commitMessage: 'Second' };
   const { error } = await request('git:commitFiles', { repositoryFolderPath: shop.folder, ...words });
   expect([error, shop.git('log', '-1', '--format=%s')]).toEqual([undefined, 'Second']);
+
+  shop.write({ 'shop.json': '3', '.git/index.lock': '' });
+  const stashed = await request('git:stashFiles', { repositoryFolderPath: shop.folder });
+  expect(stashed.error?.message).toContain('index.lock');
 }, 30_000);
 
 test('discarding a new file leaves one alone that its name would match as a pattern', async () => {
