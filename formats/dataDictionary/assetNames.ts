@@ -36,17 +36,17 @@ export const createAssetNames = (target: TargetConfigs, model: Model): AssetName
   }
 
   const published = new Map<string, string>();
-  const byLeaf = new Map<Id | undefined, string>();
+  const inDefinitions = new Map<Id | undefined, string>();
   return {
     reserve,
     ofObject: (id) => ofObjects.get(id) ?? id,
     note: (path, name) => {
       published.set(toKey(path), name);
-      byLeaf.set(path.at(-1), name);
+      if (path[0] === model.definitions?.id) inDefinitions.set(path.at(-1), name);
       return name;
     },
-    // A path may lead on into a definition, whose fields are published there.
-    find: (path) => published.get(toKey(path)) ?? byLeaf.get(path.at(-1)),
+    // A path may lead on into a definition of the model, whose fields are published there.
+    find: (path) => published.get(toKey(path)) ?? inDefinitions.get(path.at(-1)),
   };
 };
 

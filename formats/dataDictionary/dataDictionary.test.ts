@@ -118,8 +118,9 @@ const read = (target: TargetConfigs, domain: FoundDomain) => {
 };
 
 test('a model comes back as it was published, for a new model too', async () => {
-  const published = await writeModel({ target: mongoDbTarget, model: shop, breathe });
+  const published = await writeModel({ target: mongoDbTarget, model: shop, modelLink: 'https://link', breathe });
   const { parts, warnings } = read(mongoDbTarget, store(published));
+  expect(published.assets[0]?.attributes).toMatchObject({ 'QZV Model Link': ['https://link'] });
 
   const asNew = JSON.parse(JSON.stringify(shop).replace('["shop","definitions"', '["new","newDefinitions"')) as Model;
   expect(warnings).toEqual([]);
@@ -136,7 +137,10 @@ test('a model comes back as it was published, for a new model too', async () => 
 });
 
 test('another target gets its own types, and what the dictionary has by itself comes too', async () => {
-  const published = store(await writeModel({ target: mongoDbTarget, model: shop, breathe }));
+  const [customers, orders] = shop.collections!;
+  const count = field('count', 'numeric', { mode: 'integer32' });
+  const model = { ...shop, collections: [customers!, { ...orders!, properties: [...orders!.properties!, count] }] };
+  const published = store(await writeModel({ target: mongoDbTarget, model, breathe }));
   const own = { id: 'a1', name: 'sales > orders > total', displayName: 'total', type: 'Column' };
   const { parts } = read(exampleTarget, {
     ...published,
@@ -151,6 +155,7 @@ test('another target gets its own types, and what the dictionary has by itself c
 
   expect(parts.collections?.[1]?.properties).toMatchObject([
     { name: 'buyer', childType: 'varchar' },
+    { name: 'count', childType: 'int' },
     { name: 'total', id: 'a1', type: 'numeric' },
   ]);
   expect(parts.relationships).toMatchObject([

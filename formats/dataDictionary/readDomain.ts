@@ -10,7 +10,7 @@ import { getBucket, getEmptyDefinitions, getView } from '../../modelling/items/n
 import { createRefText } from '../../modelling/references/definitions.ts';
 import { buildParts } from '../drafts/buildParts.ts';
 import type { EntityDraft, FieldDraft } from '../drafts/draft.ts';
-import { findKindByName, type ValueKind } from '../drafts/valueKinds.ts';
+import { findKindByName, isNumberKind, type ValueKind } from '../drafts/valueKinds.ts';
 import type { PartsRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
 import type { FoundDomain } from './assets.ts';
 import { getAttributes } from './attributes.ts';
@@ -130,6 +130,10 @@ const draftField = (reading: Reading, node: Node): FieldDraft => {
     return { ...draft, kind: 'multiple', children: types.map((type) => ({ kind: findKindByName(type) ?? 'string' })) };
   }
   if (technicalType === 'choice') return { ...draft, kind: 'choice', choice: 'oneOf' };
+
+  // Another target's "numeric" may be a whole number.
+  const number = textOf(others['valueKind']) ?? '';
+  if (isNumberKind(number)) return { ...draft, kind: number as ValueKind };
 
   const own = [technicalType, technicalType.toLowerCase()].find((type) => isExistingType(target, type));
   return { ...draft, kind: getKind(node, children), ...(own && { type: own }) };

@@ -13,6 +13,8 @@ export interface KnownAsset {
   /** Of what it was published from, if it was. */
   readonly objectId: string | undefined;
   readonly modelId: string | undefined;
+  /** That object is gone. */
+  readonly isRemoved: boolean;
 }
 
 /** All that there is in the domains of a publication, whoever made it. */
@@ -21,8 +23,14 @@ export const findAssets = async (client: DictionaryClient, { domains }: TypeIds)
   for (const domain of Object.values(domains)) {
     for (const row of domain ? await client.exportRows('names', domain) : []) {
       const telling = readAttributes(row);
-      const [objectId, modelId] = [telling[tellingAttributes.id], telling[tellingAttributes.model]];
-      found.push({ id: String(row['id']), name: String(row['fullName']), domain: domain ?? '', objectId, modelId });
+      found.push({
+        id: String(row['id']),
+        domain: domain ?? '',
+        name: String(row['fullName']),
+        objectId: telling[tellingAttributes.id],
+        modelId: telling[tellingAttributes.model],
+        isRemoved: telling[tellingAttributes.removed]?.toLowerCase() === 'true',
+      });
     }
   }
   return found;

@@ -30,7 +30,9 @@ export const matchAssets = (
   { modelId, isWhole, publishedIds }: Matching,
 ): Matched => {
   const byName = new Map(known.map((asset) => [asset.name, asset]));
-  const own = known.filter((asset) => asset.modelId === modelId);
+  const own = known
+    .filter((asset) => asset.modelId === modelId)
+    .toSorted((left, right) => Number(left.isRemoved) - Number(right.isRemoved));
   const ofObjects = Map.groupBy(own, ({ objectId }) => objectId);
   const kept = new Set<KnownAsset>();
   const take = (asset: KnownAsset | undefined): KnownAsset | undefined => {
@@ -56,7 +58,8 @@ export const matchAssets = (
     if (holder && holder !== asset) aside.push({ id: holder.id, name: `${name}-${holder.id}` });
     if (asset && asset !== holder) renamed.push({ id: asset.id, name });
   }
-  const isGone = (asset: KnownAsset): boolean => !kept.has(asset) && (isWhole || publishedIds.has(asset.objectId));
-  const removed = own.filter(isGone).map(({ id }) => ({ id, isRemoved: true }));
+  const isLeft = (asset: KnownAsset): boolean =>
+    !asset.isRemoved && !kept.has(asset) && (isWhole || publishedIds.has(asset.objectId));
+  const removed = own.filter(isLeft).map(({ id }) => ({ id, isRemoved: true }));
   return { aside, changes: [...renamed, ...removed] };
 };
