@@ -28,6 +28,8 @@ export const startLivingAzure = (files: Readonly<Record<string, string>>) =>
         on('GET /_apis/profile/profiles/me', ({ person }) => ({
           body: { id: String(person.id), displayName: person.name, emailAddress: person.username },
         })),
+        on('GET /_apis/accounts', () => ({ body: { value: [{ accountName: 'acme' }] } })),
+        on('GET /{organization}/_apis/git/repositories', () => ({ body: { value: [models] } })),
         on('POST /{organization}/_apis/graph/subjectquery', ({ body }) => ({
           body: {
             value: people
@@ -45,7 +47,7 @@ export const startLivingAzure = (files: Readonly<Record<string, string>>) =>
         on('GET /{organization}/{project}/_apis/git/policy/configurations', () => ({ body: { value: [] } })),
         on('GET /{organization}/_apis/permissions/{namespace}/{permissions}', () => ({ body: { value: [true] } })),
         on(`GET ${repositoryRoute}`, () => ({
-          body: { id: 'm1', name: 'models', project: { id: 's1', name: 'shop' }, defaultBranch: 'refs/heads/main' },
+          body: models,
         })),
 
         on(`GET ${repositoryRoute}/commits`, ({ query }) => {
@@ -54,6 +56,15 @@ export const startLivingAzure = (files: Readonly<Record<string, string>>) =>
           return { body: { value: commitId ? [{ commitId }] : [] } };
         }),
         on(`GET ${repositoryRoute}/items`, ({ query }) => {
+          const scope = query.get('scopePath');
+          if (scope) {
+            const found = own.list(query.get('versionDescriptor.version') ?? undefined, scope.slice(1));
+            const value = found.map(({ path, isFolder }) => ({
+              path: `/${path}`,
+              gitObjectType: isFolder ? ('tree' as const) : ('blob' as const),
+            }));
+            return { body: { value } };
+          }
           const [path = '', version] = [
             query.get('path')?.slice(1),
             query.get('versionDescriptor.version') ?? undefined,
@@ -62,8 +73,8 @@ export const startLivingAzure = (files: Readonly<Record<string, string>>) =>
           return objectId ? { body: { objectId, content: own.read(version, path) } } : { status: 404 };
         }),
         on(`GET ${repositoryRoute}/refs`, ({ query }) => {
-          const name = `refs/${query.get('filter')}`;
-          return { body: { value: [{ name, objectId: own.findHead(name) }] } };
+          const known = own.listBranches().map((name) => ({ name: toBranchRef(name), objectId: own.findHead(name) }));
+          return { body: { value: known.filter(({ name }) => name.startsWith(`refs/${query.get('filter')}`)) } };
         }),
         on(`POST ${repositoryRoute}/pushes`, ({ body: { refUpdates, commits } }) => {
           const [{ name, oldObjectId } = {}] = refUpdates;
@@ -155,6 +166,13 @@ export const startLivingAzure = (files: Readonly<Record<string, string>>) =>
       ];
     },
   });
+
+const models = {
+  id: 'm1',
+  name: 'Our Models',
+  project: { id: 's1', name: 'Our Shop' },
+  defaultBranch: 'refs/heads/main',
+};
 
 const states = [
   ['open', 'active'],

@@ -27,20 +27,22 @@ export const startLivingBitbucketCloud = (files: Readonly<Record<string, string>
             },
           };
         }),
+        on('GET /user/permissions/workspaces', () => ({
+          body: { values: [{ workspace: { slug: 'shop', name: 'Our Shop' } }] },
+        })),
         on('GET /repositories/{workspace}', () => ({ body: { values: [models] } })),
         on(`GET ${repository}`, () => ({ body: models })),
-        on(`GET ${repository}/refs/branches`, () => ({
-          body: {
-            values: [
-              {
-                name: 'main',
-                target: { hash: files.findHead() },
-                default_merge_strategy: 'merge_commit',
-                merge_strategies: ['merge_commit', 'squash'],
-              },
-            ],
-          },
-        })),
+        on(`GET ${repository}/refs/branches`, ({ query }) => {
+          const [, wanted] = /name="(.*)"/.exec(query.get('q') ?? '') ?? [];
+          const names = files.listBranches().filter((name) => wanted === undefined || name === wanted);
+          const values = names.map((name) => ({
+            name,
+            target: { hash: files.findHead(name) },
+            default_merge_strategy: 'merge_commit' as const,
+            merge_strategies: ['merge_commit', 'squash'] as const,
+          }));
+          return { body: { values } };
+        }),
         on(`GET ${repository}/default-reviewers`, () => ({ body: { values: [] } })),
 
         on(`HEAD ${repository}`, () => ({})),
@@ -52,9 +54,15 @@ export const startLivingBitbucketCloud = (files: Readonly<Record<string, string>
         on(`HEAD ${repository}/src/{commit}/{path}`, ({ words: { commit, path = '' } }) => ({
           status: files.findBlob(commit, path) ? 200 : 404,
         })),
-        on(`GET ${repository}/src/{commit}/{path}`, ({ words: { commit, path = '' } }) => ({
-          text: files.read(commit, path),
-        })),
+        on(`GET ${repository}/src/{commit}/{path}`, ({ words: { commit, path = '' } }) => {
+          const folder = files.list(commit, path);
+          if (folder.length === 0) return { text: files.read(commit, path) };
+          const values = folder.map((entry) => ({
+            path: entry.path,
+            type: entry.isFolder ? 'commit_directory' : 'commit_file',
+          }));
+          return { body: { values } };
+        }),
         // Any file is written over, but only at the end of the branch.
         on(`POST ${repository}/src`, ({ body: { branch, message, parents, ...written } }) => {
           if (parents && parents !== files.findHead(branch)) return { status: 409 };

@@ -8,6 +8,7 @@ import {
   type ServerRecords,
   type ServerRoutes,
 } from '../../main/git/providers/bitbucketServer/routes.ts';
+import type { LivingFiles } from './livingFiles.ts';
 import { startLivingServer, type PartOf } from './livingServer.ts';
 import { findPeople, people, type Entry, type Person, type Proposal } from './proposals.ts';
 
@@ -43,6 +44,14 @@ export const startLivingBitbucketServer = (files: Readonly<Record<string, string
           return { status: 204 };
         }),
 
+        on('GET /api/latest/projects', () => ({ body: pageOf([models.project]) })),
+        on(`GET ${repository}/branches`, () => ({
+          body: pageOf(files.listBranches().map((displayId) => ({ displayId }))),
+        })),
+        on(`GET ${repository}/browse`, ({ query }) => ({ body: toFolder(files.list(query.get('at') ?? undefined)) })),
+        on(`GET ${repository}/browse/{path}`, ({ words, query }) => ({
+          body: toFolder(files.list(query.get('at') ?? undefined, words['path'])),
+        })),
         on(`HEAD ${repository}`, () => ({})),
         on(`GET ${repository}/commits`, ({ query }) => {
           const id = files.findHead(query.get('until') ?? undefined, query.get('path') ?? undefined);
@@ -155,6 +164,15 @@ export const startLivingBitbucketServer = (files: Readonly<Record<string, string
 const models = { id: 1, slug: 'models', name: 'Our Models', project: { key: 'SHOP', name: 'Shop' } };
 
 const pageOf = <Each>(values: readonly Each[]) => ({ values, size: values.length, isLastPage: true });
+
+const toFolder = (entries: ReturnType<LivingFiles['list']>) => ({
+  children: pageOf(
+    entries.map(({ name, isFolder }) => ({
+      path: { components: [name] },
+      type: isFolder ? ('DIRECTORY' as const) : ('FILE' as const),
+    })),
+  ),
+});
 
 const states = [
   ['open', 'OPEN'],

@@ -1,5 +1,5 @@
 import { rmSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import type { TestRepository } from '../gitRepository.ts';
 
 export type LivingFiles = ReturnType<typeof createLivingFiles>;
@@ -30,6 +30,16 @@ export const createLivingFiles = (repository: TestRepository) => {
     /** The same for the same content. */
     findBlob: (reference: string | undefined, path: string) =>
       tryGit('rev-parse', '--verify', `${reference ?? 'main'}:${path}`),
+    /** What stands in a folder. */
+    list: (reference: string | undefined, folder = '') =>
+      (tryGit('ls-tree', '-z', reference ?? 'main', ...(folder ? [`${folder}/`] : [])) ?? '')
+        .split('\0')
+        .filter(Boolean)
+        .map((line) => {
+          const [, type = '', path = ''] = /^\d+ (\w+) \w+\t(.*)$/s.exec(line) ?? [];
+          return { path, name: basename(path), isFolder: type === 'tree' };
+        }),
+    listBranches: () => git('for-each-ref', '--format=%(refname:short)', 'refs/heads').split('\n'),
     commit: ({ branch, path, text, message }: Commit): string => {
       const draft = join(repository.folder, 'draft');
       writeFileSync(draft, text);

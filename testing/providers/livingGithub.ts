@@ -43,11 +43,22 @@ export const startLivingGithub = (files: Readonly<Record<string, string>>) =>
         const sha = own.findHead(query.get('sha') ?? undefined, query.get('path') ?? undefined);
         return { body: sha ? [{ sha }] : [] };
       }),
+      on('GET /user/orgs', () => ({ body: [] })),
+      on('GET /search/repositories', () => ({
+        body: { total_count: 1, items: [{ name: 'models', owner: { login: 'shop' }, default_branch: 'main' }] },
+      })),
+      on('GET /repos/{owner}/{repo}/branches', () => ({ body: own.listBranches().map((name) => ({ name })) })),
       on('HEAD /repos/{owner}/{repo}', () => ({})),
       on('HEAD /repos/{owner}/{repo}/contents/{path}', ({ words, query }) => ({
         status: own.findBlob(query.get('ref') ?? undefined, words['path'] ?? '') ? 200 : 404,
       })),
       on('GET /repos/{owner}/{repo}/contents/{path}', ({ words: { path = '' }, query }) => {
+        const folder = own.list(query.get('ref') ?? undefined, path);
+        if (folder.length > 0) {
+          const toEntry = ({ isFolder, ...entry }: (typeof folder)[number]) =>
+            ({ ...entry, type: isFolder ? 'dir' : 'file', download_url: '' }) as const;
+          return { body: folder.map(toEntry) };
+        }
         const [ref, sha] = [query.get('ref') ?? undefined, own.findBlob(query.get('ref') ?? undefined, path)];
         if (!sha) return { status: 404 };
         const content = Buffer.from(own.read(ref, path) ?? '').toString('base64');

@@ -19,6 +19,15 @@ export const startLivingGitlab = (files: Readonly<Record<string, string>>) =>
       })),
       on('GET /projects/{id}/members/all/{user_id}', () => ({ body: { access_level: 40 } })),
 
+      on('GET /projects', () => ({
+        body: [{ path: 'shop', namespace: { full_path: 'shop' }, default_branch: 'main' }],
+      })),
+      on('GET /projects/{id}/repository/branches', () => ({ body: own.listBranches().map((name) => ({ name })) })),
+      on('GET /projects/{id}/repository/tree', ({ query }) => ({
+        body: own
+          .list(query.get('ref') ?? undefined, query.get('path') ?? '')
+          .map(({ path, name, isFolder }) => ({ path, name, type: isFolder ? 'tree' : 'blob' })),
+      })),
       on('HEAD /projects/{id}', () => ({})),
       on('HEAD /projects/{id}/repository/files/{file_path}', ({ words, query }) => {
         const commit = own.findHead(query.get('ref') ?? undefined, words['file_path']);

@@ -148,7 +148,7 @@ const findPerson = (authorization = ''): Person | undefined => {
 const matchRoute = (name: string, line: string): Readonly<Record<string, string>> | undefined => {
   const pattern = name.replaceAll(
     /\{(\w+)\}/g,
-    (_, word) => `(?<${word}>${['ref', 'path'].includes(word) ? '.+' : '[^/]+'})`,
+    (_, word) => `(?<${word}>${['ref', 'path'].includes(word) ? '.*' : '[^/]+'})`,
   );
   const found = new RegExp(`^${pattern}$`).exec(line);
   return found

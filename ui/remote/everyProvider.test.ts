@@ -11,6 +11,7 @@ import { saveProject } from '../lifecycle/saving/saveModel.ts';
 import { createConnection } from '../providers/connectionForm.ts';
 import { keepConnection, tryConnection } from '../providers/connectionsDialog.ts';
 import { modelPropertiesChanged } from '../store/mainModel.ts';
+import { listPlace, type PlaceEntry, type RemotePlace } from './manager/remotePlace.ts';
 import { openLink } from './openLink.ts';
 
 const toText = (modelName: string, description = ''): string =>
@@ -30,7 +31,7 @@ const commit = async () => {
 };
 
 test.each(Object.keys(livingProviders) as LivingProviderId[])(
-  'a model that two people change in a repository of %s has both changes',
+  'a model is found in a repository of %s, and two people who change it have both changes',
   { timeout: 60_000 },
   async (provider) => {
     const living = livingProviders[provider];
@@ -41,6 +42,15 @@ test.each(Object.keys(livingProviders) as LivingProviderId[])(
     const typed = { ...('typed' in living && living.typed), accessToken: 'secret-ann' };
     const connection = await store.dispatch(tryConnection({ ...createConnection(provider, domain), ...typed }));
     await store.dispatch(keepConnection({ connection }));
+
+    // The way that a person clicks: from the workspaces, where there are any, to the folder.
+    const [account] = store.getState().providerAccounts;
+    let [level, found]: [RemotePlace | undefined, readonly PlaceEntry[]] = [{ folders: [] }, []];
+    while (level) {
+      found = (await store.dispatch(listPlace({ account: account!, place: level }))).list;
+      level = found[0]?.place;
+    }
+    expect(found).toEqual([{ key: path, name: 'größe #1 100%.json' }]);
 
     const place = { repoOwner: 'shop', repoName: 'models', organizationName: 'acme', branchName: 'main' };
     const source = {
