@@ -91,6 +91,7 @@ test('two people change one model, and the shared one holds the work of both', {
   await ben.commit(addingField('orders', 'note'));
   const refused = ben.dispatch(pushCommits);
   await expect.poll(() => ben.getState().dialogs).toHaveLength(1);
+  expect(ben.getState().dialogs[0]!.request).toMatchObject({ message: expect.stringContaining('Pull them first') });
   ben.getState().dialogs[0]!.answer();
   expect(await refused).toBe(false);
   expect(await ben.dispatch(pullCommits())).toBe(true);

@@ -9,6 +9,7 @@ import { wordingOfProvider } from '../../config/texts/providerWording.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { reportError } from '../frame/errors/reportError.ts';
 import type { Thunk } from '../store/store.ts';
+import { showGitScreen } from './gitMenu.ts';
 import { getWebAddress } from './remotes.ts';
 
 const texts: Readonly<Partial<Record<GitErrorCode, TextKey>>> = {
@@ -31,6 +32,22 @@ const texts: Readonly<Partial<Record<GitErrorCode, TextKey>>> = {
   gitProviderDoesNotSupport: 'GIT_FETCH_REPO_FORKS_DATA_UNSUPPORTED_ERROR_MESSAGE',
   providerRateLimitError: 'GIT_PROVIDER_RATE_LIMIT_ERROR_MESSAGE',
 };
+
+/** Failures that everybody meets, with the screen that leads on: git's own words speak of its commands. */
+const waysOn = [
+  {
+    sign: /would be overwritten by (merge|checkout)/,
+    text: 'GIT_ERROR_UNCOMMITTED_CHANGES',
+    screen: 'commit',
+    button: 'GIT_CONTEXT_MENU___COMMIT_LOCAL_CHANGES',
+  },
+  {
+    sign: /\[rejected\].*\((fetch first|non-fast-forward)\)/,
+    text: 'GIT_ERROR_NEW_REMOTE_COMMITS',
+    screen: 'pull',
+    button: 'GIT_CONTEXT_MENU___PULL_REMOTE_COMMITS',
+  },
+] as const;
 
 interface KnownGitError {
   readonly errorCode: string | number | undefined;
@@ -80,6 +97,8 @@ export const showGitError = (
     const url = (remote && getWebAddress(remote)) ?? getText(undefined, 'GIT_CONTEXT_TOP_BAR___REPOSITORY');
     const errorData = { n: mergeConflicts.length, repositoryUrl: url, url };
     const known = getErrorMessageByCode({ errorCode: code, errorData, errorMessage: message });
+    const way = known === undefined ? waysOn.find(({ sign }) => sign.test(message)) : undefined;
+    if (way) return dispatch(showWayOn(way, message));
     const general = getText(undefined, 'GIT_ERROR_MODAL_GENERAL_MESSAGE');
     await dispatch(
       showMessageBox({
@@ -89,6 +108,22 @@ export const showGitError = (
         ...(known && known !== message && { details: message }),
       }),
     );
+  };
+
+const showWayOn = ({ text, button, screen }: (typeof waysOn)[number], output: string): Thunk<Promise<void>> =>
+  async function showWayOnAction(dispatch) {
+    // "\tshop.json"
+    const files = [...output.matchAll(/^\t(.+)$/gm)].flatMap(([, file]) => file ?? []);
+    const choice = await dispatch(
+      showMessageBox({
+        type: 'error',
+        title: getText(undefined, 'GIT_ERROR_MODAL_GENERAL_TITLE'),
+        message: findText(undefined, text, { files: shortenList(files).join('\n') }),
+        buttons: { go: getText(undefined, button), ...box.buttons },
+        details: output,
+      }),
+    );
+    if (choice === 'go') dispatch(showGitScreen(screen));
   };
 
 /** Git may name thousands of files, and says last what is the matter with them. */

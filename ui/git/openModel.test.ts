@@ -49,7 +49,9 @@ test.each([
   async ({ branchName, given, shown }) => {
     using _repository = await openShop();
     const gone = store.dispatch(checkBeforeCheckoutBranch({ branchName }));
-    for (const choice of given) await answer(choice);
+    const said: string[] = [];
+    for (const choice of given) said.push(await answer(choice));
+    if (given.includes('close')) expect(said.at(-1)).toMatch(/Commit or stash your changes first.*shop\.json$/s);
     await gone;
     expect(describeWindow()).toBe(shown);
     expect(store.getState().gitContext.runningCount).toBe(0);

@@ -31,6 +31,8 @@ export const gitConnectionsTexts = {
   GIT_ERROR_MODAL_THE_BRANCH_IS_OUT_OF_DATE_1: 'The branch ',
   GIT_ERROR_MODAL_THE_BRANCH_IS_OUT_OF_DATE_2: ' is out-of-date with the branch ',
   GIT_ERROR_MODAL_THE_BRANCH_IS_OUT_OF_DATE_3: 'Updating your branch helps catch problems, such as merge conflicts.',
+  GIT_ERROR_NEW_REMOTE_COMMITS:
+    'Others have pushed new commits to this branch. Pull them first, then push again.',
   GIT_ERROR_NOT_A_GIT_REPOSITORY: 'Selected folder is not a Git repository',
   GIT_ERROR_NOT_EMPTY_CLONE_DESTINATION_FOLDER: 'The folder that you have selected is not empty. Please select an empty folder or create a new one',
   GIT_ERROR_OPENING_LOCAL_REPOSITORY_TITLE: 'Error while opening Git repository',
@@ -47,6 +49,8 @@ export const gitConnectionsTexts = {
   GIT_ERROR_SELECTED_FOLDER_A_GIT_REPOSITORY_SUBFOLDER: 'The selected folder is not the root directory of a Git repository',
   GIT_ERROR_SELECTED_FOLDER_DOES_NOT_EXIST: 'Selected folder does not exist anymore',
   GIT_ERROR_SOLVE_CONFLICT_COMMIT_PROBLEM: 'Solve conflicts: committing resolved conflicts error.',
+  GIT_ERROR_UNCOMMITTED_CHANGES:
+    'You have changed files that would be replaced now. Commit or stash your changes first, then try again.\n\n${files}',
   GIT_FETCH_REPO_FORKS_DATA_UNSUPPORTED_ERROR_MESSAGE: 'The list of related repositories is not yet available for ${gitProvider}',
   GIT_PROVIDER_AZURE_DEVOPS: 'Azure DevOps',
   GIT_PROVIDER_AZURE_DEVOPS_DISABLED_GENERATE_TOKEN_LINK_TOOLTIP: 'Enter the organization name first',

@@ -2,6 +2,7 @@ import type { FileVersion } from '../../../common/git/channels.ts';
 import type { ChainAnswer } from '../../../common/git/records.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
+import { fetchRemotes } from '../fetchRemotes.ts';
 import { gitContextChanged } from '../gitContext.ts';
 import { changeWorkTree, findPathInRepository } from '../openModel.ts';
 import { applyFilesUpdate, getChangedFiles } from '../repositoryFiles.ts';
@@ -36,13 +37,16 @@ export const pushCommits: Thunk<Promise<boolean>> = async function pushCommitsAc
   return isPushed;
 };
 
-const requestPush: Thunk<Promise<ChainAnswer>> = function requestPushAction(_dispatch, getState, { host }) {
+const requestPush: Thunk<Promise<ChainAnswer>> = async function requestPushAction(dispatch, getState, { host }) {
   const { currentBranch } = getState().gitContext;
-  return host.main.request('git:pushCommits', {
+  const answer = await host.main.request('git:pushCommits', {
     ...getRepositoryRequest(getState()),
     sourceBranch: currentBranch.name,
     setUpstream: !currentBranch.upstream,
   });
+  // There may be commits that nobody knew of here.
+  if (answer.error) void dispatch(fetchRemotes({ silent: true }));
+  return answer;
 };
 
 /** Takes all that has changed, but for what was left out, out of the files, and keeps it for later. */
