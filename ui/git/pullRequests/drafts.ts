@@ -5,7 +5,7 @@ import { getDefaultRemote } from '../../../common/git/remoteAddress.ts';
 import { draftChanged } from './pullRequests.ts';
 
 /**
- * Names a text that somebody types, for this repository: "7 new", "7 reply d4", "orders title". It stays until it has
+ * Names a text that somebody types, for this repository: "7 new", "7 reply d4". It stays until it has
  * been sent, whatever page is shown meanwhile.
  */
 const toKey = ({ gitContext }: Pick<WindowState, 'gitContext'>, place: string): string => {
