@@ -191,6 +191,23 @@ test('a copied row is ignored as long as it has the GUID of the first, and the l
   ]);
 });
 
+test('the copied rows of a table make another one with the same keys', async () => {
+  const model = await modelOfDdl('CREATE TABLE one (a int, b int, PRIMARY KEY (a, b));');
+  const book = writeBook(exampleTarget, model);
+  const [, table] = book.get('Tables')!;
+  const columns = book.get('Table columns')!.slice(1);
+  book.get('Tables')!.push(table!.with(0, null).with(1, 'two'));
+  // The ids of their table stay in the cells beside its name.
+  book.get('Table columns')!.push(...columns.map((row) => row.with(0, null).with(3, 'two')));
+
+  const { model: after, faults } = readBook(exampleTarget, model, book);
+  const [, two] = after.collections ?? [];
+  expect([faults, two?.collectionName]).toEqual([[], 'two']);
+  expect(two?.['primaryKey']).toMatchObject([
+    { compositePrimaryKey: two?.properties?.map(({ id }) => ({ keyId: id })) },
+  ]);
+});
+
 test('a second primary key changes none', () => {
   const { model, warnings } = read({ [`${attributes}/Primary key/3`]: true, [`${attributes}/Comments/3`]: 'new' });
   expect(model.collections?.[0]?.properties).toMatchObject([{ primaryKey: true }, { comments: 'new' }]);

@@ -1,4 +1,5 @@
 import type { Sliced } from '../../common/breathe.ts';
+import { memoize } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
@@ -13,10 +14,12 @@ import { getContainerLevelKeyConfig } from '../../modelling/convert/containerKey
 import { settleInContainer } from '../../modelling/edits/settleInContainer.ts';
 import { settleManyOwners } from '../../modelling/edits/settleLinks.ts';
 import { getItemById, indexFields } from '../../modelling/fieldIndex.ts';
+import { mapKeyRows, type KeyRow } from '../../modelling/keys/keyLinks.ts';
 import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
 import { findItemByNames } from '../../modelling/names/namePaths.ts';
 import { isReference, isThere } from '../../modelling/navigation.ts';
 import { updateReferenceNames } from '../../modelling/references/referenceNames.ts';
+import { indexPaths, indexPlacedFields } from './fieldPaths.ts';
 
 export interface Settling {
   readonly target: TargetConfigs;
@@ -70,13 +73,31 @@ const markNewKeys = ({ target, model, before }: Changed, entity: Entity): Entity
   if (old) return old === entity ? entity : markKeyFields({ target, entity, before: old });
 
   const container = indexById(model.buckets).get(entity.bucketId ?? '');
-  const marked = getContainerLevelKeyConfig(target).reduce<Entity>((changed, { fieldKeyword }) => {
-    const name = container?.[`${fieldKeyword}Name`];
-    const mark = (field: Field): Field =>
-      name && field.name === name ? { ...field, containerLevelKey: true, [fieldKeyword]: true } : field;
-    return withChanges<Entity>(changed, { properties: mapList(changed.properties ?? [], mark) });
-  }, entity);
+  const marked = getContainerLevelKeyConfig(target).reduce<Entity>(
+    (changed, { fieldKeyword }) => {
+      const name = container?.[`${fieldKeyword}Name`];
+      const mark = (field: Field): Field =>
+        name && field.name === name ? { ...field, containerLevelKey: true, [fieldKeyword]: true } : field;
+      return withChanges<Entity>(changed, { properties: mapList(changed.properties ?? [], mark) });
+    },
+    keepCopiedKeys({ target, model }, entity),
+  );
   return markKeyFields({ target, entity: marked, before: { id: entity.id } });
+};
+
+/** Whoever copies the row of an entity copies its keys, too. They mean the fields that are called so here. */
+const keepCopiedKeys = ({ target, model }: Omit<Changed, 'before'>, entity: Entity): Entity => {
+  const own = indexPlacedFields(entity);
+  const change = (row: KeyRow): KeyRow => {
+    const { keyId = '' } = row;
+    if (!keyId || own.has(keyId)) return row;
+    const [ownerId = ''] = listDefinitionPaths(model).get(keyId) ?? [];
+    const original = indexById(model.collections).get(ownerId);
+    const path = original && indexPlacedFields(original).get(keyId)?.path;
+    const field = path && indexPaths(entity).get(path);
+    return field ? { ...row, keyId: field.id } : row;
+  };
+  return mapKeyRows({ target, item: entity, category: 'collection', change });
 };
 
 interface Changed {
@@ -101,11 +122,9 @@ const nameEdge = <Edge extends TreeItem>({ relationships }: Model, edge: Edge): 
  * alone.
  */
 const leadReferences = (model: Model, { before, renewedIds, redirectedIds, onBroken }: Settling): Model => {
-  let paths: ReadonlyMap<Id, IdPath> | undefined;
   const findById = ({ refIdPath, ref = '' }: TreeItem): IdPath | undefined => {
-    paths ??= listDefinitionPaths(model);
     const id = refIdPath?.at(-1) ?? ref;
-    return paths.get(renewedIds[id] ?? id);
+    return listDefinitionPaths(model).get(renewedIds[id] ?? id);
   };
   const lead =
     (owner: TreeItem) =>
@@ -136,7 +155,7 @@ const leadReferences = (model: Model, { before, renewedIds, redirectedIds, onBro
   });
 };
 
-const listDefinitionPaths = (model: Model): ReadonlyMap<Id, IdPath> => {
+const listDefinitionPaths = memoize((model: Model): ReadonlyMap<Id, IdPath> => {
   const paths = new Map<Id, IdPath>();
   for (const entity of model.collections ?? []) {
     paths.set(entity.id, [entity.id]);
@@ -145,7 +164,7 @@ const listDefinitionPaths = (model: Model): ReadonlyMap<Id, IdPath> => {
   for (const [id, { path }] of model.definitions ? indexFields(model.definitions) : [])
     paths.set(id, [model.id, ...path]);
   return paths;
-};
+});
 
 const getReferenceType = ({ $ref, refType }: TreeItem): Field['refType'] =>
   refType ?? ($ref?.startsWith('#model') ? 'model' : 'internal');
