@@ -131,7 +131,7 @@ export const gitModelSourcesTexts = {
   SAVE_TO_REMOTE_REPOSITORY_KEEP_INCOMING: 'Keep only incoming changes',
   SAVE_TO_REMOTE_REPOSITORY_KEEP_INCOMING_WARNING: 'Discard your local changes in favor of the incoming changes.',
   SAVE_TO_REMOTE_REPOSITORY_KEEP_LOCAL: 'Keep only local changes',
-  SAVE_TO_REMOTE_REPOSITORY_KEEP_LOCAL_WARNING: 'Discard the incoming changes in favor of your local changes.',
+  SAVE_TO_REMOTE_REPOSITORY_KEEP_LOCAL_WARNING: 'Discard the incoming changes in favor of you local changes.',
   SAVE_TO_REMOTE_REPOSITORY_MERGE_CHANGES: 'Merge and commit',
   SAVE_TO_REMOTE_REPOSITORY_MERGE_CHANGES_DESCRIPTION: 'Combine your changes with the incoming ones and commit the result.',
   SAVE_TO_REMOTE_REPOSITORY_REVIEW_CHANGES: 'Review changes',
