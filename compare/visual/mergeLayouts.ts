@@ -1,9 +1,10 @@
+import type { Sliced } from '../../common/breathe.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getBoundaries, intersects } from '../../diagrams/geometry/rectangles.ts';
 import { getAllBoxesFromDbLevel } from '../../diagrams/layout/containers.ts';
 import { settle } from '../../diagrams/layout/settle.ts';
 import { isGround } from '../../diagrams/layout/units.ts';
-import { repairDocument } from '../../formats/modelFile/repairs/repairDocument.ts';
+import { repairInSlices } from '../../formats/modelFile/repairs/repairDocument.ts';
 import type { Document } from '../../model/document.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -19,7 +20,7 @@ interface Merged {
 }
 
 /** Every object stands where the left side has it, and one that only the right side has, where that does. */
-export const mergeLayouts = ({ target, model, left, right }: Merged): Document => {
+export function* mergeLayouts({ target, model, left, right }: Merged): Sliced<Document> {
   const diagramViews = joinBoxes(left.diagramViews, right.diagramViews).map((view) =>
     joinView(indexById(left.diagramViews).get(view.id) ?? view, indexById(right.diagramViews).get(view.id) ?? view),
   );
@@ -33,8 +34,8 @@ export const mergeLayouts = ({ target, model, left, right }: Merged): Document =
     ...(graphView && { graphView }),
     ...((left.options ?? right.options) && { options: joinBoxes(left.options, right.options) }),
   };
-  return uncover(repairDocument({ model, layout }, target), left);
-};
+  return uncover(yield* repairInSlices({ model, layout }, target), left);
+}
 
 /** Both sides may have put something new at the same place. What the right side has put there makes way. */
 const uncover = ({ model, layout }: Document, left: ErdLayout): Document => {

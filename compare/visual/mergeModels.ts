@@ -20,7 +20,7 @@ export function* mergeModels(comparison: Comparison, decisions: Decisions): Slic
   const model = yield* assembleModel(comparison, { decisions, isKept });
   const settled = yield* settleMerged({ target, model, gone, sides: [left.model, right.model] });
   yield;
-  return mergeLayouts({ target, model: settled, left: left.layout, right: right.layout });
+  return yield* mergeLayouts({ target, model: settled, left: left.layout, right: right.layout });
 }
 
 /** The objects that only one side has and the merged model doesn't take. The members of diagram views stay in it. */

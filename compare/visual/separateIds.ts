@@ -1,3 +1,4 @@
+import type { Sliced } from '../../common/breathe.ts';
 import { isRecordOrList } from '../../common/records.ts';
 import type { Definition, TreeItem } from '../../model/field.ts';
 import { getAssociatedId, type Id, type IdMap } from '../../model/ids.ts';
@@ -30,15 +31,18 @@ export const separateCopy = <Item extends TreeItem>(item: Item, taken: ReadonlyS
  * Two entities that showed the same definition may both have its content for their own now. The one that has the fields
  * on the right side keeps their ids, or else the first.
  */
-export const separateObjects = (model: Model, right: Model): Model => {
-  const idsOf = new Map(listObjects(model).map((item) => [item.id, collectItemIds(item, new Set())]));
+export function* separateObjects(model: Model, right: Model): Sliced<Model> {
+  const idsOf = new Map<Id, ReadonlySet<Id>>();
   const owners = new Map<Id, Id>();
   let hasRepeated = false;
-  for (const [owner, ids] of idsOf) {
+  for (const item of listObjects(model)) {
+    const ids = collectItemIds(item, new Set());
+    idsOf.set(item.id, ids);
     for (const id of ids) {
       if (owners.has(id)) hasRepeated = true;
-      else owners.set(id, owner);
+      else owners.set(id, item.id);
     }
+    yield;
   }
   if (!hasRepeated) return model;
 
@@ -63,7 +67,7 @@ export const separateObjects = (model: Model, right: Model): Model => {
     const idMap = idMaps.get(first);
     return [first, ...(idMap ? below.map((id) => idMap[id] ?? id) : below)];
   });
-};
+}
 
 const listObjects = ({ collections = [], views = [] }: Model): readonly TreeItem[] => [...collections, ...views];
 

@@ -34,23 +34,24 @@ interface Merged {
 /** Lets items say of each other what is true in the merged model, and lead to nothing that isn't in it. */
 export function* settleMerged({ target, model, gone, sides }: Merged): Sliced<Model> {
   const nested = forgetFormerChildren(model.buckets ? listMembers(model) : model);
+  yield;
   const reduced = gone.size > 0 ? withoutObjects(target, clearEnds(nested, gone), gone) : nested;
   yield;
   const [, right = reduced] = sides;
-  const followed = separateObjects(followContents(reduced, sides), right);
+  const followed = yield* separateObjects(followContents(reduced, sides), right);
   const resolved = settleReferences({ target, model: followed, sources: [...sides].toReversed() });
   yield;
   const owners = [...(resolved.collections ?? []), ...(resolved.views ?? [])].map(({ id }) => id);
   const linked = yield* settleManyOwners({ target, model: resolved }, owners);
-  const settled = settleKeyMarks({ target, model: linked }, { assembled: model, sides });
+  const settled = yield* settleKeyMarks({ target, model: linked }, { assembled: model, sides });
   return separateDefinitions(withoutUnusedDefinitions(settled, sides));
 }
 
 /** Fields come with the marks of the keys that their side has. Those of an entity that one side has given whole fit. */
-const settleKeyMarks = (
+function* settleKeyMarks(
   { target, model }: ModelOfTarget,
   { assembled, sides }: { readonly assembled: Model; readonly sides: readonly Model[] },
-): Model => {
+): Sliced<Model> {
   const findFormer = (list: 'buckets' | 'collections', id: Id) =>
     sides.flatMap((side) => {
       const item: TreeItem | undefined = indexById<TreeItem>(side[list]).get(id);
@@ -63,21 +64,21 @@ const settleKeyMarks = (
         merged && item !== merged && !isAlike(openReference(item, side).item, openReference(merged, assembled).item),
     );
   };
-  const owners = [
-    ...(model.buckets ?? []).map((item) => ({ category: 'bucket', list: 'buckets', item }) as const),
-    ...(model.collections ?? [])
-      .filter(isMixed)
-      .map((item) => ({ category: 'collection', list: 'collections', item }) as const),
-  ];
-  return owners.reduce((marked, { category, list, item }) => {
+  const buckets = model.buckets?.map((item) => ({ category: 'bucket', list: 'buckets', item }) as const) ?? [];
+  const entities = model.collections?.map((item) => ({ category: 'collection', list: 'collections', item }) as const);
+  let marked = model;
+  for (const { category, list, item } of [...buckets, ...(entities ?? [])]) {
+    yield;
+    if (category === 'collection' && !isMixed(item)) continue;
+
     const after = getShownItem(model, item);
-    return findFormer(list, item.id).reduce(
-      (changed, former) =>
-        markKeyFieldsInModel(changed, { target, category, before: getShownItem(former.side, former.item), after }),
-      marked,
-    );
-  }, model);
-};
+    for (const former of findFormer(list, item.id)) {
+      const before = getShownItem(former.side, former.item);
+      marked = markKeyFieldsInModel(marked, { target, category, before, after });
+    }
+  }
+  return marked;
+}
 
 /** Who is nested in whom is said by the children. Their parents repeat it. */
 const forgetFormerChildren = (model: Model): Model => {

@@ -26,9 +26,13 @@ export const repairDocument = (document: Document, target: TargetConfigs): Docum
 
 /** The same for a window that must not halt meanwhile. */
 export function* repairInSlices({ model, layout }: Document, target: TargetConfigs): Sliced<Document> {
-  const whole = forgetLostEntities(withDefinitions(repairItems(model, target)), target);
+  const named = withDefinitions(repairItems(model, target));
   yield;
-  const linked = repairFieldLinks(repairContainers(repairNesting(whole)));
+  const whole = forgetLostEntities(named, target);
+  yield;
+  const placed = repairContainers(repairNesting(whole));
+  yield;
+  const linked = repairFieldLinks(placed);
   yield;
   const noted = noteAllUsers(linked, ['definitions', 'externalDefinitions']);
   yield;
