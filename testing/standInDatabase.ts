@@ -79,7 +79,12 @@ const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
     [/\[(\w+)\]/g, '$1'],
     ...lateViewTranslations,
     [/^(\s*CREATE VIEW [^)]*\)?)\s+WITH SCHEMABINDING/, '$1'],
+    [
+      /IF NOT EXISTS \(SELECT \* FROM sys.types.*\)\s+BEGIN\s+CREATE TYPE (\S+) FROM (.*);\s+END/,
+      'CREATE DOMAIN $1 AS $2',
+    ],
     [/CREATE TYPE (\S+) FROM/, 'CREATE DOMAIN $1 AS'],
+    [/DROP INDEX (\S+) ON (\w+)\.\w+/, 'DROP INDEX $2.$1'],
     [/DROP TYPE/, 'DROP DOMAIN'],
     [/PRIMARY KEY CLUSTERED/g, 'PRIMARY KEY'],
     [/^\s*DECLARE.*ALTER SCHEMA (\w+) TRANSFER (\w+)\..*$/s, "CALL public.transfer('$2', '$1')"],

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { modelOfDdl, outlineTables, writeDdl } from '../../testing/exampleDdl.ts';
+import type { Definition } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
+import { startDatabase } from '../../testing/standInDatabase.ts';
 import { writeAlter } from '../../testing/writeAlter.ts';
 
 const orders = 'CREATE TABLE s.orders (id int NOT NULL, note varchar(9), CONSTRAINT pk PRIMARY KEY (id));';
@@ -197,6 +199,32 @@ test('a view whose query and tables are the same stays, whatever else the model 
   const old = await modelOfDdl(`${orders}\nGO\nCREATE VIEW s.notes AS SELECT note FROM s.orders`);
   const views = old.views?.map((view) => ({ ...view, viewOn: '', properties: [], comments: 'Seldom used' }));
   expect(await writeAlter(old, { ...old, views }, { format: 'redshift', matching: 'id' })).toBe('\n');
+});
+
+test('a type gives its name to another, and one whose column is to go waits for that', async () => {
+  const old = await modelOfDdl(`CREATE TYPE s.money FROM decimal(9,2)
+GO
+CREATE TYPE s.code FROM varchar(5)
+GO
+CREATE TABLE s.t (a s.money, b s.code)`);
+  const [, code] = old.definitions?.properties ?? [];
+  const collections = old.collections?.map((entity) => ({ ...entity, properties: entity.properties!.slice(1) }));
+  const withTypes = (properties: readonly Definition[]): Model => ({
+    ...old,
+    collections,
+    definitions: { ...old.definitions!, properties },
+  });
+  const database = await startDatabase('mssql');
+  for (const present of [withTypes([{ ...code!, name: 'money', code: 'money' }]), withTypes([code!])]) {
+    for (const applyDropStatements of [false, true]) {
+      await database.run(await writeDdl(old));
+      await database.run(await writeAlter(old, present, { matching: 'id', applyDropStatements }));
+      const wanted = present.definitions?.properties?.[0]?.name;
+      if (applyDropStatements)
+        expect(await database.describe()).toEqual([{ name: 's.t', definition: `b s.${wanted}` }]);
+      await database.clear();
+    }
+  }
 });
 
 test('while a table and a column stay whose names others are to have, nothing is done to them', async () => {

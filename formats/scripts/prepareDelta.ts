@@ -40,6 +40,7 @@ const joinNamesakes = (delta: Delta): Delta => {
     }
   };
   join(delta.containers, () => '');
+  join(delta.definitions, () => '');
   join(delta.entities, ({ bucketId }) => follow(bucketId));
   join(delta.views, ({ bucketId }) => follow(bucketId));
   for (const { old, new: entity } of sortChanges(delta.entities).modified) {

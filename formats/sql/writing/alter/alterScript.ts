@@ -88,8 +88,8 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
     ...schemas.deleted,
     ...schemas.changed,
     ...changed.flatMap(({ standing, release }) => at(standing.schema, release)),
-    ...types.change,
     ...dropped.flatMap((entity) => (emptied.has(entity.bucketId ?? '') ? [] : drop(jobs.standing, entity))),
+    ...types.change,
     ...changed.flatMap(({ standing, makeWay }) => at(standing.schema, makeWay)),
     ...changed.flatMap(({ standing, table, alter }) =>
       at(table.schema.databaseName ? table.schema : standing.schema, alter),

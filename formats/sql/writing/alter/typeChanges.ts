@@ -4,15 +4,15 @@ import { indexById } from '../../../../model/indexById.ts';
 import { indexUsers } from '../../../delta/definitionUse.ts';
 import { type Delta, sortChanges } from '../../../delta/delta.ts';
 import { describeColumn, describeSchema } from '../describeTable.ts';
-import type { DdlJob } from '../provider.ts';
-import { at, type Step } from './steps.ts';
+import type { Change, DdlJob, Schema, Statement } from '../provider.ts';
+import { at, type Step, withDrops } from './steps.ts';
 
 /** User-defined types: each schema has those that its tables use. */
 export interface TypeChanges {
   readonly change: readonly Step[];
   /** Those whose definition or schema is gone, when no table uses them any more. */
   readonly drop: readonly Step[];
-  /** Columns of these have to do with the plain type while it is made anew. */
+  /** Columns of these have to do with the plain type: it is made anew, or gives its name to another. */
   readonly remade: ReadonlySet<Id>;
   /** The schemas that have some before the change. */
   readonly homes: ReadonlySet<Id | undefined>;
@@ -29,35 +29,66 @@ export const changeTypes = (standing: DdlJob, present: DdlJob, delta: Delta): Ty
   });
 
   const goneSchemas = new Set<Id | undefined>(sortChanges(containers).deleted.map(({ id }) => id));
+  const gone = [...before].flatMap(([home, type]) => {
+    const isSchemaGone = goneSchemas.has(type.bucketId);
+    return now.has(home) || (indexById(definitions.new).has(type.id) && !isSchemaGone) ? [] : type;
+  });
+  const names = new Set(created.map(([, { name }]) => name));
+  const { inTheWay = [], last = [] } = Object.groupBy(gone, ({ name }) => (names.has(name) ? 'inTheWay' : 'last'));
+  const replaced = [...remade.map(([, type]) => type), ...inTheWay];
+
+  const entities = indexById(delta.entities.new);
+  const goneTables = indexById(sortChanges(delta.entities).deleted);
+  /** A column that has got the plain type no longer holds its own, but a table that is to go does until then. */
+  const isHeldByTable = ({ users }: SqlType): boolean => [...users.keys()].some((id) => goneTables.has(id));
+  const isHeldByColumn = ({ users }: SqlType): boolean =>
+    [...users].some(([id, fieldIds]) => {
+      const fields = entities.has(id) && indexById(entities.get(id)?.properties);
+      return fields && [...fieldIds].some((fieldId) => !fields.has(fieldId));
+    });
+  const heldNames = new Set(replaced.filter(isHeldByTable).map(({ name }) => name));
 
   return {
     change: [
-      ...remade.flatMap(([, { schema, drop }]) =>
+      ...replaced.flatMap(({ schema, name, drop }) =>
         at(
           schema,
-          drop.map((change) => ({ ...change, isDrop: false })),
+          withDrops(
+            drop.map((change) => ({ ...change, isDrop: false })),
+            heldNames.has(name),
+          ),
         ),
       ),
-      ...created.flatMap(([, { schema, ...change }]) => at(schema, [change])),
+      ...created.flatMap(([, { schema, name, statement, isActivated }]) =>
+        at(schema, withDrops([{ statement, isActivated }], heldNames.has(name))),
+      ),
     ],
-    drop: [...before].flatMap(([home, { id, bucketId, schema, drop }]) => {
-      const isSchemaGone = goneSchemas.has(bucketId);
-      return now.has(home) || (indexById(definitions.new).has(id) && !isSchemaGone) ? [] : at(schema, drop);
-    }),
+    drop: last.flatMap((type) => at(type.schema, withDrops(type.drop, isHeldByTable(type) || isHeldByColumn(type)))),
     homes: new Set([...before.values()].map(({ bucketId }) => bucketId)),
-    remade: new Set(remade.map(([, { id }]) => id)),
+    remade: new Set(replaced.map(({ id }) => id)),
   };
 };
 
+interface SqlType extends Statement {
+  readonly id: Id;
+  readonly bucketId: Id | undefined;
+  /** With its schema's, in small letters. */
+  readonly name: string;
+  readonly schema: Schema;
+  readonly drop: readonly Change[];
+  /** The fields that have it, by the ids of their tables. */
+  readonly users: ReadonlyMap<Id, ReadonlySet<Id>>;
+}
+
 /** By schema and definition. None where the database has no such types. */
-const listTypes = (job: DdlJob, definitions: readonly Definition[]) => {
+const listTypes = (job: DdlJob, definitions: readonly Definition[]): ReadonlyMap<string, SqlType> => {
   const entities = indexById(job.model.collections);
   const types = indexById(job.model.definitions?.properties);
   const found = definitions.flatMap((definition) => {
     // Those of other files are written out.
     if (!types.has(definition.id)) return [];
-    const users = [...(indexUsers(job.model).get(definition.id)?.keys() ?? [])];
-    const homes = new Set(users.map((id) => entities.get(id)?.bucketId));
+    const users = indexUsers(job.model).get(definition.id) ?? new Map<Id, ReadonlySet<Id>>();
+    const homes = new Set([...users.keys()].map((id) => entities.get(id)?.bucketId));
     return [...homes].flatMap((bucketId) => {
       const [described, type] = [describeSchema(job, bucketId), describeColumn(job, definition)];
       // A schema may have got it from a script of the whole model, which also creates what no table uses.
@@ -65,13 +96,10 @@ const listTypes = (job: DdlJob, definitions: readonly Definition[]) => {
       const statement = job.provider.createUdt(type, schema);
       const isActivated = schema.isActivated && type.isActivated;
       const drop = job.provider.dropUdt(type, schema);
+      const name = JSON.stringify([schema.name, type.name]).toLowerCase();
+      const { id } = definition;
       return statement
-        ? [
-            [
-              `${bucketId} ${definition.id}`,
-              { id: definition.id, bucketId, schema, statement, isActivated, drop },
-            ] as const,
-          ]
+        ? [[`${bucketId} ${id}`, { id, bucketId, name, schema, statement, isActivated, drop, users }] as const]
         : [];
     });
   });
