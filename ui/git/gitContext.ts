@@ -1,6 +1,7 @@
 import type { GitErrorCode } from '../../common/git/errorCodes.ts';
 import type { NewPullRequest } from '../../common/git/providers.ts';
 import type { CommitDetails, GitFileStatus, GitOperationStatus, LocalRepository } from '../../common/git/records.ts';
+import { mapValues } from '../../common/records.ts';
 import { createSlice } from '../store/slice.ts';
 import type { WindowState } from '../store/state.ts';
 
@@ -14,6 +15,8 @@ export interface GitContextState extends Omit<LocalRepository, 'isFetchSuccessfu
   /** Operations overlap and nest: the screens rest until the last one has ended. */
   readonly runningCount: number;
   readonly actions: Readonly<Partial<Record<GitAction, ActionState>>>;
+  /** By folder, what was typed and chosen in repositories that were open before. */
+  readonly leftActions: Readonly<Record<string, GitContextState['actions']>>;
   /** What the list of files is narrowed to. */
   readonly filesFilters: FilesFilters;
   /** The last commits of files that a screen has asked for. */
@@ -139,6 +142,7 @@ const noRepository: GitContextState = {
   stashes: [],
   tags: [],
   actions: {},
+  leftActions: {},
   filesFilters: noFilesFilters,
   recentCommits: {},
   isRepoCredentialsValid: true,
@@ -163,7 +167,13 @@ export const gitContext = createSlice('gitContext', noRepository, {
   /** What still runs ends later, and counts itself down. */
   repositoryClosed: (state): GitContextState => {
     const { runningCount, gitClient, recentFilesVersionedGit, recentPlacesVersionedGit } = state;
-    return { ...noRepository, runningCount, gitClient, recentFilesVersionedGit, recentPlacesVersionedGit };
+    const left = mapValues(state.actions, (action = noAction) => ({
+      ...noAction,
+      inputs: action.inputs,
+      filesToSkip: action.filesToSkip,
+    }));
+    const leftActions = { ...state.leftActions, [state.repositoryFolderPath]: left };
+    return { ...noRepository, runningCount, gitClient, recentFilesVersionedGit, recentPlacesVersionedGit, leftActions };
   },
 });
 

@@ -78,6 +78,7 @@ const readRepository = ({ path, isRefresh = false }: RepositoryToRead): Thunk<Pr
       gitContextChanged({
         ...repository,
         repositoryFolderPath: path,
+        ...(!isRefresh && { actions: getState().gitContext.leftActions[path] ?? {} }),
         ...(isFetchSuccessful && { isRepoCredentialsValid: true }),
       }),
     );

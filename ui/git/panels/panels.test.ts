@@ -120,3 +120,15 @@ test('a merge that stops on a conflict can be undone, after a warning', async ()
   expect(repository.git('status', '--porcelain')).toBe('');
   expect(look(mergePanel)[1]).toBeUndefined();
 });
+
+test('what was typed for a commit is there again when the person comes back to the repository', async () => {
+  using shop = createTestRepository({ files: { 'a.json': '1' } });
+  using other = createTestRepository({ files: { 'a.json': '1' } });
+  const getMessage = () => getPanelView(store.getState(), 'commit').inputs.message;
+  await store.dispatch(openLocalRepository(shop.folder));
+  store.dispatch(changeInputs('commit', { message: 'All about orders' }));
+  await store.dispatch(openLocalRepository(other.folder));
+  expect(getMessage()).toBe('');
+  await store.dispatch(openLocalRepository(shop.folder));
+  expect(getMessage()).toBe('All about orders');
+});
