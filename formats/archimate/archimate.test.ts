@@ -10,9 +10,9 @@ const model: Model = {
   modelName: 'People & pets',
   buckets: [{ id: '1', name: 'home', description: 'Where <they> live' }],
   collections: [
-    { id: '2', collectionName: 'person', bucketId: '1', childCollection: ['3'], relationName: 'by job' },
+    { id: '2', collectionName: 'person', code: 'PRSN', bucketId: '1', childCollection: ['3'], relationName: 'by job' },
     { id: '3', collectionName: 'teacher', bucketId: '1' },
-    { id: '4', collectionName: 'pet', description: 'Line one\nline\u0000 two' },
+    { id: '4', collectionName: '', description: 'Line one\nline\u0000 two' },
     { id: '5', collectionName: 'unrelated' },
   ],
   relationships: [
@@ -43,7 +43,7 @@ test('a model becomes a file of the ArchiMate tool, with the supertypes of what 
     '<element xsi:type="archimate:DataObject" name="person" id="id-2"/>',
     '<element xsi:type="archimate:DataObject" name="teacher" id="id-3"/>',
     '</folder>',
-    '<element xsi:type="archimate:DataObject" name="pet" id="id-4">',
+    '<element xsi:type="archimate:DataObject" name="" id="id-4">',
     '<documentation>Line one',
     'line two</documentation>',
     '</element>',
@@ -57,10 +57,11 @@ test('a model becomes a file of the ArchiMate tool, with the supertypes of what 
   ]);
 });
 
-test('the exchange format has no direction of a specialization, and no empty lists', async () => {
+test('the exchange format has no direction of a specialization, no empty lists, and no element without a name', async () => {
   const { path, lines } = await write('Open Exchange');
 
   expect(path).toBe('People & pets.xml');
+  expect(lines).toContain('      <name xml:lang="en"> </name>');
   expect(
     lines.filter((line) => /<(relationship|node|connection|item|documentation) /.test(line)).map((line) => line.trim()),
   ).toEqual([

@@ -4,7 +4,7 @@ import type { Entity } from '../../model/entity.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { DiagramViewLayout, Point } from '../../model/layout.ts';
-import { getItemName } from '../writing/itemName.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
 import type { ChosenContainer, ScriptJob } from '../writing/writer.ts';
 
 /** What both formats say of a model, each in its own words. All ids are fit for XML, and no two are the same. */
@@ -55,7 +55,7 @@ export const describeModel = (job: ScriptJob, containers: readonly ChosenContain
     indexById(model.buckets).has(bucketId) ? bucketId : '',
   );
   const describeEntities = (bucketId: Id) =>
-    (byContainer.get(bucketId) ?? []).map((entity) => describe({ ...entity, name: getItemName(entity) }));
+    (byContainer.get(bucketId) ?? []).map((entity) => describe({ ...entity, name: getName(entity) }));
 
   return {
     ...describe({ ...model, name: model.modelName, description: describeWithLink(job) }),

@@ -20,11 +20,11 @@ export const writeOpenExchange = (model: ArchimateModel): string => {
         identifier: id,
       },
       [
-        ...writeTexts({ ...model, name: model.name || ' ' }),
+        ...writeNamed(model),
         ...list(
           'elements',
           [...folders.flatMap((folder) => folder.elements), ...elements].map((each) =>
-            element('element', { identifier: each.id, 'xsi:type': 'DataObject' }, writeTexts(each)),
+            element('element', { identifier: each.id, 'xsi:type': 'DataObject' }, writeNamed(each)),
           ),
         ),
         ...list(
@@ -59,6 +59,9 @@ export const writeOpenExchange = (model: ArchimateModel): string => {
   );
 };
 
+/** Only relationships may have no name. */
+const writeNamed = (named: Named): readonly XmlElement[] => writeTexts({ ...named, name: named.name || ' ' });
+
 const writeTexts = ({ name, documentation }: Named): readonly XmlElement[] => [
   ...(name ? [element('name', language, name)] : []),
   ...(documentation ? [element('documentation', language, documentation)] : []),
@@ -66,7 +69,7 @@ const writeTexts = ({ name, documentation }: Named): readonly XmlElement[] => [
 
 const writeView = ({ nodes, connections, ...named }: ArchimateView): XmlElement =>
   element('view', { identifier: named.id, 'xsi:type': 'Diagram' }, [
-    ...writeTexts({ ...named, name: named.name || ' ' }),
+    ...writeNamed(named),
     ...nodes.map(({ id, x, y, element: elementRef }) =>
       element('node', {
         identifier: id,

@@ -3,15 +3,16 @@ import { expect, test } from 'vitest';
 import { examplePluginFolder } from '../../testing/examplePlugin.ts';
 import { describeDbtModels } from './describeDbtModels.ts';
 
-const orders = JSON.stringify({
-  collectionName: 'orders',
+const content = {
   description: 'What people bought',
+  primaryKey: [{ compositePrimaryKey: [{ name: 'shop' }, { name: 'number' }] }],
   properties: {
-    shop: { type: 'varchar', length: 20, compositePrimaryKey: true },
-    number: { type: 'int', compositePrimaryKey: true, description: 'Counts from 1' },
+    shop: { type: 'varchar', length: 20, primaryKey: true, compositePrimaryKey: true },
+    number: { type: 'int', primaryKey: true, compositePrimaryKey: true, description: 'Counts from 1' },
   },
   required: ['number'],
-});
+};
+const orders = JSON.stringify({ ...content, collectionName: 'orders' });
 const order = { name: 'orders', description: 'What people bought' };
 
 test('a plugin says what dbt calls its types, and which constraints there are', async () => {
@@ -30,17 +31,25 @@ test('a plugin says what dbt calls its types, and which constraints there are', 
   });
 });
 
+const withoutConstraints = (shopType: string) => ({
+  version: 2,
+  models: [
+    {
+      ...order,
+      columns: [
+        { name: 'shop', data_type: shopType },
+        { name: 'number', description: 'Counts from 1', data_type: 'int' },
+      ],
+    },
+  ],
+});
+
 test('without its help, columns keep their types and have no constraints', async () => {
-  expect(await describeDbtModels(tmpdir(), { schemas: [orders] })).toEqual({
-    version: 2,
-    models: [
-      {
-        ...order,
-        columns: [
-          { name: 'shop', data_type: 'varchar' },
-          { name: 'number', description: 'Counts from 1', data_type: 'int' },
-        ],
-      },
-    ],
-  });
+  expect(await describeDbtModels(tmpdir(), { schemas: [orders] })).toEqual(withoutConstraints('varchar'));
+});
+
+test('a view has none of the keys of the table that it shows', async () => {
+  const view = JSON.stringify({ ...content, name: 'orders' });
+
+  expect(await describeDbtModels(examplePluginFolder, { schemas: [view] })).toEqual(withoutConstraints('varchar(20)'));
 });

@@ -2,12 +2,11 @@
 
 const sized = new Set(['char', 'varchar', 'nchar', 'nvarchar', 'binary', 'varbinary']);
 
-const isKey = (keyword) => (column) => column[keyword] === true;
-
-const listKeys = ({ properties = {} }, keyword) =>
-  Object.entries(properties)
-    .filter(([, column]) => isKey(keyword)(column))
-    .map(([name]) => name);
+/** A table may have several keys over more than one column. Each names its columns. */
+const listKeys = (type, keys, keyword) =>
+  (Array.isArray(keys) ? keys : [])
+    .map((key) => ({ type, columns: (key[keyword] || []).map(({ name }) => name) }))
+    .filter(({ columns }) => columns.length > 0);
 
 module.exports = {
   decorateType: ({ type, columnDefinition: { length, hasMaxLength, precision, scale } }) => {
@@ -18,13 +17,13 @@ module.exports = {
 
   getColumnConstraints: ({ columnDefinition, jsonSchema }) => [
     ...(columnDefinition.nullable ? [] : [{ type: 'not_null' }]),
-    ...(isKey('primaryKey')(jsonSchema) ? [{ type: 'primary_key' }] : []),
-    ...(isKey('unique')(jsonSchema) ? [{ type: 'unique' }] : []),
+    // Its columns are marked, too, but dbt wants a key in one place.
+    ...(jsonSchema.primaryKey === true && !jsonSchema.compositePrimaryKey ? [{ type: 'primary_key' }] : []),
+    ...(jsonSchema.unique === true ? [{ type: 'unique' }] : []),
   ],
 
-  getCompositeKeyConstraints: ({ jsonSchema }) =>
-    [
-      { type: 'primary_key', columns: listKeys(jsonSchema, 'compositePrimaryKey') },
-      { type: 'unique', columns: listKeys(jsonSchema, 'compositeUniqueKey') },
-    ].filter(({ columns }) => columns.length > 0),
+  getCompositeKeyConstraints: ({ jsonSchema }) => [
+    ...listKeys('primary_key', jsonSchema.primaryKey, 'compositePrimaryKey'),
+    ...listKeys('unique', jsonSchema.uniqueKey, 'compositeUniqueKey'),
+  ],
 };

@@ -27,15 +27,22 @@ export const describeModels = (provider: DbtProvider, schemas: readonly string[]
   models: schemas.map((text) => {
     const jsonSchema = JSON.parse(text) as SchemaNode;
     const { code, collectionName, name } = jsonSchema;
-    const columns = mapProperties(jsonSchema, (key, column) => describeColumn(provider, jsonSchema, key, column));
+    const known = 'collectionName' in jsonSchema ? provider : { ...provider, ...noConstraints };
+    const columns = mapProperties(jsonSchema, (key, column) => describeColumn(known, jsonSchema, key, column));
     return {
       name: String(code || collectionName || name || ''),
       ...getDescription(jsonSchema),
-      ...withConstraints(provider.getCompositeKeyConstraints({ jsonSchema })),
+      ...withConstraints(known.getCompositeKeyConstraints({ jsonSchema })),
       ...(columns.length > 0 && { columns }),
     };
   }),
 });
+
+/** The keys of a table aren't those of a view that shows it, and dbt puts no constraints on views. */
+const noConstraints: Pick<DbtProvider, 'getCompositeKeyConstraints' | 'getColumnConstraints'> = {
+  getCompositeKeyConstraints: () => [],
+  getColumnConstraints: () => [],
+};
 
 const describeColumn = (provider: DbtProvider, table: SchemaNode, name: string, jsonSchema: SchemaNode): DbtColumn => {
   const columnDefinition = createColumnDefinition<ColumnDefinition>({
