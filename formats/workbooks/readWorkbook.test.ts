@@ -208,6 +208,14 @@ test('the copied rows of a table make another one with the same keys', async () 
   ]);
 });
 
+test('a text that a spreadsheet has cut stays whole', () => {
+  const long = { ...shop, description: 'x'.repeat(40_000) };
+  const cut = edit(writeBook(target, long), { 'Model/Description/2': 'x'.repeat(32_767) });
+  expect(readBook(target, long, cut).model).toBe(long);
+  const typed = edit(writeBook(target, long), { 'Model/Description/2': 'x' });
+  expect(readBook(target, long, typed).model['description']).toBe('x');
+});
+
 test('a second primary key changes none', () => {
   const { model, warnings } = read({ [`${attributes}/Primary key/3`]: true, [`${attributes}/Comments/3`]: 'new' });
   expect(model.collections?.[0]?.properties).toMatchObject([{ primaryKey: true }, { comments: 'new' }]);
