@@ -1,4 +1,5 @@
 import { toProviderRepository } from '../../../common/git/providerAddress.ts';
+import { toRemoteReference } from '../../../common/git/references.ts';
 import { getDefaultRemote } from '../../../common/git/remoteAddress.ts';
 import type { AssignableUser, NewPullRequest, PullRequest } from '../../../common/git/providers.ts';
 import { getText } from '../../../config/texts/getText.ts';
@@ -297,7 +298,7 @@ export const pullRequestPanel: Panel = {
   describe: describeCommits,
   getRange: (view) => {
     const branches = findBranches(view);
-    return branches && { from: branches.targetBranch, to: branches.sourceBranch };
+    return branches && { from: toRemoteReference(branches.targetBranch), to: toRemoteReference(branches.sourceBranch) };
   },
   reviewTooltip: 'GIT_CONTEXT_ACTIONS__TOOLTIP_REVIEW_MERGE_CHANGES',
   buttons: [{ text: 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_SUBMIT_BUTTON', findObstacle, run: submit }],

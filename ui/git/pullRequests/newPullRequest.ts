@@ -7,6 +7,7 @@ import type {
   RepoMetadata,
 } from '../../../common/git/providers.ts';
 import { splitRemoteBranch } from '../../../common/git/remoteAddress.ts';
+import { toRemoteReference } from '../../../common/git/references.ts';
 import type { ProviderSubject } from '../../providers/accounts.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -51,8 +52,8 @@ export const checkIfPRCanBeCreated = ({
           const [isDiffForMerge, [existingPRData], defaultReviewers] = await Promise.all([
             main.request('git:isDiffForMerge', {
               ...getRepositoryRequest(getState()),
-              headBranch: sourceBranch,
-              baseBranch: targetBranch,
+              headBranch: toRemoteReference(sourceBranch),
+              baseBranch: toRemoteReference(targetBranch),
             }),
             dispatch(
               askRepositoryProvider(

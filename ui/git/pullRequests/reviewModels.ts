@@ -1,4 +1,5 @@
 import type { Comparison } from '../../../common/git/records.ts';
+import { toRemoteReference } from '../../../common/git/references.ts';
 import type { PullRequest } from '../../../common/git/providers.ts';
 import { getDefaultRemote, parseRemoteAddress } from '../../../common/git/remoteAddress.ts';
 import { getText } from '../../../config/texts/getText.ts';
@@ -23,8 +24,8 @@ export const reviewPullRequest: Thunk<Promise<void>> = async function reviewPull
   const comparison: Comparison = {
     compareType: 'pr',
     comparisonData: {
-      from: `${remote}/${targetBranch}`,
-      to: `${source}/${sourceBranch}`,
+      from: toRemoteReference(`${remote}/${targetBranch}`),
+      to: toRemoteReference(`${source}/${sourceBranch}`),
       ...(mergeCommitSha && { mergeCommitSha }),
     },
   };
