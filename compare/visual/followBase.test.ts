@@ -169,3 +169,16 @@ test('a definition that one person has moved into an entity, and the other refer
     expect(collections?.[0]?.properties).toMatchObject([reference]);
   }
 });
+
+test('an entity that a diagram view shows now may lose a field', () => {
+  const shopWith = (entities: readonly string[], change: Partial<Entity> = {}): Document => {
+    const { model, layout } = shopOf([entity('a', change)]);
+    return { model: { ...model, diagramViews: [{ id: 'view', name: 'view', entities, buckets: [] }] }, layout };
+  };
+  const request = { target: mongoDbTarget, left: shopWith([], { properties: [] }), right: shopWith(['a']) };
+  const { comparison, decisions } = atOnce(followBase(request, shopWith([])));
+  const { collections, diagramViews } = atOnce(mergeModels(comparison, decisions)).model;
+
+  expect(comparison.differences.filter(({ isConflict }) => isConflict)).toEqual([]);
+  expect([collections?.[0]?.properties, diagramViews?.[0]?.entities]).toEqual([[], ['a']]);
+});

@@ -5,6 +5,7 @@ import type { ComparedRow, Comparison, Decisions } from './comparison.ts';
 import { assembleModel } from './assembleModel.ts';
 import { getDifferenceResolution, getPropertyResolution } from './decisions.ts';
 import { mergeLayouts } from './mergeLayouts.ts';
+import { getOwnRows } from './rows.ts';
 import { settleMerged } from './settleMerged.ts';
 
 /** The model that the decisions make of both. It can be saved and opened as it is. */
@@ -23,14 +24,14 @@ export function* mergeModels(comparison: Comparison, decisions: Decisions): Slic
   return yield* mergeLayouts({ target, model: settled, left: left.layout, right: right.layout });
 }
 
-/** The objects that only one side has and the merged model doesn't take. The members of diagram views stay in it. */
+/** The objects that only one side has and the merged model doesn't take. */
 const listLostObjects = (root: ComparedRow, decisions: Decisions): readonly Id[] => {
   const lost: Id[] = [];
   const visit = (row: ComparedRow): void => {
     const isOneSided = isObject(row) && !(row.left && row.right) && row.movedTo === undefined;
     const isLost = isOneSided && !getDifferenceResolution(decisions, row);
     if (isLost && (row.elsewhere === undefined || isNowhere(decisions, row))) lost.push(row.item.id);
-    if (row.category !== 'diagramView') for (const child of row.children ?? []) visit(child);
+    getOwnRows(row).forEach(visit);
   };
   visit(root);
   return lost;
@@ -51,7 +52,7 @@ const findStandIns = (root: ComparedRow, decisions: Decisions): ReadonlySet<stri
       const { refIdPath } = row.stored?.[side] ?? row[side] ?? row.item;
       if (refIdPath && ((row.left && row.right) || getDifferenceResolution(decisions, row)))
         found.add(nameDefinition(refIdPath));
-    } else if (row.category !== 'diagramView') row.children?.forEach(visit);
+    } else getOwnRows(row).forEach(visit);
   };
   visit(root);
   return found;

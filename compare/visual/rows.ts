@@ -48,6 +48,10 @@ export const listRowsOfFields = ({ left, right, path, key = path.join('/') }: Co
     }),
   ) ?? [];
 
+/** The rows below one, without the members of a diagram view: those objects have rows of their own elsewhere. */
+export const getOwnRows = ({ category, children = [] }: ComparedRow): readonly ComparedRow[] =>
+  category === 'diagramView' ? [] : children;
+
 export const getFieldCategory = ({ isPatternField }: Partial<Field>): 'field' | 'patternField' =>
   isPatternField ? 'patternField' : 'field';
 

@@ -3,6 +3,7 @@ import type { Id } from '../../model/ids.ts';
 import { isRecord } from '../../model/objects.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import type { ComparedRow, Comparison } from './comparison.ts';
+import { getOwnRows } from './rows.ts';
 import { canShareChildren } from './typeChanges.ts';
 
 /** What one side has made of the version that both come from. */
@@ -46,37 +47,43 @@ export const listChanges = ({ root, target }: Comparison): SideChanges => {
 const noteRemoved = (target: TargetConfigs, root: ComparedRow, removed: Map<Id, Id>): void => {
   const stillThere = new Set<Id>();
   const visit = (row: ComparedRow, retyped: Id | undefined): void => {
-    const { category, item, left, right, properties, types, movedTo, elsewhere, path, children = [] } = row;
+    const { item, left, right, properties, types, movedTo, elsewhere, path } = row;
     if (types.includes('added')) collectIds(right, stillThere);
     if (left && !right && movedTo === undefined) {
       for (const id of collectIds(left)) removed.set(id, retyped ?? item.id);
       // It is still there, but not where others may refer to it.
       if (elsewhere !== undefined) removed.set(path.join(), item.id);
     }
-    // The members of a diagram view are only shown in it.
-    if (category === 'diagramView') return;
     const isRetyped =
       left && right && (properties.some(({ key }) => key === 'refPath') || !canShareChildren(target, left, right));
     if (isRetyped) removed.set(nameContent(item.id), item.id);
-    for (const child of children) visit(child, isRetyped ? item.id : retyped);
+    for (const child of getOwnRows(row)) visit(child, isRetyped ? item.id : retyped);
   };
   visit(root, undefined);
   for (const id of stillThere) removed.delete(id);
 };
 
 const noteNeeded = (row: ComparedRow, needed: Set<Id>): boolean => {
-  const { types, item, right, properties, children = [] } = row;
+  const { types, category, item, right, properties, children = [] } = row;
   if (types.includes('added')) collectTexts(right, needed);
   for (const { oldValue, currentValue } of properties) {
     const before = collectTexts(oldValue);
     for (const text of collectTexts(currentValue)) if (!before.has(text)) needed.add(text);
   }
-  const areNeeded = children.map((child) => noteNeeded(child, needed));
+  const note = category === 'diagramView' ? noteMember : noteNeeded;
+  const areNeeded = children.map((child) => note(child, needed));
   const isChanged = types.includes('added') || types.includes('modified') || hasOtherHolder(row);
   const isContentNeeded = areNeeded.includes(true);
   if (isContentNeeded) needed.add(nameContent(item.id));
   if (isContentNeeded || isChanged) needed.add(item.id);
   return isContentNeeded || isChanged;
+};
+
+/** A diagram view needs what it shows now, whatever there is in that. */
+const noteMember = ({ types, item }: ComparedRow, needed: Set<Id>): boolean => {
+  const isNew = types.includes('added');
+  if (isNew) needed.add(item.id);
+  return isNew;
 };
 
 /** A field stays where it gets another type, but what it had in it doesn't. */
