@@ -1,6 +1,6 @@
 import { checkFeature } from '../../config/features/features.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { Definitions, Field } from '../../model/field.ts';
+import type { Field } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import { listRows, omit, pick, recordOrEmpty, textOf } from '../../model/objects.ts';
@@ -34,6 +34,35 @@ export const readDomain = (request: PartsRequest, domain: FoundDomain): ReadResu
   const buckets = tree
     .listKind('container')
     .map((node) => getBucket({ target, id: node.id, data: { ...getValues(reading, node), name: node.name } }));
+  const { definitions, collections, views } = readObjects(reading, warnings);
+  const read = forgetLost(target, {
+    ...omit(model, ['diagramViews', 'decorativeSymbols']),
+    definitions: { ...(model.definitions ?? getEmptyDefinitions()), properties: definitions },
+    buckets,
+    collections,
+    views,
+    ...readRelationships(reading, { ...model, collections }, warn),
+  });
+  // An API's entities are its requests.
+  const lists = checkFeature(target, 'apiTarget') ? [] : listNames;
+  return {
+    parts: { ...pick(read, lists), definitions: read.definitions?.properties ?? [], hasLastingIds: true },
+    warnings,
+  };
+};
+
+const listNames = ['buckets', 'collections', 'views', 'relationships', 'graphConnections'] as const;
+
+interface ReadObjects {
+  readonly definitions: readonly Field[];
+  readonly collections: readonly Entity[];
+  readonly views: readonly View[];
+}
+
+/** All that has fields. */
+const readObjects = (reading: Reading, warnings: ReadWarning[]): ReadObjects => {
+  const { request, tree } = reading;
+  const { target } = request;
   const [entities, views] = [tree.listKind('entity'), tree.listKind('view')];
   const blocks = [...entities, ...views].flatMap((node) => node.parts.filter(isDefinitions));
   const modelDefinitions = tree.listKind('attribute').filter((node) => !node.whole && isDefinitions(node));
@@ -43,56 +72,37 @@ export const readDomain = (request: PartsRequest, domain: FoundDomain): ReadResu
     entities: [...entities, ...views, ...blocks].map((node) => draftEntity(reading, node)),
     definitions: modelDefinitions.flatMap(({ parts }) => parts.map((part) => draftField(reading, part))),
   });
+  warnings.push(...(built.warnings ?? []));
   const whole = new Map((built.parts.collections ?? []).map((item) => [item.id, restoreEntity(reading, item)]));
-  const withDefinitions = ({ parts }: Node): { readonly definitions?: Definitions } => {
+  const getPlace = ({ parts, whole: container }: Node): Pick<Entity, 'definitions' | 'bucketId'> => {
     const block = parts.find(isDefinitions);
     const properties = block && whole.get(block.id)?.properties;
-    return block && properties?.length ? { definitions: { id: block.id, type: 'definitions', properties } } : {};
+    return {
+      ...(block && properties?.length && { definitions: { id: block.id, type: 'definitions', properties } }),
+      ...(container && { bucketId: container.id }),
+    };
   };
+
   const added = new Set([...views, ...blocks].map(({ id }) => id));
   const nodes = new Map(entities.map((node) => [node.id, node]));
-
-  const collections = [...whole.values()].flatMap((item): readonly Entity[] => {
-    const node = nodes.get(item.id);
-    if (!node) return added.has(item.id) ? [] : [item];
-    return [{ ...item, ...withDefinitions(node), ...(node.whole && { bucketId: node.whole.id }) }];
-  });
-  const { properties: definitions = [] } = restoreFields(reading, {
-    id: '',
-    properties: built.parts.definitions ?? [],
-  });
-  // An API's entities are its requests.
-  if (checkFeature(target, 'apiTarget'))
-    return { parts: { definitions, hasLastingIds: true }, warnings: [...warnings, ...(built.warnings ?? [])] };
-  const lines = readRelationships(reading, { ...model, collections }, warn);
-  const read = forgetLost(target, {
-    ...omit(model, ['diagramViews', 'decorativeSymbols']),
-    definitions: { ...(model.definitions ?? getEmptyDefinitions()), properties: definitions },
-    buckets,
-    collections,
+  const definitions = restoreFields(reading, { id: '', properties: built.parts.definitions ?? [] });
+  return {
+    definitions: definitions.properties,
+    collections: [...whole.values()].flatMap((item): readonly Entity[] => {
+      const node = nodes.get(item.id);
+      if (!node) return added.has(item.id) ? [] : [item];
+      return [{ ...item, ...getPlace(node) }];
+    }),
     views: views.map((node): View => {
       const { id, name } = node;
       const properties = whole.get(id)?.properties ?? [];
-      const source = reading.getOwnValues(node) ?? readViewSource(reading, node, properties, warn);
-      const data = { ...getValues(reading, node), ...source, name };
-      return {
-        ...getView({ target, id, data }),
-        ...withDefinitions(node),
-        properties,
-        ...(node.whole && { bucketId: node.whole.id }),
+      const warn = (message: string): void => void warnings.push({ message });
+      const values = reading.getOwnValues(node) ?? {
+        ...pickShown(node.values),
+        ...readViewSource(reading, node, properties, warn),
       };
+      return { ...getView({ target, id, data: { ...values, name } }), properties, ...getPlace(node) };
     }),
-    relationships: [],
-    graphConnections: [],
-    ...lines,
-  });
-  return {
-    parts: {
-      ...pick(read, ['buckets', 'collections', 'views', 'relationships', 'graphConnections']),
-      definitions: read.definitions?.properties ?? [],
-      hasLastingIds: true,
-    },
-    warnings: [...warnings, ...(built.warnings ?? [])],
   };
 };
 
