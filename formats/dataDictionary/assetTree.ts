@@ -21,6 +21,8 @@ export interface Node {
   readonly id: Id;
   /** Empty for what has none in a model. */
   readonly name: string;
+  /** That of the asset, which begins with those of its wholes. */
+  readonly fullName: string;
   readonly kind: AssetKind;
   readonly values: AssetValues;
   /** The same as the dictionary has them, by the names of their types. */
@@ -64,6 +66,7 @@ export const plantAssets = (
     nodes.set(asset.id, {
       id,
       name: getName(asset, given),
+      fullName: asset.name,
       kind,
       values: asset.url ? { ...values, assetUrl: asset.url } : values,
       texts: asset.attributes,

@@ -65,7 +65,10 @@ const readObjects = (reading: Reading, warnings: ReadWarning[]): ReadObjects => 
   const { target } = request;
   const [entities, views] = [tree.listKind('entity'), tree.listKind('view')];
   const blocks = [...entities, ...views].flatMap((node) => node.parts.filter(isDefinitions));
-  const modelDefinitions = tree.listKind('attribute').filter((node) => !node.whole && isDefinitions(node));
+  // An entity's own may have lost that entity.
+  const modelDefinitions = tree
+    .listKind('attribute')
+    .filter((node) => !node.whole && isDefinitions(node) && !node.fullName.includes('.'));
 
   // Blocks of definitions and views are built like entities, and get their places afterwards.
   const built = buildParts(request, {
