@@ -201,6 +201,24 @@ test('a view whose query and tables are the same stays, whatever else the model 
   expect(await writeAlter(old, { ...old, views }, { format: 'redshift', matching: 'id' })).toBe('\n');
 });
 
+test('a column that is deactivated gives its name to another, and stays under its new one', async () => {
+  const old = await modelOfDdl('CREATE TABLE s.t (a int, b int)');
+  const [entity] = old.collections ?? [];
+  const [a, b] = entity?.properties ?? [];
+  const properties = [
+    { ...a!, name: 'c', code: 'c', isActivated: false },
+    { ...b!, name: 'a', code: 'a' },
+  ];
+  const present = { ...old, collections: [{ ...entity!, properties }] };
+  expect(await writeAlter(old, present, { format: 'snowflake', matching: 'id' }))
+    .toBe(`ALTER TABLE s.t RENAME COLUMN a TO c;
+
+-- ALTER TABLE s.t DROP COLUMN c;
+
+ALTER TABLE s.t RENAME COLUMN b TO a;
+`);
+});
+
 test('a type gives its name to another, and one whose column is to go waits for that', async () => {
   const old = await modelOfDdl(`CREATE TYPE s.money FROM decimal(9,2)
 GO

@@ -175,7 +175,13 @@ const changeColumn = (job: DdlJob, { old, renamed, new: column }: ColumnPair, ta
   if (!column) return [];
   if (!old || !renamed || (!isActive(old) && isActive(column))) return provider.addColumn(column, table);
   // The database has it still. Whether it may go is for a person to say.
-  if (isActive(old) && !isActive(column)) return asComments(provider.dropColumn({ ...old, name: column.name }, table));
+  if (isActive(old) && !isActive(column)) {
+    const kept = { ...old, name: column.name };
+    return [
+      ...provider.alterColumn(provider.hydrateAlterColumn({ old, new: kept }, table), table),
+      ...asComments(provider.dropColumn(kept, table)),
+    ];
+  }
   if (isComputedAnew(renamed, column))
     return [...provider.dropColumn(old, table), ...provider.addColumn(column, table)];
 

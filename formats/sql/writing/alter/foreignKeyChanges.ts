@@ -53,7 +53,8 @@ export const changeForeignKeys = (
       const next = findKey(jobs.present, key.properties['id']);
       // It goes with its table, and stays as long as that, unless another key takes its place.
       const losesData = tables.some(isDropped) && !(next?.isActivated && !needsDrop(next));
-      const states = { losesData, isActivated: !tables.some(isSwitchedOff) };
+      const isGone = tables.some((table) => isDropped(table) && !isSwitchedOff(table));
+      const states = { losesData, isActivated: isGone || !tables.some(isSwitchedOff) };
       return at(
         foreignTable.schema,
         changes.map((change) => ({ ...change, ...states })),
