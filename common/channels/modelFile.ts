@@ -5,11 +5,6 @@ export interface ModelFileChannels {
   'modelFile:unsubscribeModelChange': () => void;
   /** To the window: the file was written, or it is gone. Saving the model from the window itself counts too. */
   'modelFile:changed': (change: { readonly filePath: string; readonly isDeleted: boolean }) => void;
-  /**
-   * Tells two contents apart, whatever their indentation. Compare it with that of the file as it was read or saved
-   * last, to know whether somebody else has changed it. Empty where the file can't be read.
-   */
-  'modelFile:createHashFromFile': (request: { readonly filePath: string }) => string;
 }
 
 declare module '../messages/channels.ts' {

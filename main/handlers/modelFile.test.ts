@@ -5,7 +5,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import type {} from '../../common/channels/modelFile.ts';
 import { openGitWindow } from '../../testing/gitWindow.ts';
 
-test('a window hears when its model file is replaced or removed, and knows whether the content is another', async () => {
+test('a window hears when its model file is replaced or removed', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'model-file-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const filePath = join(folder, 'shop.json');
@@ -13,17 +13,12 @@ test('a window hears when its model file is replaced or removed, and knows wheth
   using window = openGitWindow();
   const changes: unknown[] = [];
   window.listen('modelFile:changed', (change) => changes.push(change));
-  const hash = await window.request('modelFile:createHashFromFile', { filePath });
   await window.request('modelFile:subscribeToModelChange', { filePath });
 
   writeFileSync(join(folder, 'draft'), '{\n  "modelName": "Shop"\n}');
   renameSync(join(folder, 'draft'), filePath);
   await expect.poll(() => changes).toEqual([{ filePath, isDeleted: false }]);
-  expect(await window.request('modelFile:createHashFromFile', { filePath })).toBe(hash);
-  writeFileSync(filePath, '{"modelName":"Store"}');
-  expect(await window.request('modelFile:createHashFromFile', { filePath })).not.toBe(hash);
 
   rmSync(filePath);
   await expect.poll(() => changes.at(-1)).toEqual({ filePath, isDeleted: true });
-  expect(await window.request('modelFile:createHashFromFile', { filePath })).toBe('');
 });

@@ -364,6 +364,20 @@ describe('somebody else changes the open file', () => {
     expect(store.getState().mainModel.modelName).toBe('From a colleague');
   });
 
+  test('a file that only went to another branch and back is the same', async () => {
+    changeOutside('On a branch');
+    changeOutside('Shop');
+    await store.dispatch(offerToReload);
+    expect(store.getState().dialogs).toEqual([]);
+    rename('Mine');
+    expect(await store.dispatch(saveProject())).toBe(true);
+
+    changeOutside('Theirs');
+    changeOutside('Mine');
+    rename('Mine again');
+    expect(await store.dispatch(saveProject())).toBe(true);
+  });
+
   test('saving doesn’t replace their work unasked, nor does auto-save', async () => {
     rename('Mine');
     changeOutside('Theirs');

@@ -1,19 +1,36 @@
 import type {} from '../../common/channels/files.ts';
+import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
+import { fileTouched } from '../store/openFile.ts';
 import type { Thunk } from '../store/store.ts';
+import { areSavedAlike } from './saving/printToSave.ts';
 
 /**
  * When somebody else changed the open model's file since it was read or written here: a colleague, an editor, a tool
  * that merges versions. Nothing when nobody did.
  */
 export const findOutsideChange: Thunk<Promise<number | undefined>> = async function findOutsideChangeAction(
-  _dispatch,
+  dispatch,
   getState,
   { host },
 ) {
-  const { path, changedAt: known } = getState().openFile;
+  const { path, changedAt: known, ignoredChange, session } = getState().openFile;
   if (path === undefined) return undefined;
 
   // Where nothing can be asked, the write that follows says so.
   const file = await host.main.request('files:describe', { path }).catch(() => undefined);
-  return !file || file.isOwn || file.changedAt === known ? undefined : file.changedAt;
+  if (!file || file.isOwn || file.changedAt === known) return undefined;
+  if (file.changedAt === ignoredChange || !(await dispatch(holdsWhatWasSaved(path)))) return file.changedAt;
+  if (getState().openFile.session === session) dispatch(fileTouched(file.changedAt));
+  return undefined;
 };
+
+/** A file that git has taken to another branch and back is newer, and still the same model. */
+const holdsWhatWasSaved = (path: string): Thunk<Promise<boolean>> =>
+  async function holdsWhatWasSavedAction(dispatch, getState, { host }) {
+    const text = await host.main.request('files:readText', { path }).catch(() => '');
+    const { targets, openFile } = getState();
+    const { saved: document, fileId } = openFile;
+    if (!document) return false;
+    const reading = readModelFile(text, targets);
+    return reading.kind === 'document' && dispatch(areSavedAlike({ document, fileId }, reading));
+  };

@@ -47,6 +47,8 @@ export const openFile = createSlice(
       saveCount: (state.saveCount ?? 0) + 1,
     }),
     outsideChangeIgnored: (state, ignoredChange: number): OpenFileState => ({ ...state, ignoredChange }),
+    /** Written anew with what it held before, as when git takes it to another branch and back. */
+    fileTouched: (state, changedAt: number): OpenFileState => ({ ...state, changedAt }),
     /** It stands for the same file as before. */
     savedDocumentRewritten: (state, saved: Document): OpenFileState => ({ ...state, saved }),
     autoSaveSuspended: (state): OpenFileState => ({ ...state, isAutoSaveSuspended: true }),
@@ -59,6 +61,7 @@ export const {
   backupChanged,
   documentSaved,
   fileOpened,
+  fileTouched,
   outsideChangeIgnored,
   savedDocumentRewritten,
 } = openFile.actions;

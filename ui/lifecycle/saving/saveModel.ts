@@ -1,7 +1,6 @@
 import type {} from '../../../common/channels/files.ts';
 import { toPlainError } from '../../../common/messages/plainError.ts';
 import { getText } from '../../../config/texts/getText.ts';
-import { updateViews } from '../../../formats/mongoDb/pipeline/updateView.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { getFolderTrail } from '../../frame/dialogs/files/paths.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
@@ -12,7 +11,6 @@ import { getDocument } from '../../store/document.ts';
 import { inLastStep, type Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { removeBackup } from '../backups/backupFiles.ts';
-import { printModelInChunks, type ModelToWrite } from '../../../formats/modelFile/writeModelFile.ts';
 import { documentSaved, type OpenFileState } from '../../store/openFile.ts';
 import { modelSources } from '../hooks.ts';
 import { findOutsideChange } from '../outsideChanges.ts';
@@ -23,6 +21,7 @@ import { createLinkMover, type Move } from '../../../modelling/external/moveLink
 import { historyRewritten } from '../../store/history.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import { getModelNameOfFile } from './modelExtension.ts';
+import { printToSave } from './printToSave.ts';
 
 /** Saves the open model, and asks where if it has no file yet. Tells whether it is on disk. */
 export const saveProject = (): Thunk<Promise<boolean>> =>
@@ -120,17 +119,6 @@ export const writeModel = ({ path, fileId, document }: Destination): Thunk<Promi
       return { path, fileId, saved };
     };
     await dispatch(keepModel(write));
-  };
-
-/** The text of the open model's file, in chunks. */
-export const printToSave = ({
-  document,
-  fileId,
-}: Pick<ModelToWrite, 'document' | 'fileId'>): Thunk<readonly string[]> =>
-  function printToSaveAction(_dispatch, getState, { host }) {
-    const target = getTarget(getState());
-    const written = { ...document, model: updateViews({ target, model: document.model }) };
-    return printModelInChunks({ document: written, target, applicationVersion: host.start.version, fileId });
   };
 
 /** `write` puts the open model somewhere, and says where. From then on the window works on the model there. */

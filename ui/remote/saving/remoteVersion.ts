@@ -6,7 +6,7 @@ import { mergeUndisputed } from '../../comparing/mergeUndisputed.ts';
 import { openComparison } from '../../comparing/runComparison.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { runLong } from '../../frame/longRun/longRun.ts';
-import { printToSave } from '../../lifecycle/saving/saveModel.ts';
+import { areSavedAlike } from '../../lifecycle/saving/printToSave.ts';
 import { getDocument } from '../../store/document.ts';
 import { historyDropped } from '../../store/history.ts';
 import { layoutChanged } from '../../store/layout.ts';
@@ -63,15 +63,9 @@ export const readRemoteVersion = (source: RepositorySource): Thunk<Promise<Remot
 export const takeAsSaved = ({ source, document }: RemoteVersion): Thunk<boolean> =>
   function takeAsSavedAction(dispatch, getState) {
     const saved = getDocument(getState());
-    if (!dispatch(isSameFile(saved, document))) return false;
+    if (!dispatch(areSavedAlike({ document: saved }, { document }))) return false;
     dispatch(documentSaved({ source, saved }));
     return true;
-  };
-
-const isSameFile = (...documents: readonly [Document, Document]): Thunk<boolean> =>
-  function isSameFileAction(dispatch) {
-    const [one, other] = documents.map((document) => dispatch(printToSave({ document })).join(''));
-    return one === other;
   };
 
 /** Puts what was made of both versions into the window. Nothing is committed yet. */
@@ -82,7 +76,9 @@ export const showMerged = (merged: Document, { source, document }: RemoteVersion
     dispatch(selectionReset());
     // Going back behind it and saving would take out of the repository what somebody else has done.
     dispatch(historyDropped());
-    dispatch(documentSaved({ source, saved: dispatch(isSameFile(merged, document)) ? merged : document }));
+    dispatch(
+      documentSaved({ source, saved: dispatch(areSavedAlike({ document: merged }, { document })) ? merged : document }),
+    );
   };
 
 const tellOfNoDifference = showMessageBox({

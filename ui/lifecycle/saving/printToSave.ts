@@ -1,0 +1,21 @@
+import { printModelInChunks, type ModelToWrite } from '../../../formats/modelFile/writeModelFile.ts';
+import { updateViews } from '../../../formats/mongoDb/pipeline/updateView.ts';
+import type { Document } from '../../../model/document.ts';
+import type { Thunk } from '../../store/store.ts';
+import { getTarget } from '../../store/targets.ts';
+
+type DocumentToSave = Pick<ModelToWrite, 'document' | 'fileId'>;
+
+/** The text of the open model's file, in chunks. */
+export const printToSave = ({ document, fileId }: DocumentToSave): Thunk<readonly string[]> =>
+  function printToSaveAction(_dispatch, getState, { host }) {
+    const target = getTarget(getState());
+    const written = { ...document, model: updateViews({ target, model: document.model }) };
+    return printModelInChunks({ document: written, target, applicationVersion: host.start.version, fileId });
+  };
+
+/** Whether both make the same file. */
+export const areSavedAlike = (one: DocumentToSave, other: { readonly document: Document }): Thunk<boolean> =>
+  function areSavedAlikeAction(dispatch) {
+    return dispatch(printToSave(one)).join('') === dispatch(printToSave(other)).join('');
+  };
