@@ -21,7 +21,7 @@ export const placeRelations = (
     return Object.values(placed).every(Boolean) ? [{ ...record, legs: placed }] : [];
   });
 
-interface Joined {
+interface Joining {
   readonly domain: string;
   readonly assets: readonly AssetRecord[];
   readonly relations: readonly PlacedRelation[];
@@ -30,17 +30,30 @@ interface Joined {
   readonly finder: AssetFinder;
 }
 
-/** What relationships and mappings joined before, and don't any more: a key has fewer fields now, or a column no source. */
-export const findSurplus = async (
+interface Compared {
+  /** What the dictionary lacks. */
+  readonly missing: readonly PlacedRelation[];
+  /** What relationships and mappings joined before, and don't any more: a key has fewer fields now, or a column no source. */
+  readonly surplusIds: readonly string[];
+}
+
+/** One that is there already stays, under whatever external id it was published. */
+export const compareRelations = async (
   client: DictionaryClient,
-  { domain, assets, relations, removedIds, finder }: Joined,
-): Promise<readonly string[]> => {
+  { domain, assets, relations, removedIds, finder }: Joining,
+): Promise<Compared> => {
   const joining = new Set([...removedIds, ...assets.map(finder.findPublished)]);
-  const toKey = ({ parent, relationship, child }: PlacedRelation['legs']): string =>
-    [parent, relationship, child].join(' ');
-  const wanted = new Set(relations.map(({ legs }) => toKey(legs)));
-  return (await client.exportRows('complexRelations', domain)).flatMap((row) => {
-    const { legs } = readComplexRelation(row) ?? {};
-    return legs && joining.has(legs.relationship) && !wanted.has(toKey(legs)) ? String(row['id']) : [];
-  });
+  const toKey = ({ legs, attribute }: Pick<PlacedRelation, 'legs'> & { readonly attribute?: string | undefined }) =>
+    [legs.parent, legs.relationship, legs.child, attribute].join(' ');
+  const wanted = new Set(relations.map(toKey));
+  const known = new Set<string>();
+  const surplusIds: string[] = [];
+  for (const row of await client.exportRows('complexRelations', domain)) {
+    const relation = readComplexRelation(row);
+    if (!relation || !joining.has(relation.legs.relationship)) continue;
+    const key = toKey(relation);
+    if (known.has(key) || !wanted.has(key)) surplusIds.push(String(row['id']));
+    known.add(key);
+  }
+  return { missing: relations.filter((relation) => !known.has(toKey(relation))), surplusIds };
 };

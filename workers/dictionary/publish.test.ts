@@ -67,6 +67,28 @@ test('another publication leaves no container, no pair of a key and no name as t
   expect([...server.assets].find(([name]) => name.endsWith('.orders'))).toEqual(before);
 });
 
+test('a model keeps its relationships in each domain that it is published to, and what is there isn’t written again', async () => {
+  let imports = '';
+  await using server = await startDictionary({ isFull: (records) => ((imports += records), false) });
+  const publish = await open(server);
+  const list = () => [...server.complexRelations.values()].map(({ legs }) => legs.map(({ asset }) => asset.id));
+  const keyIn = (domain: string) =>
+    ['sales.customers.customerId', 'places', 'sales.orders.buyer'].map((name) => `id of ${domain}/${name}`);
+
+  await publish(shopModel);
+  // As it was published before domains were told apart.
+  const [[key, relation]] = [...server.complexRelations] as [[string, never]];
+  server.complexRelations.clear();
+  server.complexRelations.set(key.replace('shop:', ''), relation);
+  await publish(shopModel, {}, 'Concepts');
+  expect(list()).toEqual([keyIn('shop'), keyIn('concepts')]);
+
+  imports = '';
+  await publish(shopModel);
+  expect(list()).toEqual([keyIn('shop'), keyIn('concepts')]);
+  expect(imports).not.toContain('"Complex Relation"');
+});
+
 test('objects that swap their names keep what people have added to their assets', async () => {
   await using server = await startDictionary();
   const publish = await open(server);

@@ -5,7 +5,7 @@ import type { DictionaryClient } from './client.ts';
 import type { Domain } from './domains.ts';
 import { fitLineage } from './fitLineage.ts';
 import { createImport } from './importRecords.ts';
-import { findSurplus, placeRelations } from './joinAssets.ts';
+import { compareRelations, placeRelations } from './joinAssets.ts';
 import { createFinder, findAssets } from './knownAssets.ts';
 import { matchAssets } from './matchAssets.ts';
 import { getDomainOf, resources, toChangeRecord, toComplexImportRecord, toImportRecord } from './resources.ts';
@@ -50,10 +50,12 @@ export const publish = async (
   report(getText(undefined, 'DATA_DICTIONARY___FINDING_ASSETS'));
   const finder = createFinder(await findAssets(client, ids), { ids, modelId: publication.modelId, origins });
   const relations = placeRelations(publication.complexRelations, finder);
-  await importAll(relations, (relation) => toComplexImportRecord(relation, ids));
   const removedIds = changes.flatMap(({ id, isRemoved }) => (isRemoved ? id : []));
-  for (const id of await findSurplus(client, { domain: domain.id, assets, relations, removedIds, finder }))
-    await client.remove(resources.complexRelation(id));
+  const joining = { domain: domain.id, assets, relations, removedIds, finder };
+  const { missing, surplusIds } = await compareRelations(client, joining);
+  // First, since one that takes the external id of another would go with it.
+  for (const id of surplusIds) await client.remove(resources.complexRelation(id));
+  await importAll(missing, (relation) => toComplexImportRecord(relation, ids));
 
   const assetIds = assets.flatMap((asset) => {
     const assetId = asset.kind === 'mapping' ? undefined : finder.findPublished(asset);

@@ -124,8 +124,8 @@ export const toComplexImportRecord = ({ kind, externalId, legs, attribute }: Pla
     complexRelationType: { name: type.name },
     identifier: {
       externalSystemId: 'QUORVELAN',
-      // The same model in another domain has mappings of its own.
-      externalEntityId: kind === 'mapping' ? `${ids.domains.own}:${externalId}` : externalId,
+      // The same model in another domain has relations of its own.
+      externalEntityId: `${ids.domains.own}:${externalId}`,
     },
     attributes: { [type.attribute]: [{ value: attribute }] },
     relations: Object.fromEntries(
