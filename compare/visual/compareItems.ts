@@ -57,7 +57,10 @@ export const compareItem = (
     left: old.item,
     right: current.item,
   });
-  const properties = [...ofContent, ...compareReferences(left, right, findTypeDifference(ofContent))];
+  // A reference is one by its type, as it is stored or as it is shown.
+  const isByType = isReference(left) !== isReference(right) || isReference(old.item) !== isReference(current.item);
+  const leader = isByType ? findTypeDifference(ofContent) : undefined;
+  const properties = [...ofContent, ...compareReferences(left, right, leader)];
   const types: readonly DifferenceType[] = [
     ...(isMoved ? (['moved'] as const) : []),
     ...(properties.length > 0 ? (['modified'] as const) : []),
@@ -132,12 +135,11 @@ export const compareFields = (
 const compareReferences = (
   left: TreeItem,
   right: TreeItem,
-  ofType: PropertyDifference | undefined,
+  leader: PropertyDifference | undefined,
 ): readonly PropertyDifference[] => {
   const [oldValue, currentValue] = [left.refIdPath, right.refIdPath];
   if (oldValue === currentValue || String(oldValue ?? '') === String(currentValue ?? '')) return [];
 
-  const isOfType = ofType && isReference(left) !== isReference(right);
   return [
     {
       key: 'refPath',
@@ -146,7 +148,7 @@ const compareReferences = (
       startsAs: 'right',
       oldValue,
       currentValue,
-      ...(isOfType && { decidedBy: ofType.key }),
+      ...(leader && { decidedBy: leader.key }),
     },
   ];
 };
