@@ -21,6 +21,7 @@ test.each([
   ['a near name of a mode, of the first type that has one', 'approximatey', withSynonyms, { type: 'amount' }],
   ['what databases call it', 'bigint', mongoDbTarget, { type: 'numeric', values: { mode: 'integer64' } }],
   ['what programs call it', 'long', mongoDbTarget, { type: 'numeric', values: { mode: 'integer64' } }],
+  ['its meaning, whatever is spelt like it', 'inet', vodaravoTarget, { type: 'varchar' }],
   ['a name that is misspelt', 'boolaen', vodaravoTarget, { type: 'boolean' }],
 ])('a type is found by %s', (_how, name, target, found) => {
   expect(findNamedType(target, name)).toMatchObject(found);

@@ -68,6 +68,8 @@ const sqlNames: Readonly<Record<string, string>> = {
   int64: 'bigint',
   bytes: 'varbinary',
   guid: 'uuid',
+  // Otherwise nearly an "int".
+  inet: 'varchar',
 };
 
 /** In a short name, two other letters make another word. */

@@ -23,7 +23,7 @@ export const readType = (written: string, isPhysical: boolean): PdType => {
   const [, code = ''] = /^([A-Z]+)(?:\d+(?:,\d+)?)?$/i.exec(written) ?? [];
   const name =
     (isPhysical ? undefined : ownValue(typeNames, code.toUpperCase())) ??
-    written.replaceAll(/\([^()]*\)|[<>]|\b(?:un)?signed\b/gi, ' ');
+    written.replaceAll(/\([^()]*\)|[<>]|\b(?:unsigned|signed|zerofill|identity|auto_increment)\b/gi, ' ');
 
   return {
     name: name.replaceAll(/\s+/g, ' ').trim().toLowerCase(),

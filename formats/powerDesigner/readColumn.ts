@@ -61,7 +61,7 @@ export const readColumn = (reading: PdReading, { object, owner, code }: Column):
     // Without a length, the target's type must hold whatever there is: a picture, say.
     hasMaxLength: type.hasMaxLength || largeTexts.has(sqlName) || undefined,
     required: isFlagged(object, 'Mandatory'),
-    ...(isFlagged(object, 'Identity') && { identity: {} }),
+    ...((isFlagged(object, 'Identity') || /\b(?:identity|auto_increment)\b/i.test(written)) && { identity: {} }),
     minimum: toNumber(texts.get('LowValue')),
     maximum: toNumber(texts.get('HighValue')),
     default: texts.get('DefaultValue') || undefined,

@@ -268,6 +268,8 @@ test.each([
   ['Money(5,2)', { precision: 5, scale: 2 }],
   ['price(5,2)', { type: 'numeric', precision: 5, scale: 2 }],
   ['timestamp(3) with time zone', { type: 'timestamp', precision: 3 }],
+  ['RAW(16)', { mode: 'varbinary', length: 16 }],
+  ['numeric identity', { mode: 'numeric' }],
   ["enum('new','it''s used')", { enum: ['new', "it's used"] }],
 ])('a column of the type %s', async (type, expected) => {
   const text = writeFile('PDM', { Tables: [object('Table', 'goods', {}, { Columns: [column('c', type)] })] });
