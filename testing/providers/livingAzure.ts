@@ -76,6 +76,10 @@ export const startLivingAzure = (files: Readonly<Record<string, string>>) =>
           const known = own.listBranches().map((name) => ({ name: toBranchRef(name), objectId: own.findHead(name) }));
           return { body: { value: known.filter(({ name }) => name.startsWith(`refs/${query.get('filter')}`)) } };
         }),
+        on(`POST ${repositoryRoute}/refs`, ({ body: [{ name, newObjectId = '' } = {}] }) => {
+          own.createBranch(toBranchName(name), newObjectId);
+          return { body: { value: [{ success: true, newObjectId }] } };
+        }),
         on(`POST ${repositoryRoute}/pushes`, ({ body: { refUpdates, commits } }) => {
           const [{ name, oldObjectId } = {}] = refUpdates;
           const [{ comment: message, changes }] = commits as readonly [(typeof commits)[number]];

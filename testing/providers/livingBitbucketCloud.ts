@@ -43,6 +43,10 @@ export const startLivingBitbucketCloud = (files: Readonly<Record<string, string>
           }));
           return { body: { values } };
         }),
+        on(`POST ${repository}/refs/branches`, ({ body: { name, target } }) => {
+          files.createBranch(name, target.hash);
+          return { status: 201, body: { name } };
+        }),
         on(`GET ${repository}/default-reviewers`, () => ({ body: { values: [] } })),
 
         on(`HEAD ${repository}`, () => ({})),

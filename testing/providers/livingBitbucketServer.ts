@@ -48,6 +48,10 @@ export const startLivingBitbucketServer = (files: Readonly<Record<string, string
         on(`GET ${repository}/branches`, () => ({
           body: pageOf(files.listBranches().map((displayId) => ({ displayId }))),
         })),
+        on(`POST ${repository}/branches`, ({ body: { name = '', startPoint = '' } }) => {
+          files.createBranch(name, startPoint);
+          return { body: { displayId: name, latestCommit: startPoint } };
+        }),
         on(`GET ${repository}/browse`, ({ query }) => ({ body: toFolder(files.list(query.get('at') ?? undefined)) })),
         on(`GET ${repository}/browse/{path}`, ({ words, query }) => ({
           body: toFolder(files.list(query.get('at') ?? undefined, words['path'])),

@@ -1,5 +1,6 @@
 import { rmSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
+import { toBranchReference } from '../../common/git/references.ts';
 import type { TestRepository } from '../gitRepository.ts';
 
 export type LivingFiles = ReturnType<typeof createLivingFiles>;
@@ -39,6 +40,8 @@ export const createLivingFiles = (repository: TestRepository) => {
           const [, type = '', path = ''] = /^\d+ (\w+) \w+\t(.*)$/s.exec(line) ?? [];
           return { path, name: basename(path), isFolder: type === 'tree' };
         }),
+    /** Fails where there is one of that name. */
+    createBranch: (name: string, start: string) => void git('update-ref', toBranchReference(name), start, ''),
     listBranches: () => git('for-each-ref', '--format=%(refname:short)', 'refs/heads').split('\n'),
     commit: ({ branch, path, text, message }: Commit): string => {
       const draft = join(repository.folder, 'draft');

@@ -1,4 +1,5 @@
 import type { GithubRecords, GithubRoutes } from '../../main/git/providers/github/api.ts';
+import { toBranchName } from '../../main/git/providers/branches.ts';
 import { answerGraphql } from './github.ts';
 import { startLivingServer, type PartOf } from './livingServer.ts';
 import { findPeople, people, type Entry, type Person, type Proposal, type Wanted } from './proposals.ts';
@@ -48,6 +49,10 @@ export const startLivingGithub = (files: Readonly<Record<string, string>>) =>
         body: { total_count: 1, items: [{ name: 'models', owner: { login: 'shop' }, default_branch: 'main' }] },
       })),
       on('GET /repos/{owner}/{repo}/branches', () => ({ body: own.listBranches().map((name) => ({ name })) })),
+      on('POST /repos/{owner}/{repo}/git/refs', ({ body: { ref, sha } }) => {
+        own.createBranch(toBranchName(ref), sha);
+        return { status: 201, body: { ref, object: { sha } } };
+      }),
       on('HEAD /repos/{owner}/{repo}', () => ({})),
       on('HEAD /repos/{owner}/{repo}/contents/{path}', ({ words, query }) => ({
         status: own.findBlob(query.get('ref') ?? undefined, words['path'] ?? '') ? 200 : 404,

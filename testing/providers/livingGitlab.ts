@@ -23,6 +23,14 @@ export const startLivingGitlab = (files: Readonly<Record<string, string>>) =>
         body: [{ path: 'shop', namespace: { full_path: 'shop' }, default_branch: 'main' }],
       })),
       on('GET /projects/{id}/repository/branches', () => ({ body: own.listBranches().map((name) => ({ name })) })),
+      on('POST /projects/{id}/repository/branches', ({ body: { branch: name, ref } }) => {
+        own.createBranch(name, ref);
+        return { status: 201, body: { name, commit: { id: ref } } };
+      }),
+      on('GET /projects/{id}/repository/commits', ({ query }) => {
+        const id = own.findHead(query.get('ref_name') ?? undefined);
+        return { body: id ? [{ id }] : [] };
+      }),
       on('GET /projects/{id}/repository/tree', ({ query }) => ({
         body: own
           .list(query.get('ref') ?? undefined, query.get('path') ?? '')

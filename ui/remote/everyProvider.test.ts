@@ -24,10 +24,10 @@ const toText = (modelName: string, description = ''): string =>
 const path = 'crm/größe #1 100%.json';
 
 /** Fills in the form in front. */
-const commit = async () => {
+const commit = async (newBranchName?: string) => {
   await expect.poll(() => store.getState().dialogs).toHaveLength(1);
   const { request } = store.getState().dialogs[0]!;
-  await answer({ ...(request as object), commitMessage: 'Mine' });
+  await answer({ ...(request as object), commitMessage: 'Mine', newBranchName });
 };
 
 test.each(Object.keys(livingProviders) as LivingProviderId[])(
@@ -80,5 +80,12 @@ test.each(Object.keys(livingProviders) as LivingProviderId[])(
     await commit();
     expect(await savedAgain).toBe(true);
     expect(JSON.parse(files.read('main', path) ?? '')).toMatchObject({ modelName: 'Shop of all' });
+
+    store.dispatch(modelPropertiesChanged({ modelName: 'Draft' }));
+    const savedApart = store.dispatch(saveProject());
+    await commit('feature/größe#2');
+    expect(await savedApart).toBe(true);
+    const names = ['main', 'feature/größe#2'].map((branch) => JSON.parse(files.read(branch, path) ?? '').modelName);
+    expect(names).toEqual(['Shop of all', 'Draft']);
   },
 );

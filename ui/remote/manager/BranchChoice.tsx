@@ -1,10 +1,24 @@
+import type { PagedList } from '../../../common/git/providers.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { askProvider, type ProviderAccount } from '../../providers/accounts.ts';
+import type { Thunk } from '../../store/store.ts';
 import { getRepositoryPlace, type RemotePlace } from './remotePlace.ts';
-import { useRemoteList } from './useRemoteList.tsx';
+import { useRemoteList, type RemoteList } from './useRemoteList.tsx';
+
+interface Branch {
+  readonly name: string;
+}
+
+/** Those of the repository that somebody looks at; none before there is one. */
+export const useBranches = (account: ProviderAccount, place: RemotePlace): RemoteList<Branch> =>
+  useRemoteList(({ page }): Thunk<Promise<PagedList<Branch>>> => {
+    if (!place.repository) return () => Promise.resolve({ list: [], paginationData: {} });
+    const request = { ...getRepositoryPlace(account.provider, place), ...(page !== undefined && { page }) };
+    return askProvider('getRepositoryBranches', { accountId: account.id }, request);
+  });
 
 interface BranchChoiceProps {
-  readonly account: ProviderAccount;
+  readonly branches: RemoteList<Branch>;
   readonly place: RemotePlace;
   readonly onGo: (place: RemotePlace) => void;
 }
@@ -12,15 +26,8 @@ interface BranchChoiceProps {
 /** No branch can be called so. */
 const more = '..';
 
-export const BranchChoice = ({ account, place, onGo }: BranchChoiceProps) => {
+export const BranchChoice = ({ branches: { entries, loadMore }, place, onGo }: BranchChoiceProps) => {
   const { branchName } = place;
-  const { entries, loadMore } = useRemoteList(({ page }) =>
-    askProvider(
-      'getRepositoryBranches',
-      { accountId: account.id },
-      { ...getRepositoryPlace(account.provider, place), ...(page !== undefined && { page }) },
-    ),
-  );
   const names = new Set([...(branchName ? [branchName] : []), ...entries.map(({ name }) => name)]);
   const title = getText(undefined, 'GIT_CONTEXT_TOP_BAR___BRANCH');
   return (

@@ -9,7 +9,7 @@ import { ToolButton } from '../../look/ToolButton.tsx';
 import type { ProviderAccount } from '../../providers/accounts.ts';
 import { describeServer } from '../../providers/connectionForm.ts';
 import { isMissing } from '../remoteFiles.ts';
-import { BranchChoice } from './BranchChoice.tsx';
+import { BranchChoice, useBranches } from './BranchChoice.tsx';
 import { getLevel, groupings, listPlace, type PlaceEntry, type PlaceLevel, type RemotePlace } from './remotePlace.ts';
 import { useRemoteList } from './useRemoteList.tsx';
 
@@ -32,7 +32,7 @@ interface PlaceBrowserProps {
 export const PlaceBrowser = (props: PlaceBrowserProps) => {
   const { account, place, onGo, onAddFolder } = props;
   const [reloads, setReloads] = useState(0);
-  const key = JSON.stringify([account.id, place, reloads]);
+  const key = JSON.stringify([account.id, place.group, place.repository, reloads]);
   return (
     <>
       <div className="folder-tools">
@@ -51,7 +51,7 @@ export const PlaceBrowser = (props: PlaceBrowserProps) => {
           />
         )}
       </div>
-      {place.folders.at(-1)?.isNew ? <NewFolder /> : <PlaceList key={key} {...props} />}
+      {place.folders.at(-1)?.isNew ? <NewFolder /> : <RepositoryView key={key} {...props} />}
     </>
   );
 };
@@ -82,10 +82,24 @@ const listSteps = (
   ];
 };
 
-const PlaceList = (props: PlaceBrowserProps) => {
-  const { account, place, chosen, isSelectable, onGo, onChoose, onOpen, hasNameLine = false } = props;
-  const [search, setSearch] = useState('');
+/** Stays while the person goes from folder to folder. */
+const RepositoryView = (props: PlaceBrowserProps) => {
+  const { account, place } = props;
+  const branches = useBranches(account, place);
   const [showsAll, setShowsAll] = useState(false);
+  return <PlaceList key={JSON.stringify(place)} {...props} {...{ branches, showsAll, setShowsAll }} />;
+};
+
+interface PlaceListProps extends PlaceBrowserProps {
+  readonly branches: ReturnType<typeof useBranches>;
+  readonly showsAll: boolean;
+  readonly setShowsAll: (showsAll: boolean) => void;
+}
+
+const PlaceList = (props: PlaceListProps) => {
+  const { account, place, chosen, isSelectable, onGo, onChoose, onOpen, hasNameLine = false } = props;
+  const { branches, showsAll, setShowsAll } = props;
+  const [search, setSearch] = useState('');
   const list = useRemoteList((request) => listPlace({ account, place, ...request }), search);
   const level = getLevel(account.provider, place);
   const entries = showsAll
@@ -133,7 +147,7 @@ const PlaceList = (props: PlaceBrowserProps) => {
             }}
           />
         </label>
-        {place.repository && <BranchChoice account={account} place={place} onGo={onGo} />}
+        {place.repository && <BranchChoice branches={branches} place={place} onGo={onGo} />}
         {level === 'folder' && (
           <Check
             label={getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_SHOW_ONLY_SELECTABLE')}
