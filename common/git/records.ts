@@ -41,6 +41,8 @@ export interface LocalBranch {
 }
 
 export interface CurrentBranch extends LocalBranch {
+  /** The branch of a remote that pushes go to, once it is there. It may follow another one: "work", made of "main". */
+  readonly published?: string;
   /** No branch is checked out but a commit, and `name` is the short hash of that. */
   readonly isDetached?: boolean;
 }
@@ -153,7 +155,7 @@ export interface GitFailure {
 export interface ChainAnswer {
   readonly gitOperationStatuses: readonly GitOperationStatus[];
   readonly error?: GitFailure;
-  /** Only where the failure is one of conflicts. */
+  /** Where the failure is one of conflicts, or a rebase has gone on to those of its next commit. */
   readonly mergeConflicts?: readonly RepositoryFile[];
   readonly isMergeInProgress?: boolean;
 }

@@ -6,17 +6,25 @@ import { runCommand, type Repository, type RunOptions } from './repository.ts';
 export interface ChainStep {
   readonly label: GitStepLabel;
   /** A failure that it answers with doesn't end the chain; one that it throws does. */
-  readonly run: () => Promise<void | 'empty' | { readonly error: GitFailure }>;
+  readonly run: () => Promise<void | 'empty' | { readonly error: GitFailure } | StepConflicts>;
+}
+
+/** What a step has left for the person to solve, although it did its work. */
+export interface StepConflicts {
+  readonly conflicts: Pick<ChainAnswer, 'mergeConflicts' | 'isMergeInProgress'>;
 }
 
 /** One step after the other, up to the first that throws. What its error tells of conflicts is in the answer. */
 export const performActionChain = async (folder: string, steps: readonly ChainStep[]): Promise<ChainAnswer> => {
   const gitOperationStatuses: GitOperationStatus[] = [];
+  let conflicts: StepConflicts['conflicts'] = {};
   for (const { label, run } of steps) {
     try {
       const result = await run();
-      if (typeof result === 'object') gitOperationStatuses.push({ result: 'error', label, error: result.error });
-      else gitOperationStatuses.push({ result: result ?? 'success', label });
+      if (typeof result === 'object' && 'conflicts' in result) conflicts = result.conflicts;
+      if (typeof result === 'object' && 'error' in result) {
+        gitOperationStatuses.push({ result: 'error', label, error: result.error });
+      } else gitOperationStatuses.push({ result: result === 'empty' ? 'empty' : 'success', label });
     } catch (thrown) {
       logGitError(thrown, folder);
       const { code, message, data } = thrown as GitFailure & { readonly data?: object };
@@ -25,7 +33,7 @@ export const performActionChain = async (folder: string, steps: readonly ChainSt
       return { gitOperationStatuses, error, ...data };
     }
   }
-  return { gitOperationStatuses };
+  return { gitOperationStatuses, ...conflicts };
 };
 
 type RunGitStep = (step: GitStep) => ReturnType<ChainStep['run']>;

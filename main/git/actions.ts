@@ -182,8 +182,10 @@ export const discardChanges = async (
   return performSteps(repository, gitActions.discardChanges(words));
 };
 
-export const stashFiles = (repository: Repository, words: Words<'git:stashFiles'>): Promise<ChainAnswer> =>
-  performSteps(repository, gitActions.stashFiles(words), {
+export const stashFiles = async (repository: Repository, words: Words<'git:stashFiles'>): Promise<ChainAnswer> => {
+  // To take a file out of the folder, git brings back the committed one.
+  if (words.filePaths) await checkOnlyNamedFilesGo(repository, { modifedFilePaths: words.filePaths });
+  return performSteps(repository, gitActions.stashFiles(words), {
     GIT_CONTEXT_ACTIONS_COMMANDS_STASH: async (step) => {
       if (words.filePaths && step.commands.length > 0) {
         return withEmptyStage(repository, (options) => runStep(repository, step, options));
@@ -194,6 +196,7 @@ export const stashFiles = (repository: Repository, words: Words<'git:stashFiles'
       return runStep(repository, step, { environment: { GIT_LITERAL_PATHSPECS: '0' } });
     },
   });
+};
 
 /** Else other files that are staged would go into the stash too, and stay in the folder: applying it would meet them. */
 const withEmptyStage = async <Result>(

@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { createTestRepository, type TestRepository } from '../../testing/gitRepository.ts';
@@ -93,7 +93,7 @@ test('a branch is counted, compared and listed, not the tag that has its name', 
   expect([await list('branch'), await list('tag')]).toEqual([['On the branch', 'First'], ['First']]);
   shop.git('checkout', '--quiet', 'main');
   const { currentBranch } = await request('git:status', { repositoryFolderPath });
-  expect(currentBranch).toEqual({ name: 'main', upstream: 'origin/main' });
+  expect(currentBranch).toMatchObject({ name: 'main', upstream: 'origin/main' });
 });
 
 test('a name that begins with "-" is never an option', async () => {
@@ -112,4 +112,31 @@ test('a name that begins with "-" is never an option', async () => {
   ];
   for (const refused of all) await expect(refused).rejects.toThrow('can\'t begin with "-"');
   expect([read(shop, 'shop.json'), shop.git('status', '--short')]).toEqual(['unsaved', ' M shop.json']);
+});
+
+test('what a branch has to push is counted from where it was pushed, whichever other it follows', async () => {
+  using remote = createTestRepository({ isBare: true, files: { 'shop.json': '1' } });
+  using shop = createTestRepository({ cloneOf: remote.folder });
+  const repositoryFolderPath = shop.folder;
+  shop.git('checkout', '--quiet', '-b', 'work', '--track', 'origin/main');
+  shop.commit('Work', { 'shop.json': '2' });
+  expect(await request('git:status', { repositoryFolderPath })).toMatchObject({ commitsToPush: 1 });
+  await request('git:pushCommits', { repositoryFolderPath, sourceBranch: 'work' });
+  expect(await request('git:status', { repositoryFolderPath })).toMatchObject({
+    commitsToPush: 0,
+    currentBranch: { name: 'work', upstream: 'origin/main', published: 'origin/work' },
+  });
+});
+
+test('a hook that fails after a checkout does not undo it', async () => {
+  using shop = createTestRepository({ files: { 'shop.json': '1' } });
+  const repositoryFolderPath = shop.folder;
+  shop.git('branch', 'other');
+  writeFileSync(join(shop.folder, '.git/hooks/post-checkout'), '#!/bin/sh\necho No; exit 1\n', { mode: 0o755 });
+  await request('git:checkoutBranch', { repositoryFolderPath, branchName: 'other' });
+  shop.write({ 'shop.json': '2', 'new.json': '1' });
+  const discarded = { modifedFilePaths: ['shop.json'], addedFilePaths: ['new.json'] };
+  await request('git:discardChanges', { repositoryFolderPath, ...discarded });
+  expect(shop.git('status', '--short', '--branch')).toBe('## other');
+  await expect(request('git:checkoutBranch', { repositoryFolderPath, branchName: 'none' })).rejects.toThrow('none');
 });

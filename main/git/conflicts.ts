@@ -119,7 +119,7 @@ const stageResolved = async (repository: Repository, filePaths: readonly string[
   await runCommand(repository, { args: ['add'], paths: filePaths });
 };
 
-const conclude = (repository: Repository, code: GitErrorCode): Promise<void> =>
+const conclude = (repository: Repository, code: GitErrorCode): ReturnType<typeof continueOperation> =>
   continueOperation(repository).catch((error: Error) => {
     throw hasGitErrorCode(error, 'mergeConflictsPresent') ? error : createGitError(code, error.message);
   });

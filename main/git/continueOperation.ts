@@ -2,18 +2,21 @@ import { createGitError } from '../../common/git/errorCodes.ts';
 import type { StoppedOperation } from '../../common/git/records.ts';
 import type { Repository } from './repository.ts';
 import { getStatus } from './status.ts';
+import type { StepConflicts } from './actionChain.ts';
 import { findStoppedOperation } from './stoppedOperation.ts';
 
-/** Commits what has been solved. A rebase then goes on, and may stop at the conflicts of its next commit. */
-export const continueOperation = async (repository: Repository): Promise<void> => {
+/** Commits what has been solved. A rebase then goes on, and may stop at the conflicts of its next commit: these come back. */
+export const continueOperation = async (repository: Repository): Promise<void | StepConflicts> => {
   const operation = (await findStoppedOperation(repository)) ?? 'merge';
+  const { mergeConflicts: unsolved } = await getStatus(repository);
   try {
     await repository.git([operation, (await isEmptied(repository, operation)) ? '--skip' : '--continue']);
   } catch (error) {
     const { mergeConflicts, isMergeInProgress } = await getStatus(repository);
     if (mergeConflicts.length === 0) throw error;
-    const data = { mergeConflicts, isMergeInProgress };
-    throw createGitError('mergeConflictsPresent', (error as Error).message, { data });
+    const conflicts = { mergeConflicts, isMergeInProgress };
+    if (unsolved.length === 0) return { conflicts };
+    throw createGitError('mergeConflictsPresent', (error as Error).message, { data: conflicts });
   }
 };
 

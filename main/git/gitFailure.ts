@@ -18,6 +18,10 @@ export const createGitFailure = (args: readonly string[], { status, output, erro
   return Object.assign(new Error(message), { command, ...(code && { code }) });
 };
 
+/** The hook that runs after a checkout can't undo it. Git ends with its status, but says "error" only of its own. */
+export const isFailureOfHook = ([command = '']: readonly string[], { status, errors }: Outcome): boolean =>
+  ['checkout', 'worktree'].includes(command) && status !== null && !/^(error|fatal): /m.test(errors);
+
 /** The folder is gone, or there is no git. */
 export const createStartFailure = (binary: string, isFolderThere: boolean): Error =>
   isFolderThere

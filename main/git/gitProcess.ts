@@ -2,8 +2,8 @@ import { spawn, type ChildProcess, type ChildProcessWithoutNullStreams } from 'n
 import { existsSync } from 'node:fs';
 import { StringDecoder } from 'node:string_decoder';
 import { createGitError } from '../../common/git/errorCodes.ts';
-import { createGitFailure, createStartFailure, describeCommand, talksToRemote } from './gitFailure.ts';
-import { showCommand } from './gitLog.ts';
+import { createGitFailure, createStartFailure, describeCommand, isFailureOfHook, talksToRemote } from './gitFailure.ts';
+import { logGitError, showCommand } from './gitLog.ts';
 
 export interface GitRun {
   /** After "git", the command first. */
@@ -44,7 +44,11 @@ export const runGitProcess = async (run: GitRun): Promise<Buffer> => {
     const status = await waitForEnd(child);
     if (silence.isTooLong()) throw createGitError('timeout', `Git was silent for too long: ${describeCommand(args)}`);
     if (status === 0 || enough.isReached()) return output();
-    throw createGitFailure(args, { status, output: output().toString(), errors: errors().toString() });
+    const outcome = { status, output: output().toString(), errors: errors().toString() };
+    const failure = createGitFailure(args, outcome);
+    if (!isFailureOfHook(args, outcome)) throw failure;
+    logGitError(failure, folder);
+    return output();
   } catch (error) {
     if (child.pid !== undefined) throw error;
     throw createStartFailure(run.binary ?? gitBinary, folder === undefined || existsSync(folder));

@@ -32,6 +32,9 @@ test('a deleted file comes back only where no other file has the name of its fol
       modifedFilePaths: ['sales/eu/b.json'],
     });
   await expect(discard()).rejects.toThrow('"sales" is a file now');
+  const stashed = request('git:stashFiles', { repositoryFolderPath: shop.folder, filePaths: ['sales/eu/b.json'] });
+  await expect(stashed).rejects.toThrow('"sales" is a file now');
+  expect(shop.git('stash', 'list')).toBe('');
   expect(read(shop, 'sales')).toBe('mine');
 
   expect((await discard('sales')).error).toBeUndefined();

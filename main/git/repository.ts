@@ -52,17 +52,24 @@ const trustAuthority = ({ domain, sslCustomCaPath = '' }: ConnectionOptions) => 
 };
 
 /** Whenever another program looks at the repository, an editor or a second window, it may hold the index for a moment. */
-const whenUnlocked = async <Result>([command]: readonly string[], run: () => Promise<Result>): Promise<Result> => {
+const whenUnlocked = async <Result>(args: readonly string[], run: () => Promise<Result>): Promise<Result> => {
   for (const pause of [100, 300, 1000]) {
     try {
       return await run();
     } catch (error) {
-      // Stashing is several commands to git, and some may have run.
-      if (command === 'stash' || !/index\.lock': File exists/.test((error as Error).message)) throw error;
+      if (!mayRunAgain(args, (error as Error).message)) throw error;
     }
     await setTimeout(pause);
   }
   return run();
+};
+
+const mayRunAgain = (args: readonly string[], message: string): boolean => {
+  // Stashing is several commands to git, and some may have run.
+  if (args[0] === 'stash') return false;
+  if (/index\.lock': File exists/.test(message)) return true;
+  // Another commit came first. One of whole files begins anew on top of it; any other would take it back.
+  return args.includes('--only') && /cannot lock ref 'HEAD'/.test(message);
 };
 
 const lastTransfers = new Map<string, Promise<unknown>>();

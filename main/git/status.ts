@@ -1,4 +1,6 @@
 import type { CurrentBranch, GitFileStatus, RepositoryFile, RepositoryStatus } from '../../common/git/records.ts';
+import { toRemoteReference } from '../../common/git/references.ts';
+import { getDefaultRemote } from '../../common/git/remoteAddress.ts';
 import { getBranches } from './branches.ts';
 import { countConflicts } from './conflictMarks.ts';
 import { getRemotes } from './remotes.ts';
@@ -18,12 +20,13 @@ export const getStatus = async (
   // The status would call it "remotes/origin/main" where a tag is called "origin/main".
   const { name: currentName, isDetached } = status.currentBranch;
   const upstream = isDetached ? undefined : branches.localBranches.find(({ name }) => name === currentName)?.upstream;
+  const { published, commitsToPush } = await compareWithRemote(repository, { ...status.currentBranch, ...branches });
   const conflicts = workTreeFiles.filter(({ fileStatus }) => fileStatus === 'conflict');
   return {
-    currentBranch: { ...status.currentBranch, ...(upstream && { upstream }) },
+    currentBranch: { ...status.currentBranch, ...(upstream && { upstream }), ...(published && { published }) },
     ...branches,
-    commitsToPull: status.behind ?? 0,
-    commitsToPush: status.ahead ?? (await countCommitsOfNoRemote(repository)),
+    commitsToPull: status.behind,
+    commitsToPush,
     mergeConflicts: await Promise.all(
       conflicts.map(async (file) => ({ ...file, conflictsNumber: await countConflicts(repository, file.filePath) })),
     ),
@@ -41,10 +44,10 @@ const readStatus = async ({ git }: Repository) => {
   const lines = splitAtNul(await git(['status', '--porcelain=v2', '-z', ...options]));
   const headers = new Map(lines.filter((line) => line.startsWith('# ')).map((line) => splitOnce(line.slice(2))));
 
-  const counts = /^\+(\d+) -(\d+)$/.exec(headers.get('branch.ab') ?? '');
   return {
     currentBranch: toCurrentBranch(headers),
-    ...(counts && { ahead: Number(counts[1]), behind: Number(counts[2]) }),
+    // "+2 -1"
+    behind: Number(headers.get('branch.ab')?.split('-')[1] ?? 0),
     workTreeFiles: readFiles(lines),
   };
 };
@@ -89,8 +92,19 @@ const splitOnce = (line: string): [string, string] => {
   return [line.slice(0, end), line.slice(end + 1)];
 };
 
-/** Of a branch that follows none: what nobody else has seen. Where there is nobody else, nothing has to be pushed. */
-const countCommitsOfNoRemote = async (repository: Repository): Promise<number> => {
-  if ((await getRemotes(repository)).length === 0) return 0;
-  return Number((await orNothing(repository.git(['rev-list', '--count', 'HEAD', '--not', '--remotes', '--']))) ?? 0);
+/**
+ * Pushes go to the branch of the same name, whichever the current one follows. Until that is there, they bring what
+ * nobody else has seen. Where there is nobody else, nothing has to be pushed.
+ */
+const compareWithRemote = async (
+  repository: Repository,
+  { name, isDetached, remoteBranches }: CurrentBranch & Pick<RepositoryStatus, 'remoteBranches'>,
+): Promise<{ readonly published?: string; readonly commitsToPush: number }> => {
+  const remote = getDefaultRemote(await getRemotes(repository));
+  if (!remote) return { commitsToPush: 0 };
+  const place = `${remote.name}/${name}`;
+  const isPublished = !isDetached && remoteBranches.includes(place);
+  const known = isPublished ? toRemoteReference(place) : '--remotes';
+  const count = await orNothing(repository.git(['rev-list', '--count', 'HEAD', '--not', known, '--']));
+  return { commitsToPush: Number(count ?? 0), ...(isPublished && { published: place }) };
 };

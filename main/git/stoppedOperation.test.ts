@@ -45,10 +45,9 @@ test('a rebase of a terminal is told, can be undone, and goes on from conflict t
   shop.git('checkout', 'notes.txt');
 
   rebase();
-  expect(await resolve('keepLocalChanges')).toMatchObject({
-    error: { code: 'mergeConflictsPresent' },
-    mergeConflicts: [{ filePath: 'types.json' }],
-  });
+  const next = await resolve('keepLocalChanges');
+  expect(next).toMatchObject({ mergeConflicts: [{ filePath: 'types.json' }], isMergeInProgress: true });
+  expect(next.error).toBeUndefined();
   expect((await resolve('keepLocalChanges')).error).toBeUndefined();
   expect(shop.git('log', '--format=%s', 'feature').split('\n')).toEqual(['My types', 'My shop', 'Theirs', 'First']);
   expect([read(shop, 'shop.json'), shop.git('status', '--short', '--branch')]).toEqual(['mine', '## feature']);

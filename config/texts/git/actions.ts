@@ -112,6 +112,8 @@ export const gitActionsTexts = {
   GIT_CONTEXT_ACTIONS__STASH__ACTION_TITLE: 'your uncommitted changes',
   GIT_CONTEXT_ACTIONS__TOOLTIP_MERGE_BRANCH_DOES_NOT_EXIST: 'Merge branch does not exist',
   GIT_CONTEXT_ACTIONS__TOOLTIP_MERGE_NOT_FINISHED: 'Merge is not finished',
+  GIT_CONTEXT_ACTIONS__NEXT_CONFLICTS:
+    'These conflicts are solved. The next commit has conflicts in ${conflictsNumber} file(s) as well.',
   GIT_CONTEXT_ACTIONS__TOOLTIP_OPERATION_NOT_FINISHED: '${operation} is not finished',
   GIT_CONTEXT_ACTIONS__TOOLTIP_NOTHING_TO_COMMIT: 'Nothing to commit',
   GIT_CONTEXT_ACTIONS__TOOLTIP_NOTHING_TO_DISCARD: 'Nothing to discard',

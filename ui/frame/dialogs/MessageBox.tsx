@@ -69,6 +69,9 @@ const Buttons = ({
   });
 };
 
+/** "    at openModel (…)": others are what git or a server has said. */
+const isStack = (text: string): boolean => /^ +at /m.test(text);
+
 const Details = ({ text }: { readonly text: string }) => {
   const wording = useWording();
   const dispatch = useWindowDispatch();
@@ -78,7 +81,9 @@ const Details = ({ text }: { readonly text: string }) => {
   };
   return (
     <details>
-      <summary>{getText(wording, 'MODAL_WINDOW___ERROR_STACK_TRACE')}</summary>
+      <summary>
+        {getText(wording, isStack(text) ? 'MODAL_WINDOW___ERROR_STACK_TRACE' : 'PROPERTIES_PANE___TAB_DETAILS')}
+      </summary>
       <pre className="code">{text}</pre>
       <button type="button" className="button" onClick={() => void copy()}>
         {getText(wording, 'MODAL_WINDOW___COPY_TO_CLIPBOARD')}

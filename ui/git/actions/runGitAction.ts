@@ -1,9 +1,12 @@
 import type { ChainAnswer, GitFailure, RepositoryFile } from '../../../common/git/records.ts';
 import { memoizeWith } from '../../../common/memoize.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getAction, gitActionChanged, type GitAction } from '../gitContext.ts';
 import { showGitError } from '../gitErrors.ts';
+import { showGitScreen } from '../gitMenu.ts';
 import { getChangedFiles } from '../repositoryFiles.ts';
 
 /** The panels say these themselves, and offer what can be done. */
@@ -20,10 +23,12 @@ export const runGitAction = (
   async function runGitActionAction(dispatch) {
     dispatch(gitActionChanged({ action, isLoading: true, actionStatuses: [] }));
     let failure: GitFailure | undefined;
+    let conflictsNumber = 0;
     try {
       const answer = await dispatch(work);
       if (!answer) return false;
-      const { gitOperationStatuses, error } = answer;
+      const { gitOperationStatuses, error, mergeConflicts = [] } = answer;
+      conflictsNumber = mergeConflicts.length;
       dispatch(gitActionChanged({ action, actionStatuses: gitOperationStatuses }));
       failure = error ?? gitOperationStatuses.find(({ result }) => result === 'error')?.error;
     } catch (error) {
@@ -32,7 +37,18 @@ export const runGitAction = (
       dispatch(gitActionChanged({ action, isLoading: false }));
     }
     if (failure && !shownByPanels.includes(failure.code)) await dispatch(showGitError(failure));
+    if (!failure && conflictsNumber > 0) await dispatch(tellNextConflicts(conflictsNumber));
     return !failure;
+  };
+
+/** Else the same file, in conflict again, would look as if nothing had been solved. */
+const tellNextConflicts = (conflictsNumber: number): Thunk<Promise<void>> =>
+  async function tellNextConflictsAction(dispatch) {
+    dispatch(showGitScreen('solveConflicts'));
+    const title = getText(undefined, 'GIT_CONTEXT_SOLVE_CONFLICTS_SCREEN___TITLE');
+    const message = getText(undefined, 'GIT_CONTEXT_ACTIONS__NEXT_CONFLICTS', { conflictsNumber });
+    const buttons = { close: getText(undefined, 'MODAL_WINDOW___CLOSE') };
+    await dispatch(showMessageBox({ type: 'info', title, message, buttons }));
   };
 
 /**

@@ -21,10 +21,15 @@ import { getTargetOptions, reachTargetRepository } from './targetRepository.ts';
 const getTargetRemote = ({ state, inputs }: PanelView): string =>
   inputs.remote || (getDefaultRemote(state.gitContext.remotes)?.name ?? '');
 
+/** The current branch in a remote. It may follow another one, which it was made of. */
+const findSourceBranch = ({ state: { gitContext } }: PanelView): string | undefined => {
+  const { name, upstream, published } = gitContext.currentBranch;
+  return upstream?.endsWith(`/${name}`) ? upstream : published;
+};
+
 const getTargetBranches = (view: PanelView): readonly string[] => {
-  const { remoteBranches, currentBranch } = view.state.gitContext;
-  const beginning = `${getTargetRemote(view)}/`;
-  return remoteBranches.filter((name) => name.startsWith(beginning) && name !== currentBranch.upstream);
+  const [beginning, sourceBranch] = [`${getTargetRemote(view)}/`, findSourceBranch(view)];
+  return view.state.gitContext.remoteBranches.filter((name) => name.startsWith(beginning) && name !== sourceBranch);
 };
 
 /** What most repositories call the branch that work goes to. */
@@ -46,9 +51,8 @@ const getTargetBranch = (view: PanelView): string => {
 
 /** Nothing as long as no remote has the current branch, or there is none to go to. */
 const findBranches = (view: PanelView): PullRequestBranches | undefined => {
-  const { currentBranch, remoteBranches } = view.state.gitContext;
-  const [sourceBranch, targetBranch] = [currentBranch.upstream, getTargetBranch(view)];
-  if (!sourceBranch || !targetBranch || !remoteBranches.includes(sourceBranch)) return undefined;
+  const [sourceBranch, targetBranch] = [findSourceBranch(view), getTargetBranch(view)];
+  if (!sourceBranch || !targetBranch || !view.state.gitContext.remoteBranches.includes(sourceBranch)) return undefined;
   const targetRepoData = findOtherRepository(view);
   return { sourceBranch, targetBranch, ...(targetRepoData && { targetRepoData }) };
 };
@@ -83,12 +87,12 @@ const describeExisting = ({ number, sourceBranch }: PullRequest): string =>
   ].join(' ');
 
 const getNotice = (view: PanelView): PanelNotice | undefined => {
-  const { commitsToPush, currentBranch } = view.state.gitContext;
+  const { commitsToPush } = view.state.gitContext;
   const push = {
     text: getText(undefined, 'GIT_CONTEXT_ACTIONS__NO_REMOTE_PUSH_ACTION_BUTTON'),
     run: showGitScreen('push'),
   };
-  if (!currentBranch.upstream) {
+  if (!findSourceBranch(view)) {
     return { text: getText(undefined, 'GIT_CONTEXT_ACTIONS__NO_REMOTE_BRANCH_WARNING'), button: push };
   }
   const existing = getCheck(view)?.existingPRData;

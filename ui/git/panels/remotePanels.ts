@@ -15,11 +15,15 @@ const toOption = (value: string): SearchOption => ({ value, label: value });
 
 const getRemoteNames = ({ gitContext }: WindowState): readonly string[] => gitContext.remotes.map(({ name }) => name);
 
-/** The branch that is checked out, and the one that it follows. */
+/** The branch that is checked out, the one that it follows, and the one that pushes go to. */
 const getReferences = ({ currentBranch, remoteBranches }: GitContextState) => {
-  const { name, isDetached, upstream = '' } = currentBranch;
+  const { name, isDetached, upstream = '', published } = currentBranch;
   const toReference = remoteBranches.includes(upstream) ? toRemoteReference : toBranchReference;
-  return { current: isDetached ? 'HEAD' : toBranchReference(name), upstream: upstream && toReference(upstream) };
+  return {
+    current: isDetached ? 'HEAD' : toBranchReference(name),
+    upstream: upstream && toReference(upstream),
+    published: published && toRemoteReference(published),
+  };
 };
 
 /** Without another place, there is nobody to work with. */
@@ -158,12 +162,12 @@ export const pushPanel: Panel = {
     const { commitsToPush, currentBranch, remotes } = gitContext;
     if (remotes.length === 0) return '';
     if (commitsToPush > 0) return getText(undefined, 'GIT_CONTEXT_ACTIONS_PUSH__COMMITS_NUMBER', { commitsToPush });
-    return currentBranch.upstream
+    return currentBranch.published
       ? getText(undefined, 'GIT_CONTEXT_ACTIONS_PUSH__ALL_COMMITS_ARE_PUSHED')
       : getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_PUBLISH_BRANCH');
   },
   getRange: ({ state: { gitContext } }) => {
-    const { current: to, upstream: from } = getReferences(gitContext);
+    const { current: to, published: from } = getReferences(gitContext);
     return gitContext.commitsToPush > 0 ? { to, ...(from && { from }) } : undefined;
   },
   reviewTooltip: 'GIT_CONTEXT_ACTIONS__TOOLTIP_REVIEW_PUSH_CHANGES',
@@ -178,7 +182,7 @@ export const pushPanel: Panel = {
           return getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_NO_REMOTE_TRACKING_BRANCH');
         if (commitsToPull > 0)
           return getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_PULLS_TO_PULL', { commitsToPull });
-        return commitsToPush === 0 && currentBranch.upstream
+        return commitsToPush === 0 && currentBranch.published
           ? getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_NOTHING_TO_PUSH')
           : undefined;
       },
