@@ -102,11 +102,13 @@ interface Joined extends Pick<Drawn, 'target' | 'marked'> {
 type Ends = Required<Pick<Line, 'parentField' | 'childField'>>;
 
 const findEnds = async (joined: Joined): Promise<Ends> => {
-  const { parent, child, marked, free } = joined;
+  const { parent, child, label, marked, free } = joined;
   const [parentFields, childFields] = [parent.properties ?? [], child.properties ?? []];
   if (parentFields.length === 0 || childFields.length === 0) return noEnds;
 
-  const foreignKeys = childFields.filter(({ id }) => free.has(id));
+  const named = findFields(child, label);
+  const isNamed = named.length > 0 && named.every(({ id }) => free.has(id) || marked.FK.size === 0);
+  const foreignKeys = isNamed ? named : childFields.filter(({ id }) => free.has(id));
   const pair = (fields: readonly Field[], others: readonly Field[] = foreignKeys): Ends | undefined =>
     // A key that is marked as a foreign one, too, would refer to itself in its own entity.
     fields.length > 0 && fields.length === others.length && fields.every((field, index) => field !== others[index])
@@ -132,10 +134,14 @@ const readForeignKey = (
   pair: (fields: readonly Field[], others: readonly Field[]) => Ends | undefined,
 ): Ends | undefined => {
   const [, childNames, parentNames] = foreignKey.exec(label) ?? [];
-  const find = ({ properties = [] }: Entity, names = ''): readonly Field[] =>
-    names.split(',').flatMap((name) => properties.find((field) => field.name === name.trim()) ?? []);
 
-  return pair(find(parent, parentNames), find(child, childNames));
+  return pair(findFields(parent, parentNames), findFields(child, childNames));
+};
+
+/** Nothing unless all names are those of fields. Some diagrams have the foreign key in place of a label. */
+const findFields = ({ properties = [] }: Entity, names = ''): readonly Field[] => {
+  const found = names.split(',').map((name) => properties.find((field) => field.name === name.trim()));
+  return found.every((field) => field !== undefined) ? found : [];
 };
 
 /** By their names and types, as for a model without any relationships. */

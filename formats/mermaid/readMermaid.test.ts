@@ -23,6 +23,7 @@ erDiagram
     int customer_number FK
     varchar(20)[] tags
     decimal(10,2) total
+    double_precision weight
     Basket basket
     string token UK
   }
@@ -34,7 +35,7 @@ test('a diagram has entities with keys, names and notes, containers, and lines w
 
   expect(outlineParts(parts)).toEqual([
     'Customer { number!* int }',
-    'ORDER { id!* uuid, customer_number int, tags array { varchar }, total decimal, basket varchar, token varchar }',
+    'ORDER { id!* uuid, customer_number int, tags array { varchar }, total decimal, weight float8, basket varchar, token varchar }',
     'ITEM',
     'ORDER.customer_number -> Customer.number (0..n)',
     ' ->  (1..n)',
@@ -44,7 +45,7 @@ test('a diagram has entities with keys, names and notes, containers, and lines w
     buckets: [{ name: 'Buyers & sellers' }],
     collections: [
       { code: 'c', bucketId: parts.buckets?.[0]?.id, properties: [{ description: 'What they are called by' }] },
-      { properties: [{}, { description: 'Who pays' }, {}, { precision: 10, scale: 2 }, {}, {}] },
+      { properties: [{}, { description: 'Who pays' }, {}, { precision: 10, scale: 2 }, {}, {}, {}] },
       {},
     ],
     relationships: [{ name: 'places' }, { name: 'lists', level: 'entity', parentCardinality: '0..n' }],
@@ -109,6 +110,7 @@ test.each([
   ['keys of one size belong together', two('A ||--o{ B : x', 'int p PK\n int q PK'), 'B.a_id+B.b_id -> A.p+A.q (0..n)'],
   ['or unique keys', two('A ||--o{ B : x', 'int p UK\n int q UK'), 'B.a_id+B.b_id -> A.p+A.q (0..n)'],
   ['a label may tell', two('A ||--o{ B : "FOREIGN KEY (b_id) REFERENCES s.A (id)"'), 'B.b_id -> A.id (0..n)'],
+  ['or be the foreign key', two('A ||--o{ B : b_id'), 'B.b_id -> A.id (0..n)'],
   ['an entity may refer to itself', two('A |o--o{ A : x', 'int id PK\n int boss FK'), 'A.boss -> A.id (0..n)'],
   ['but a field never to itself', two('A ||--|| A : x', 'int id PK, FK'), ' ->  (1)'],
   ['without fields, entities are joined', two('A ||--o{ C : x'), ' ->  (0..n)'],

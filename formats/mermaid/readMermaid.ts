@@ -115,7 +115,8 @@ const withStarAsKey = (attribute: ErAttribute): ErAttribute =>
 const draftField = ({ target, unknownTypes }: Reading, attribute: ErAttribute): FieldDraft => {
   const { type: written, name, keys, comment } = attribute;
   const { name: typeName, isList, values } = readWrittenType(written);
-  const found = findNamedType(target, typeName);
+  // The names of types have no spaces there.
+  const found = findNamedType(target, typeName) ?? findNamedType(target, typeName.replaceAll('_', ' '));
   if (!found) unknownTypes.add(written);
   const isKey = keys.some((key) => key.toUpperCase() === 'PK');
   const description = readLabel(comment);
