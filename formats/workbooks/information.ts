@@ -56,7 +56,7 @@ export const writeInformation = (
 ];
 
 export const readInformation = (rows: readonly CellRow[]): WorkbookInformation => {
-  const values = new Map(rows.map(([name, value]) => [name, value === null ? undefined : String(value)]));
+  const values = new Map(rows.map(([name, value]) => [name, String(value ?? '') || undefined]));
   const isSet = (key: string): boolean => values.get(key)?.toLowerCase() === 'true';
   return {
     target: values.get(keys.target),

@@ -87,6 +87,15 @@ test('a file that nobody may write stays, and the person is told', { timeout: 60
   expect(readFileSync(path, 'utf8')).toBe('old');
 });
 
+test('a new model made of a workbook is the same, and has nothing to warn of', { timeout: 60_000 }, async () => {
+  const [one, other] = [await openWindow(), await openWindow()];
+  one.put({ collections: [orders] });
+  const files = [{ path: await one.write('new.xlsx'), format: 'excel' as const }];
+
+  expect(await other.dispatch(runImport({ files }))).toMatchObject({ warnings: [], failures: [] });
+  expect(other.getState().mainModel).toMatchObject({ id: one.getState().mainModel.id, collections: [orders] });
+});
+
 test('the workbook of another model is refused', { timeout: 60_000 }, async () => {
   const [one, other] = [await openWindow(), await openWindow()];
   one.put({ collections: [orders] });
