@@ -4,11 +4,15 @@ import { openXlsx } from '../workers/workbooks/readXlsx.ts';
 import { createXlsxWriter } from '../workers/workbooks/writeXlsx.ts';
 
 /** Changes cells of a workbook file as a person would. They go by sheet, title and row: "Collections/Description/2". */
-export const editWorkbook = async (path: string, edits: Readonly<Record<string, Cell>>): Promise<void> => {
+export const editWorkbook = async (
+  path: string,
+  edits: Readonly<Record<string, Cell>>,
+  deletedSheets: readonly string[] = [],
+): Promise<void> => {
   const book = await openXlsx(path);
   const bytes: Uint8Array[] = [];
   const writer = createXlsxWriter((portion) => bytes.push(portion));
-  for (const name of book.sheetNames) {
+  for (const name of book.sheetNames.filter((each) => !deletedSheets.includes(each))) {
     const rows: CellRow[] = [];
     for await (const portion of book.readSheet(name)) for (const { number, cells } of portion) rows[number - 1] = cells;
     const titles = rows[0] ?? [];

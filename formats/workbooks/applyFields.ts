@@ -32,7 +32,8 @@ import { isJoinSubquery } from '../../modelling/views/joins.ts';
 import { applyCells, noName, withoutRepetitions, type Applying } from './applying.ts';
 import { indexPlacedFields, readStep, splitPath } from './fieldPaths.ts';
 import { findMove } from './moveRows.ts';
-import type { ReadRow, SheetReader } from './readRows.ts';
+import type { ReadCell, ReadRow, SheetReader } from './readRows.ts';
+import type { Cell } from './sheet.ts';
 
 export interface FieldRows {
   readonly applying: Applying;
@@ -161,11 +162,12 @@ const warnOfDefinition = ({ applying, reader }: FieldRows, row: ReadRow): void =
 /** Its type, its name and its role say more than their cells do. */
 const applyValues = (given: FieldRows, field: Field, row: ReadRow): Field => {
   const { applying, model, reader } = given;
-  const changes = row.changes.filter(({ column }) => column.keyword !== 'type' && column.keyword !== 'name');
+  const isTaken = ({ column, cell }: ReadCell): boolean => /^(?:type|name)$/.test(column.keyword) && !isError(cell);
+  const changes = row.changes.filter((change) => !isTaken(change));
   const changed = applyCells({ applying, model, reader, isField: true }, field, { ...row, changes });
   const code = changes.some(({ column }) => column.keyword === 'code') && splitPath(changed.code ?? '').at(-1);
   const named = code ? { ...changed, code } : changed;
-  if (!row.changes.some(({ column }) => column.keyword === 'name')) return named;
+  if (!row.changes.some(({ column, cell }) => column.keyword === 'name' && !isError(cell))) return named;
 
   const name = readStep(splitPath(row.name).at(-1) ?? '');
   const isNameless = field.arrayItem || field.subschema || isTechnicalType(typeOf(field));
@@ -175,10 +177,13 @@ const applyValues = (given: FieldRows, field: Field, row: ReadRow): Field => {
   return named;
 };
 
+/** Reading it as a property says what is wrong with it. */
+const isError = (cell: Cell): boolean => typeof cell === 'object' && cell !== null;
+
 const readType = ({ applying, reader }: FieldRows, row: ReadRow): string | undefined => {
   const change = row.changes.find(({ column }) => column.keyword === 'type');
   if (!change) return undefined;
-  const type = textOrEmpty(change.cell).trim();
+  const type = isError(change.cell) ? '' : String(change.cell ?? '').trim();
   const found = findType(applying, type);
   const isLost = found === 'reference' && !row.changes.some(({ column }) => /^(\$ref|refIdPath)$/.test(column.keyword));
   if ((type && !found) || isLost) {

@@ -7,6 +7,7 @@ import type { Model } from '../../model/model.ts';
 import { textOrEmpty } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
+import type { ModelSheet } from './sheetNames.ts';
 
 type NamedObject = TreeItem | Container | RelationshipRecord;
 
@@ -18,6 +19,14 @@ export interface ObjectNames {
 }
 
 export type ReferredList = 'buckets' | 'collections' | 'views' | 'relationships';
+
+/** What the sheets of objects hold. */
+export const objectLists: Readonly<Partial<Record<ModelSheet, ReferredList>>> = {
+  containers: 'buckets',
+  entities: 'collections',
+  views: 'views',
+  relationships: 'relationships',
+};
 
 const getNamesOfModel = memoize((_model: Model) => new Map<ReferredList, ObjectNames>());
 

@@ -165,7 +165,7 @@ const readDynamicValue = (cell: GivenCell, { target, item, isBrought }: Property
     case 'null':
       return String(cell) === 'null' ? null : '';
     case 'boolean':
-      return typeof cell === 'boolean' ? String(cell) : cell;
+      return /^(?:true|false)$/i.test(String(cell)) ? String(cell).toLowerCase() : cell;
     case 'any':
       return /^[^\s:;{[]+: /.test(String(cell)) ? readRecord(String(cell)) : cell;
     default:

@@ -1,6 +1,12 @@
+import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { getShownItem } from '../../modelling/edits/shownItems.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
 import { attributeSheets, getAllColumns, type Column } from './columns.ts';
-import { findFieldRow, listItemRows, writeRow, type ItemRow, type WorkbookSource } from './rows.ts';
+import { getObjectNames, objectLists } from './objectNames.ts';
+import { findFieldByPath, findFieldRow, listItemRows, writeRow, type ItemRow, type WorkbookSource } from './rows.ts';
 import { longestCell, nameColumn, type Cell, type CellRow, type SheetRow } from './sheet.ts';
 import { getSheetNames, type ModelSheet } from './sheetNames.ts';
 
@@ -38,7 +44,10 @@ export interface ReadCell {
 
 export interface SheetReader {
   readonly sheet: ModelSheet;
-  readonly takeRow: (row: SheetRow) => ReadRow;
+  /** @param knownId for a row that brings no id */
+  readonly takeRow: (row: SheetRow, knownId?: Id) => ReadRow;
+  /** What the model has under the names of a row: for those who threw the ids away. */
+  readonly findNamesake: (row: SheetRow) => Id | undefined;
   readonly locate: (row: Pick<ReadRow, 'number'>, cell?: Pick<ReadCell, 'column' | 'index'>) => CellPlace;
   readonly findColumn: (keyword: string) => Pick<ReadCell, 'column' | 'index'> | undefined;
   readonly unknownTitles: readonly string[];
@@ -67,6 +76,11 @@ export const createSheetReader = (
   const compared = columns.filter(({ column }) => !column.isIgnored && !rowKeywords.has(column.keyword));
   const writtenColumns = compared.map(({ column }) => column);
   const findExisting = createFinder(source, sheet);
+  const textAt = (cells: CellRow, column: Placed | undefined): string => toText(cells[column?.index ?? -1]).trim();
+  const readOwner = (cells: CellRow) => {
+    const ownerName = textAt(cells, ownerNameColumn) || textAt(cells, ownerIdColumn);
+    return { ownerName, ownerId: findOwner(textAt(cells, ownerIdColumn), ownerName) };
+  };
 
   return {
     sheet,
@@ -77,18 +91,23 @@ export const createSheetReader = (
       row: number,
       ...(cell && { column: cell.column.title, cell: `${nameColumn(cell.index)}${number}` }),
     }),
-    takeRow: ({ number, cells }) => {
-      const textAt = (column: Placed | undefined): string => toText(cells[column?.index ?? -1]).trim();
-      const id = textAt(idColumn) || undefined;
-      const ownerName = textAt(ownerNameColumn) || textAt(ownerIdColumn);
-      const owner = findOwner(textAt(ownerIdColumn), ownerName);
-      const existing = id ? findExisting(id, owner) : undefined;
+    findNamesake: ({ cells }) => {
+      const [name, container] = [nameColumnOfSheet, findColumn('bucketId')].map((column) => textAt(cells, column));
+      if (!name || textAt(cells, idColumn)) return undefined;
+      if (!attributeSheets.has(sheet)) return findObjectByName(source.model, sheet, { name, container });
+      const { ownerName, ownerId } = readOwner(cells);
+      return ownerName && !ownerId ? undefined : findFieldByPath(source, sheet, { path: name, ownerId });
+    },
+    takeRow: ({ number, cells }, knownId) => {
+      const id = textAt(cells, idColumn) || knownId;
+      const { ownerName, ownerId } = readOwner(cells);
+      const existing = id ? findExisting(id, ownerId) : undefined;
       const written = existing && writeRow(source, writtenColumns, existing);
       const changes = compared.flatMap(({ column, index }, place): readonly ReadCell[] => {
         const cell = cells[index] ?? null;
         return isSameCell(written?.[place] ?? null, cell) ? [] : [{ column, index, cell }];
       });
-      return { number, id, ownerId: owner, ownerName, name: textAt(nameColumnOfSheet), existing, changes };
+      return { number, id, ownerId, ownerName, name: textAt(cells, nameColumnOfSheet), existing, changes };
     },
   };
 };
@@ -122,6 +141,19 @@ const toComparable = (cell: Cell): string => {
   if (cell === null) return '';
   if (typeof cell === 'object') return `\0${cell.error}`;
   return typeof cell === 'string' ? cell.replaceAll('\r\n', '\n').replaceAll('\r', '\n') : String(cell);
+};
+
+const findObjectByName = (
+  model: Model,
+  sheet: ModelSheet,
+  { name, container }: { readonly name: string; readonly container: string | undefined },
+): Id | undefined => {
+  const list = objectLists[sheet];
+  if (!list) return undefined;
+  const { ids } = getObjectNames(model, list);
+  const id = ids.get(`${container}/${name}`) ?? ids.get(name) ?? '';
+  const object = indexById<TreeItem>(model[list]).get(id);
+  return object && getName(getShownItem(model, object)) === name ? id : undefined;
 };
 
 const createFinder = (

@@ -183,6 +183,21 @@ test('a new row comes once, whatever rows are missing', () => {
   expect(listFields(model.collections?.[0]?.properties)).toEqual(['key', ['address', 'street', 'city'], 'new']);
 });
 
+test('rows without their GUIDs are still known by their names', () => {
+  const { model, faults } = read(
+    { 'Collections/Description/2': 'people', [`${attributes}/Type/5`]: 'numeric' },
+    (book) => {
+      for (const sheet of ['Databases', 'Collections', attributes]) for (const row of book.get(sheet)!) row.shift();
+    },
+  );
+  const [customers, orders] = model.collections ?? [];
+
+  expect([faults, model.buckets, orders]).toEqual([[], shop.buckets, shop.collections![1]]);
+  expect(customers).toMatchObject({ id: 'customers', description: 'people' });
+  expect(listFields(customers?.properties)).toEqual(['key', ['address', 'street', 'city']]);
+  expect(customers?.properties?.[1]?.properties?.[1]).toMatchObject({ id: 'city', type: 'numeric' });
+});
+
 test('a copied row is ignored as long as it has the GUID of the first, and the log says so', () => {
   const { model, warnings } = read({}, (book) => book.get(attributes)!.push([...book.get(attributes)![5]!]));
   expect(model).toBe(shop);

@@ -9,7 +9,7 @@ import { getShownItem } from '../../modelling/edits/shownItems.ts';
 import { getName, listNames } from '../../modelling/items/idToNames.ts';
 import { findObject, type Applying, type CellMessage } from './applying.ts';
 import { applySheet } from './applySheet.ts';
-import type { ReferredList } from './objectNames.ts';
+import { objectLists, type ReferredList } from './objectNames.ts';
 import { createSheetReader, type CellPlace, type ReadCell, type ReadRow, type SheetReader } from './readRows.ts';
 import type { WorkbookSource } from './rows.ts';
 import { settleModel } from './settleModel.ts';
@@ -35,6 +35,8 @@ export interface ReadWorkbook {
 interface ReadSheet {
   readonly reader: SheetReader;
   readonly rows: ReadRow[];
+  /** Rows without an id that are called like something in the model. Another row may still have its id. */
+  readonly namesakes: Map<ReadRow, { readonly given: SheetRow; readonly id: Id }>;
 }
 
 /** Takes the rows of a workbook as they come, and then makes the model of them. */
@@ -80,32 +82,60 @@ export const createWorkbookReading = (source: WorkbookSource): WorkbookReading =
     applying.warnings.push({ place: locate(row, findColumn('entityName')), message });
   };
 
+  const register = ({ reader }: ReadSheet, row: ReadRow): ReadRow => {
+    noteIgnoredOwner(reader, row);
+    const list = objectLists[reader.sheet];
+    const known = row.existing?.item.id;
+    const newId = list && !known ? applying.takeId(row.id) : undefined;
+    // Later sheets may call an object by its new name.
+    const [key, ownId] = [`${list}/${row.name}`, known ?? newId ?? ''];
+    // A name that several have tells none of them.
+    if (list) newIds.set(key, (newIds.get(key) ?? ownId) === ownId ? ownId : '');
+    if (newId && row.id) newIds.set(row.id, newId);
+    if (list) rowNames.set(ownId, row.name);
+    return { ...row, ...(newId && { newId }) };
+  };
+  /** Whoever empties or deletes the column of the ids means the same objects, not a second one of each. */
+  const endSheet = (): void => {
+    const sheet = [...sheets.values()].at(-1);
+    if (!sheet || sheet.namesakes.size === 0) return;
+    const { reader, rows, namesakes } = sheet;
+    const taken = new Set(rows.map(({ id }) => id));
+    for (const [index, row] of rows.entries()) {
+      const { given, id } = namesakes.get(row) ?? {};
+      if (!given) continue;
+      rows[index] = register(sheet, taken.has(id) ? row : reader.takeRow(given, id));
+      taken.add(id);
+    }
+    namesakes.clear();
+  };
+
   return {
     startSheet: (sheet, titles) => {
+      endSheet();
       const reader = createSheetReader(source, sheet, titles, (id, name) => findOwner(sheet, id, name));
-      sheets.set(sheet, { reader, rows: [] });
+      sheets.set(sheet, { reader, rows: [], namesakes: new Map() });
       for (const title of reader.unknownTitles) {
         const message = getText(target, 'WORKBOOKS___UNKNOWN_COLUMN', { title });
         applying.warnings.push({ place: reader.locate({ number: 1 }), message });
       }
+      if (!reader.findColumn('id') && getTopItems(before).length > 0) {
+        applying.warnings.push({
+          place: reader.locate({ number: 1 }),
+          message: getText(target, 'WORKBOOKS___NO_GUIDS'),
+        });
+      }
     },
     takeRow: (given) => {
-      const { reader, rows } = [...sheets.values()].at(-1) ?? {};
-      if (!reader || !rows) throw new Error('No sheet has been started');
-      const row = reader.takeRow(given);
-      noteIgnoredOwner(reader, row);
-      const list = objectLists[reader.sheet];
-      const known = row.existing?.item.id;
-      const newId = list && !known ? applying.takeId(row.id) : undefined;
-      // Later sheets may call an object by its new name.
-      const [key, ownId] = [`${list}/${row.name}`, known ?? newId ?? ''];
-      // A name that several have tells none of them.
-      if (list) newIds.set(key, (newIds.get(key) ?? ownId) === ownId ? ownId : '');
-      if (newId && row.id) newIds.set(row.id, newId);
-      if (list) rowNames.set(ownId, row.name);
-      rows.push({ ...row, ...(newId && { newId }) });
+      const sheet = [...sheets.values()].at(-1);
+      if (!sheet) throw new Error('No sheet has been started');
+      const row = sheet.reader.takeRow(given);
+      const id = sheet.reader.findNamesake(given);
+      if (id) sheet.namesakes.set(row, { given, id });
+      sheet.rows.push(id ? row : register(sheet, row));
     },
     finish: function* finish() {
+      endSheet();
       let model = before;
       for (const [, { reader, rows }] of sheets) {
         if (rows.length > 0) model = yield* applySheet({ applying, model, reader, rows });
@@ -161,13 +191,6 @@ const findChangedReferences = (
     }
   }
   return found;
-};
-
-const objectLists: Readonly<Partial<Record<ModelSheet, ReferredList>>> = {
-  containers: 'buckets',
-  entities: 'collections',
-  views: 'views',
-  relationships: 'relationships',
 };
 
 /** To what the rows of a sheet may belong. */

@@ -127,6 +127,18 @@ export const findFieldRow = (
   return placed && { item: placed.field, placed, owner };
 };
 
+/** The field that a row means which only names it. */
+export const findFieldByPath = (
+  source: WorkbookSource,
+  sheet: ModelSheet,
+  { path, ownerId }: { readonly path: string; readonly ownerId: Id | undefined },
+): Id | undefined => {
+  const item = indexById(getFieldOwners(source.model, sheet)).get(ownerId ?? '');
+  const owner = sheet === 'definitions' ? findDefinitions(source, ownerId).block : item && showFields(source, item);
+  const field = owner && indexPaths(owner).get(path);
+  return field && indexPlacedFields(owner).get(field.id)?.path === path ? field.id : undefined;
+};
+
 /** The objects that the fields of a sheet belong to. */
 export const getFieldOwners = (model: Model, sheet: ModelSheet): readonly TreeItem[] => {
   if (sheet === 'viewAttributes') return model.views ?? [];

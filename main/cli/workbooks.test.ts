@@ -25,6 +25,11 @@ test('a model goes to a workbook and comes back by commands', { timeout: 120_000
   expect(run('revengxlsx --file shop.xlsx --model shop.json')).toMatchObject({ status: 0, stderr: '' });
   expect(read('shop.json')).toBe(before);
 
+  await editWorkbook(join(home, 'shop.xlsx'), {}, ['Application information']);
+  expect(run('revengxlsx --file shop.xlsx --model new.json').stderr).toContain('"Application information" is missing');
+  expect(run('revengxlsx --file shop.xlsx --model shop.json')).toMatchObject({ status: 0, stderr: '' });
+
+  run('forwengxlsx --model shop.json --path shop');
   await editWorkbook(join(home, 'shop.xlsx'), { 'Collection fields/Type/3': 'money' });
   for (const model of ['shop.json', 'new.json']) {
     expect(run(`revengxlsx --file shop.xlsx --model ${model}`)).toMatchObject({

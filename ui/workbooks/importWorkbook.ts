@@ -93,15 +93,14 @@ const listMissingSheets = (target: TargetConfigs, present: readonly string[]): r
     .filter((name) => !present.includes(name))
     .map((name) => getText(target, 'WORKBOOKS___MISSING_SHEET', { name }));
 
-/** The key of the target that a workbook was written for. */
-export const readWorkbookTarget = (path: string): Thunk<Promise<string>> =>
+/** The key of the target that a workbook was written for, if it still has the sheet that tells it. */
+export const readWorkbookTarget = (path: string): Thunk<Promise<string | undefined>> =>
   async function readWorkbookTargetAction(_dispatch, _getState, { host: { main } }) {
     try {
-      await main.request('workbooks:open', { path });
+      const sheetNames = await main.request('workbooks:open', { path });
+      if (!sheetNames.includes(informationSheet)) return undefined;
       const rows = await main.request('workbooks:read', { sheet: informationSheet, isFirst: true });
-      const { target } = readInformation(rows.map(({ cells }) => cells));
-      if (!target) throw createReadFailure(getText(undefined, 'WORKBOOKS___NO_MODEL'));
-      return target;
+      return readInformation(rows.map(({ cells }) => cells)).target;
     } finally {
       await main.request('workbooks:close');
     }
@@ -124,7 +123,7 @@ const findSource = (
       throw createReadFailure(getText(undefined, 'WORKBOOKS___ANOTHER_TARGET', { target: information.target, own }));
     }
     const [, modelRow] = await readStart(getSheetNames(target).model);
-    const modelId = modelRow?.cells[0];
+    const modelId = modelRow?.cells[0] ?? information.modelId;
     if (typeof modelId !== 'string') throw createReadFailure(getText(undefined, 'WORKBOOKS___NO_MODEL'));
     if (!isEmpty(mainModel) && modelId !== mainModel.id) {
       throw createReadFailure(getText(undefined, 'MODAL_WINDOW___EXCEL_IMPORT_INTO_MODEL_NOT_ALLOWED_MESSAGE'), {

@@ -161,10 +161,12 @@ async function* readRows(archive: ZipArchive, name: string, values: SharedValues
   let style = 0;
   let value = '';
   let isValue = false;
+  let hasFormula = false;
 
   const parser = createParser({
     open: (tag, attributes) => {
       isValue = tag === 'v' || tag === 't';
+      if (tag === 'f') hasFormula = true;
       if (tag === 'row') {
         number = Number(attributes['r'] ?? number + 1);
         cells = [];
@@ -174,6 +176,7 @@ async function* readRows(archive: ZipArchive, name: string, values: SharedValues
         type = attributes['t'] ?? 'n';
         style = Number(attributes['s'] ?? 0);
         value = '';
+        hasFormula = false;
       }
     },
     text: (part) => {
@@ -183,7 +186,11 @@ async function* readRows(archive: ZipArchive, name: string, values: SharedValues
       isValue = false;
       if (tag === 'c') {
         while (cells.length < column) cells.push(null);
-        cells[column] = readCell({ type, style, value }, values);
+        // Programs that write formulas don't always work them out. That is no empty cell.
+        cells[column] =
+          hasFormula && type === 'n' && value === ''
+            ? { error: 'nothing yet. Save the workbook with a spreadsheet first' }
+            : readCell({ type, style, value }, values);
       } else if (tag === 'row' && cells.some(isFilled)) rows.push({ number, cells });
     },
   });

@@ -135,7 +135,10 @@ const writeRow = (row: CellRow, number: number, columns: readonly SheetColumn[])
   let cells = '';
   for (const [index, cell] of row.entries()) {
     const column = columns[index];
-    if (column && cell !== null && cell !== '') cells += writeCell(cell, nameOf(index) + number, getFormat(column));
+    if (!column || cell === null || cell === '') continue;
+    // Spreadsheets save TRUE as 1 where the format is that of text.
+    const format = getFormat(typeof cell === 'boolean' ? { ...column, isText: false } : column);
+    cells += writeCell(cell, nameOf(index) + number, format);
   }
   return `<row r="${number}">${cells}</row>`;
 };

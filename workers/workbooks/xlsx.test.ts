@@ -1,6 +1,7 @@
-import { mkdtempSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
 import { expect, test } from 'vitest';
 import type { CellRow, SheetHead } from '../../formats/workbooks/sheet.ts';
 import { isDateFormat, writeDate } from './dateFormats.ts';
@@ -59,4 +60,18 @@ test('a file that is no workbook says so', async () => {
   const path = join(mkdtempSync(join(tmpdir(), 'xlsx-')), 'book.xlsx');
   writeFileSync(path, 'name,code\r\n');
   await expect(openXlsx(path)).rejects.toThrow('This is no workbook');
+});
+
+test('a formula that nobody has worked out is no empty cell', async () => {
+  const path = writeBook([[{ name: 'One', columns: [{ title: 'A' }, { title: 'B' }] }, [[1, 2]]]]);
+  const files = unzipSync(readFileSync(path));
+  const sheet = strFromU8(files['xl/worksheets/sheet1.xml']!).replace('<v>1</v>', '<f>1+1</f><v></v>');
+  writeFileSync(path, zipSync({ ...files, 'xl/worksheets/sheet1.xml': strToU8(sheet) }));
+  expect((await readBook(path))['One']?.[1]).toEqual([{ error: expect.stringContaining('nothing yet') }, 2]);
+});
+
+test('a flag among texts has a format of its own, or spreadsheets save it as a number', () => {
+  const path = writeBook([[{ name: 'One', columns: [{ title: 'A', isText: true }] }, [['a'], [true]]]]);
+  const sheet = strFromU8(unzipSync(readFileSync(path))['xl/worksheets/sheet1.xml']!);
+  expect(sheet.match(/r="A[23]" s="\d"/g)).toEqual(['r="A2" s="1"', 'r="A3" s="0"']);
 });
