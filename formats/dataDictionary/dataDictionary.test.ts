@@ -8,6 +8,8 @@ import type { Model } from '../../model/model.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { createNetwork, networkTarget } from '../../testing/graphPlugin.ts';
+import { findFaults } from '../../testing/invariants.ts';
+import { importParts } from '../importing/importParts.ts';
 import type { FoundDomain, Publication } from './assets.ts';
 import { assetTypes, type RelationKind, relationTypes } from './operatingModel.ts';
 import { readDomain } from './readDomain.ts';
@@ -107,12 +109,14 @@ const store = ({ assets, complexRelations }: Publication): FoundDomain => ({
   })),
 });
 
+const emptyModel: Model = {
+  ...getEmptyModel(mongoDbTarget),
+  id: 'new',
+  definitions: { id: 'newDefinitions', type: 'definitions' },
+};
+
 const read = (target: TargetConfigs, domain: FoundDomain) => {
-  const model = {
-    ...getEmptyModel(target),
-    id: 'new',
-    definitions: { id: 'newDefinitions', type: 'definitions' as const },
-  };
+  const model = { ...emptyModel, appTarget: target.target.link };
   const request = { target, model, earlier: [], options: {}, report: () => {}, ask: async () => true };
   return readDomain(request, domain);
 };
@@ -364,4 +368,54 @@ test('nothing leads to a column, a table or a definition that somebody has delet
   expect(parts).toMatchObject({ relationships: [], views: [{ viewOn: '', properties: [] }] });
   expect(parts.collections).toMatchObject([{ indexes: [{ name: 'byCity', key: [] }] }]);
   expect(parts.collections?.[0]?.properties?.at(-1)).toEqual({ id: 'home', name: 'home', type: 'string' });
+});
+
+test('a key finds the way through a reference again, and a model its definitions from other files', async () => {
+  const path = ['customers', 'home', 'place', 'street'];
+  const [places] = shop.relationships ?? [];
+  const site = { refType: 'external', refIdPath: ['shop', 'others', 'site'], $ref: '/other.json#/definitions/site' };
+  const model = {
+    ...shop,
+    collections: [shop.collections![0]!, { ...shop.collections![1]!, properties: [field('buyer', 'reference', site)] }],
+    relationships: [{ ...places!, parentField: [path] }],
+    externalDefinitions: { id: 'others', type: 'definitions', properties: [field('site', 'string')] },
+  } as Model;
+  const published = store(await writeModel({ target: mongoDbTarget, model, breathe }));
+
+  const { externalDefinitions } = model;
+  const request = { earlier: [], options: {}, report: () => {}, ask: async () => true };
+  const own = readDomain(
+    { ...request, target: mongoDbTarget, model: { ...emptyModel, externalDefinitions } },
+    published,
+  );
+  expect(own).toMatchObject({ warnings: [], parts: { relationships: [{ parentField: [path] }] } });
+  expect(own.parts.collections?.[1]?.properties).toMatchObject([site]);
+
+  const elsewhere = read(exampleTarget, published);
+  expect(elsewhere.parts.relationships).toMatchObject([{ parentField: [path], childField: [['orders', 'buyer']] }]);
+  expect(elsewhere.warnings).toMatchObject([{ message: expect.stringContaining('"buyer"') }]);
+});
+
+test.each<[string, string, (text: string) => string]>([
+  ['the id of an entity', 'sales.customers', () => 'clients'],
+  ['the ends of a relationship', 'places', (text) => text.replace('"orders","buyer"', '"elsewhere","buyer"')],
+  ['a key', 'sales.customers', (text) => text.replace(/"key":\[.*?\]/, '"key":[null]')],
+  ['the type of an entity', 'sales.customers', (text) => text.replace('"type":"object"', '"type":"reference"')],
+])('somebody garbles %s, and the model is sound', async (what, name, garble) => {
+  const found = store(await writeModel({ target: mongoDbTarget, model: shop, breathe }));
+  const attribute = what.startsWith('the id') ? 'QZV Identifier' : 'QZV Properties';
+  const assets = found.assets.map((asset) => {
+    const text = asset.attributes[attribute] ?? '';
+    return asset.name === name ? { ...asset, attributes: { ...asset.attributes, [attribute]: garble(text) } } : asset;
+  });
+  expect(assets).not.toEqual(found.assets);
+
+  const { parts } = read(mongoDbTarget, { ...found, assets });
+  const files = [{ path: 'Shop', sourceKind: 'instance', parts, containerName: undefined }] as const;
+  const { model } = await importParts({ target: mongoDbTarget, model: emptyModel, files, choose: async () => 'merge' });
+  const toBoxes = (items: readonly { readonly id: string }[] = []) =>
+    items.map(({ id }) => ({ id, x: 0, y: 0, width: 1, height: 1 }));
+  const erd = toBoxes([...model.collections!, ...model.views!]);
+  expect(findFaults(model, { erd, buckets: toBoxes(model.buckets), decorativeSymbols: [] })).toEqual([]);
+  expect(model.relationships).toHaveLength(1);
 });

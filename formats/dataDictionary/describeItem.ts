@@ -3,7 +3,8 @@ import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { isBlank, omit } from '../../model/objects.ts';
-import { isArray, isDocument, isExistingType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { isArray, isDocument, isExistingType, isTechnicalType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { isReference } from '../../modelling/navigation.ts';
 import { findNumberKind } from '../drafts/typeOfKind.ts';
 import { findKindByName, isNumberKind, type ValueKind } from '../drafts/valueKinds.ts';
 import { type AttributeEntry, otherProperties, ownPrefix } from './operatingModel.ts';
@@ -83,7 +84,8 @@ const findKind = (target: TargetConfigs, item: TreeItem): ValueKind | undefined 
 const describeType = (target: TargetConfigs, item: TreeItem, kind: ValueKind | undefined) => {
   const technicalType = typeOf(item);
   const isOwn = isExistingType(target, technicalType);
-  const type = item.type === 'multiple' ? listTypes(item) : isOwn ? capitalize(technicalType) : '';
+  const type =
+    item.type === 'multiple' ? listTypes(item) : isOwn && !isReference(item) ? capitalize(technicalType) : '';
   return {
     technicalType,
     type,
@@ -109,7 +111,7 @@ const listTypes = ({ multipleTypes }: TreeItem): string =>
 
 const getDataType = (target: TargetConfigs, type: string, kind: ValueKind = 'string'): string => {
   if (isArray(target, type)) return 'Array';
-  if (isDocument(target, type) || !isExistingType(target, type)) return 'Object';
+  if (isDocument(target, type) || isTechnicalType(type) || !isExistingType(target, type)) return 'Object';
   if (kind.startsWith('int')) return 'Whole Number';
   if (isNumberKind(kind)) return 'Decimal Number';
   return dataTypes[kind] ?? 'Text';

@@ -1,5 +1,6 @@
 import { atOnce } from '../../common/breathe.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import { getText } from '../../config/texts/getText.ts';
 import type { Field } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
@@ -15,11 +16,12 @@ import { isReference, isThere } from '../../modelling/navigation.ts';
  * People delete assets in the dictionary, while others still tell of what those were. Nothing leads to them any more:
  * keys, relationships and views let them go, and a reference becomes a field of its own.
  */
-export const forgetLost = (target: TargetConfigs, model: Model): Model => {
-  const withoutWay = (field: Field): Field =>
-    isReference(field) && !isThere(model, field.refIdPath ?? [])
-      ? { ...omit(field, ['ref', '$ref', 'refType', 'refIdPath', 'referenceDiff']), type: getDefaultType(target) }
-      : field;
+export const forgetLost = (target: TargetConfigs, model: Model, warn: (message: string) => void): Model => {
+  const withoutWay = (field: Field): Field => {
+    if (!isReference(field) || isThere(model, field.refIdPath ?? [])) return field;
+    warn(getText(target, 'DATA_DICTIONARY___REFERENCE_LOST', { name: field.name ?? '' }));
+    return { ...omit(field, aboutDefinition), type: getDefaultType(target) };
+  };
   const { collections = [], views = [], buckets = [], definitions } = model;
   const entities = indexById(collections);
   const led = repairNesting({
@@ -28,7 +30,9 @@ export const forgetLost = (target: TargetConfigs, model: Model): Model => {
     ...(definitions && { definitions: mapFieldsBelow(definitions, withoutWay) }),
     views: mapList(views, (view) => (view.viewOn && !entities.has(view.viewOn) ? { ...view, viewOn: '' } : view)),
   });
-  const shown = views.flatMap(({ properties = [] }) => properties.flatMap(({ refIdPath = [] }) => refIdPath[0] ?? []));
+  const shown = views.flatMap(({ properties = [] }) => properties.flatMap(({ refIdPath = [] }) => refIdPath[0] ?? ''));
   const owners = new Set([...[...buckets, ...collections, ...views].map(({ id }) => id), ...shown]);
   return atOnce(settleManyOwners({ target, model: led }, [...owners]));
 };
+
+const aboutDefinition = ['ref', '$ref', 'refType', 'refIdPath', 'referenceDiff', 'properties'];

@@ -3,6 +3,7 @@ import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
+import type { Model } from '../../model/model.ts';
 import { listRows, omit, pick, recordOrEmpty, textOf } from '../../model/objects.ts';
 import type { View } from '../../model/view.ts';
 import { isArray, isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
@@ -34,15 +35,14 @@ export const readDomain = (request: PartsRequest, domain: FoundDomain): ReadResu
   const buckets = tree
     .listKind('container')
     .map((node) => getBucket({ target, id: node.id, data: { ...getValues(reading, node), name: node.name } }));
-  const { definitions, collections, views } = readObjects(reading, warnings);
-  const read = forgetLost(target, {
+  const { definitions, ...objects } = readObjects(reading, warnings);
+  const found: Model = {
     ...omit(model, ['diagramViews', 'decorativeSymbols']),
     definitions: { ...(model.definitions ?? getEmptyDefinitions()), properties: definitions },
     buckets,
-    collections,
-    views,
-    ...readRelationships(reading, { ...model, collections }, warn),
-  });
+    ...objects,
+  };
+  const read = forgetLost(target, { ...found, ...readRelationships(reading, found, warn) }, warn);
   // An API's entities are its requests.
   const lists = checkFeature(target, 'apiTarget') ? [] : listNames;
   return {
@@ -111,7 +111,8 @@ const readObjects = (reading: Reading, warnings: ReadWarning[]): ReadObjects => 
 
 const getValues = ({ getOwnValues }: Reading, node: Node): Values => getOwnValues(node) ?? pickShown(node.values);
 
-const isDefinitions = ({ values }: Node): boolean => values['technicalType'] === 'definitions';
+const isDefinitions = ({ values }: Node): boolean =>
+  [values['technicalType'], recordOrEmpty(values['otherProperties'])['type']].includes('definitions');
 
 const draftEntity = (reading: Reading, node: Node): EntityDraft => ({
   id: node.id,
@@ -175,7 +176,7 @@ const restoreEntity = (reading: Reading, built: Entity): Entity => {
   if (!own) return { ...built, properties };
 
   const { id, collectionName } = built;
-  return { ...own, id, collectionName, properties, ...(definitions && { definitions }) };
+  return { ...own, id, type: 'object', collectionName, properties, ...(definitions && { definitions }) };
 };
 
 const restoreFields = <Item extends { readonly id: Id; readonly properties?: readonly Field[] }>(

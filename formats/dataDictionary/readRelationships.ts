@@ -3,7 +3,7 @@ import { getText } from '../../config/texts/getText.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { isRecord, omit } from '../../model/objects.ts';
+import { isRecord, omit, recordOrEmpty } from '../../model/objects.ts';
 import {
   getFieldPaths,
   type GraphConnection,
@@ -12,9 +12,11 @@ import {
 } from '../../model/relationship.ts';
 import { connectsEntitiesOnly } from '../../modelling/items/newFields.ts';
 import { getRelationship } from '../../modelling/items/newRelationships.ts';
+import { isThere } from '../../modelling/navigation.ts';
 import { joinFields } from '../../modelling/relationships/joinFields.ts';
 import type { ModelParts } from '../reading/reader.ts';
-import type { Reading, Values } from './ownValues.ts';
+import type { AssetTree, Node } from './assetTree.ts';
+import type { Reading } from './ownValues.ts';
 
 /** The lines between entities that have been read, and what the edges of a graph have on them. */
 export const readRelationships = (
@@ -26,7 +28,7 @@ export const readRelationships = (
   const graphConnections: GraphConnection[] = [];
   for (const { node, kind, pairs } of tree.relationships) {
     const { id, name } = node;
-    const ends = { parentField: pairs.map(({ parent }) => parent), childField: pairs.map(({ child }) => child) };
+    const ends = findEnds(model, node, pairs);
     const [parentCollection = '', childCollection = ''] = [ends.parentField[0]?.[0], ends.childField[0]?.[0]];
     const isBetweenEntities = [parentCollection, childCollection].every((end) => indexById(model.collections).has(end));
     const own = getOwnValues(node);
@@ -37,7 +39,7 @@ export const readRelationships = (
     }
 
     if (own) {
-      const paths = isEdge ? {} : keepPaths(own, ends, (fieldId) => tree.findNode(fieldId) !== undefined);
+      const paths = isEdge ? {} : ends;
       const data = { ...omit(own, ['edge']), id, name, parentCollection, childCollection, ...paths };
       relationships.push(getRelationship({ target, data }));
       const { edge } = own;
@@ -53,15 +55,17 @@ export const readRelationships = (
   return { relationships, graphConnections };
 };
 
-interface Ends {
-  readonly parentField: readonly IdPath[];
-  readonly childField: readonly IdPath[];
-}
+type Pairs = AssetTree['relationships'][number]['pairs'];
 
-/** Its own paths know the way through definitions. They hold while the fields at their ends are there. */
-const keepPaths = (own: Values, ends: Ends, isThere: (fieldId: string) => boolean): Ends => {
-  const { parentField, childField } = own as Partial<RelationshipRecord>;
-  const known = { parentField: getFieldPaths(parentField), childField: getFieldPaths(childField) };
-  const all = [...known.parentField, ...known.childField];
-  return all.length > 0 && all.every((path) => isThere(path.at(-1) ?? '')) ? known : ends;
+/** What was published knows its way to a field through references. The asset of that field stands in the definition. */
+const findEnds = (model: Model, { values }: Node, pairs: Pairs) => {
+  const published = recordOrEmpty(values['otherProperties']) as Partial<RelationshipRecord>;
+  const findWays = (end: 'parent' | 'child'): readonly IdPath[] => {
+    const ways = getFieldPaths(published[`${end}Field`]).filter((path) => isThere(model, path));
+    return pairs.map((pair, index) => {
+      const leadsThere = (way: IdPath | undefined): boolean => way?.at(-1) === pair[end].at(-1);
+      return (leadsThere(ways[index]) ? ways[index] : ways.find(leadsThere)) ?? pair[end];
+    });
+  };
+  return { parentField: findWays('parent'), childField: findWays('child') };
 };

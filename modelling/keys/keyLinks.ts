@@ -178,10 +178,10 @@ const readLinks = ({ target, value, list, path, groupItemId }: Search): readonly
   };
   if (list.isPropertySource) return typeof value === 'string' && value ? [{ ...link, fieldId: value }] : [];
 
-  return (Array.isArray(value) ? value : []).flatMap((row: KeyRow) => {
-    if (row.keyId) return [{ ...link, fieldId: row.keyId }];
-    const fieldId = row.path?.at(-1);
-    return fieldId ? [{ ...link, fieldId, keyPath: row.path }] : [];
+  return (Array.isArray(value) ? value : []).flatMap((row: KeyRow | null) => {
+    if (row?.keyId) return [{ ...link, fieldId: row.keyId }];
+    const fieldId = row?.path?.at(-1);
+    return fieldId ? [{ ...link, fieldId, keyPath: row?.path }] : [];
   });
 };
 

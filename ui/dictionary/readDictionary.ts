@@ -3,6 +3,7 @@ import type { ConnectionInfo } from '../../config/connections/connection.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
+import type { Model } from '../../model/model.ts';
 import { chooseConnection, getDictionaryRole } from '../connections/chooseConnection.ts';
 import { showSessionFailure } from '../connections/describeFailure.ts';
 import { closeSession, openSession, watchSession, type WantedSession } from '../connections/session.ts';
@@ -83,11 +84,14 @@ export const createDictionarySource = (connection: ConnectionInfo, database: str
   progress: { title: getText(undefined, 'DATA_DICTIONARY_RESOURCES_HEADER') },
   showFailure: (error) => showSessionFailure(error, connection),
   read: (given, run) =>
-    async function readDomainAction(dispatch) {
+    async function readDomainAction(dispatch, getState) {
+      // The dictionary doesn't have those, but references to them.
+      const { externalDefinitions } = getState().mainModel;
+      const model: Model = { ...given.model, ...(externalDefinitions && { externalDefinitions }) };
       const selection = { database, containers: [], includeEmptyCollection: true, includeSystemCollection: false };
       try {
         const result = await dispatch(
-          watchSession(run, (main) => main.request('databases:read', { ...given, selection })),
+          watchSession(run, (main) => main.request('databases:read', { ...given, model, selection })),
         );
         return [{ path: connection.name ?? '', format: 'instance', result }];
       } catch (error) {

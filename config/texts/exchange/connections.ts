@@ -73,6 +73,7 @@ export const connectionsTexts = {
   DATA_DICTIONARY___READING_relations: 'Reading relations',
   DATA_DICTIONARY___READING_complexRelations: 'Reading relationships',
   DATA_DICTIONARY___DAMAGED_ATTRIBUTE: '${asset}: the attribute "${attribute}" can’t be read, and was left out.',
+  DATA_DICTIONARY___REFERENCE_LOST: 'The reference "${name}" became a field of its own: the dictionary lacks its definition.',
   DATA_DICTIONARY___INVALID_PIPELINE: 'Invalid view pipeline statement: view: ${view}',
   DATA_DICTIONARY___NO_STEWARDSHIP: 'The dictionary has no mapping specifications, so it can’t hold where data comes from.',
   DATA_DICTIONARY___VIEWS_WITHOUT_SOURCES: 'The dictionary has no mapping specifications, so it doesn’t know which tables the views read.',
