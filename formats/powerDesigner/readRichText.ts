@@ -9,6 +9,8 @@ export const readRichText = (written: string): string => {
   const groups: Group[] = [{ isHidden: false, font: '', standIns: 1 }];
   let text = '';
   let bytes: number[] = [];
+  /** The alphabet of fonts that have none of their own. */
+  let alphabet = 'windows-1252';
   let passedOver = 0;
   const add = (letters: string): void => {
     if (groups.at(-1)?.isHidden) return;
@@ -25,7 +27,7 @@ export const readRichText = (written: string): string => {
       continue;
     }
     // A letter may take two of them.
-    if (bytes.length > 0) add(new TextDecoder(fonts.get(group.font) ?? 'windows-1252').decode(Uint8Array.from(bytes)));
+    if (bytes.length > 0) add(new TextDecoder(fonts.get(group.font) ?? alphabet).decode(Uint8Array.from(bytes)));
     bytes = [];
 
     if (brace) passedOver = 0;
@@ -34,8 +36,9 @@ export const readRichText = (written: string): string => {
     else if (plain) add(plain.replaceAll(/[\r\n]/g, ''));
     else if (sign === '*' || tables.has(word)) group.isHidden = true;
     else if (sign) add(signs.get(sign) ?? sign);
-    else if (word === 'f') group.font = number;
+    else if (word === 'f' || word === 'deff') group.font = number;
     else if (word === 'fcharset') fonts.set(group.font, alphabets.get(number) ?? 'windows-1252');
+    else if (word === 'ansicpg') alphabet = codePages.get(number) ?? alphabet;
     else if (word === 'uc') group.standIns = Number(number);
     else if (word === 'u') {
       passedOver = 0;
@@ -75,6 +78,15 @@ const alphabets: ReadonlyMap<string, string> = new Map(
     238: 'windows-1250',
   }),
 );
+
+/** The same by the numbers that Windows gives them. */
+const codePages: ReadonlyMap<string, string> = new Map([
+  ...[...alphabets.values()].map((name) => [name.replace('windows-', ''), name] as const),
+  ['932', 'shift_jis'],
+  ['936', 'gbk'],
+  ['949', 'euc-kr'],
+  ['950', 'big5'],
+]);
 
 const signs: ReadonlyMap<string, string> = new Map(
   Object.entries({ '~': ' ', '-': '', _: '-', '\n': '\n', '\r': '\n' }),
