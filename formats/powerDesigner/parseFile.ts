@@ -43,6 +43,8 @@ export const parseFile = (text: string): PdFile | undefined => {
   let content = '';
 
   parser.on('error', ({ message }) => {
+    // The tool keeps control characters that were pasted into a text.
+    if (/(?:disallowed character|malformed character entity)\.$/.test(message)) return;
     const { line, column } = parser;
     throw createReadFailure(message.replace(/^\d+:\d+: /, ''), { place: { line, column } });
   });

@@ -278,6 +278,15 @@ test.each([
   expect(parts.collections?.[0]?.properties).toMatchObject([expected]);
 });
 
+test('a control character in a text is no fault', async () => {
+  const { parts } = await read(
+    writeFile('PDM', { Tables: [object('Table', 'goods', { Comment: 'a\u000bb&#11;c' })] }),
+    'pdm',
+  );
+
+  expect(parts.collections).toHaveLength(1);
+});
+
 test('indexes stay behind in another database', async () => {
   const { warnings } = await read(physical, 'pdm', mongoDbTarget);
 
