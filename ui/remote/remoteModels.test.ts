@@ -32,6 +32,7 @@ import type { Reconciliation } from './saving/conflictDialog.ts';
 import { followRemoteModel, getRepositorySource } from './saving/checkForRemoteChanges.ts';
 import { saveModelTo } from './saving/saveModelTo.ts';
 import { getShareModelLink } from './sharing/getShareModelLink.ts';
+import { findMissingChanges } from './sharing/shareDialog.ts';
 
 const link =
   'quorvelan://open?gitProvider=github&repoOwner=ann&repoName=models&filePath=crm%2Fshop.json&branchName=main';
@@ -240,6 +241,17 @@ test('who comes back to the window hears of a newer version, once, and keeps the
   // Saved after that, the model would lose what the other one has done.
   store.dispatch(undo);
   expect(shown()).toEqual(['buyers', 'orders: What was bought']);
+});
+
+test('who shares a model is told what the link doesn’t show of it, and what others have done meanwhile', async () => {
+  await open();
+  expect(await store.dispatch(findMissingChanges)).toEqual([]);
+  await commit(name('customers', 'What was bought'));
+  store.dispatch(modelPropertiesChanged({ collections: name('buyers') }));
+  expect(await store.dispatch(findMissingChanges)).toEqual([
+    'MODEL_SHARE_MANAGER__MODAL_WARNING_PUSH_CHANGES',
+    'MODEL_SHARE_MANAGER__MODAL_WARNING_PULL_CHANGES',
+  ]);
 });
 
 test('no other model can be opened, and take the place of this one, while the provider is asked', async () => {

@@ -52,7 +52,8 @@ const tell = (heading: TextKey, message: TextKey): Thunk<Promise<unknown>> =>
     buttons: { close },
   });
 
-const findRemoteChange = (source: RepositorySource): Thunk<Promise<'none' | 'newer' | 'deleted'>> =>
+/** What has become of the version that the open model was made of. */
+export const findRemoteChange = (source: RepositorySource): Thunk<Promise<'none' | 'newer' | 'deleted'>> =>
   async function findRemoteChangeAction(dispatch) {
     const { filePath, ...place } = getFilePlace(source);
     const { exists } = await dispatch(askRepository('checkRepositoryFileExists', source, { ...place, filePath }));

@@ -3,6 +3,7 @@ import { defineDialog, openDialog } from '../../frame/dialogs/dialogs.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { isModelChanged } from '../../store/openFile.ts';
 import type { Thunk } from '../../store/store.ts';
+import { findRemoteChange, getRepositorySource } from '../saving/checkForRemoteChanges.ts';
 import { getShareModelLink, type SharedModel } from './getShareModelLink.ts';
 
 export const shareDialog = defineDialog<SharedModel>('shareModel');
@@ -22,24 +23,28 @@ export const shareModelLink: Thunk<Promise<void>> = async function shareModelLin
   }
 };
 
+const unsent: TextKey = 'MODEL_SHARE_MANAGER__MODAL_WARNING_PUSH_CHANGES';
+const unseen: TextKey = 'MODEL_SHARE_MANAGER__MODAL_WARNING_PULL_CHANGES';
+
 /** What others don't see yet of the open model, or the person of theirs. The remote is asked. */
 export const findMissingChanges: Thunk<Promise<readonly TextKey[]>> = async function findMissingChangesAction(
-  _dispatch,
+  dispatch,
   getState,
   { host: { main } },
 ) {
   const { path: filePath } = getState().openFile;
   const isUnsaved = isModelChanged(getState());
-  if (filePath === undefined) return isUnsaved ? ['MODEL_SHARE_MANAGER__MODAL_WARNING_PUSH_CHANGES'] : [];
   try {
+    if (filePath === undefined) {
+      const source = getRepositorySource(getState());
+      const change = source && !source.commitHash ? await dispatch(findRemoteChange(source)) : 'none';
+      return [...(isUnsaved || change === 'deleted' ? [unsent] : []), ...(change === 'newer' ? [unseen] : [])];
+    }
     const isUncommitted =
       isUnsaved || (await main.request('git:checkRepositoryFileForUncommittedChanges', { filePath }));
     const status = await main.request('git:getRepositoryFileSyncStatus', { filePath });
     const isUnpushed = status.aheadCommitsCount > 0 || !status.isCommitExistsInRemote;
-    return [
-      ...(isUncommitted || isUnpushed ? (['MODEL_SHARE_MANAGER__MODAL_WARNING_PUSH_CHANGES'] as const) : []),
-      ...(status.behindCommitsCount > 0 ? (['MODEL_SHARE_MANAGER__MODAL_WARNING_PULL_CHANGES'] as const) : []),
-    ];
+    return [...(isUncommitted || isUnpushed ? [unsent] : []), ...(status.behindCommitsCount > 0 ? [unseen] : [])];
   } catch {
     return ['MODEL_SHARE_MANAGER__SYNC_UNKNOWN_MESSAGE'];
   }
