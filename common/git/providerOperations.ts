@@ -120,6 +120,7 @@ export interface CommonOperations {
   removeReviewers(request: { readonly pullRequest: PullRequest; readonly reviewers: readonly AssignableUser[] }): void;
 
   getRepositories(request: GroupQuery & { readonly groupId?: string }): PagedList<RemoteRepository>;
+  /** The first is that of the repository, where the list of repositories doesn't tell. */
   getRepositoryBranches(request: RepositoryPlace & { readonly page?: ListPage }): PagedList<{ readonly name: string }>;
   getRepositoryDirectoryEntries(
     request: RepositoryPlace & {

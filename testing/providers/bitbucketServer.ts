@@ -239,8 +239,9 @@ export const bitbucketServerStage: ProviderStage = {
     'lists branches': [
       bitbucketServer(`GET ${repository}/branches`, {
         query: { start: 0, limit: 1000, orderBy: 'MODIFICATION' },
-        answer: { values: [{ displayId: 'main' }, { displayId: 'orders/new' }], isLastPage: true },
+        answer: { values: [{ displayId: 'orders/new' }, { displayId: 'main' }], isLastPage: true },
       }),
+      bitbucketServer(`GET ${repository}/default-branch`, { answer: { displayId: 'main' } }),
     ],
     'lists a folder, its folders first': [
       bitbucketServer(`GET ${repository}/browse/{path}`, {

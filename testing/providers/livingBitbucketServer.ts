@@ -48,6 +48,7 @@ export const startLivingBitbucketServer = (files: Readonly<Record<string, string
         on(`GET ${repository}/branches`, () => ({
           body: pageOf(files.listBranches().map((displayId) => ({ displayId }))),
         })),
+        on(`GET ${repository}/default-branch`, () => ({ body: { displayId: 'main' } })),
         on(`POST ${repository}/branches`, ({ body: { name = '', startPoint = '' } }) => {
           files.createBranch(name, startPoint);
           return { body: { displayId: name, latestCommit: startPoint } };

@@ -84,10 +84,21 @@ const listSteps = (
 
 /** Stays while the person goes from folder to folder. */
 const RepositoryView = (props: PlaceBrowserProps) => {
-  const { account, place } = props;
+  const { account, place, onGo } = props;
   const branches = useBranches(account, place);
   const [showsAll, setShowsAll] = useState(false);
-  return <PlaceList key={JSON.stringify(place)} {...props} {...{ branches, showsAll, setShowsAll }} />;
+  const isBranchOpen = place.repository !== undefined && place.branchName === undefined;
+  const usual = isBranchOpen ? branches.entries[0]?.name : undefined;
+  const goToUsual = useEffectEvent(() => onGo({ ...place, branchName: usual }));
+  useEffect(() => {
+    if (usual !== undefined) goToUsual();
+  }, [usual]);
+
+  return isBranchOpen && (branches.isLoading || usual !== undefined) ? (
+    <Empty place={place} isLoading isFiltered={false} />
+  ) : (
+    <PlaceList key={JSON.stringify(place)} {...props} {...{ branches, showsAll, setShowsAll }} />
+  );
 };
 
 interface PlaceListProps extends PlaceBrowserProps {
@@ -230,7 +241,7 @@ interface EmptyProps {
   readonly failure?: unknown;
   readonly isFiltered: boolean;
   /** What takes the filters away. */
-  readonly children: ReactNode;
+  readonly children?: ReactNode;
 }
 
 const Empty = ({ place, isLoading, failure, isFiltered, children }: EmptyProps) => {

@@ -62,7 +62,7 @@ test.each(stages.map((stage) => [stage.connection.provider, stage] as const))(
 );
 
 test('a new folder may be several, and the name of a file has to be one everywhere', () => {
-  expect(addFolders({ folders: [{ name: 'crm' }] }, ' a / /b').folders).toEqual([
+  expect(addFolders({ folders: [{ name: 'crm' }] }, ' a / /../b').folders).toEqual([
     { name: 'crm' },
     { name: 'a', isNew: true },
     { name: 'b', isNew: true },

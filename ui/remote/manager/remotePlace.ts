@@ -123,10 +123,10 @@ export const getRepositoryPlace = (
   ...(provider === 'azureDevOps' && group && { organizationName: group.id }),
 });
 
-/** "crm/eu" are two of them, each in the one before. */
+/** "crm/eu" are two of them, each in the one before. No ".." leads out of the repository. */
 export const addFolders = (place: RemotePlace, typed: string): RemotePlace => {
   const names = typed.split('/').map((name) => name.trim());
-  const added = names.filter(Boolean).map((name): FolderStep => ({ name, isNew: true }));
+  const added = names.filter((name) => !/^\.*$/.test(name)).map((name): FolderStep => ({ name, isNew: true }));
   return { ...place, folders: [...place.folders, ...added] };
 };
 

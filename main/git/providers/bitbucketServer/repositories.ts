@@ -10,6 +10,7 @@ import { findProviderMessage } from '../explainFailure.ts';
 import { checkFileExists } from '../fileExists.ts';
 import { toOffset, toPageInfo, withCursors } from '../offsetPaging.ts';
 import type { ProviderClient } from '../providerClient.ts';
+import { whenGone } from '../whenGone.ts';
 import { findNextStart, toPath, type ServerApi } from './api.ts';
 import { repository, type ServerEntry } from './routes.ts';
 import { forgeryRefusal, noDefaultBranch, perLongPage, perPage } from './constants.ts';
@@ -26,6 +27,8 @@ export const createRepositories = ({ ask, target }: ServerApi) => {
     const { body } = await ask(`GET ${repository}/commits`, { path: toPath(place), query });
     return { commitSHA: body.values?.[0]?.id };
   };
+  const findDefaultBranch = async (place: RepositoryPlace): Promise<string | undefined> =>
+    (await ask(`GET ${repository}/default-branch`, { path: toPath(place) })).body.displayId;
   const findLatestBranch = async (place: RepositoryPlace): Promise<string | undefined> => {
     const query = { orderBy: 'MODIFICATION', limit: 1 } as const;
     return (await ask(`GET ${repository}/branches`, { path: toPath(place), query })).body.values?.[0]?.displayId;
@@ -83,10 +86,15 @@ export const createRepositories = ({ ask, target }: ServerApi) => {
       };
     },
     getRepositoryBranches: async ({ page = 0, ...place }) => {
+      const path = toPath(place);
       const query = { start: Number(page), limit: perLongPage, orderBy: 'MODIFICATION' } as const;
-      const { body } = await ask(`GET ${repository}/branches`, { path: toPath(place), query });
+      const [{ body }, usual] = await Promise.all([
+        ask(`GET ${repository}/branches`, { path, query }),
+        query.start === 0 ? findDefaultBranch(place).catch(whenGone(undefined)) : undefined,
+      ]);
+      const names = (body.values ?? []).map(({ displayId = '' }) => displayId);
       return {
-        list: (body.values ?? []).map(({ displayId = '' }) => ({ name: displayId })),
+        list: [...new Set([...(usual ? [usual] : []), ...names])].map((name) => ({ name })),
         paginationData: { nextPage: findNextStart(body) },
       };
     },
@@ -131,8 +139,8 @@ export const createRepositories = ({ ask, target }: ServerApi) => {
     getRepoMetadata: async () => {
       const { id, origin } = (await ask(`GET ${repository}`, { path: target })).body;
       if (!origin) return { isFork: false };
-      const path = toPath({ repoOwner: origin.project?.key ?? '', repoName: origin.slug ?? '' });
-      const { body: branch } = await ask(`GET ${repository}/default-branch`, { path });
+      const parent = { repoOwner: origin.project?.key ?? '', repoName: origin.slug ?? '' };
+      const parentDefaultBranch = await findDefaultBranch(parent);
       const { https, ssh } = toCloneAddresses(origin);
       return {
         isFork: true,
@@ -142,7 +150,7 @@ export const createRepositories = ({ ask, target }: ServerApi) => {
         parentRepoGitSSHUrl: ssh,
         parentRepoFullName: `${origin.project?.name}/${origin.slug}`,
         parentRepoHtmlUrl: findLink(origin.links, 'self'),
-        parentDefaultBranch: branch.displayId ?? '',
+        parentDefaultBranch,
       };
     },
     getRepoForks: async (paging) => {
