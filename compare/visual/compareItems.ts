@@ -131,6 +131,10 @@ export const compareFields = (
   return rows.some(({ types, below }) => types.length + below.length > 0) ? rows : undefined;
 };
 
+/** The block that an entity's own definitions lie in tells nothing of them. */
+const describeTarget = ({ refType, refIdPath = [] }: TreeItem): string =>
+  String(refType === 'internal' ? refIdPath.toSpliced(1, 1) : refIdPath);
+
 /** Where a reference leads is one difference, whatever its definition is called on each side. */
 const compareReferences = (
   left: TreeItem,
@@ -138,7 +142,7 @@ const compareReferences = (
   leader: PropertyDifference | undefined,
 ): readonly PropertyDifference[] => {
   const [oldValue, currentValue] = [left.refIdPath, right.refIdPath];
-  if (oldValue === currentValue || String(oldValue ?? '') === String(currentValue ?? '')) return [];
+  if (oldValue === currentValue || describeTarget(left) === describeTarget(right)) return [];
 
   return [
     {

@@ -60,6 +60,14 @@ test('the same source that was read at another time is the same', () => {
   expect(compare(readAt('2026-01-01'), readAt('2026-02-02'))).toEqual([]);
 });
 
+test('a reference to the same definition of its entity is the same, whatever that lies in', () => {
+  const shopWith = (block: string) =>
+    shop([field('price', { type: 'reference', refType: 'internal', refIdPath: ['orders', block, 'money'] })], {
+      definitions: { id: block, type: 'definitions', properties: [field('money')] },
+    });
+  expect(compare(shopWith('one'), shopWith('two'))).toEqual([]);
+});
+
 test('rows of lists and values inside of records are differences of their own', () => {
   const index = (name: string, more = {}) => ({ id: name, name, key: [{ id: `${name} key`, keyId: 'id' }], ...more });
   const left = shop([field('id')], { indexes: [index('a'), index('b')], collation: { locale: 'en' } });

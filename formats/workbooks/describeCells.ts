@@ -6,3 +6,19 @@ export const describeCell = ({ place: { sheet, row, column, cell }, message }: C
   column && cell
     ? getText(undefined, 'WORKBOOKS___CELL', { sheet, row, column, cell, message })
     : getText(undefined, 'WORKBOOKS___ROW', { sheet, row, message });
+
+/** What is said of many cells of a column is said once, with the first of them. */
+export const describeCells = (messages: readonly CellMessage[]): readonly string[] => {
+  const keyOf = ({ place: { sheet, column }, message }: CellMessage): string =>
+    JSON.stringify([sheet, column, message]);
+  return [...Map.groupBy(messages, keyOf).values()].flatMap(([first, ...others]) => {
+    if (!first) return [];
+    const text = describeCell(first);
+    if (others.length === 0) return text;
+    const rows = others.slice(0, shownRows).map(({ place }) => place.row);
+    const shown = others.length > shownRows ? `${rows.join(', ')}, …` : rows.join(', ');
+    return getText(undefined, 'WORKBOOKS___REPEATED', { text, count: others.length, rows: shown });
+  });
+};
+
+const shownRows = 5;

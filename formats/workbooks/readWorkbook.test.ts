@@ -6,7 +6,7 @@ import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { modelOfDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { readBook, writeBook, type Book } from '../../testing/workbookInMemory.ts';
-import { describeCell } from './describeCells.ts';
+import { describeCell, describeCells } from './describeCells.ts';
 
 const field = (id: string, type: string, more: object = {}): Field => ({ id, name: id, type, ...more });
 
@@ -162,6 +162,15 @@ test('wrong cells are named by sheet, row and column', () => {
     'Collection fields, row 7, column "Entity name": there is no "nobody"',
     'Collection fields, row 4, column "Max length": "long" is no number',
     'Collection fields, row 5, column "Type": "strng" is no type',
+  ]);
+});
+
+test('what is wrong with many cells of a column is said once', () => {
+  const place = (row: number) => ({ sheet: 'Collections', row, column: 'Capped', cell: `F${row}` });
+  const messages = Array.from({ length: 7 }, (_each, index) => ({ place: place(index + 2), message: 'it is odd' }));
+  expect(describeCells([...messages, { place: place(9), message: 'it is even' }])).toEqual([
+    'Collections, row 2, column "Capped" (F2): it is odd (the same in 6 more rows: 3, 4, 5, 6, 7, …)',
+    'Collections, row 9, column "Capped" (F9): it is even',
   ]);
 });
 

@@ -6,7 +6,7 @@ import { withoutMadeUpBoxes } from '../../formats/modelFile/repairs/repairLayout
 import { createReadFailure } from '../../formats/reading/readFailure.ts';
 import type {} from '../../formats/workbooks/channels.ts';
 import { getAllColumns } from '../../formats/workbooks/columns.ts';
-import { describeCell } from '../../formats/workbooks/describeCells.ts';
+import { describeCells } from '../../formats/workbooks/describeCells.ts';
 import { describeChanges } from '../../formats/workbooks/describeChanges.ts';
 import { readInformation, type WorkbookInformation } from '../../formats/workbooks/information.ts';
 import { createWorkbookReading, type ReadWorkbook } from '../../formats/workbooks/readWorkbook.ts';
@@ -64,7 +64,7 @@ export const readWorkbookFile = (
       const warnings = [
         ...listMissingSheets(source.target, sheetNames),
         ...(isIndependent ? [getText(undefined, 'WORKBOOKS___INDEPENDENT', { names: source.sources })] : []),
-        ...read.warnings.map(describeCell),
+        ...describeCells(read.warnings),
       ];
       report({ message: getText(undefined, 'EXCEL_IMPORT___LOG_FINISHING_IMPORT') });
       if (read.model === source.model && source.model === getState().mainModel)
@@ -199,8 +199,9 @@ const findChanged = (before: Model, after: Model): readonly Id[] =>
 /** More than these would hide the first. */
 const shownFaults = 20;
 
-const describeFaults = ({ faults }: ReadWorkbook): string => {
+const describeFaults = (read: ReadWorkbook): string => {
+  const faults = describeCells(read.faults);
   const count = faults.length - shownFaults;
   const more = count > 0 ? [getText(undefined, 'WORKBOOKS___MORE_FAULTS', { count })] : [];
-  return [...faults.slice(0, shownFaults).map(describeCell), ...more].join('\n');
+  return [...faults.slice(0, shownFaults), ...more].join('\n');
 };
