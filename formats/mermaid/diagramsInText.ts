@@ -28,7 +28,7 @@ export const joinDiagrams = (diagrams: readonly Diagram[]): Diagram => {
   const nameApart = createNameChecker({ fieldKeyword: 'name', siblings: [] });
   const entities = new Map<string, ErEntity>();
   const relationships = new Map<string, ErModel['relationships'][number]>();
-  const subgraphs: ErModel['subgraphs'] = [];
+  const subgraphs = new Map<string, ErModel['subgraphs'][number]>();
   for (const diagram of diagrams) {
     const names = new Map<string, string>();
     for (const entity of diagram.entities) {
@@ -43,9 +43,16 @@ export const joinDiagrams = (diagrams: readonly Diagram[]): Diagram => {
       if (from && to)
         relationships.set([from.name, to.name, relationship.label].join('\n'), { ...relationship, from, to });
     }
-    subgraphs.push(...diagram.subgraphs.map((group) => ({ ...group, members: group.members.map(rename) })));
+    for (const group of diagram.subgraphs) {
+      const members = [...(subgraphs.get(group.title)?.members ?? []), ...group.members.map(rename)];
+      subgraphs.set(group.title, { ...group, members });
+    }
   }
-  return { entities: [...entities.values()], relationships: [...relationships.values()], subgraphs };
+  return {
+    entities: [...entities.values()],
+    relationships: [...relationships.values()],
+    subgraphs: [...subgraphs.values()],
+  };
 };
 
 const joinAttributes = (known: readonly ErAttribute[], more: readonly ErAttribute[]): ErAttribute[] => {
