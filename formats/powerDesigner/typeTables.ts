@@ -155,4 +155,6 @@ export const sqlNames: Readonly<Record<string, string>> = {
   counter: 'serial',
   'yes/no': 'boolean',
   seconddate: 'timestamp',
+  sdo_geometry: 'geometry',
+  'mdsys.sdo_geometry': 'geometry',
 };
