@@ -106,9 +106,8 @@ const findEnds = async (joined: Joined): Promise<Ends> => {
   const [parentFields, childFields] = [parent.properties ?? [], child.properties ?? []];
   if (parentFields.length === 0 || childFields.length === 0) return noEnds;
 
-  const named = findFields(child, label);
-  const isNamed = named.length > 0 && named.every(({ id }) => free.has(id) || marked.FK.size === 0);
-  const foreignKeys = isNamed ? named : childFields.filter(({ id }) => free.has(id));
+  const named = findFields(child, label).filter(({ id }) => free.has(id));
+  const foreignKeys = named.length > 0 ? named : childFields.filter(({ id }) => free.has(id));
   const pair = (fields: readonly Field[], others: readonly Field[] = foreignKeys): Ends | undefined =>
     // A key that is marked as a foreign one, too, would refer to itself in its own entity.
     fields.length > 0 && fields.length === others.length && fields.every((field, index) => field !== others[index])
