@@ -27,5 +27,9 @@ export interface DictionaryConnection extends ConnectionInfo {
   readonly scope?: string;
 }
 
+/** A dictionary holds models of all targets. Whatever else is connected belongs to one. */
+export const isConnectionOfTarget = (connection: ConnectionInfo, target: string): boolean =>
+  connection.target === target || isDictionaryConnection(connection);
+
 export const isDictionaryConnection = ({ connectionSourceType }: ConnectionInfo): boolean =>
   connectionSourceType === 'dataDictionary';

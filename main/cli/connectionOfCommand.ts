@@ -1,4 +1,5 @@
 import type { ConnectionInfo } from '../../config/connections/connection.ts';
+import { isConnectionOfTarget } from '../../config/connections/dataDictionary.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { CommandWindow } from './commandWindow.ts';
 import type { OptionDescriptions, OptionValues } from './defineCommand.ts';
@@ -22,9 +23,12 @@ export const getConnectionOfCommand = async (
   if (!connectName) throw new Error(errors.CONNECTION_WAS_MISSED);
 
   const { listStoredConnections } = await import('../../ui/connections/storedConnections.ts');
-  const named = (await window.dispatch(listStoredConnections)).filter(
-    (each) => each.target === target.target.link && each.name === connectName,
+  const { link } = target.target;
+  const all = (await window.dispatch(listStoredConnections)).filter(
+    (each) => isConnectionOfTarget(each, link) && each.name === connectName,
   );
+  const own = all.filter((each) => each.target === link);
+  const named = own.length > 0 ? own : all;
   if (!named[0]) throw new Error(`${errors.NO_SUCH_CONNECTION}${connectName}`);
   // To guess could mean to change the wrong database.
   if (named.length > 1) throw new Error(`${errors.SEVERAL_CONNECTIONS}${connectName}`);

@@ -24,7 +24,8 @@ const connect = (path: string, dictionaryPassword = 'marked-right'): void =>
     join(home, 'dictionary.json'),
     JSON.stringify({
       name: 'Dictionary',
-      target: 'MONGODB',
+      // A dictionary is for the models of all targets.
+      target: 'JSON',
       connectionSourceType: 'dataDictionary',
       path,
       username: 'ann',

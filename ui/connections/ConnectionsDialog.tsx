@@ -1,6 +1,7 @@
 import { useEffect, useId, useState, type KeyboardEvent } from 'react';
 import type { ConnectionInfo } from '../../config/connections/connection.ts';
 import { listAddresses, listInputs } from '../../config/connections/connectionForm.ts';
+import { isConnectionOfTarget } from '../../config/connections/dataDictionary.ts';
 import { getText, type TextKey, findText } from '../../config/texts/getText.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
@@ -81,7 +82,7 @@ const useConnections = (role: ListRole) => {
   useEffect(() => void dispatch(listStoredConnections).then(setStored), [dispatch]);
 
   const connections = stored?.filter(
-    (each) => each.target === target && (each.connectionSourceType || undefined) === role.sourceType,
+    (each) => isConnectionOfTarget(each, target) && (each.connectionSourceType || undefined) === role.sourceType,
   );
   const save = async (connection: ConnectionInfo | undefined) => {
     if (!connection) return;

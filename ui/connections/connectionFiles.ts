@@ -7,6 +7,7 @@ import {
   withDefaults,
   type InputFault,
 } from '../../config/connections/connectionForm.ts';
+import { isConnectionOfTarget } from '../../config/connections/dataDictionary.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { isRecord, omit, textOf } from '../../model/objects.ts';
@@ -88,7 +89,7 @@ export const readConnectionFile = (path: string, { target }: TargetConfigs): Thu
     const content = await host.main.request('connections:readFile', { path });
     if (!isRecord(content) || typeof content['target'] !== 'string')
       throw refuse(getText(undefined, 'MODAL_WINDOW___NOT_SETTINGS_CONNECTION_FILE'));
-    if (content['target'] !== target.link)
+    if (!isConnectionOfTarget(content, target.link))
       throw refuse(getText(undefined, 'MODAL_WINDOW___CONNECTION_FOR_ANOTHER_TARGET'));
     return { ...content, name: String(content['name'] ?? '') };
   };
