@@ -1,4 +1,4 @@
-import type { ErCardinality, ErRelationship } from '@mermaid-js/diagram-er/language';
+import type { ErCardinality, ErModel, ErRelationship } from '@mermaid-js/diagram-er/language';
 import { createBreather } from '../../common/breathe.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
@@ -11,12 +11,11 @@ import { detectRelationshipsBySchema } from '../../modelling/discovery/discoverR
 import { takenFrom } from '../../modelling/discovery/weights.ts';
 import type { Line } from '../erDiagrams/createRelationships.ts';
 import type { ReadWarning } from '../reading/reader.ts';
-import type { Diagram } from './diagramsInText.ts';
 import { readLabel } from './labels.ts';
 
 interface Drawn {
   readonly target: TargetConfigs;
-  readonly diagram: Diagram;
+  readonly diagram: ErModel;
   readonly collections: readonly Entity[];
   /** Of the entities, by their names in the diagram. */
   readonly ids: ReadonlyMap<string, Id>;

@@ -57,44 +57,6 @@ test('a diagram has entities with keys, names and notes, containers, and lines w
   ]);
 });
 
-const document = `# Shop
-\`\`\`mermaid
-erDiagram
-  subgraph sales
-    c[Customer] { int id PK }
-  end
-  c ||--o{ Order : places
-\`\`\`
-\`\`\`mermaid
-flowchart TD
-  Customer --> Order
-\`\`\`
-~~~ mermaid
-erDiagram
-  Customer { int id PK
-    text name }
-  subgraph sales
-    c[Card]
-  end
-  c ||--|| Customer : pays
-  Customer ||--o{ Order : places
-~~~
-`;
-
-test('all ER diagrams of a document tell of one model', async () => {
-  const { parts } = await read(document);
-
-  expect(parts.buckets).toMatchObject([{ name: 'sales' }]);
-  expect(outlineParts(parts)).toEqual([
-    'Customer { id!* int, name varchar }',
-    'Order',
-    'Card',
-    ' ->  (0..n)',
-    ' ->  (1)',
-  ]);
-  await expect(read(document.replace('text name', 'text'))).rejects.toMatchObject({ place: { line: 16 } });
-});
-
 const keys = 'erDiagram\n A { int a PK\n int b PK\n int c UK\n int d UK }\n B { int e UK }';
 
 test('several marks make one key over all their fields', async () => {

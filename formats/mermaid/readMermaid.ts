@@ -1,4 +1,10 @@
-import { type ErAttribute, type ErEntity, parseEr } from '@mermaid-js/diagram-er/language';
+import {
+  detectEr,
+  type ErAttribute,
+  type ErEntity,
+  type ErParseResult,
+  parseEr,
+} from '@mermaid-js/diagram-er/language';
 import { getText } from '../../config/texts/getText.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import { getDefaultType } from '../../modelling/fieldTypes/fieldTypes.ts';
@@ -11,20 +17,14 @@ import { findNamedType } from '../erDiagrams/findNamedType.ts';
 import { readWrittenType } from '../erDiagrams/writtenTypes.ts';
 import { createReadFailure, getPlaceAt } from '../reading/readFailure.ts';
 import type { Reader, ReadRequest, ReadWarning } from '../reading/reader.ts';
-import { type Diagram, findDiagrams, joinDiagrams } from './diagramsInText.ts';
 import { findLines, type MarkedFields } from './findLines.ts';
 import { readLabel, readNotes, readTitle } from './labels.ts';
 
-/** The entities and relationships of an ER diagram, or of all in a document. What they group becomes containers. */
+/** The entities and relationships of an ER diagram. What it groups becomes containers. */
 export const readMermaid: Reader = async (request) => {
   const { file, target, report } = request;
   const text = (await file.readText()).replaceAll('\r\n', '\n');
-  const texts = findDiagrams(text);
-  if (texts.length === 0) throw createReadFailure(getText(target, 'MERMAID__RE_NOT_ERD_ERROR_MESSAGE'));
-
-  const diagram = joinDiagrams(texts.map((each) => parse(request, each)));
-  if (diagram.entities.length === 0) throw createReadFailure(getText(target, 'MERMAID__RE_EMPTY_FILE_ERROR_MESSAGE'));
-
+  const { model: diagram, ast } = parse(request, text);
   report(getText(target, 'MERMAID__RE_LOG_PROCESSING_ENTITIES'));
   const buckets = diagram.subgraphs
     .filter(({ members }) => diagram.entities.some(({ name }) => members.includes(name)))
@@ -33,6 +33,7 @@ export const readMermaid: Reader = async (request) => {
 
   const reading: Reading = {
     ...request,
+    notes: readNotes(text, ast),
     marked: { PK: new Set(), FK: new Set(), UK: new Set() },
     unknownTypes: new Set(),
   };
@@ -46,7 +47,7 @@ export const readMermaid: Reader = async (request) => {
   report(getText(target, 'MERMAID__RE_LOG_PROCESSING_RELATIONSHIPS'));
   const { collections = [] } = parts;
   const { lines, warnings: lost } = await findLines({ ...reading, diagram, collections, ids });
-  const title = texts.length === 1 ? readTitle(texts[0] ?? '') : undefined;
+  const title = readTitle(text);
   return {
     parts: {
       ...parts,
@@ -58,26 +59,25 @@ export const readMermaid: Reader = async (request) => {
   };
 };
 
-const parse = ({ target }: ReadRequest, text: string): Diagram => {
+const parse = ({ target }: ReadRequest, text: string): ErParseResult => {
+  if (!detectEr(text)) throw createReadFailure(getText(target, 'MERMAID__RE_NOT_ERD_ERROR_MESSAGE'));
+
   const unlimited = { maxNodes: Infinity, maxEdges: Infinity };
-  const { model, ast, diagnostics } = parseEr(text, unlimited);
-  const fault = diagnostics.find(({ severity }) => severity === 'error');
+  const result = parseEr(text, unlimited);
+  const fault = result.diagnostics.find(({ severity }) => severity === 'error');
   if (fault) {
     const message = `${getText(target, 'MERMAID__RE_INTERNAL_PARSING_ERROR_MESSAGE')} ${fault.message}`;
     throw createReadFailure(message, { place: getPlaceAt(text, fault.range.start) });
   }
-  const notes = readNotes(text, ast);
-  const describe = (attribute: ErAttribute): ErAttribute => ({
-    ...attribute,
-    comment: attribute.comment.trim() || (notes.get(attribute.id) ?? ''),
-  });
-  return {
-    ...model,
-    entities: model.entities.map((entity) => ({ ...entity, attributes: entity.attributes.map(describe) })),
-  };
+  if (result.model.entities.length === 0) {
+    throw createReadFailure(getText(target, 'MERMAID__RE_EMPTY_FILE_ERROR_MESSAGE'));
+  }
+  return result;
 };
 
 interface Reading extends ReadRequest {
+  /** By the ids of attributes. */
+  readonly notes: ReadonlyMap<string, string>;
   readonly marked: Readonly<Record<keyof MarkedFields, Set<Id>>>;
   readonly unknownTypes: Set<string>;
 }
@@ -112,14 +112,14 @@ const withStarAsKey = (attribute: ErAttribute): ErAttribute =>
     ? { ...attribute, name: attribute.name.slice(1), keys: [...new Set([...attribute.keys, 'PK' as const])] }
     : attribute;
 
-const draftField = ({ target, unknownTypes }: Reading, attribute: ErAttribute): FieldDraft => {
-  const { type: written, name, keys, comment } = attribute;
+const draftField = ({ target, notes, unknownTypes }: Reading, attribute: ErAttribute): FieldDraft => {
+  const { id, type: written, name, keys, comment } = attribute;
   const { name: typeName, isList, values } = readWrittenType(written);
   // The names of types have no spaces there.
   const found = findNamedType(target, typeName) ?? findNamedType(target, typeName.replaceAll('_', ' '));
   if (!found) unknownTypes.add(written);
   const isKey = keys.some((key) => key.toUpperCase() === 'PK');
-  const description = readLabel(comment);
+  const description = readLabel(comment) || notes.get(id);
   const own = { ...(description && { description }), ...(isKey && { primaryKey: true, required: true }) };
   const value: FieldDraft = {
     kind: 'string',
