@@ -1,3 +1,4 @@
+import type { Definition } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { getLinks } from '../../modelling/polyglot/links.ts';
 import type { WorkbookSource } from './rows.ts';
@@ -13,6 +14,8 @@ export interface WorkbookInformation {
   readonly resolvedDefinitions: boolean;
   /** The polyglot models that the model follows. A workbook only has what came from them. */
   readonly sources?: string | undefined;
+  /** As JSON: what the model has of other files. No sheet shows it, and a new model's references lead there. */
+  readonly externalDefinitions?: string | undefined;
 }
 
 const keys = {
@@ -24,36 +27,47 @@ const keys = {
   fullPathTechnicalNames: 'Full path technical names',
   resolvedDefinitions: 'Resolved definitions',
   sources: 'Derived from',
+  externalDefinitions: 'External definitions',
 } as const;
 
 /** Row 2 tells the version of the application. */
-export const writeInformation = (
-  { target, model, fullPathTechnicalNames, resolvedDefinitions }: WorkbookSource,
-  version: string,
-): readonly [SheetHead, readonly CellRow[]] => [
-  {
-    name: informationSheet,
-    columns: [
-      { title: 'Name', isText: true, width: 30 },
-      { title: 'Value', isText: true, width: 40 },
-    ],
-  },
-  [
-    [keys.version, version],
-    [keys.target, target.target.link],
-    [keys.pluginVersion, target.plugin?.version ?? null],
-    [keys.model, model.id],
-    [keys.definitions, model.definitions?.id ?? null],
-    [keys.fullPathTechnicalNames, String(fullPathTechnicalNames)],
-    [keys.resolvedDefinitions, String(resolvedDefinitions)],
+export const writeInformation = (source: WorkbookSource, version: string): readonly [SheetHead, readonly CellRow[]] => {
+  const { target, model, fullPathTechnicalNames, resolvedDefinitions } = source;
+  return [
+    {
+      name: informationSheet,
+      columns: [
+        { title: 'Name', isText: true, width: 30 },
+        { title: 'Value', isText: true, width: 40 },
+      ],
+    },
     [
-      keys.sources,
-      getLinks(model)
-        .map((link) => link.vodaravoModelName)
-        .join(', '),
+      [keys.version, version],
+      [keys.target, target.target.link],
+      [keys.pluginVersion, target.plugin?.version ?? null],
+      [keys.model, model.id],
+      [keys.definitions, model.definitions?.id ?? null],
+      [keys.fullPathTechnicalNames, String(fullPathTechnicalNames)],
+      [keys.resolvedDefinitions, String(resolvedDefinitions)],
+      [
+        keys.sources,
+        getLinks(model)
+          .map((link) => link.vodaravoModelName)
+          .join(', '),
+      ],
+      ...writeExternalDefinitions(source).map((text) => [keys.externalDefinitions, text]),
     ],
-  ],
-];
+  ];
+};
+
+/** Those that the chosen objects refer to, in portions that fit into cells. */
+const writeExternalDefinitions = ({ model, chosen }: WorkbookSource): readonly string[] => {
+  const { externalDefinitions: block } = model;
+  const isUsed = ({ definitionRefs = [] }: Definition): boolean =>
+    !chosen || definitionRefs.some(([ownerId = '']) => ownerId === model.id || chosen.has(ownerId));
+  const properties = block?.properties?.filter(isUsed) ?? [];
+  return properties.length > 0 ? (JSON.stringify({ ...block, properties }).match(/.{1,16000}/gsu) ?? []) : [];
+};
 
 export const readInformation = (rows: readonly CellRow[]): WorkbookInformation => {
   const values = new Map(rows.map(([name, value]) => [name, String(value ?? '') || undefined]));
@@ -65,5 +79,6 @@ export const readInformation = (rows: readonly CellRow[]): WorkbookInformation =
     fullPathTechnicalNames: isSet(keys.fullPathTechnicalNames),
     resolvedDefinitions: isSet(keys.resolvedDefinitions),
     sources: values.get(keys.sources),
+    externalDefinitions: rows.flatMap(([name, text]) => (name === keys.externalDefinitions ? [text] : [])).join(''),
   };
 };

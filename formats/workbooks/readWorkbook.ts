@@ -4,7 +4,7 @@ import type { TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import { findInLists } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { getTopItems } from '../../model/modelParts.ts';
+import { getTopItems, itemLists } from '../../model/modelParts.ts';
 import { getShownItem } from '../../modelling/edits/shownItems.ts';
 import { getName, listNames } from '../../modelling/items/idToNames.ts';
 import { findObject, type Applying, type CellMessage } from './applying.ts';
@@ -43,6 +43,8 @@ interface ReadSheet {
 export const createWorkbookReading = (source: WorkbookSource): WorkbookReading => {
   const { target, model: before } = source;
   const sheets = new Map<ModelSheet, ReadSheet>();
+  // What it has of other files may have come with the workbook.
+  const isNew = itemLists.every((list) => !before[list]?.length);
   const newIds = new Map<string, Id>();
   const rowNames = new Map<Id, string>();
   const applying: Applying = {
@@ -119,7 +121,7 @@ export const createWorkbookReading = (source: WorkbookSource): WorkbookReading =
         const message = getText(target, 'WORKBOOKS___UNKNOWN_COLUMN', { title });
         applying.warnings.push({ place: reader.locate({ number: 1 }), message });
       }
-      if (!reader.findColumn('id') && getTopItems(before).length > 0) {
+      if (!reader.findColumn('id') && !isNew) {
         applying.warnings.push({
           place: reader.locate({ number: 1 }),
           message: getText(target, 'WORKBOOKS___NO_GUIDS'),
@@ -158,7 +160,16 @@ export const createWorkbookReading = (source: WorkbookSource): WorkbookReading =
       };
       const redirectedIds = new Set([...references].flatMap(([id, { isRedirected }]) => (isRedirected ? [id] : [])));
       return {
-        model: yield* settleModel(model, { target, before, isRenamed, renewedIds, typedIds, redirectedIds, onBroken }),
+        model: yield* settleModel(model, {
+          target,
+          before,
+          isNew,
+          isRenamed,
+          renewedIds,
+          typedIds,
+          redirectedIds,
+          onBroken,
+        }),
         faults,
         warnings,
       };

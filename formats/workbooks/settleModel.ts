@@ -7,7 +7,6 @@ import type { Id, IdMap, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { getTopItems } from '../../model/modelParts.ts';
 import { pick, textOrEmpty, withChanges } from '../../model/objects.ts';
 import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { getContainerLevelKeyConfig } from '../../modelling/convert/containerKeys.ts';
@@ -24,6 +23,8 @@ import { indexPaths, indexPlacedFields } from './fieldPaths.ts';
 export interface Settling {
   readonly target: TargetConfigs;
   readonly before: Model;
+  /** It had no objects before. */
+  readonly isNew: boolean;
   readonly isRenamed: boolean;
   /** Of fields whose GUID another item has: the ids that they got in its place. */
   readonly renewedIds: IdMap;
@@ -37,8 +38,7 @@ export interface Settling {
 
 /** What items repeat of each other, after rows have changed some of them. */
 export function* settleModel(model: Model, settling: Settling): Sliced<Model> {
-  const { target, before, isRenamed, typedIds } = settling;
-  const isNew = getTopItems(before).length === 0;
+  const { target, before, isNew, isRenamed, typedIds } = settling;
   const led = leadReferences(model, settling);
   const rehoused = new Set([...typedIds, ...findRehoused(model, before)]);
   const isContained = rehoused.size === 0 && (isNew || led.buckets === before.buckets);

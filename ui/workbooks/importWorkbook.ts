@@ -1,8 +1,10 @@
 import { createBreather, inSlices } from '../../common/breathe.ts';
+import { tryParseJson } from '../../common/parseJson.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { repairInSlices } from '../../formats/modelFile/repairs/repairDocument.ts';
 import { withoutMadeUpBoxes } from '../../formats/modelFile/repairs/repairLayout.ts';
+import { settleShapes } from '../../formats/modelFile/settleShapes.ts';
 import { createReadFailure } from '../../formats/reading/readFailure.ts';
 import type {} from '../../formats/workbooks/channels.ts';
 import { getAllColumns } from '../../formats/workbooks/columns.ts';
@@ -19,6 +21,7 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { getTopItems } from '../../model/modelParts.ts';
+import { isRecord } from '../../model/objects.ts';
 import { getEmptyDefinitions } from '../../modelling/items/newEntities.ts';
 import { arrangeNewObjects } from '../editing/diagramViews/arrangeNewObjects.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
@@ -55,12 +58,12 @@ export const readWorkbookFile = (
     try {
       const sheetNames = await main.request('workbooks:open', { path });
       const source = await dispatch(findSource(sheetNames));
-      if (!isEmpty(source.model) && !(await dispatch(confirmImport))) return undefined;
+      if (!source.isNew && !(await dispatch(confirmImport))) return undefined;
 
       const read = await dispatch(readSheets(source, sheetNames, run));
       if (read.faults.length > 0) throw createReadFailure(describeFaults(read));
 
-      const isIndependent = isEmpty(source.model) && source.sources;
+      const isIndependent = source.isNew && source.sources;
       const warnings = [
         ...listMissingSheets(source.target, sheetNames),
         ...(isIndependent ? [getText(undefined, 'WORKBOOKS___INDEPENDENT', { names: source.sources })] : []),
@@ -111,7 +114,7 @@ const isEmpty = (model: Model): boolean => getTopItems(model).length === 0;
 /** What the workbook is read against. One of another model would mix up the objects of both. */
 const findSource = (
   sheetNames: readonly string[],
-): Thunk<Promise<WorkbookSource & Pick<WorkbookInformation, 'sources'>>> =>
+): Thunk<Promise<WorkbookSource & Pick<WorkbookInformation, 'sources'> & { readonly isNew: boolean }>> =>
   async function findSourceAction(_dispatch, getState, { host: { main } }) {
     const { mainModel } = getState();
     const target = getTarget(getState());
@@ -130,15 +133,21 @@ const findSource = (
         title: getText(undefined, 'MODAL_WINDOW___EXCEL_IMPORT_INTO_MODEL_NOT_ALLOWED_TITLE'),
       });
     }
-    return { ...information, target, model: isEmpty(mainModel) ? asModel(mainModel, modelId, information) : mainModel };
+    const isNew = isEmpty(mainModel);
+    return { ...information, target, isNew, model: isNew ? asModel(mainModel, modelId, information) : mainModel };
   };
 
 /** An empty model becomes the workbook's own: its references fit, and the workbook can be read again. */
-const asModel = (model: Model, id: Id, { definitionsId }: WorkbookInformation): Model => ({
-  ...model,
-  id,
-  definitions: getEmptyDefinitions(definitionsId ?? model.definitions?.id),
-});
+const asModel = (model: Model, id: Id, { definitionsId, externalDefinitions = '' }: WorkbookInformation): Model => {
+  const external = { externalDefinitions: tryParseJson(externalDefinitions) };
+  const isWhole = isRecord(external.externalDefinitions) && !settleShapes(external, []);
+  return {
+    ...model,
+    id,
+    definitions: getEmptyDefinitions(definitionsId ?? model.definitions?.id),
+    ...(isWhole && (external as Pick<Model, 'externalDefinitions'>)),
+  };
+};
 
 const confirmImport: Thunk<Promise<boolean>> = async function confirmImportAction(dispatch, _getState, { host }) {
   if (host.unattended) return true;

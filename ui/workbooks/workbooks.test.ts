@@ -89,11 +89,20 @@ test('a file that nobody may write stays, and the person is told', { timeout: 60
 
 test('a new model made of a workbook is the same, and has nothing to warn of', { timeout: 60_000 }, async () => {
   const [one, other] = [await openWindow(), await openWindow()];
-  one.put({ collections: [orders] });
+  const { id } = one.getState().mainModel;
+  const money = { id: 'money', name: 'Money', type: 'numeric', link: 'money.json', description: 'x'.repeat(40_000) };
+  const refIdPath = [id, 'elsewhere', 'money'];
+  const $ref = '#external/definitions/Money';
+  const price = { id: 'price', name: 'price', type: 'reference', refType: 'external', ref: 'money', refIdPath, $ref };
+  const content = {
+    collections: [{ ...orders, properties: [price] }],
+    externalDefinitions: { id: 'elsewhere', type: 'definitions', properties: [money] },
+  };
+  one.put(content);
   const files = [{ path: await one.write('new.xlsx'), format: 'excel' as const }];
 
   expect(await other.dispatch(runImport({ files }))).toMatchObject({ warnings: [], failures: [] });
-  expect(other.getState().mainModel).toMatchObject({ id: one.getState().mainModel.id, collections: [orders] });
+  expect(other.getState().mainModel).toMatchObject({ id, ...content });
 });
 
 test('the workbook of another model is refused', { timeout: 60_000 }, async () => {
