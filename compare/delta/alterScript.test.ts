@@ -96,6 +96,7 @@ ALTER TABLE s.lines RENAME COLUMN note TO id;
 ALTER TABLE s.lines RENAME COLUMN renamed_1 TO note;
 ALTER TABLE crm.people RENAME COLUMN id TO note;`,
   ],
+  ['names that differ in their case', rewrite(['"orders"', '"Orders"'], ['"note"', '"Note"'], ['"s"', '"S"']), ''],
   ['another name of a schema', withSales({ name: 'shop', code: '' }), 'ALTER SCHEMA s RENAME TO shop;'],
   [
     'another schema of tables',

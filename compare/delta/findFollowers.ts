@@ -22,7 +22,7 @@ type Differences = ReadonlyMap<Id, Difference>;
 export const findFollowers = (models: Versions<Model>, differences: Differences): ReadonlyMap<Id, Difference> => {
   const entities = findUsers(models, differences);
   const known = new Map([...differences, ...entities]);
-  const switched = findSwitched(models, known);
+  const switched = findSwitched(models);
   const views = findViews(models);
   const others = [
     ...switched,
@@ -101,13 +101,18 @@ const listHomes = (model: Model): ReadonlyMap<Id, readonly string[]> => {
   );
 };
 
-/** What lies in a container that has been activated or deactivated. */
-const findSwitched = ({ new: { buckets, collections, views } }: Versions<Model>, differences: Differences) => {
-  const homes = new Set(
-    (buckets ?? []).flatMap(({ id }) => (differences.get(id)?.keywords.includes('isActivated') ? id : [])),
+/** What lies in a container that has been activated or deactivated, or has moved to such a one. */
+const findSwitched = ({ old, new: present }: Versions<Model>): ReadonlySet<Id> => {
+  const isHomeOn = ({ buckets }: Model, { bucketId }: TreeItem): boolean =>
+    indexById(buckets).get(String(bucketId))?.isActivated !== false;
+  const listItems = ({ collections = [], views = [] }: Model): readonly TreeItem[] => [...collections, ...views];
+  const before = indexById(listItems(old));
+  return new Set(
+    listItems(present).flatMap((item) => {
+      const known = before.get(item.id);
+      return known && isHomeOn(old, known) !== isHomeOn(present, item) ? item.id : [];
+    }),
   );
-  const items = homes.size > 0 ? [collections, views].flatMap((list): readonly TreeItem[] => list ?? []) : [];
-  return new Set(items.flatMap(({ id, bucketId }) => (homes.has(String(bucketId)) ? id : [])));
 };
 
 const findViews = (models: Versions<Model>): readonly Id[] => {

@@ -45,6 +45,24 @@ test.each(dialects)(
   600_000,
 );
 
+test.each(dialects)(
+  'a %s database runs the alter script when others take the names and schemas of what is deactivated',
+  async (format) => {
+    const database = await startDatabase(format);
+    for (const seed of seeds) {
+      const old = createModel(createPicker(seed));
+      const present = deactivateSome(changeModel(old, createPicker(seed + 1000), format), createPicker(seed + 2000));
+      for (const applyDropStatements of [false, true]) {
+        await database.run(await writeDdl(old, { format }));
+        const script = await writeAlter(old, present, { format, matching: 'id', applyDropStatements });
+        await expect(database.run(script), `Seed ${seed}\n${script}`).resolves.toBeUndefined();
+        await database.clear();
+      }
+    }
+  },
+  600_000,
+);
+
 type Pick = ReturnType<typeof createPicker>;
 
 /** The same few names for everything, so that they are always somebody else's. */
@@ -165,6 +183,24 @@ const changeModel = (old: Model, pick: Pick, format: Dialect): Model => {
     pick([true, false]),
   );
   return pick([true, false]) ? writeQuery(present) : present;
+};
+
+const deactivateSome = (model: Model, pick: Pick): Model => {
+  const switchOff = <Item extends object>(item: Item): Item =>
+    pick([true, true, true, false]) ? item : { ...item, isActivated: false };
+  const switchFields = <Item extends Entity | View>(item: Item): Item => ({
+    ...switchOff(item),
+    properties: (item.properties ?? []).map((field: Field) => (field.required ? field : switchOff(field))),
+  });
+  return {
+    ...model,
+    buckets: (model.buckets ?? []).map(switchOff),
+    collections: (model.collections ?? []).map(switchFields),
+    // What a person's query reads may be off.
+    views: (model.views ?? []).map((view) =>
+      view.selectStatement ? { ...view, isActivated: false } : switchOff(view),
+    ),
+  };
 };
 
 /** Views that nobody can make before a person has changed their query. */

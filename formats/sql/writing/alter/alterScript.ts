@@ -14,6 +14,7 @@ import { createTableDdl, joinStatements } from '../statements.ts';
 import { type ChangedTable, changeTable } from './changeTable.ts';
 import { changeForeignKeys } from './foreignKeyChanges.ts';
 import { changeSchemas } from './schemaChanges.ts';
+import { deleteReplaced } from './replaced.ts';
 import { getStandingModels } from './standingModels.ts';
 import { at, type Step, withDrops, writeSteps } from './steps.ts';
 import { changeTypes } from './typeChanges.ts';
@@ -32,7 +33,7 @@ export interface Jobs {
 /** What makes of a database that has the old model one that has the new. */
 export const generateAlterScript = (given: ScriptJob, delta: Delta): string => {
   const job = withProvider(given);
-  const steps = listSteps(job, delta);
+  const steps = listSteps(job, deleteReplaced(delta));
   const applies = appliesDrops(job);
   const written = steps.map(({ schema, change }) =>
     change.losesData && !applies ? { schema, change: { ...change, isActivated: false } } : { schema, change },

@@ -44,7 +44,9 @@ export const changeTable = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
   const remade = new Set(provider.holdsColumns ? columns.flatMap((pair) => findRemade(job, pair, table)) : []);
 
   const [held, old, wanted] = [standing, renamed, table].map((each) => listHeld(job, each)) as [Held[], Held[], Held[]];
-  const dropped = columns.flatMap(({ old: column, new: kept }) => (column && !kept ? column.name.toLowerCase() : []));
+  const dropped = columns.flatMap(({ old: column, new: kept }) =>
+    column && !kept && isActive(column) ? column.name.toLowerCase() : [],
+  );
   const describe = ({ statement, isActivated }: Held): string => `${isActivated} ${statement}`;
   const future = new Set(wanted.map(describe));
   const { stays = [], goes = [] } = Object.groupBy(

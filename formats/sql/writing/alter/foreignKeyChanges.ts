@@ -54,7 +54,7 @@ export const changeForeignKeys = (
       // It goes with its table, and stays as long as that, unless another key takes its place.
       const losesData = tables.some(isDropped) && !(next?.isActivated && !needsDrop(next));
       const isGone = tables.some((table) => isDropped(table) && !isSwitchedOff(table));
-      const states = { losesData, isActivated: isGone || !tables.some(isSwitchedOff) };
+      const states = { losesData, isActivated: isGone || next?.isActivated || !tables.some(isSwitchedOff) };
       return at(
         foreignTable.schema,
         changes.map((change) => ({ ...change, ...states })),

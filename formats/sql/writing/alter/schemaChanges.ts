@@ -60,7 +60,11 @@ export const changeSchemas = (
     left: gone.flatMap(({ content, drop }) => (content === 'is emptied later' ? drop : [])),
     changed: [
       ...gone.flatMap(({ makeWay }) => makeWay),
-      ...placeInOrder(present, [...created.map((schema) => ({ new: schema })), ...changed]),
+      ...placeInOrder(present, [
+        ...created.map((schema) => ({ new: schema })),
+        // One that is only deactivated still stands, and others may get its name.
+        ...changed.map((pair) => ({ old: pair.old, new: { ...pair.new, isActivated: isActive(pair.old) } })),
+      ]),
       ...objects.filter(({ needsTables }) => !needsTables),
     ],
     routines: objects.filter(({ needsTables }) => needsTables),
@@ -83,11 +87,13 @@ const placeInOrder = (job: DdlJob, pairs: readonly SchemaPair[]): readonly Step[
   });
   const change = (schemas: Versions<Schema>): readonly Step[] =>
     at(schemas.new, provider.alterDatabase(provider.hydrateAlterDatabase(schemas)));
-  const renamings = sortByNames(pairs, getNames, []).map(({ item: { old, new: schema }, interimName }) => ({
-    old,
-    interim: old && interimName !== undefined ? { ...old, name: interimName } : undefined,
-    new: schema,
-  }));
+  /** Where a schema is made anew under its new name, the old one is in its way if only their case differs. */
+  const isRespelled = (schemas: Versions<Schema>): boolean =>
+    nameFully(schemas.old) === nameFully(schemas.new) && provider.hydrateAlterDatabase(schemas).isRenamed;
+  const renamings = sortByNames(pairs, getNames, []).map(({ item: { old, new: schema }, interimName }, place) => {
+    const name = interimName ?? (old && isRespelled({ old, new: schema }) ? `respelled_${place}` : undefined);
+    return { old, interim: old && name !== undefined ? { ...old, name } : undefined, new: schema };
+  });
   return [
     ...renamings.flatMap(({ old, interim }) => (old && interim ? change({ old, new: interim }) : [])),
     ...renamings.flatMap(({ old, interim, new: schema }) =>

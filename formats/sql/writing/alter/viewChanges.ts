@@ -109,7 +109,11 @@ const judgeViews = (judging: Judging, { findObstacle, isLate }: Surroundings) =>
     const found = findSources(jobs.old, view).map((source) => {
       if (!before.has(source.id)) return findObstacle(source, view, usedColumns);
       const isMadeAnew = !lostNames.has(source.id) && !isSame(source.id);
-      return isBound ? (isMadeAnew ? 'change' : obstacles.get(source.id)) : undefined;
+      return isBound
+        ? isMadeAnew
+          ? 'change'
+          : (obstacles.get(source.id) ?? findObstacle(source, view, usedColumns))
+        : undefined;
     });
     const obstacle = joinObstacles([findObstacleOfPlace(view), ...found]);
     if (obstacle) obstacles.set(view.id, obstacle);

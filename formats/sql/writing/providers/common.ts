@@ -44,6 +44,12 @@ const compare = <Item extends Schema | Column>(versions: Versions<Item>): Differ
   isDescribedAnew: versions.old.description !== versions.new.description,
 });
 
+/** Also of names with their schemas. What stands in no quotes has no case. */
+export const isSameName = (left: string, right: string): boolean => withoutCase(left) === withoutCase(right);
+
+const withoutCase = (name: string): string =>
+  name.replaceAll(/"[^"]*"|[^"]+/g, (part) => (part.startsWith('"') ? part : part.toLowerCase()));
+
 export const differ = (versions: Versions<string>): boolean => versions.old !== versions.new;
 
 /** Those of the statements that aren't empty. They are on when all their owners are. */

@@ -16,7 +16,7 @@ import type {
   Table,
 } from '../provider.ts';
 import { clause, joinFilled, oneOf, trimmedText, when, wordOf } from '../values.ts';
-import { changesOf, differ, withoutChecks } from './common.ts';
+import { changesOf, differ, isSameName, withoutChecks } from './common.ts';
 import { redshiftWords } from './reservedWords.ts';
 import { getIdentity, quoteBody, quoteUnlessPlain, type Routine } from './standard.ts';
 import { redshiftTypes } from './typeTables.ts';
@@ -144,7 +144,7 @@ const alterTable = ({ old, new: table }: Versions<Table>): readonly Change[] => 
       [{ isActivated: false }],
       [
         when(
-          old.schema.name !== table.schema.name,
+          !isSameName(quote(old.schema.name), quote(table.schema.name)),
           `ALTER TABLE ${standard.getFullName(old)} SET SCHEMA ${quote(table.schema.name)};`,
         ),
       ],
@@ -152,7 +152,10 @@ const alterTable = ({ old, new: table }: Versions<Table>): readonly Change[] => 
     ...changesOf(
       [table],
       [
-        when(old.name !== table.name, `ALTER TABLE ${standard.getFullName(old)} RENAME TO ${quote(table.name)};`),
+        when(
+          !isSameName(quote(old.name), quote(table.name)),
+          `ALTER TABLE ${standard.getFullName(old)} RENAME TO ${quote(table.name)};`,
+        ),
         when(before !== description, commentOn(`TABLE ${standard.getFullName(moved)}`, description ?? '')),
       ],
     ),

@@ -27,7 +27,7 @@ import type {
   Table,
 } from '../provider.ts';
 import { clause, numberOf, rowsOf, trimmedText, when, wordOf } from '../values.ts';
-import { changesOf, differ } from './common.ts';
+import { changesOf, differ, isSameName } from './common.ts';
 import { snowflakeWords } from './reservedWords.ts';
 import {
   inDoubleQuotes,
@@ -202,7 +202,7 @@ const alterTable = ({ old, new: table }: Versions<Table>): readonly Change[] => 
   return changesOf(
     [table],
     [
-      when(from !== to, `ALTER TABLE ${from} RENAME TO ${to};`),
+      when(!isSameName(from, to), `ALTER TABLE ${from} RENAME TO ${to};`),
       when(before !== description, commentOn(`TABLE ${to}`, description ?? '')),
     ],
   );

@@ -3,7 +3,7 @@ import { writeDefault } from '../expressions.ts';
 import type { Column, DdlProvider, Quote, Schema } from '../provider.ts';
 import { numberOf, trimmedText, when } from '../values.ts';
 import { decorateType, getTypeNames, type TypeTable } from './columnTypes.ts';
-import { changesOf, commonOperations, compareColumns, withoutChecks } from './common.ts';
+import { changesOf, commonOperations, compareColumns, isSameName, withoutChecks } from './common.ts';
 import { createStandardSql, quoteEscapedText } from './standard.ts';
 
 /** What Snowflake and Redshift write alike. Neither has types of a person's own, checks, or indexes on views. */
@@ -49,7 +49,14 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable) => {
         ],
       );
     },
-    hydrateAlterColumn: (columns) => compareColumns(columns, { getType, getDefault }),
+    hydrateAlterDatabase: (schemas) => ({
+      ...commonOperations.hydrateAlterDatabase(schemas),
+      isRenamed: !isSameName(quote(schemas.old.name, schemas.old), quote(schemas.new.name, schemas.new)),
+    }),
+    hydrateAlterColumn: (columns, table) => ({
+      ...compareColumns(columns, { getType, getDefault }),
+      isRenamed: !isSameName(quote(columns.old.name, table), quote(columns.new.name, table)),
+    }),
     dropColumn: (column, table) =>
       changesOf(
         [table, column],

@@ -1,0 +1,68 @@
+import type { Container } from '../../../../model/container.ts';
+import type { TreeItem } from '../../../../model/field.ts';
+import { indexById } from '../../../../model/indexById.ts';
+import { mapList, without } from '../../../../model/lists.ts';
+import { isItemActivated } from '../../../writing/deactivated.ts';
+import { type Changes, type Delta, sortChanges } from '../../../delta/delta.ts';
+import { nameOf } from '../describeTable.ts';
+
+/**
+ * What is only deactivated stays in the database, since it may come back. Where something else is to have its name, or
+ * its schema goes, it can't stay: there it is deleted like what the new model doesn't have.
+ */
+export const deleteReplaced = (delta: Delta): Delta => {
+  const { buckets = [], collections = [], views = [] } = delta.new;
+  const takenSchemas = new Set(buckets.filter(isItemActivated).map(nameInSmallLetters));
+  const isSchemaReplaced = (bucket: Container): boolean =>
+    !isItemActivated(bucket) && takenSchemas.has(nameInSmallLetters(bucket));
+  const replacedSchemas = indexById(buckets.filter(isSchemaReplaced));
+  const goneSchemas = indexById(sortChanges(delta.containers).deleted);
+
+  const isActive = (item: TreeItem): boolean =>
+    isItemActivated(item) && isItemActivated(indexById(buckets).get(String(item['bucketId'])) ?? {});
+  const getPlace = (item: TreeItem): string => JSON.stringify([item['bucketId'], nameInSmallLetters(item)]);
+  const taken = new Set([...collections, ...views].filter(isActive).map(getPlace));
+  const before = indexById<TreeItem>([...delta.entities.old, ...delta.views.old]);
+  const isReplaced = (item: TreeItem): boolean => {
+    // It neither moves nor gets another name.
+    const standing = before.get(item.id) ?? item;
+    return (
+      replacedSchemas.has(String(item['bucketId'])) ||
+      (!isActive(item) && (taken.has(getPlace(standing)) || goneSchemas.has(String(standing['bucketId']))))
+    );
+  };
+
+  const deleteFields = <Item extends TreeItem>(item: Item): Item => {
+    const { properties = [] } = item;
+    const names = new Set(properties.filter(isItemActivated).map(nameInSmallLetters));
+    const known = indexById(before.get(item.id)?.properties);
+    const kept = without(
+      properties,
+      (field) =>
+        !isItemActivated(field) &&
+        isItemActivated(known.get(field.id) ?? field) &&
+        names.has(nameInSmallLetters(field)),
+    );
+    return kept === properties ? item : { ...item, properties: kept };
+  };
+  const settle = <Item extends TreeItem>(items: readonly Item[]): readonly Item[] =>
+    mapList(without(items, isReplaced), deleteFields);
+  const settleChanges = <Item extends TreeItem>(changes: Changes<Item>): Changes<Item> => ({
+    ...changes,
+    new: settle(changes.new),
+  });
+  return {
+    ...delta,
+    new: {
+      ...delta.new,
+      buckets: without(buckets, isSchemaReplaced),
+      collections: settle(collections),
+      views: settle(views),
+    },
+    containers: { ...delta.containers, new: without(delta.containers.new, isSchemaReplaced) },
+    entities: settleChanges(delta.entities),
+    views: settleChanges(delta.views),
+  };
+};
+
+const nameInSmallLetters = (item: object): string => nameOf(item as TreeItem).toLowerCase();
