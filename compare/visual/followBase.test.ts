@@ -30,6 +30,17 @@ const shopOf = (collections: readonly Entity[]): Document => ({
   layout: shopLayout,
 });
 
+test('what both sides have added, as after a cherry-pick, is in conflict where it differs', () => {
+  const added = (field: string) => [
+    entity('a'),
+    entity('new', { properties: [{ id: 'newId', name: field, type: 'string' }] }),
+    entity('same'),
+  ];
+  const [left, right] = [shopOf(added('ours')), shopOf(added('theirs'))];
+  const { comparison } = atOnce(followBase({ target: mongoDbTarget, left, right }, shopOf([entity('a')])));
+  expect(comparison.differences.map(({ isConflict, item }) => [item.id, isConflict])).toEqual([['newId', true]]);
+});
+
 test('each side’s changes are taken from it, and only what both have changed is in conflict', () => {
   const base = shopOf(['a', 'b', 'c', 'd', 'e'].map((id) => entity(id)));
   // Renames a, deletes b, adds own, describes d, deletes e.

@@ -3,6 +3,7 @@ import type { Document } from '../../model/document.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
+import { collectIds } from '../../model/replaceIds.ts';
 import { getParentIds } from '../../modelling/entities/nesting.ts';
 import { compareModelObjects } from './compareModels.ts';
 import type {
@@ -74,9 +75,18 @@ const findConflicts = ({ left, right, losses }: BothChanges): readonly Id[] => [
   ...losses.right,
   ...[...left.rows].flatMap(([key, own]) => {
     const other = right.rows.get(key);
-    return other && own.category !== 'heading' && clash(own, other) ? own.item.id : [];
+    if (!other || own.category === 'heading') return [];
+    return isAdded(own) && isAdded(other) ? listShared(own, other) : clash(own, other) ? own.item.id : [];
   }),
 ];
+
+const isAdded = ({ types }: ComparedRow): boolean => types.includes('added');
+
+/** What lies in it on both sides. It may have been copied from branch to branch, and changed since. */
+const listShared = ({ right: own }: ComparedRow, { right: other }: ComparedRow): readonly Id[] => {
+  const others = collectIds(other);
+  return [...collectIds(own)].filter((id) => others.has(id));
+};
 
 /** The entities that the left side has put into one that lies in them on the right side. */
 const findCircles = (changes: BothChanges, left: Model, right: Model): readonly Id[] => {

@@ -10,6 +10,7 @@ export const ComparisonFooter = ({ onClose }: { readonly onClose: () => void }) 
   const dispatch = useWindowDispatch();
   const request = useWindowState(({ comparing }) => comparing.request);
   const hasMerged = useWindowState(canMerge);
+  const isSaving = useWindowState(({ comparing }) => comparing.isSaving);
   const fileIndex = useWindowState(({ comparing }) => comparing.fileIndex);
   const differenceIndex = useWindowState(getDifferenceIndex);
   const { comparison, isText } = useWindowState(getShownFile) ?? {};
@@ -37,11 +38,11 @@ export const ComparisonFooter = ({ onClose }: { readonly onClose: () => void }) 
           {hasMerged && <KindButtons comparison={comparison} />}
         </>
       )}
-      <button type="button" className="button push" onClick={onClose}>
+      <button type="button" className="button push" disabled={isSaving} onClick={onClose}>
         {getText(undefined, 'MODAL_WINDOW___CLOSE')}
       </button>
       {request?.merge && (
-        <button type="submit" className="button primary">
+        <button type="submit" className="button primary" disabled={isSaving}>
           {request.merge.action}
         </button>
       )}

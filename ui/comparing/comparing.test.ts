@@ -138,6 +138,40 @@ test('versions of a repository: what one lacks is all new, what is no model goes
   closeWindow();
 });
 
+test('a model in conflict that one side has deleted stays or goes whole; one that both have added is theirs', async () => {
+  const versions: Readonly<Record<string, FileVersions>> = {
+    deleted: { base: toText(shop), current: toText(renamed), incoming: '' },
+    added: { current: toText(shop), incoming: toText(changeEntity('orders', { collectionName: 'purchases' })) },
+  };
+  const merge = { action: 'Solve', save: () => () => Promise.resolve(true) };
+  void store.dispatch(
+    gitModelComparison({
+      compareType: 'conflicts',
+      filesForReview: Object.keys(versions).map((filePath) => ({ filePath })),
+      getVersions: ({ filePath }) => Promise.resolve(versions[filePath]!),
+      merge,
+    }),
+  );
+  await waitForWindow();
+  expect(getShownFile(store.getState())!.comparison).toBeUndefined();
+
+  await store.dispatch(showFile(1));
+  const ask = async (choice: string) => {
+    const saved = store.dispatch(saveDecisions);
+    await expect.poll(() => store.getState().dialogs).toHaveLength(2);
+    const { request, answer: choose } = store.getState().dialogs[1]!;
+    expect(request).toMatchObject({ message: expect.stringMatching(/added: (orders|purchases) \/ /) });
+    choose(choice);
+    return saved;
+  };
+  expect(await ask('show')).toBe(false);
+  await store.dispatch(swapModels);
+  expect(await ask('cancel')).toBe(false);
+  press('orders', 'left');
+  expect(await store.dispatch(saveDecisions)).toBe(true);
+  closeWindow();
+});
+
 test('a conflict in which no change meets another needs no person', async () => {
   const moved = { ...shop, layout: { ...shop.layout, erd: shop.layout.erd.map((box) => ({ ...box, x: box.x + 50 })) } };
   const versions: Readonly<Record<string, FileVersions>> = {

@@ -69,6 +69,10 @@ export interface ComparingState {
   /** By their places in the request. */
   readonly files: ReadonlyMap<number, ShownFile>;
   readonly skipped: ReadonlySet<number>;
+  /** As they were when what was decided went into its files, although something after that has failed. */
+  readonly written?: ComparingState['files'];
+  /** What was decided is on its way into its files: until that has ended, the window stays. */
+  readonly isSaving?: boolean;
   /** The properties stand beside the trees, not below them. */
   readonly hasPropertiesBeside?: boolean;
 }
@@ -97,6 +101,8 @@ const comparing = createSlice('comparing', nothing, {
     const file = state.files.get(state.fileIndex);
     return file ? { ...state, files: new Map(state.files).set(state.fileIndex, { ...file, ...change }) } : state;
   },
+  savingChanged: (state, isSaving: boolean): ComparingState => ({ ...state, isSaving }),
+  decisionsWritten: (state): ComparingState => ({ ...state, written: state.files }),
   propertiesPlaced: (state, hasPropertiesBeside: boolean): ComparingState => ({ ...state, hasPropertiesBeside }),
   fileSkipped: (
     state,
@@ -109,8 +115,16 @@ const comparing = createSlice('comparing', nothing, {
   },
 });
 
-export const { comparedFileChanged, comparisonClosed, comparisonOpened, fileShown, fileSkipped, propertiesPlaced } =
-  comparing.actions;
+export const {
+  comparedFileChanged,
+  comparisonClosed,
+  comparisonOpened,
+  decisionsWritten,
+  fileShown,
+  fileSkipped,
+  propertiesPlaced,
+  savingChanged,
+} = comparing.actions;
 
 type State = Pick<WindowState, 'comparing'>;
 

@@ -64,6 +64,7 @@ const readSides = async (
   const findCommit = async (hash: string | undefined) => (hash ? await getCommit?.(hash) : undefined);
   const [currentCommit, incomingCommit] = await Promise.all([currentCommitHash, incomingCommitHash].map(findCommit));
   const documents = file.isBinary ? undefined : readVersions(versions, targets);
+  const isConflict = compareType === 'conflicts';
   // A window shows models, and no file that isn't there.
   const open = (side: 'current' | 'incoming') =>
     documents && versions[side] !== '' && openVersion && { open: openVersion(file, side) };
@@ -83,11 +84,12 @@ const readSides = async (
       obstacle: getText(undefined, 'MODEL_COMPARISON_VIEW__PREVIEW_NOT_AVAILABLE_BINARY'),
     };
   }
-  return documents
+  // Where one side has deleted a model, it stays or goes as a whole: object by object, only what was changed would stay.
+  return documents && !(isConflict && (current === '' || incoming === ''))
     ? {
         left: { ...left, document: documents.current },
         right: { ...right, document: documents.incoming },
-        base: documents.base,
+        base: documents.base ?? (isConflict ? createEmpty(documents.current, targets) : undefined),
       }
     : { left: { ...left, text: current }, right: { ...right, text: incoming } };
 };
@@ -119,6 +121,12 @@ const createAbsent = ({ model }: Document, targets: TargetRegistry): Document | 
   const empty = getEmptyModel(target);
   const given = Object.keys(empty).filter((key) => typeof empty[key as keyof typeof empty] !== 'object');
   return { model: { ...omit(empty, given), ...pick(model, given) }, layout: emptyLayout };
+};
+
+/** Where both sides have added a model, they come from none: all that both have in it is theirs. */
+const createEmpty = ({ model: { id, appTarget } }: Document, targets: TargetRegistry): Document | undefined => {
+  const target = getConfigsByTarget(targets, appTarget);
+  return target && { model: { ...getEmptyModel(target), id }, layout: emptyLayout };
 };
 
 export interface SortedConflicts {

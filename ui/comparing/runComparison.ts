@@ -115,11 +115,19 @@ const compareAgain = (
         ...change,
         comparison,
         decisions,
-        ...(isUntouched && { startingDecisions: decisions }),
+        startingDecisions: isUntouched
+          ? decisions
+          : takeAlong
+            ? keepUndecided(file, decisions)
+            : file.startingDecisions,
         ...(!isThere && { currentKey: differences[0]?.key }),
       }),
     );
   };
+
+/** Exchanged, each decision is written anew, also where the person hasn't decided yet. */
+const keepUndecided = (before: ShownFile, exchanged: Decisions): Decisions =>
+  new Map([...exchanged].filter(([key]) => before.decisions.get(key) === before.startingDecisions.get(key)));
 
 export const changeControls = (change: Partial<ComparisonControls>): Thunk<Promise<void>> =>
   async function changeControlsAction(dispatch, getState) {

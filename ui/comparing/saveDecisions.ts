@@ -6,15 +6,21 @@ import { reportError } from '../frame/errors/reportError.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
 import type { Thunk } from '../store/store.ts';
 import type { DecidedFile } from './comparedFile.ts';
-import { canMerge, type ShownFile } from './comparing.ts';
+import { canMerge, savingChanged, type ComparisonRequest, type ShownFile } from './comparing.ts';
 import { otherSide } from './decide.ts';
+import { confirmUndecided } from './undecided.ts';
 
 const title = getText(undefined, 'MODAL_WINDOW___MERGED_MODEL');
 
 /** Nobody drops an hour's decisions by a slip of the hand. */
 export const mayClose: Thunk<Promise<boolean>> = async function mayCloseAction(dispatch, getState) {
-  const { files } = getState().comparing;
-  if (!canMerge(getState()) || ![...files.values()].some(isDecided)) return true;
+  const { files, written, isSaving = false } = getState().comparing;
+  if (isSaving) return false;
+  const isUnsaved = (file: ShownFile, index: number): boolean => {
+    const { decisions, kept } = written?.get(index) ?? {};
+    return isDecided(file) && (file.decisions !== decisions || file.kept !== kept);
+  };
+  if (!canMerge(getState()) || ![...files].some(([index, file]) => isUnsaved(file, index))) return true;
   const answer = await dispatch(
     showMessageBox({
       type: 'warning',
@@ -32,32 +38,40 @@ const isDecided = ({ decisions, startingDecisions, kept }: ShownFile): boolean =
 
 /** Hands the merged models on. Tells whether all is done: after a failure or a cancel, the window stays as it is. */
 export const saveDecisions: Thunk<Promise<boolean>> = async function saveDecisionsAction(dispatch, getState) {
-  const { request, files, skipped } = getState().comparing;
-  if (!request?.merge) return false;
-
+  const { request, isSaving = false } = getState().comparing;
+  if (!request?.merge || isSaving) return false;
+  dispatch(savingChanged(true));
   try {
+    return (await dispatch(confirmUndecided)) && (await dispatch(mergeAndSave(request.merge)));
+  } catch (error) {
+    await dispatch(reportError(error, title));
+    return false;
+  } finally {
+    dispatch(savingChanged(false));
+  }
+};
+
+const mergeAndSave = ({ save }: NonNullable<ComparisonRequest['merge']>): Thunk<Promise<boolean>> =>
+  async function mergeAndSaveAction(dispatch, getState) {
+    const { request, files, skipped } = getState().comparing;
     const message = getText(undefined, 'COMPARING___IS_MERGING');
     const decided = await dispatch(
       runLong({ title, message }, async ({ signal }) => {
         const list: DecidedFile[] = [];
-        for (const [index, { name }] of request.files.entries()) {
+        for (const [index, { name }] of (request?.files ?? []).entries()) {
           const isSkipped = skipped.has(index);
           const file = isSkipped ? undefined : files.get(index);
           if (isSkipped || file) {
             const decided =
-              file && (request.definitionIds ? { leftOut: file.leftOut ?? new Set() } : await decide(file, signal));
+              file && (request?.definitionIds ? { leftOut: file.leftOut ?? new Set() } : await decide(file, signal));
             list.push({ name, isSkipped, ...decided });
           }
         }
         return list;
       }),
     );
-    return decided !== undefined && (await dispatch(request.merge.save(decided)));
-  } catch (error) {
-    await dispatch(reportError(error, title));
-    return false;
-  }
-};
+    return decided !== undefined && (await dispatch(save(decided)));
+  };
 
 const decide = async (file: ShownFile, signal: AbortSignal): Promise<Omit<DecidedFile, 'name'>> => ({
   isChanged: isDecided(file),

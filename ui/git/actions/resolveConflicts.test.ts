@@ -6,8 +6,8 @@ import { prepareModelContentForSave } from '../../../formats/modelFile/writeMode
 import { createTestRepository } from '../../../testing/gitRepository.ts';
 import { nameIn, rename, shop, store } from '../../../testing/windowRun.ts';
 import { comparedFileChanged, getComparedRows, getShownFile } from '../../comparing/comparing.ts';
-import { pressSideBox } from '../../comparing/decide.ts';
-import { saveDecisions } from '../../comparing/saveDecisions.ts';
+import { pressSideBox, takeSide } from '../../comparing/decide.ts';
+import { mayClose, saveDecisions } from '../../comparing/saveDecisions.ts';
 import { openProject } from '../../lifecycle/opening/openModel.ts';
 import { openLocalRepository } from '../repository.ts';
 import { mergeBranch } from './merging.ts';
@@ -43,6 +43,9 @@ test(
       store.getState().dialogs[1]!.answer(choice);
       return saved;
     };
+    // Both have renamed it. Whoever only glances at that loses neither name without having been told.
+    expect(await decideAndAnswer('show')).toBe(false);
+    store.dispatch(takeSide(getComparedRows(store.getState())[0]!.row, 'right'));
     expect(await decideAndAnswer('cancel')).toBe(false);
     expect(readFileSync(path, 'utf8')).toContain('<<<<<<<');
     expect(store.getState().mainModel.modelName).toBe('Unsaved');
@@ -69,10 +72,14 @@ test('a decision that changed after the commit was refused is the one that is co
 
   const solved = store.dispatch(resolveConflicts('solveConflicts'));
   await expect.poll(() => getShownFile(store.getState())).toBeDefined();
+  store.dispatch(takeSide(getComparedRows(store.getState())[0]!.row, 'right'));
   const refused = store.dispatch(saveDecisions);
   await expect.poll(() => store.getState().dialogs, { timeout: 30_000 }).toHaveLength(2);
   store.getState().dialogs[1]!.answer();
   expect(await refused).toBe(false);
+  // They are in the file: nobody is asked whether to lose them.
+  expect(readFileSync(join(repository.folder, 'shop.json'), 'utf8')).toContain('"Other shop"');
+  expect(await store.dispatch(mayClose)).toBe(true);
 
   rmSync(join(repository.folder, '.git/hooks'), { recursive: true });
   store.dispatch(pressSideBox(getComparedRows(store.getState())[0]!.row, 'left'));

@@ -2,6 +2,7 @@ import type { ConflictedModel, ConflictSide, MergeType } from '../../../common/g
 import { shortenList } from '../../../common/shortenList.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { DecidedFile } from '../../comparing/comparedFile.ts';
+import { decisionsWritten } from '../../comparing/comparing.ts';
 import { goToFile } from '../../comparing/runComparison.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -124,4 +125,5 @@ const writeSolved = (files: readonly DecidedFile[], repositoryFolderPath?: strin
     );
     const filePaths = files.filter(({ name, merged }) => merged && !unsolved.has(name)).map(({ name }) => name);
     if (filePaths.length > 0) await main.request('git:stageSolvedFiles', { ...repository, filePaths });
+    dispatch(decisionsWritten());
   };
