@@ -149,6 +149,10 @@ export type GitStepLabel = `GIT_${string}`;
 export interface GitFailure {
   readonly message: string;
   readonly code?: GitErrorCode | string | number;
+  /** Of what was to be cloned. Other failures are those of the open repository. */
+  readonly repositoryUrl?: string;
+  /** Of "isGitRepositorySubFolder". */
+  readonly rootFolderPath?: string;
 }
 
 /** The answer of an operation of several steps. It also arrives when a step failed, and then has an `error`. */

@@ -24,7 +24,11 @@ export const checkIsRepository = async (folder: string): Promise<void> => {
     });
   // Comparing paths would fail on links.
   if (steps.trim() === '') return;
-  throw createGitError('isGitRepositorySubFolder', 'The selected folder is not the root directory of a Git repository');
+  throw createGitError(
+    'isGitRepositorySubFolder',
+    'The selected folder is not the root directory of a Git repository',
+    { rootFolderPath: await getRepositoryRootFolder(folder) },
+  );
 };
 
 export const getRepositoryRootFolder = async (folder: string): Promise<string | undefined> => {

@@ -1,7 +1,7 @@
 import { readdir } from 'node:fs/promises';
 import { createCancellation } from '../../common/cancellation.ts';
 import { createGitError } from '../../common/git/errorCodes.ts';
-import { getDefaultRemote } from '../../common/git/remoteAddress.ts';
+import { getDefaultRemote, maskAddress } from '../../common/git/remoteAddress.ts';
 import type { RequestOf } from '../../common/messages/channels.ts';
 import { fetchRemotes, getRemotes } from './remotes.ts';
 import type { WindowGit } from './windowGit.ts';
@@ -28,6 +28,7 @@ export const cloneRepository = async (request: RequestOf<'git:cloneRepository'>,
   try {
     await run(['clone', '--progress', '--', repositoryUrl, destinationFolderPath]);
   } catch (error) {
-    throw cloning.signal.aborted ? createCancellation() : error;
+    if (cloning.signal.aborted) throw createCancellation();
+    throw Object.assign(error as Error, { repositoryUrl: maskAddress(repositoryUrl) });
   }
 };

@@ -1,5 +1,5 @@
 import type { GitErrorCode } from '../../common/git/errorCodes.ts';
-import { getDefaultRemote } from '../../common/git/remoteAddress.ts';
+import { getDefaultRemote, maskAddress } from '../../common/git/remoteAddress.ts';
 import type { GitProviderId } from '../../common/git/providers.ts';
 import type { GitFailure } from '../../common/git/records.ts';
 import { isCancellation } from '../../common/cancellation.ts';
@@ -84,7 +84,7 @@ export const showGitError = (
     // Git fails with plain errors. Any other kind is a fault of this window.
     if (error instanceof Error && error.name !== 'Error') return dispatch(reportError(error));
 
-    const { code, message } = error as GitFailure;
+    const { code, message, repositoryUrl } = error as GitFailure;
     if (isCancellation(error) || code === 'authCanceledByUser') return;
     if (code === 'pushToProtectedBranchAzureDevOps') {
       const html = getText(undefined, 'GIT_ERROR_MODAL_PUSH_TO_PROTECTED_BRANCH_AZURE_DEV_OPS_MESSAGE');
@@ -94,21 +94,26 @@ export const showGitError = (
 
     const { remotes, mergeConflicts } = getState().gitContext;
     const remote = getDefaultRemote(remotes);
-    const url = (remote && getWebAddress(remote)) ?? getText(undefined, 'GIT_CONTEXT_TOP_BAR___REPOSITORY');
+    const ofOpen = remote && (getWebAddress(remote) ?? maskAddress(remote.ref));
+    const url = repositoryUrl ?? ofOpen ?? getText(undefined, 'GIT_CONTEXT_TOP_BAR___REPOSITORY');
     const errorData = { n: mergeConflicts.length, repositoryUrl: url, url };
     const known = getErrorMessageByCode({ errorCode: code, errorData, errorMessage: message });
     const way = known === undefined ? waysOn.find(({ sign }) => sign.test(message)) : undefined;
     if (way) return dispatch(showWayOn(way, message));
-    const general = getText(undefined, 'GIT_ERROR_MODAL_GENERAL_MESSAGE');
+    const own = shortenOutput(message);
     await dispatch(
       showMessageBox({
         ...box,
         title,
-        message: known ?? `${general}\n\n${shortenOutput(message)}`,
-        ...(known && known !== message && { details: message }),
+        ...(known === undefined || saidByHooks.includes(code)
+          ? { message: `${known ?? getText(undefined, 'GIT_ERROR_MODAL_GENERAL_MESSAGE')}\n\n${own}` }
+          : { message: known, ...(known !== message && { details: message }) }),
       }),
     );
   };
+
+/** A commit that ends conflicts is mostly refused by the team's own rules, which say what they want. */
+const saidByHooks: readonly GitFailure['code'][] = ['solveConflictCommitProblem', 'autoResolveConflictCommitProblem'];
 
 const showWayOn = ({ text, button, screen }: (typeof waysOn)[number], output: string): Thunk<Promise<void>> =>
   async function showWayOnAction(dispatch) {

@@ -1,8 +1,10 @@
+import type { GitFailure } from '../../common/git/records.ts';
 import { maskAddress, parseRemoteAddress } from '../../common/git/remoteAddress.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { showActivity } from '../frame/activity.ts';
 import { chooseFolder } from '../frame/dialogs/files/chooseFiles.ts';
 import { folderUsed } from '../frame/dialogs/files/lastFolders.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
 import { addRecentRepositoryPath } from '../lifecycle/recent/recentFiles.ts';
 import { getModelDetectionType } from '../store/gitOptions.ts';
@@ -24,12 +26,46 @@ const openedRepositoryKey = 'openedRepository';
 export const openLocalRepository = (repositoryPath?: string): Thunk<Promise<boolean>> =>
   async function openLocalRepositoryAction(dispatch) {
     const path = repositoryPath ?? (await dispatch(chooseRepositoryFolder));
-    if (path === undefined || !(await dispatch(runOnRepository(readRepository({ path }), openingTitle)))) return false;
+    if (path === undefined) return false;
+    const answer = await dispatch(runOnRepository(readOrFindRoot(path), openingTitle));
+    if (typeof answer === 'string') return (await dispatch(offerRoot(answer))) && dispatch(openLocalRepository(answer));
+    if (!answer) return false;
 
     dispatch(showActivity('gitContext'));
     void dispatch(keepSetting(openedRepositoryKey, path));
     void dispatch(fetchRemotes());
     return true;
+  };
+
+/** The root comes back where the folder lies inside of a repository. */
+const readOrFindRoot = (path: string): Thunk<Promise<boolean | string>> =>
+  async function readOrFindRootAction(dispatch) {
+    try {
+      return await dispatch(readRepository({ path }));
+    } catch (error) {
+      const { rootFolderPath } = error as GitFailure;
+      if (!rootFolderPath) throw error;
+      return rootFolderPath;
+    }
+  };
+
+const offerRoot = (rootFolderPath: string): Thunk<Promise<boolean>> =>
+  async function offerRootAction(dispatch) {
+    const choice = await dispatch(
+      showMessageBox({
+        type: 'warning',
+        title: openingTitle,
+        message: [
+          getText(undefined, 'GIT_ERROR_SELECTED_FOLDER_A_GIT_REPOSITORY_SUBFOLDER'),
+          getText(undefined, 'GIT_CONTEXT_OPEN_ROOT_FOLDER', { rootFolderPath }),
+        ].join('\n\n'),
+        buttons: {
+          open: getText(undefined, 'MODAL_WINDOW___OPEN'),
+          cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+        },
+      }),
+    );
+    return choice === 'open';
   };
 
 /** At the start: asks nobody, and a folder that isn't there any more is no news. */
