@@ -12,6 +12,8 @@ export type CellRow = readonly Cell[];
 export interface SheetHead {
   readonly name: string;
   readonly columns: readonly SheetColumn[];
+  /** What a person sees first. */
+  readonly isActive?: boolean;
 }
 
 export interface SheetColumn {

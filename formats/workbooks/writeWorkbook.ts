@@ -41,7 +41,7 @@ export function* writeWorkbook(request: WorkbookRequest, writer: WorkbookWriter)
 
   writeSheet(...lists.sheet);
   writeSheet(
-    { name: guidelineSheet, columns: [{ title: guidelineSheet, width: 120, isText: true }] },
+    { name: guidelineSheet, isActive: true, columns: [{ title: guidelineSheet, width: 120, isText: true }] },
     getText(target, 'EXCEL_EXPORT___GUIDELINE')
       .split('\n')
       .map((line) => [line]),

@@ -161,12 +161,13 @@ async function* readRows(archive: ZipArchive, name: string, values: SharedValues
   let style = 0;
   let value = '';
   let isValue = false;
-  let hasFormula = false;
+  let isFormula = false;
+  let formula = '';
 
   const parser = createParser({
     open: (tag, attributes) => {
       isValue = tag === 'v' || tag === 't';
-      if (tag === 'f') hasFormula = true;
+      isFormula = tag === 'f';
       if (tag === 'row') {
         number = Number(attributes['r'] ?? number + 1);
         cells = [];
@@ -176,21 +177,20 @@ async function* readRows(archive: ZipArchive, name: string, values: SharedValues
         type = attributes['t'] ?? 'n';
         style = Number(attributes['s'] ?? 0);
         value = '';
-        hasFormula = false;
+        formula = '';
       }
     },
     text: (part) => {
       if (isValue) value += part;
+      if (isFormula) formula += part;
     },
     close: (tag) => {
       isValue = false;
+      isFormula = false;
       if (tag === 'c') {
         while (cells.length < column) cells.push(null);
-        // Programs that write formulas don't always work them out. That is no empty cell.
-        cells[column] =
-          hasFormula && type === 'n' && value === ''
-            ? { error: 'nothing yet. Save the workbook with a spreadsheet first' }
-            : readCell({ type, style, value }, values);
+        const isWorkedOut = formula === '' || value !== '' || type !== 'n';
+        cells[column] = isWorkedOut ? readCell({ type, style, value }, values) : readFormula(formula);
       } else if (tag === 'row' && cells.some(isFilled)) rows.push({ number, cells });
     },
   });
@@ -203,6 +203,12 @@ async function* readRows(archive: ZipArchive, name: string, values: SharedValues
   parser.close();
   if (rows.length > 0) yield rows;
 }
+
+/** Scripts save formulas without what they come to. That is no empty cell; and some spreadsheets write flags so. */
+const readFormula = (formula: string): Cell => {
+  const flag = /^(?:(TRUE)|FALSE)\(\)$/i.exec(formula.trim());
+  return flag ? Boolean(flag[1]) : { error: 'nothing yet. Save the workbook with a spreadsheet first' };
+};
 
 /** Of "AB12", 27. */
 const readColumn = (place: string): number => {

@@ -90,7 +90,7 @@ const getFormat = ({ isText, isGrey }: SheetColumn): number => {
 const spreadsheetNamespace = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main';
 const linkNamespace = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
 
-const writeSheetStart = ({ columns }: SheetHead): string => {
+const writeSheetStart = ({ columns, isActive = false }: SheetHead): string => {
   const widths = columns.map(
     (column, index) =>
       `<col min="${index + 1}" max="${index + 1}" width="${column.width ?? 18}" style="${getFormat(column)}" customWidth="1"/>`,
@@ -101,7 +101,7 @@ const writeSheetStart = ({ columns }: SheetHead): string => {
   const pane = '<pane ySplit="1" topLeftCell="A2" activePane="bottomLeft" state="frozen"/>';
   return xmlFile(
     `<worksheet xmlns="${spreadsheetNamespace}" xmlns:r="${linkNamespace}">` +
-      `<sheetViews><sheetView workbookViewId="0">${pane}</sheetView></sheetViews>` +
+      `<sheetViews><sheetView tabSelected="${isActive}" workbookViewId="0">${pane}</sheetView></sheetViews>` +
       `${widths.length > 0 ? `<cols>${widths.join('')}</cols>` : ''}<sheetData><row r="1">${titles.join('')}</row>`,
   );
 };
@@ -159,8 +159,12 @@ const writeWorkbook = (sheets: readonly SheetHead[]): string => {
   const entries = sheets.map(
     ({ name }, index) => `<sheet name="${escapeText(name)}" sheetId="${index + 1}" r:id="rId${index + 1}"/>`,
   );
+  const active = Math.max(
+    sheets.findIndex(({ isActive }) => isActive),
+    0,
+  );
   return xmlFile(
-    `<workbook xmlns="${spreadsheetNamespace}" xmlns:r="${linkNamespace}"><sheets>${entries.join('')}</sheets></workbook>`,
+    `<workbook xmlns="${spreadsheetNamespace}" xmlns:r="${linkNamespace}"><bookViews><workbookView activeTab="${active}"/></bookViews><sheets>${entries.join('')}</sheets></workbook>`,
   );
 };
 

@@ -65,9 +65,11 @@ test('a file that is no workbook says so', async () => {
 test('a formula that nobody has worked out is no empty cell', async () => {
   const path = writeBook([[{ name: 'One', columns: [{ title: 'A' }, { title: 'B' }] }, [[1, 2]]]]);
   const files = unzipSync(readFileSync(path));
-  const sheet = strFromU8(files['xl/worksheets/sheet1.xml']!).replace('<v>1</v>', '<f>1+1</f><v></v>');
+  const sheet = strFromU8(files['xl/worksheets/sheet1.xml']!)
+    .replace('<v>1</v>', '<f>1+1</f><v></v>')
+    .replace('<v>2</v>', '<f>TRUE()</f><v/>');
   writeFileSync(path, zipSync({ ...files, 'xl/worksheets/sheet1.xml': strToU8(sheet) }));
-  expect((await readBook(path))['One']?.[1]).toEqual([{ error: expect.stringContaining('nothing yet') }, 2]);
+  expect((await readBook(path))['One']?.[1]).toEqual([{ error: expect.stringContaining('nothing yet') }, true]);
 });
 
 test('a flag among texts has a format of its own, or spreadsheets save it as a number', () => {

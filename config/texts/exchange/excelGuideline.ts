@@ -1,7 +1,7 @@
-/** The first sheet of every exported workbook. */
+/** What a person reads when an exported workbook opens. */
 export const excelGuideline = `1. Template usage
 
-Use the template of your model's target. To get it, open the model and choose Tools > Forward-Engineering > Excel.
+Use the template of your model's target. To get it, open the model and choose Tools > Forward-Engineer > Excel File.
 
 2. References between tabs
 
@@ -15,4 +15,4 @@ Columns with a grey background are ignored during import. Change their values di
 
 4. Importing data
 
-To import the file back, open the model and choose Tools > Reverse-Engineering > Excel template.`;
+To import the file back, open the model and choose Tools > Reverse-Engineer > Excel Template.`;
