@@ -46,6 +46,7 @@ const codesByWords: readonly (readonly [RegExp, GitErrorCode])[] = [
   [/Repository not found/, 'repositoryNotFound'],
   [/certificate verification failed|SSL certificate problem/, 'sslCertificateValidationFailed'],
   [/fatal: Could not read from remote repository/, 'couldNotReadFromRemoteRepository'],
+  [/does not appear to be a git repository|repository '.*' not found/, 'repositoryNotFound'],
   [/TF402455/, 'pushToProtectedBranchAzureDevOps'],
 ];
 

@@ -46,7 +46,7 @@ export const addNewRemote = async (
     await git(['fetch', '--prune', '--progress', remoteName]);
   } catch (error) {
     await git(replaced ? ['remote', 'set-url', remoteName, '--', replaced.ref] : ['remote', 'remove', remoteName]);
-    throw error;
+    throw Object.assign(error as Error, { repositoryUrl: maskAddress(remoteUrl) });
   }
   return getRemotesAndBranches(repository);
 };

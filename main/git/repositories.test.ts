@@ -301,7 +301,8 @@ test('a remote that can not be reached replaces none', async () => {
   const words = { repositoryFolderPath: shop.folder, remoteUrl: join(library.folder, 'nowhere') };
   for (const remoteName of ['origin', 'new']) {
     await expect(request('git:addNewRemote', { ...words, remoteName })).rejects.toMatchObject({
-      code: 'couldNotReadFromRemoteRepository',
+      code: 'repositoryNotFound',
+      repositoryUrl: words.remoteUrl,
     });
   }
   expect(shop.git('remote', '--verbose').split('\n')[0]).toBe(`origin\t${library.folder} (fetch)`);
