@@ -265,13 +265,15 @@ const andText = 'GIT_PROVIDER_BITBUCKET_CLOUD_TOKEN_SCOPE_INFO_MESSAGE_LAST_ENTR
 
 /** How it stands with the connection: being tried, refused, about to end, or in use. */
 const Status = ({ connection, isEditing, isConnecting, status, onBrowse }: ConnectionFormProps) => {
-  const { provider, domain: host, username, displayName } = connection;
+  const { provider, domain: host, username, displayName, connectWith } = connection;
   if (isConnecting) {
     const values = { provider: titleOfProvider(provider), host };
     return (
       <p className="provider-status" role="status">
         <progress />
-        {getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_IS_LOADING_MESSAGE', values)}
+        {connectWith === 'oAuth'
+          ? getText(undefined, 'MODAL_WINDOW___FINISH_AUTH_IN_BROWSER')
+          : getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_IS_LOADING_MESSAGE', values)}
       </p>
     );
   }
