@@ -9,6 +9,7 @@ import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { createNetwork, networkTarget } from '../../testing/graphPlugin.ts';
 import { findFaults } from '../../testing/invariants.ts';
+import { takeFrom } from '../../testing/polyglotShop.ts';
 import { importParts } from '../importing/importParts.ts';
 import type { FoundDomain, Publication } from './assets.ts';
 import { assetTypes, type RelationKind, relationTypes } from './operatingModel.ts';
@@ -394,6 +395,15 @@ test('a key finds the way through a reference again, and a model its definitions
   const elsewhere = read(exampleTarget, published);
   expect(elsewhere.parts.relationships).toMatchObject([{ parentField: [path], childField: [['orders', 'buyer']] }]);
   expect(elsewhere.warnings).toMatchObject([{ message: expect.stringContaining('"buyer"') }]);
+});
+
+test('a derived model is as it was after it was read back', async () => {
+  const target = mongoDbTarget;
+  const { model } = takeFrom({ target, model: emptyModel });
+  const { parts } = read(target, store(await writeModel({ target, model, breathe })));
+  const files = [{ path: 'Shop', sourceKind: 'instance', parts, containerName: undefined }] as const;
+
+  expect((await importParts({ target, model, files, choose: async () => 'merge' })).model).toEqual(model);
 });
 
 test.each<[string, string, (text: string) => string]>([

@@ -1,21 +1,26 @@
 import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
+import { omit, pick } from '../../model/objects.ts';
+import { findFieldById } from '../../modelling/fieldIndex.ts';
 import { getDefinitionByReferenceWithoutReferenceDiffResolving } from '../../modelling/navigation.ts';
 import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
 import {
   resolveEntityReferenceDiff,
   resolveVodaravoReferenceByDefinition,
 } from '../../modelling/references/polyglot.ts';
+import { referenceOnlyKeys } from '../../modelling/references/referenceKeys.ts';
 import { isVodaravoReference } from '../../modelling/references/referenceKinds.ts';
 
-// An entity that derives from a polyglot model goes on doing so when an import meets it: the import works on what the
-// entity shows, and the result becomes its differences.
+// What derives from a polyglot model goes on doing so when an import meets it: the import works on what the entity or the
+// definition shows, and the result becomes its differences.
 
 /** Any other item comes back as it is. */
 export const getShownContent = (model: Model, item: TreeItem): TreeItem => {
-  const isDerived = isVodaravoReference(item) && indexById(model.collections).has(item.id);
+  const isWhole = indexById(model.collections).has(item.id) || indexById(model.definitions?.properties).has(item.id);
+  const isDerived = isVodaravoReference(item) && isWhole;
   const definition = isDerived && getDefinitionByReferenceWithoutReferenceDiffResolving(item, model);
   if (!definition) return item;
 
@@ -23,6 +28,16 @@ export const getShownContent = (model: Model, item: TreeItem): TreeItem => {
   const shown = resolveVodaravoReferenceByDefinition(item, definition);
   return { ...shown, properties, definitions };
 };
+
+/** To its polyglot definition a field may also lead by way of the model's own that follows it. That is no difference. */
+export const keepWays = (model: Model, shown: TreeItem, content: TreeItem): TreeItem =>
+  mapFieldsBelow(content, (field) => {
+    const before = field.refType === 'model' && findFieldById(shown, field.id);
+    const definition = indexById(model.definitions?.properties).get(field.ref ?? '');
+    return before && isVodaravoReference(before) && isVodaravoReference(definition) && definition?.ref === before.ref
+      ? { ...omit(field, referenceOnlyKeys), ...pick(before, referenceOnlyKeys) }
+      : field;
+  });
 
 /** Paths to the fields of a derived entity pass through its definition. Those of a file don't know that. */
 export const leadThroughDefinitions = <Value>(model: Model, value: Value): Value => {

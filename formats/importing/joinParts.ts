@@ -22,7 +22,7 @@ import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { findSourceDefinitions, insertDefinitionToSource } from '../../modelling/references/definitionSources.ts';
 import { generateReferenceDiff } from '../../modelling/references/generateDiff.ts';
 import { decide, type ChooseStrategy, type ConflictLevel, type Decision } from './conflicts.ts';
-import { getShownContent, leadThroughDefinitions } from './derivedEntities.ts';
+import { getShownContent, keepWays, leadThroughDefinitions } from './derivedEntities.ts';
 import { findLostFields, forgetLostFields } from './forgetLostFields.ts';
 import { mergeContainer, mergeItem, mergeValues } from './mergeItems.ts';
 import { pairIds, pairRowIds, type Pairing } from './pairIds.ts';
@@ -219,7 +219,13 @@ const joinObjects = async (
       const successor =
         shown === existing
           ? content
-          : generateReferenceDiff({ target, model, reference: existing, content, onBlocked });
+          : generateReferenceDiff({
+              target,
+              model,
+              reference: existing,
+              content: keepWays(model, shown, content),
+              onBlocked,
+            });
       // Of a newer dump most is as it was, and has to be neither measured nor drawn again.
       if (isEqual(successor, existing)) continue;
       successors.set(existing.id, successor);
