@@ -1,6 +1,7 @@
 import { atOnce } from '../common/breathe.ts';
 import type { TargetConfigs } from '../config/target.ts';
 import { createWorkbookReading, type ReadWorkbook } from '../formats/workbooks/readWorkbook.ts';
+import type { ReadingSource } from '../formats/workbooks/readRows.ts';
 import type { WorkbookSource } from '../formats/workbooks/rows.ts';
 import type { Cell, CellRow, SheetHead } from '../formats/workbooks/sheet.ts';
 import { getSheetNames, modelSheets } from '../formats/workbooks/sheetNames.ts';
@@ -33,7 +34,7 @@ export const readBook = (
   target: TargetConfigs,
   model: Model,
   book: Book,
-  source: Partial<WorkbookSource> = {},
+  source: Partial<ReadingSource> = {},
 ): ReadWorkbook => {
   const reading = createWorkbookReading({ ...usual, ...source, target, model });
   for (const sheet of modelSheets) {

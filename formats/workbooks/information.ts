@@ -1,6 +1,7 @@
 import type { Definition } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { getLinks } from '../../modelling/polyglot/links.ts';
+import { joinMarks, splitMarks } from './rowMarks.ts';
 import type { WorkbookSource } from './rows.ts';
 import type { CellRow, SheetHead } from './sheet.ts';
 import { informationSheet } from './sheetNames.ts';
@@ -16,6 +17,8 @@ export interface WorkbookInformation {
   readonly sources?: string | undefined;
   /** As JSON: what the model has of other files. No sheet shows it, and a new model's references lead there. */
   readonly externalDefinitions?: string | undefined;
+  /** The marks of its rows. One that still has its mark is as it was written. */
+  readonly writtenRows: ReadonlySet<string>;
 }
 
 const keys = {
@@ -28,10 +31,15 @@ const keys = {
   resolvedDefinitions: 'Resolved definitions',
   sources: 'Derived from',
   externalDefinitions: 'External definitions',
+  writtenRows: 'Rows as written',
 } as const;
 
 /** Row 2 tells the version of the application. */
-export const writeInformation = (source: WorkbookSource, version: string): readonly [SheetHead, readonly CellRow[]] => {
+export const writeInformation = (
+  source: WorkbookSource,
+  version: string,
+  rowMarks: readonly string[],
+): readonly [SheetHead, readonly CellRow[]] => {
   const { target, model, fullPathTechnicalNames, resolvedDefinitions } = source;
   return [
     {
@@ -55,22 +63,28 @@ export const writeInformation = (source: WorkbookSource, version: string): reado
           .map((link) => link.vodaravoModelName)
           .join(', '),
       ],
-      ...writeExternalDefinitions(source).map((text) => [keys.externalDefinitions, text]),
+      ...writeLongText(keys.externalDefinitions, writeExternalDefinitions(source)),
+      ...writeLongText(keys.writtenRows, joinMarks(rowMarks)),
     ],
   ];
 };
 
-/** Those that the chosen objects refer to, in portions that fit into cells. */
-const writeExternalDefinitions = ({ model, chosen }: WorkbookSource): readonly string[] => {
+/** In portions that fit into cells. */
+const writeLongText = (key: string, text: string): readonly CellRow[] =>
+  (text.match(/.{1,16000}/gsu) ?? []).map((portion) => [key, portion]);
+
+/** Those that the chosen objects refer to. */
+const writeExternalDefinitions = ({ model, chosen }: WorkbookSource): string => {
   const { externalDefinitions: block } = model;
   const isUsed = ({ definitionRefs = [] }: Definition): boolean =>
     !chosen || definitionRefs.some(([ownerId = '']) => ownerId === model.id || chosen.has(ownerId));
   const properties = block?.properties?.filter(isUsed) ?? [];
-  return properties.length > 0 ? (JSON.stringify({ ...block, properties }).match(/.{1,16000}/gsu) ?? []) : [];
+  return properties.length > 0 ? JSON.stringify({ ...block, properties }) : '';
 };
 
 export const readInformation = (rows: readonly CellRow[]): WorkbookInformation => {
   const values = new Map(rows.map(([name, value]) => [name, String(value ?? '') || undefined]));
+  const readLongText = (key: string): string => rows.flatMap(([name, text]) => (name === key ? [text] : [])).join('');
   const isSet = (key: string): boolean => values.get(key)?.toLowerCase() === 'true';
   return {
     target: values.get(keys.target),
@@ -79,6 +93,7 @@ export const readInformation = (rows: readonly CellRow[]): WorkbookInformation =
     fullPathTechnicalNames: isSet(keys.fullPathTechnicalNames),
     resolvedDefinitions: isSet(keys.resolvedDefinitions),
     sources: values.get(keys.sources),
-    externalDefinitions: rows.flatMap(([name, text]) => (name === keys.externalDefinitions ? [text] : [])).join(''),
+    externalDefinitions: readLongText(keys.externalDefinitions),
+    writtenRows: splitMarks(readLongText(keys.writtenRows)),
   };
 };

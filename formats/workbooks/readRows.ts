@@ -6,6 +6,7 @@ import { getShownItem } from '../../modelling/edits/shownItems.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { attributeSheets, getAllColumns, type Column } from './columns.ts';
 import { getObjectNames, objectLists } from './objectNames.ts';
+import { markRow } from './rowMarks.ts';
 import { findFieldByPath, findFieldRow, listItemRows, writeRow, type ItemRow, type WorkbookSource } from './rows.ts';
 import { longestCell, nameColumn, type Cell, type CellRow, type SheetRow } from './sheet.ts';
 import { getSheetNames, type ModelSheet } from './sheetNames.ts';
@@ -34,6 +35,13 @@ export interface ReadRow {
   readonly existing?: ItemRow | undefined;
   /** Those that say something else than the model does. Of a new item, all that aren't empty. */
   readonly changes: readonly ReadCell[];
+  /** Its cells are as they were written, so it is the model that has changed since. */
+  readonly isOutdated: boolean;
+}
+
+export interface ReadingSource extends WorkbookSource {
+  /** The marks of the workbook's rows when it was written. */
+  readonly writtenRows?: ReadonlySet<string>;
 }
 
 export interface ReadCell {
@@ -59,7 +67,7 @@ export interface SheetReader {
  * @param findOwner finds the item that a cell names by its id, or else by its name
  */
 export const createSheetReader = (
-  source: WorkbookSource,
+  { writtenRows = new Set(), ...source }: ReadingSource,
   sheet: ModelSheet,
   titles: CellRow,
   findOwner: (id: string, name: string) => Id | undefined,
@@ -107,7 +115,9 @@ export const createSheetReader = (
         const cell = cells[index] ?? null;
         return isSameCell(written?.[place] ?? null, cell) ? [] : [{ column, index, cell }];
       });
-      return { number, id, ownerId, ownerName, name: textAt(cells, nameColumnOfSheet), existing, changes };
+      const isOutdated = Boolean(existing) && changes.length > 0 && writtenRows.has(markRow(titles, cells));
+      const name = textAt(cells, nameColumnOfSheet);
+      return { number, id, ownerId, ownerName, name, existing, changes, isOutdated };
     },
   };
 };

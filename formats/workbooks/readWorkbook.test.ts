@@ -7,6 +7,7 @@ import { modelOfDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { readBook, writeBook, type Book } from '../../testing/workbookInMemory.ts';
 import { describeCell, describeCells } from './describeCells.ts';
+import { readInformation } from './information.ts';
 
 const field = (id: string, type: string, more: object = {}): Field => ({ id, name: id, type, ...more });
 
@@ -205,6 +206,23 @@ test('rows without their GUIDs are still known by their names', () => {
   expect(customers).toMatchObject({ id: 'customers', description: 'people' });
   expect(listFields(customers?.properties)).toEqual(['key', ['address', 'street', 'city']]);
   expect(customers?.properties?.[1]?.properties?.[1]).toMatchObject({ id: 'city', type: 'numeric' });
+});
+
+test('rows that nobody has touched say so when they take back what the model has now', () => {
+  const [customers, orders] = shop.collections!;
+  const now = {
+    ...shop,
+    collections: [
+      { ...customers!, description: 'By Ben' },
+      { ...orders!, description: 'By Ben' },
+    ],
+  };
+  const book = edit(writeBook(target, shop), { 'Collections/Description/3': 'By Ann' });
+  const { writtenRows } = readInformation(book.get('Application information')!);
+
+  const { model, warnings } = readBook(target, now, book, { writtenRows });
+  expect(model.collections?.map(({ description }) => description)).toEqual([undefined, 'By Ann']);
+  expect(warnings.map(describeCell)).toEqual([expect.stringMatching(/^Collections, row 2: the model has changed/)]);
 });
 
 test('a copied row is ignored as long as it has the GUID of the first, and the log says so', () => {

@@ -10,8 +10,14 @@ import { getName, listNames } from '../../modelling/items/idToNames.ts';
 import { findObject, type Applying, type CellMessage } from './applying.ts';
 import { applySheet } from './applySheet.ts';
 import { objectLists, type ReferredList } from './objectNames.ts';
-import { createSheetReader, type CellPlace, type ReadCell, type ReadRow, type SheetReader } from './readRows.ts';
-import type { WorkbookSource } from './rows.ts';
+import {
+  createSheetReader,
+  type CellPlace,
+  type ReadCell,
+  type ReadingSource,
+  type ReadRow,
+  type SheetReader,
+} from './readRows.ts';
 import { settleModel } from './settleModel.ts';
 import type { CellRow, SheetRow } from './sheet.ts';
 import type { ModelSheet } from './sheetNames.ts';
@@ -40,7 +46,7 @@ interface ReadSheet {
 }
 
 /** Takes the rows of a workbook as they come, and then makes the model of them. */
-export const createWorkbookReading = (source: WorkbookSource): WorkbookReading => {
+export const createWorkbookReading = (source: ReadingSource): WorkbookReading => {
   const { target, model: before } = source;
   const sheets = new Map<ModelSheet, ReadSheet>();
   // What it has of other files may have come with the workbook.
@@ -86,6 +92,8 @@ export const createWorkbookReading = (source: WorkbookSource): WorkbookReading =
 
   const register = ({ reader }: ReadSheet, row: ReadRow): ReadRow => {
     noteIgnoredOwner(reader, row);
+    if (row.isOutdated)
+      applying.warnings.push({ place: reader.locate(row), message: getText(target, 'WORKBOOKS___OUTDATED') });
     const list = objectLists[reader.sheet];
     const known = row.existing?.item.id;
     const newId = list && !known ? applying.takeId(row.id) : undefined;

@@ -6,6 +6,7 @@ import { getText } from '../../config/texts/getText.ts';
 import { isRecord } from '../../model/objects.ts';
 import type { Column } from './columns.ts';
 import { writeInformation } from './information.ts';
+import { markRow } from './rowMarks.ts';
 import { listItemRows, writeRow, type WorkbookSource } from './rows.ts';
 import { longestCell, nameColumn, type CellRow, type SheetColumn, type SheetHead } from './sheet.ts';
 import { getSheetNames, guidelineSheet, listSheet, type ModelSheet } from './sheetNames.ts';
@@ -46,7 +47,9 @@ export function* writeWorkbook(request: WorkbookRequest, writer: WorkbookWriter)
       .split('\n')
       .map((line) => [line]),
   );
+  const rowMarks: string[] = [];
   for (const [sheet, columns] of sheets) {
+    const titles = columns.map(({ title }) => title);
     writer.startSheet({
       name: getSheetNames(target)[sheet],
       columns: columns.map((column) => describeColumn(target, sheet, column, lists.findRange(column))),
@@ -56,11 +59,12 @@ export function* writeWorkbook(request: WorkbookRequest, writer: WorkbookWriter)
       for (const [index, cell] of row.entries()) {
         if (typeof cell === 'string' && cell.length > longestCell) noteLongCell(sheet, columns[index]?.title ?? '');
       }
+      rowMarks.push(markRow(titles, row));
       writer.addRow(row);
       yield;
     }
   }
-  writeSheet(...writeInformation(request, request.applicationVersion));
+  writeSheet(...writeInformation(request, request.applicationVersion, rowMarks));
   return longCells;
 }
 

@@ -12,7 +12,7 @@ import { describeCells } from '../../formats/workbooks/describeCells.ts';
 import { describeChanges } from '../../formats/workbooks/describeChanges.ts';
 import { readInformation, type WorkbookInformation } from '../../formats/workbooks/information.ts';
 import { createWorkbookReading, type ReadWorkbook } from '../../formats/workbooks/readWorkbook.ts';
-import type { WorkbookSource } from '../../formats/workbooks/rows.ts';
+import type { ReadingSource } from '../../formats/workbooks/readRows.ts';
 import type { SheetRow } from '../../formats/workbooks/sheet.ts';
 import { getSheetNames, informationSheet, modelSheets } from '../../formats/workbooks/sheetNames.ts';
 import type { Document } from '../../model/document.ts';
@@ -114,7 +114,7 @@ const isEmpty = (model: Model): boolean => getTopItems(model).length === 0;
 /** What the workbook is read against. One of another model would mix up the objects of both. */
 const findSource = (
   sheetNames: readonly string[],
-): Thunk<Promise<WorkbookSource & Pick<WorkbookInformation, 'sources'> & { readonly isNew: boolean }>> =>
+): Thunk<Promise<ReadingSource & Pick<WorkbookInformation, 'sources'> & { readonly isNew: boolean }>> =>
   async function findSourceAction(_dispatch, getState, { host: { main } }) {
     const { mainModel } = getState();
     const target = getTarget(getState());
@@ -166,7 +166,7 @@ const confirmImport: Thunk<Promise<boolean>> = async function confirmImportActio
 };
 
 const readSheets = (
-  source: WorkbookSource,
+  source: ReadingSource,
   sheetNames: readonly string[],
   { signal, report }: LongRun,
 ): Thunk<Promise<ReadWorkbook>> =>

@@ -1,0 +1,32 @@
+import { longestCell, type Cell, type CellRow } from './sheet.ts';
+
+const markLength = 11;
+
+/** A short text that only rows with the same cells have. So a workbook can tell which rows nobody has changed since. */
+export const markRow = (titles: CellRow, cells: CellRow): string => {
+  let [one, other] = [0xdeadbeef, 0x41c6ce57];
+  const add = (text: string): void => {
+    for (let index = 0; index < text.length; index += 1) {
+      const code = text.charCodeAt(index);
+      one = Math.imul(one ^ code, 2654435761);
+      other = Math.imul(other ^ code, 1597334677);
+    }
+  };
+  for (const [index, cell] of cells.entries()) {
+    const text = toLastingText(cell);
+    if (text !== '') add(`${String(titles[index] ?? '')}\0${text}\0`);
+  }
+  return ((one >>> 11) * 2 ** 32 + (other >>> 0)).toString(36).padStart(markLength, '0');
+};
+
+/** What a spreadsheet that saves the file again leaves of a cell. */
+const toLastingText = (cell: Cell | undefined): string => {
+  if (typeof cell === 'number') return String(Number(cell.toPrecision(14)));
+  if (typeof cell === 'string') return cell.slice(0, longestCell).replace(/\r\n?/g, '\n');
+  return typeof cell === 'boolean' ? String(cell) : '';
+};
+
+export const joinMarks = (marks: readonly string[]): string => marks.join('');
+
+export const splitMarks = (text: string): ReadonlySet<string> =>
+  new Set(text.match(new RegExp(`.{${markLength}}`, 'g')));
