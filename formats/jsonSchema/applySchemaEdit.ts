@@ -19,6 +19,8 @@ import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
 import { renameInReferences } from '../../modelling/names/renameInReferences.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { findAllReferences } from '../../modelling/references/allReferences.ts';
+import { generateReferenceDiff } from '../../modelling/references/generateDiff.ts';
+import { resolveEntityReferenceDiff } from '../../modelling/references/polyglot.ts';
 import { referenceOnlyKeys } from '../../modelling/references/referenceKeys.ts';
 import { copyIds, isAlike } from './copyIds.ts';
 import type { JsonSchema } from './jsonSchema.ts';
@@ -68,7 +70,7 @@ export const applySchemaEdit = ({ target, model: given, collectionId, before, ed
   const gone = findGone(indexById(model.collections).get(collectionId) ?? base, base, wanted);
   const reduced = gone.reduce((changed, path) => withoutField({ target, model: changed }, path), unused);
   const merged = change(reduced, (entity) => {
-    const own = mergeItem(wanted, { olds: indexItems(entity), bases: indexItems(base) });
+    const own = mergeItem(wanted, { target, model, warn, olds: indexItems(entity), bases: indexItems(base) });
     const changed = markKeyFields({ target, entity: leadReferences(own), before: entity });
     const alone = {
       ...pick(model, ['dbVersion']),
@@ -99,7 +101,7 @@ interface Placed {
   readonly parentId?: Id;
 }
 
-const indexItems = (entity: Entity): ReadonlyMap<Id, Placed> => {
+const indexItems = (entity: TreeItem): ReadonlyMap<Id, Placed> => {
   const index = new Map<Id, Placed>();
   const add = (item: TreeItem, above: IdPath, parentId?: Id): void => {
     const path = [...above, item.id];
@@ -134,7 +136,7 @@ const leadReferences = (entity: Entity): Entity => {
   });
 };
 
-interface Versions {
+interface Versions extends Pick<SchemaEdit, 'target' | 'model' | 'warn'> {
   readonly olds: ReadonlyMap<Id, Placed>;
   readonly bases: ReadonlyMap<Id, Placed>;
 }
@@ -142,6 +144,9 @@ interface Versions {
 const mergeItem = <Item extends TreeItem>(wanted: Item, versions: Versions): Item => {
   const [old, base] = [versions.olds.get(wanted.id)?.item, versions.bases.get(wanted.id)?.item];
   if (old && base && isAlike(base, wanted)) return old as Item;
+  if (isReference(old) && base && !isReference(base) && typeOf(base) === typeOf(wanted)) {
+    return (mergeInReference(wanted, old as TreeItem, versions) ?? wanted) as Item;
+  }
 
   const own = old && base ? mergeValues({ old, base, wanted }) : omit<TreeItem>(wanted, listDerivedKeys(wanted));
   const properties = mergeChildren({ old, base, wanted }, versions);
@@ -150,6 +155,17 @@ const mergeItem = <Item extends TreeItem>(wanted: Item, versions: Versions): Ite
     ...((wanted.properties || properties.length > 0) && { properties }),
     ...(wanted.definitions && { definitions: mergeItem(wanted.definitions, versions) }),
   } as Item;
+};
+
+/** A reference to another file that differs from that is shown as its content. An edit there is one more difference. */
+const mergeInReference = (wanted: TreeItem, reference: TreeItem, versions: Versions): TreeItem | undefined => {
+  const { target, model, warn, olds } = versions;
+  const shown = resolveEntityReferenceDiff({ model, reference });
+  if (!shown) return undefined;
+
+  const old = { ...shown, ...omit(reference, [...referenceOnlyKeys, ...childKeys]) };
+  const content = mergeItem(wanted, { ...versions, olds: new Map([...olds, ...indexItems(old)]) });
+  return generateReferenceDiff({ target, model, reference, content, onBlocked: (warning) => warn?.(warning) });
 };
 
 /** What only repeats what references and keys say. */

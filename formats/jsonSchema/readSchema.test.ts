@@ -8,12 +8,14 @@ import {
 } from '../../config/builtInTargets.ts';
 import { jsonSchemaDrafts } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { TreeItem } from '../../model/field.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
+import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
 import { isMultipleStructureField, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { getField } from '../../modelling/items/newFields.ts';
+import { getItemByPath } from '../../modelling/navigation.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { modelOfSchema, orderSchema } from '../../testing/exampleSchemas.ts';
 import { applySchemaEdit } from './applySchemaEdit.ts';
@@ -171,4 +173,47 @@ test('references lead to definitions, wherever the schema has what they mean', (
   ]);
   expect(entity.definitions!.properties![1]!.definitionRefs).toContainEqual([entity.id, entity.properties![4]!.id]);
   expect(warnings).toEqual([expect.stringContaining('#/definitions/none')]);
+});
+
+test('an edit inside of an external reference that shows differences becomes one of them', () => {
+  const text = (id: string): Field => ({ id, name: id, type: 'string' });
+  const address: Field = {
+    id: 'address',
+    name: 'address',
+    type: 'object',
+    properties: [text('city'), text('street')],
+  };
+  const reference: Field = {
+    id: 'home',
+    name: 'home',
+    type: 'reference',
+    refType: 'external',
+    ref: 'address',
+    refIdPath: ['model', 'files', 'address'],
+    referenceDiff: { properties: [{ id: 'city', maxLength: 9 }] },
+  };
+  const collection = { id: 'person', type: 'object', collectionName: 'person', properties: [reference] };
+  const model: Model = {
+    ...getEmptyModel(jsonTarget),
+    id: 'model',
+    collections: [collection],
+    externalDefinitions: { id: 'files', type: 'definitions', properties: [address] },
+  };
+  const request = { target: jsonTarget, model, collection, schemaType: 'full' } as const;
+  const before = convertCollectionToJsonSchema(request);
+  const edited = JSON.parse(
+    JSON.stringify(before).replace('"street":{', '"zip":{"type":"boolean"},"street":{"description":"With number",'),
+  ) as JsonSchema;
+  const changed = applySchemaEdit({ ...request, collectionId: 'person', before, edited });
+  const [home] = changed.collections![0]!.properties!;
+
+  expect(home).toMatchObject({ type: 'reference', ref: 'address' });
+  expect(home?.properties ?? []).toEqual([]);
+  expect(getItemByPath(changed, ['person', 'home', 'address'])?.properties).toMatchObject([
+    { id: 'city' },
+    { name: 'zip', type: 'boolean' },
+    { id: 'street' },
+  ]);
+  expect(getItemByPath(changed, ['person', 'home', 'address', 'city'])).toMatchObject({ maxLength: 9 });
+  expect(getItemByPath(changed, ['person', 'home', 'address', 'street'])).toMatchObject({ description: 'With number' });
 });
