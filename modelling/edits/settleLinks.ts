@@ -62,7 +62,11 @@ const settleOwners = ({ target, model }: ModelOfTarget, owners: ReadonlySet<Id>)
     views:
       views &&
       mapList(views, (view) => {
-        const kept = withoutShownFields(view, isLost);
+        // Fields of views may also show what a definition of another model has in it.
+        const kept = withoutShownFields(
+          view,
+          (path) => isLost(path) || (path[0] === model.id && !isThere(model, path)),
+        );
         const isTouched = kept !== view || owners.has(view.id) || owners.has(view.viewOn ?? '');
         return isTouched ? forgetKeys({ target, model }, kept, 'view') : view;
       }),

@@ -25,18 +25,23 @@ export const renewIds = <Item extends TreeItem>(
 
   const renewed = new Map<Id, Id>();
 
+  /** What stands there twice, such as a reference that is among its own content, becomes two. */
+  const renewId = (oldId: Id, newId?: Id): Id => {
+    const former = renewed.get(oldId);
+    const id = former ? createId(former) : (idMap[oldId] = newId ?? idMap[oldId] ?? createId(oldId));
+    renewed.set(oldId, id);
+    return id;
+  };
+
   const renew = <Any extends TreeItem>(item: Any, newId?: Id): Any => {
-    // A reference to what holds it finds itself among its content, under its own id.
-    const above = renewed.get(item.id);
-    const id = above ? createId(above) : (idMap[item.id] = newId ?? idMap[item.id] ?? createId(item.id));
-    renewed.set(item.id, id);
+    const id = renewId(item.id, newId);
 
     // Fields first: the rows of keys and indexes name them.
     const properties = item.properties?.map((field) => renew(field));
     const definitions = item.definitions && renew(item.definitions);
     const referenceDiff = item.referenceDiff && renewDifferences(item.referenceDiff);
     return {
-      ...renewRows(deleteRelationshipLinks(item), idMap, createId),
+      ...renewRows(deleteRelationshipLinks(item), idMap, renewId),
       ...(referenceDiff && { referenceDiff }),
       id,
       ...(properties && { properties }),
@@ -62,14 +67,14 @@ export const renewIds = <Item extends TreeItem>(
 };
 
 /** Rows and blocks of properties have ids of their own, and those of keys name fields. */
-const renewRows = <Item extends TreeItem>(item: Item, idMap: Record<Id, Id>, createId?: (oldId: Id) => Id): Item => {
+const renewRows = <Item extends TreeItem>(item: Item, idMap: IdMap, renewId?: (oldId: Id) => Id): Item => {
   const renewValue = (value: unknown): unknown => {
     if (Array.isArray(value)) return value.map(renewValue);
     if (!isRecord(value)) return value;
 
     const { id, keyId, ...others } = value;
     return {
-      ...(typeof id === 'string' && { id: createId ? (idMap[id] ??= createId(id)) : id }),
+      ...(typeof id === 'string' && { id: renewId ? renewId(id) : id }),
       ...(typeof keyId === 'string' && { keyId: idMap[keyId] ?? keyId }),
       ...mapValues(others, renewValue),
     };
