@@ -11,6 +11,7 @@ import { omit, ownValue, textOrEmpty } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
+import { isReference } from '../../modelling/navigation.ts';
 import type { Matching } from './comparison.ts';
 
 interface Sides {
@@ -36,13 +37,18 @@ export function* alignIds({ left, right, matching = 'id' }: Sides): Sliced<Docum
   return isSame ? right : replaceIdsByMap(idMap, right);
 }
 
-/** They belong to their models, whatever their ids are. */
+/** They belong to their models and entities, whatever their ids are. */
 const pairBlocks = (left: Model, right: Model, idMap: Record<Id, Id>): void => {
   const pair = (own: TreeItem | undefined, other: TreeItem | undefined): void => {
     if (own && other) idMap[other.id] = own.id;
   };
   pair(left as TreeItem, right as TreeItem);
   for (const name of definitionBlocks) pair(left[name], right[name]);
+  for (const entity of right.collections ?? []) {
+    const own = indexById(left.collections).get(entity.id);
+    // That of a reference stays empty, and its definition has one.
+    if (!isReference(own) && !isReference(entity)) pair(own?.definitions, entity.definitions);
+  }
 };
 
 function* pairByNames(left: Model, right: Model, pairing: Pairing): Sliced<void> {

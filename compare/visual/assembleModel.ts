@@ -6,13 +6,18 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { definitionBlocks, itemLists } from '../../model/modelParts.ts';
-import { withChanges } from '../../model/objects.ts';
+import { omit, withChanges } from '../../model/objects.ts';
 import type { GraphConnection } from '../../model/relationship.ts';
+import { mapPropertiesWithDefinitions, withDifferences } from '../../model/treeWalks.ts';
+import { deleteRelationshipLinks } from '../../modelling/items/relationshipLinks.ts';
+import { filterRedundantReferenceDiff } from '../../modelling/references/editDiff.ts';
 import { alignSiblings } from './alignSiblings.ts';
 import type { ComparedRow, Comparison, Decisions, HeadingKind } from './comparison.ts';
 import { getDifferenceResolution } from './decisions.ts';
-import { keepItems, mergeRows, type Merging } from './mergeItems.ts';
+import { isAlike } from './isAlike.ts';
+import { isSameDefinition, keepItems, mergeItem, mergeRows, type Merging } from './mergeItems.ts';
 import { mergeValues } from './mergeValues.ts';
+import { getOwnRows } from './rows.ts';
 import { collectItemIds } from './separateIds.ts';
 
 interface Choice {
@@ -26,13 +31,17 @@ export function* assembleModel(comparison: Comparison, choice: Choice): Sliced<M
   const { target, root } = comparison;
   const [left, right] = [comparison.left.model, comparison.right.model];
   const rows = groupRows(root);
-  const vodaravoDefinitions = joinBlocks(left.vodaravoDefinitions, right.vodaravoDefinitions);
   const taken = collectTaken(comparison, choice.decisions);
   const movedRows = new Map(
     comparison.differences.filter(({ types }) => types.includes('moved')).map((row) => [row.key, row]),
   );
   const findDefinition = createSearch({ left, right });
   const beforeMerging: Merging = { target, ...choice, movedRows, taken, findDefinition };
+  const keptDefinitions = findKeptDefinitions(
+    { ...beforeMerging, findDefinition: createSearch({ left, right, merged: left }) },
+    comparison,
+  );
+  const vodaravoDefinitions = joinBlocks(left.vodaravoDefinitions, right.vodaravoDefinitions, keptDefinitions);
   const externalDefinitions = mergeBlock(beforeMerging, 'externalDefinitions', comparison, rows);
   const merged = { ...right, vodaravoDefinitions, externalDefinitions } as Model;
   const merging: Merging = { ...beforeMerging, findDefinition: createSearch({ left, right, merged }) };
@@ -143,10 +152,47 @@ const mergeBlock = (
   );
 };
 
+/** The polyglot definitions that both sides have, and whose objects all come from the left one as they are. */
+const findKeptDefinitions = (fromLeft: Merging, { left, right, root }: Comparison): ReadonlySet<Id> => {
+  const former = indexById(left.model.vodaravoDefinitions?.properties);
+  const updated = new Set(
+    right.model.vodaravoDefinitions?.properties?.flatMap((definition) => {
+      const before = former.get(definition.id);
+      return before && !isSameDefinition(before, definition) ? definition.id : [];
+    }),
+  );
+  if (updated.size === 0) return updated;
+
+  const isKept = new Map<Id, boolean>();
+  const visit = (row: ComparedRow): void => {
+    const { left: old, right: current } = row.stored ?? {};
+    const refs = new Set([old, current].map((item) => item?.ref ?? '').filter((ref) => updated.has(ref)));
+    const isFromLeft = refs.size > 0 && old !== undefined && isAlike(describe(mergeItem(fromLeft, row)), describe(old));
+    for (const ref of refs) isKept.set(ref, isKept.get(ref) !== false && isFromLeft);
+    getOwnRows(row).forEach(visit);
+  };
+  visit(root);
+  return new Set([...updated].filter((id) => isKept.get(id)));
+};
+
+/** A reference with its differences. Fields learn of their relationships at the end, and `$ref` only repeats a name. */
+const describe = (reference: TreeItem): TreeItem =>
+  filterRedundantReferenceDiff(
+    mapPropertiesWithDefinitions(omit(reference, ['$ref']), withDifferences(deleteRelationshipLinks)),
+  );
+
 /** Those of the right side, which may have been updated since, and those that only the left side still refers to. */
-const joinBlocks = (left: Definitions | undefined, right: Definitions | undefined): Definitions | undefined => {
+const joinBlocks = (
+  left: Definitions | undefined,
+  right: Definitions | undefined,
+  kept: ReadonlySet<Id>,
+): Definitions | undefined => {
   const more = left?.properties?.filter(({ id }) => !indexById(right?.properties).has(id)) ?? [];
-  return right && more.length > 0 ? { ...right, properties: [...(right.properties ?? []), ...more] } : (right ?? left);
+  if (!right || more.length + kept.size === 0) return right ?? left;
+
+  const former = indexById(left?.properties);
+  const shared = right.properties?.map((each) => (kept.has(each.id) ? (former.get(each.id) ?? each) : each)) ?? [];
+  return { ...right, properties: [...shared, ...more] };
 };
 
 const joinLinks = (left: Model, right: Model): Model['vodaravoModelPaths'] => {

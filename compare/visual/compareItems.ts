@@ -7,7 +7,14 @@ import { isReference } from '../../modelling/navigation.ts';
 import { alignSiblings, type Aligned } from './alignSiblings.ts';
 import { compareProperties } from './compareProperties.ts';
 import type { ComparedRow, DifferenceType, PropertyDifference } from './comparison.ts';
-import { createHeading, createRow, gatherMarks, getFieldCategory, listRowsOfFields } from './rows.ts';
+import {
+  createHeading,
+  createRow,
+  gatherMarks,
+  getFieldCategory,
+  listRowsOfContent,
+  listRowsOfFields,
+} from './rows.ts';
 import { isOpened, openReference, type ShownItem } from './shownItems.ts';
 import { canShareChildren, findTypeDifference } from './typeChanges.ts';
 
@@ -60,7 +67,11 @@ export const compareItem = (
   // A reference is one by its type, as it is stored or as it is shown.
   const isByType = isReference(left) !== isReference(right) || isReference(old.item) !== isReference(current.item);
   const leader = isByType ? findTypeDifference(ofContent) : undefined;
-  const properties = [...ofContent, ...compareReferences(left, right, leader)];
+  const losesContent = !isField && isReference(current.item) && Boolean(old.item.properties?.length);
+  const properties = [
+    ...ofContent,
+    ...compareReferences(left, right, { leader, startsAs: losesContent ? 'left' : 'right' }),
+  ];
   const types: readonly DifferenceType[] = [
     ...(isMoved ? (['moved'] as const) : []),
     ...(properties.length > 0 ? (['modified'] as const) : []),
@@ -74,20 +85,29 @@ export const compareItem = (
   const marked = { ...row, ...(types.length > 0 && { types, properties, isConflict }) };
   // The definitions of a model have rows of their own.
   if (category === 'model') return marked;
-  if (isField && !canShareChildren(comparing.target, old.item, current.item)) {
-    return { ...marked, children: listBothChildren(marked, contentPath) };
-  }
+  const haveSameContent = isField
+    ? canShareChildren(comparing.target, old.item, current.item)
+    : isReference(old.item) === isReference(current.item);
+  if (!haveSameContent) return { ...marked, children: listBothChildren(marked, contentPath) };
+
   const children = compareContent(comparing, content);
   return children ? { ...marked, children, below: gatherMarks(children) } : marked;
 };
 
-/** First those that the field has with its old type, then those of the new one. */
-const listBothChildren = (field: ComparedRow, path: IdPath): readonly ComparedRow[] => {
-  const { left, right } = field;
+/** First those that the item has with its old type, or of its own, then those that it has now. */
+const listBothChildren = (item: ComparedRow, path: IdPath): readonly ComparedRow[] => {
+  const mark =
+    (time: string) =>
+    (row: ComparedRow): ComparedRow => ({
+      ...row,
+      key: `${row.key} ${time}`,
+      ...(row.heading ? { children: row.children?.map(mark(time)) ?? [] } : { goesWith: item }),
+    });
+  const key = path.join('/');
   return [
-    ...listRowsOfFields({ left, right: undefined, path }),
-    ...listRowsOfFields({ left: undefined, right, path }),
-  ].map((row) => ({ ...row, key: `${row.key} ${row.left ? 'before' : 'after'}`, goesWith: field }));
+    ...listRowsOfContent({ left: item.left, right: undefined, path, key }).map(mark('before')),
+    ...listRowsOfContent({ left: undefined, right: item.right, path, key }).map(mark('after')),
+  ];
 };
 
 interface Content extends Omit<Place, 'category'> {
@@ -139,7 +159,7 @@ const describeTarget = ({ refType, refIdPath = [] }: TreeItem): string =>
 const compareReferences = (
   left: TreeItem,
   right: TreeItem,
-  leader: PropertyDifference | undefined,
+  { leader, startsAs }: { readonly leader: PropertyDifference | undefined; readonly startsAs: 'left' | 'right' },
 ): readonly PropertyDifference[] => {
   const [oldValue, currentValue] = [left.refIdPath, right.refIdPath];
   if (oldValue === currentValue || describeTarget(left) === describeTarget(right)) return [];
@@ -149,7 +169,7 @@ const compareReferences = (
       key: 'refPath',
       keyword: 'refPath',
       type: 'modified',
-      startsAs: 'right',
+      startsAs,
       oldValue,
       currentValue,
       ...(leader && { decidedBy: leader.key }),

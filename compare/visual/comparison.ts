@@ -89,8 +89,8 @@ export interface ComparedRow {
    */
   readonly elsewhere?: string;
   /**
-   * The field above it, when that has another type on each side: a child that only one of them can have comes and goes
-   * with the type, and is no difference of its own.
+   * The item above it, when that has another type on each side, or is a reference on one of them: a child that only one
+   * side can have comes and goes with that, and is no difference of its own.
    */
   readonly goesWith?: ComparedRow;
   /** Rows below it; without them, both sides are alike there. `getRowsBelow` knows both. */

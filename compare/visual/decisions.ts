@@ -16,7 +16,7 @@ import { findTypeDifference } from './typeChanges.ts';
 export const getDifferenceResolution = (decisions: Decisions, row: ComparedRow): boolean => {
   const { key, elsewhere, goesWith } = row;
   if (goesWith) {
-    const side = getTypeResolution(decisions, goesWith);
+    const side = getTypeResolution(decisions, goesWith) ?? getPropertyResolution(decisions, goesWith, 'refPath');
     return side === 'both' || (side === 'left') === (row.left !== undefined);
   }
   const stays = row.right !== undefined || elsewhere === undefined;

@@ -156,6 +156,31 @@ test('what one side has taken away, and the other needs, is in conflict and stay
   }
 });
 
+test('an entity that one person gives another content is in conflict with a new order of its fields', () => {
+  const [id, name] = ['id', 'name'].map((key): Field => ({ id: key, name: key, type: 'string' }));
+  const person = { id: 'person', name: 'person', type: 'document', properties: [] };
+  const shopWith = (change: Partial<Entity>): Document => {
+    const { model, layout } = shopOf([entity('a', change)]);
+    return { model: { ...model, definitions: { id: 'block', type: 'definitions', properties: [person] } }, layout };
+  };
+  const base = shopWith({ properties: [id!, name!] });
+  const reordered = shopWith({ properties: [name!, id!] });
+  const refIdPath = [shopModel.id, 'block', 'person'];
+  const replaced = shopWith({ properties: [], type: 'reference', refType: 'model', ref: 'person', refIdPath });
+
+  for (const sides of [
+    { left: reordered, right: replaced },
+    { left: replaced, right: reordered },
+  ]) {
+    const { comparison, decisions } = atOnce(followBase({ target: mongoDbTarget, ...sides }, base));
+    const [merged] = atOnce(mergeModels(comparison, decisions)).model.collections!;
+
+    expect(comparison.differences.some(({ isConflict, item }) => isConflict && item.id === 'a')).toBe(true);
+    expect(merged).toMatchObject({ type: 'object', properties: [name, id] });
+    expect(merged?.['ref']).toBeUndefined();
+  }
+});
+
 test('a definition that one person has moved into an entity, and the other refers to now, is in conflict and stays', () => {
   const definition = { id: 'money', name: 'money', type: 'numeric' };
   const block = { id: 'definitions', type: 'definitions' } as const;

@@ -112,8 +112,9 @@ const clash = (own: ComparedRow, other: ComparedRow): boolean => {
 /** Nothing where the change stays as every comparison has it. */
 const decide = (row: ComparedRow, { left: ofLeft, right: ofRight, losses }: BothChanges): Decision | undefined => {
   const { left, right, item, elsewhere, types } = row;
+  const name = identify(row, ofLeft.modelId);
   const isMovedBy = ({ movedIds, reordered }: SideChanges): boolean =>
-    hasOtherHolder(row) ? movedIds.has(item.id) : reordered.has(identify(row));
+    hasOtherHolder(row) ? movedIds.has(item.id) : reordered.has(name);
   const isMovedHere = isMovedBy(ofLeft) && !isMovedBy(ofRight);
   // An object that has two places stands where the side has put it that moved it, unless the other one needs it there.
   if (elsewhere !== undefined) {
@@ -121,7 +122,7 @@ const decide = (row: ComparedRow, { left: ofLeft, right: ofRight, losses }: Both
     return staysOnLeft ? { resolution: left !== undefined } : undefined;
   }
 
-  const [own, other] = [ofLeft, ofRight].map(({ rows }) => rows.get(identify(row)));
+  const [own, other] = [ofLeft, ofRight].map(({ rows }) => rows.get(name));
   if (!left || !right) {
     const isDeletion = (left ? other : own)?.types.includes('deleted') ?? false;
     return isDeletion ? { resolution: false } : undefined;

@@ -73,7 +73,7 @@ export const mergeItem = (merging: Merging, row: ComparedRow): TreeItem => {
   return isUntouched ? reference : withContent(reference, content, definition);
 };
 
-const isSameDefinition = (one: Definition, other: Definition | undefined): boolean =>
+export const isSameDefinition = (one: Definition, other: Definition | undefined): boolean =>
   one === other || isEqual(omit(one, ['definitionRefs']), other && omit(other, ['definitionRefs']));
 
 /** A reference that shows this content with a definition. */
@@ -100,7 +100,7 @@ const mergeContent = (merging: Merging, row: ComparedRow, item: TreeItem): TreeI
   const properties = keepItems(mergeRows<Field>(merging, children), [right?.properties, left?.properties]);
   const blocks = [item.definitions, right?.definitions, left?.definitions];
   const block = blocks.find((each) => each !== undefined);
-  const inDefinitions = children.find(({ heading }) => heading === 'internalDefinitions')?.children ?? [];
+  const inDefinitions = children.flatMap((row) => (row.heading === 'internalDefinitions' ? (row.children ?? []) : []));
   const definitions = mergeRows<Definition>(merging, inDefinitions);
   const merged = withChanges(item, {
     ...((properties.length > 0 || item.properties) && { properties }),

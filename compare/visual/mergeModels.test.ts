@@ -108,6 +108,44 @@ test('a document that has become a text keeps its children at first', () => {
   );
 });
 
+test('an entity has content of its own, or refers to a definition, but never both', () => {
+  const block = { id: 'block', type: 'definitions' as const };
+  const price = field('price', { type: 'document', properties: [field('sum')] });
+  const own = entity('orders', [field('id')], { definitions: { ...block, id: 'own', properties: [field('note')] } });
+  const left = shop([own], { definitions: { ...block, properties: [price] } });
+  const reference = entity('orders', [], {
+    type: 'reference',
+    refType: 'model',
+    ref: 'price',
+    refIdPath: ['shop', 'block', 'price'],
+    definitions: { ...block, id: 'none', properties: [] },
+  });
+  const used = { ...price, definitionRefs: [['orders']] };
+  const right = shop([reference], { definitions: { ...block, properties: [used] } });
+
+  expect(merge(left, right).collections).toEqual([own]);
+  expect(merge(left, right, { orders: { properties: { refPath: 'right' } } }).collections).toEqual([reference]);
+});
+
+test('a polyglot definition has the version of the side whose content was chosen', () => {
+  const shopWith = (column: string): Model => {
+    const reference = { type: 'reference', refType: 'vodaravo', ref: 'order' } as const;
+    const definition = { id: 'order', name: 'order', type: 'object', properties: [field(column)] };
+    return shop([entity('orders', [], { ...reference, refIdPath: ['shop', 'polyglot', 'order'] })], {
+      vodaravoDefinitions: {
+        id: 'polyglot',
+        type: 'definitions',
+        properties: [{ ...definition, definitionEntityType: 'collection', definitionRefs: [['orders']] }],
+      },
+    });
+  };
+  const [left, right] = [shopWith('sum'), shopWith('total')];
+  const comparison = compare(left, right);
+
+  expect(merge(left, right, takeSide(comparison, 'left'))).toMatchObject(left);
+  expect(merge(left, right, takeSide(comparison, 'right'))).toMatchObject(right);
+});
+
 test('nothing leads to what wasn’t taken: fields get the content of a definition, relationships lose an end', () => {
   const definitions = { id: 'block', type: 'definitions' as const, properties: [] };
   const money = field('money', { type: 'numeric', definitionRefs: [['orders', 'sum']] });

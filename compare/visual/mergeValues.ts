@@ -25,8 +25,9 @@ export const mergeValues = (target: TargetConfigs, decisions: Decisions, row: Sh
   for (const difference of properties) {
     const { key, keyword, decidedBy } = difference;
     if (difference === leader || (leader && decidedBy === leader.key)) continue;
-    if (key === 'refPath') Object.assign(merged, sideOf(difference) === 'left' ? takeReference(left) : {});
-    else setValue(merged, keyword, mergeValue(difference, sideOf));
+    if (key === 'refPath') {
+      if (sideOf(difference) === 'left') for (const each of referenceOnlyKeys) setValue(merged, each, left[each]);
+    } else setValue(merged, keyword, mergeValue(difference, sideOf));
   }
   return merged as TreeItem;
 };
@@ -53,9 +54,6 @@ const takeType = (target: TargetConfigs, { left, right }: SharedRow, side: Chose
   const shared = getMultipleShredProperties(target, current);
   return { ...pick(right, shared), ...omit(old, shared) };
 };
-
-const takeReference = (item: TreeItem): Partial<TreeItem> =>
-  Object.fromEntries(referenceOnlyKeys.map((key) => [key, item[key]]).filter(([, value]) => value !== undefined));
 
 const mergeValue = (difference: PropertyDifference, sideOf: SideOf): unknown => {
   const { oldValue, currentValue, parts } = difference;

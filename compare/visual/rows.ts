@@ -21,7 +21,8 @@ interface Content {
   readonly key?: string;
 }
 
-const listRowsOfContent = (content: Content & { readonly key: string }): readonly ComparedRow[] => {
+/** Of the fields and the internal definitions. */
+export const listRowsOfContent = (content: Content & { readonly key: string }): readonly ComparedRow[] => {
   const { left, right, path, key } = content;
   const { definitions } = right ?? left ?? {};
   const id = definitions?.id ?? '';

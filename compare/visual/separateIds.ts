@@ -9,6 +9,7 @@ import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { renewIds } from '../../modelling/items/duplicate.ts';
 import { isThere } from '../../modelling/navigation.ts';
 import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
+import { noteAllUsers } from '../../modelling/references/noteAllUsers.ts';
 
 /** Adds the ids of an item, of all below it, and of the rows of its keys and indexes. */
 export const collectItemIds = (value: unknown, ids: Set<Id>): Set<Id> => {
@@ -54,7 +55,7 @@ export function* separateObjects(model: Model, right: Model): Sliced<Model> {
     const repeated = [...(idsOf.get(item.id) ?? [])].filter((id) => owners.get(id) !== item.id);
     if (repeated.length === 0) return item;
 
-    const idMap = Object.fromEntries(repeated.map((id) => [id, getAssociatedId(id, item.id)]));
+    const idMap = Object.fromEntries(repeated.map((id) => [id, getCopyId(id, item.id)]));
     idMaps.set(item.id, idMap);
     return renewIds(item, { id: item.id, createId: (id) => idMap[id] ?? id }).item;
   };
@@ -71,7 +72,8 @@ export function* separateObjects(model: Model, right: Model): Sliced<Model> {
 
 const listObjects = ({ collections = [], views = [] }: Model): readonly TreeItem[] => [...collections, ...views];
 
-const getCopyId = (id: Id): Id => getAssociatedId('copy', id);
+/** Edits derive ids from the id of an item and that of its holder, too: these must be others. */
+const getCopyId = (id: Id, holderId = ''): Id => getAssociatedId(`copy ${holderId}`, id);
 
 /**
  * Both sides may have derived the same content from a polyglot model of their own. In one model, those fields need ids
@@ -92,7 +94,7 @@ export const separateDefinitions = (model: Model): Model => {
     for (const id of ids) taken.add(id);
     if (repeated.length === 0) return definition;
 
-    const idMap = Object.fromEntries(repeated.map((id) => [id, getAssociatedId(id, definition.id)]));
+    const idMap = Object.fromEntries(repeated.map((id) => [id, getCopyId(id, definition.id)]));
     idMaps.set(definition.id, idMap);
     return replaceIdsByMap<Definition>(idMap, definition);
   });
@@ -110,12 +112,13 @@ export const separateDefinitions = (model: Model): Model => {
     }),
     vodaravoDefinitions: { ...block, properties },
   };
-  return mapIdPaths(separated, (path) => {
+  const followed = mapIdPaths(separated, (path) => {
     const idMap = path.map((id) => idMaps.get(id)).find((each) => each !== undefined);
     if (!idMap) return path;
 
-    const followed = path.map((id) => idMap[id] ?? id);
+    const now = path.map((id) => idMap[id] ?? id);
     // A path may still name the definition that a field on its way had on the other side.
-    return !isThere(separated, followed) && isThere(separated, path) ? path : followed;
+    return !isThere(separated, now) && isThere(separated, path) ? path : now;
   });
+  return noteAllUsers(followed);
 };

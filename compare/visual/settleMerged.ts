@@ -15,7 +15,7 @@ import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { markKeyFieldsInModel } from '../../modelling/keys/markKeyFields.ts';
 import { listMembers } from '../../modelling/polyglot/listMembers.ts';
 import { getParentIds } from '../../modelling/entities/nesting.ts';
-import { followContents } from './followContents.ts';
+import { followPaths } from './followPaths.ts';
 import { isAlike } from './isAlike.ts';
 import { separateDefinitions, separateObjects } from './separateIds.ts';
 import { settleReferences } from './settleReferences.ts';
@@ -38,7 +38,7 @@ export function* settleMerged({ target, model, gone, sides }: Merged): Sliced<Mo
   const reduced = gone.size > 0 ? withoutObjects(target, clearEnds(nested, gone), gone) : nested;
   yield;
   const [, right = reduced] = sides;
-  const followed = yield* separateObjects(followContents(reduced, sides), right);
+  const followed = yield* separateObjects(followPaths(reduced), right);
   const resolved = settleReferences({ target, model: followed, sources: [...sides].toReversed() });
   yield;
   const owners = [...(resolved.collections ?? []), ...(resolved.views ?? [])].map(({ id }) => id);

@@ -8,6 +8,7 @@ import { canShareChildren } from './typeChanges.ts';
 
 /** What one side has made of the version that both come from. */
 export interface SideChanges {
+  readonly modelId: Id;
   readonly rows: ReadonlyMap<string, ComparedRow>;
   /** What it has put into another entity or container. */
   readonly movedIds: ReadonlySet<Id>;
@@ -20,7 +21,9 @@ export interface SideChanges {
 }
 
 export const listChanges = ({ root, target }: Comparison): SideChanges => {
+  const modelId = root.item.id;
   const changes = {
+    modelId,
     rows: new Map<string, ComparedRow>(),
     movedIds: new Set<Id>(),
     reordered: new Set<string>(),
@@ -31,11 +34,11 @@ export const listChanges = ({ root, target }: Comparison): SideChanges => {
     const { types, below, item, elsewhere, movedTo, left, children = [] } = row;
     if (movedTo === undefined && types.length + below.length > 0) {
       // One that has another parent now was in one place before.
-      if (elsewhere === undefined || left) changes.rows.set(identify(row), row);
+      if (elsewhere === undefined || left) changes.rows.set(identify(row, modelId), row);
       if (hasOtherHolder(row)) changes.movedIds.add(item.id);
     }
     const isReordered = children.some((child) => child.types.includes('moved') && !isInOtherContainer(child));
-    for (const child of isReordered ? children : []) changes.reordered.add(identify(child));
+    for (const child of isReordered ? children : []) changes.reordered.add(identify(child, modelId));
     children.forEach(visit);
   };
   visit(root);
@@ -74,7 +77,9 @@ const noteNeeded = (row: ComparedRow, needed: Set<Id>): boolean => {
   const areNeeded = children.map((child) => note(child, needed));
   const isChanged = types.includes('added') || types.includes('modified') || hasOtherHolder(row);
   const isContentNeeded = areNeeded.includes(true);
-  if (isContentNeeded) needed.add(nameContent(item.id));
+  // An order says nothing without what is in it, but whoever deletes all of that needn't ask.
+  const isReordered = category !== 'heading' && children.some((child) => child.types.includes('moved'));
+  if (isContentNeeded || isReordered) needed.add(nameContent(item.id));
   if (isContentNeeded || isChanged) needed.add(item.id);
   return isContentNeeded || isChanged;
 };
@@ -102,9 +107,12 @@ const collectTexts = (value: unknown, texts = new Set<string>()): Set<string> =>
   return texts;
 };
 
-/** Each comparison may lead to a field through another definition. In its entity it stands once. */
-export const identify = ({ key, path, item }: ComparedRow): string =>
-  path.length > 1 ? `${path[0]} ${item.id}` : key.replace(/ before$/, '');
+/**
+ * Each comparison may lead to a field through another definition. In its entity, or its definition of the model, it
+ * stands once.
+ */
+export const identify = ({ key, path, item }: ComparedRow, modelId: Id): string =>
+  path.length > 1 ? `${path[0] === modelId ? path[2] : path[0]} ${item.id}` : key.replace(/ before$/, '');
 
 /** It has been put into another entity or container. */
 export const hasOtherHolder = (row: ComparedRow): boolean => row.elsewhere !== undefined || isInOtherContainer(row);

@@ -89,7 +89,8 @@ export const compareChildren = (
 };
 
 const compareItems = (item: Field, original: Field): ReferenceDiffEntry => {
-  const values = getNotDuplicatedValues(omit(item, structuralKeys), omit(original, structuralKeys));
+  const passedOver = leadsToSame(item, original) ? [...structuralKeys, 'refIdPath'] : structuralKeys;
+  const values = getNotDuplicatedValues(omit(item, passedOver), omit(original, passedOver));
   // A reference has no children to compare. Any other field without them has lost those of the original.
   const properties = isReference(item) ? [] : compareChildren(item.properties, original.properties);
 
@@ -103,6 +104,10 @@ const compareItems = (item: Field, original: Field): ReferenceDiffEntry => {
     ...(!isBlank(properties) && { properties }),
   };
 };
+
+/** The way to an internal definition may begin at the entity that shows it, or at the definition of that. */
+const leadsToSame = ({ refIdPath: one = [] }: Field, { refIdPath: other = [] }: Field): boolean =>
+  one.length > 0 && one.at(-1) === other.at(-1);
 
 const structuralKeys = ['id', 'properties', 'definitions'];
 

@@ -51,10 +51,13 @@ export const withDifferencesOf = (
   const referenceDiff = {
     ...omit(different, [...Object.keys(own), 'name', 'code']),
     properties: compareChildren(content.properties, definition.properties),
-    definitions: {
-      ...(definition.definitions && { id: definition.definitions.id }),
-      properties: compareChildren(content.definitions?.properties, definition.definitions?.properties),
-    },
+    // Only where the definition has such a block is one shown.
+    ...(definition.definitions && {
+      definitions: {
+        id: definition.definitions.id,
+        properties: compareChildren(content.definitions?.properties, definition.definitions.properties),
+      },
+    }),
   };
   return filterRedundantReferenceDiff({ ...own, ...pick(content, Object.keys(own)), ...reference, referenceDiff });
 };

@@ -1,0 +1,54 @@
+import type { TreeItem } from '../../model/field.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import {
+  getDefinitionByReferenceWithoutReferenceDiffResolving,
+  getItemByPath,
+  isReference,
+} from '../../modelling/navigation.ts';
+import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
+
+/**
+ * What an item has in it may be its own on one side, and come from a definition, or from another one, on the other. A
+ * path that led to a field on either side leads there in the merged model, whichever of these the items on its way have.
+ */
+export const followPaths = (model: Model): Model =>
+  mapIdPaths(model, (path) => {
+    const length = path[0] === model.id ? 3 : 1;
+    return path.length > length ? (follow(model, path.slice(0, length), path.slice(length)) ?? path) : path;
+  });
+
+/** Nothing where no way leads there. */
+const follow = (model: Model, reached: IdPath, steps: IdPath): IdPath | undefined => {
+  if (steps.length === 0) return reached;
+
+  const item = getItemByPath(model, reached);
+  if (!item || item.id !== reached.at(-1)) return undefined;
+  if (!isReference(item)) return followInside(model, { item, reached, steps });
+
+  const definition = getDefinitionByReferenceWithoutReferenceDiffResolving(item, model);
+  if (!definition) return undefined;
+  const inDefinition = [...reached, definition.id];
+  const content = getItemByPath(model, inDefinition);
+  // No field could be marked as an end of a relationship behind two references.
+  if (!content || isReference(content)) return undefined;
+  if (steps[0] === definition.id) return follow(model, inDefinition, steps.slice(1));
+  return followInside(model, { item: content, reached: inDefinition, steps });
+};
+
+interface Place {
+  readonly item: TreeItem;
+  readonly reached: IdPath;
+  readonly steps: IdPath;
+}
+
+/** A step that is nothing in the item was its definition, or its block of definitions, on the other side. */
+const followInside = (model: Model, { item, reached, steps }: Place): IdPath | undefined => {
+  const [next = '', ...rest] = steps;
+  const { definitions } = item;
+  const isIn = (holder: TreeItem | undefined, id: Id = ''): boolean => indexById(holder?.properties).has(id);
+  if (isIn(item, next) || definitions?.id === next) return follow(model, [...reached, next], rest);
+  if (definitions && isIn(definitions, rest[0])) return follow(model, [...reached, definitions.id], rest);
+  return rest.length > 0 ? followInside(model, { item, reached, steps: rest }) : undefined;
+};
