@@ -169,7 +169,10 @@ test('a schema gives its name to a new one first', async () => {
 test('where a view holds the columns that it reads, it is away while one of them changes', async () => {
   const old = await modelOfDdl(`${orders}\nGO\nCREATE VIEW s.notes AS SELECT note FROM s.orders`);
   const present = JSON.parse(JSON.stringify(old).replace('"length":9', '"length":20'));
-  expect(await writeAlter(old, present, { format: 'redshift', matching: 'id' })).toBe(`DROP VIEW IF EXISTS s.notes;
+  expect(await writeAlter(old, present, { format: 'redshift', matching: 'id' }))
+    .toBe(`-- Views that are made anew lose the rights that were given on them: s.notes
+
+DROP VIEW IF EXISTS s.notes;
 
 ALTER TABLE s.orders ALTER COLUMN note TYPE VARCHAR(20);
 
@@ -183,7 +186,9 @@ test('a view that has to go, and whose query has names that are gone, waits for 
   const [entity] = old.collections ?? [];
   const collections = [{ ...entity!, properties: (entity?.properties ?? []).filter(({ name }) => name !== 'note') }];
   expect(await writeAlter(old, { ...old, collections }, { format: 'redshift', matching: 'id' }))
-    .toBe(`-- This script deletes data. Look for DROP before you run it.
+    .toBe(`-- This script deletes data. Look for DROP, and for types that hold less, before you run it.
+
+-- Views that are made anew lose the rights that were given on them: s.notes
 
 DROP VIEW IF EXISTS s.notes;
 
@@ -244,6 +249,44 @@ CREATE TABLE s.t (a s.money, b s.code)`);
       await database.clear();
     }
   }
+});
+
+test.each([
+  ['VARCHAR(20)', 'VARCHAR(50)', true],
+  ['VARCHAR(20)', 'VARCHAR(5)', false],
+  ['NVARCHAR(20)', 'VARCHAR(20)', false],
+  ['DECIMAL(9,2)', 'DECIMAL(12,2)', true],
+  ['DECIMAL(9,2)', 'DECIMAL(9,4)', false],
+  ['INT', 'BIGINT', true],
+  ['BIGINT', 'INT', false],
+  ['INT', 'VARCHAR(12)', true],
+  ['DATE', 'DATETIME', true],
+  ['DATETIME', 'DATE', false],
+])('a column of %s becomes one of %s without a question: %s', async (from, to, isSafe) => {
+  const old = await modelOfDdl(`CREATE TABLE s.t (a ${from})`);
+  const given = await modelOfDdl(`CREATE TABLE s.t (a ${to})`);
+  const script = await writeAlter(old, given, { applyDropStatements: false });
+  expect(script.split('\n')).toContain(`${isSafe ? '' : '-- '}ALTER TABLE [s].[t] ALTER COLUMN [a] ${to} NULL`);
+  expect(await writeAlter(old, given)).toContain(
+    `\nALTER TABLE [s].[t] ALTER COLUMN [a] ${to} NULL`.slice(isSafe ? 1 : 0),
+  );
+});
+
+test('a column whose values would be computed keeps them until a person asks for that', async () => {
+  const [old, present] = [
+    await modelOfDdl('CREATE TABLE s.t (a int, b int)'),
+    await modelOfDdl('CREATE TABLE s.t (a int, b AS (a * 2))'),
+  ];
+  const script = await writeAlter(old, present, { applyDropStatements: false });
+  expect(script.split('\n').filter((line) => line && !line.startsWith('-- '))).toEqual([]);
+});
+
+test('a script names the columns that rows need a value for', async () => {
+  const script = await writeAlter(
+    await modelOfDdl('CREATE TABLE s.t (a int, b int)'),
+    await modelOfDdl('CREATE TABLE s.t (a int NOT NULL, b int, c int NOT NULL, d int NOT NULL DEFAULT 0)'),
+  );
+  expect(script).toMatch(/^-- Rows need a value .*: s\.t\.a, s\.t\.c\n/);
 });
 
 test('while a table and a column stay whose names others are to have, nothing is done to them', async () => {

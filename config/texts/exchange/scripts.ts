@@ -72,7 +72,7 @@ export const scriptsTexts = {
   SCRIPTS___GUESSED_CROSS_JOINS: 'Tables without a relationship get a CROSS JOIN.',
   SCRIPTS___GUESSED_COLUMNS: 'Columns that come from no table are NULL.',
   SCRIPTS___FAKER_PROBLEMS: 'The files are saved, but some faker functions gave no value. Their fields have the usual sample.',
-  SCRIPTS___DELETES_DATA: 'This script deletes data. Look for DROP before you run it.',
+  SCRIPTS___DELETES_DATA: 'This script deletes data. Look for DROP, and for types that hold less, before you run it.',
   SCRIPTS___DELETES_IN_COMMENTS: 'Statements that would delete data are comments here. The option "Delete tables, columns and schemas" writes them out.',
   SCRIPTS___FILES: 'Files',
   SCRIPTS___FILE_LEVEL: 'One file by',
@@ -95,6 +95,8 @@ export const scriptsTexts = {
   SCRIPTS___OLD_NAMES_IN_QUERY: 'The query of the view ${view} still has names that are gone: ${names}',
   SCRIPTS___OLD_NAMES_IN_DELETED_VIEW:
     'The view ${view} has to be deleted, since the database refuses changes below it. Its query still has names that are gone: ${names}. Change the query, and create the view again:',
+  SCRIPTS___VIEWS_MADE_ANEW: 'Views that are made anew lose the rights that were given on them: ${views}',
+  SCRIPTS___NEEDS_VALUES: 'Rows need a value in these columns, or the script stops there. Fill the columns before, and give new ones a default: ${columns}',
   SCRIPTS___TRY_AGAIN: 'Try again',
   SCRIPTS___VALIDATING: 'Validating...',
 

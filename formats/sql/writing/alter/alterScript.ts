@@ -8,7 +8,7 @@ import { type Delta, sortChanges } from '../../../delta/delta.ts';
 import type { ScriptJob } from '../../../writing/writer.ts';
 import { describeObject, describeTable } from '../describeTable.ts';
 import { sortByNames } from '../order.ts';
-import type { DdlJob, SchemaObject, SqlView, Table } from '../provider.ts';
+import type { Column, DdlJob, SchemaObject, SqlView, Table } from '../provider.ts';
 import { withProvider } from '../providers/providers.ts';
 import { createTableDdl, joinStatements } from '../statements.ts';
 import { type ChangedTable, changeTable } from './changeTable.ts';
@@ -18,7 +18,7 @@ import { deleteReplaced } from './replaced.ts';
 import { getStandingModels } from './standingModels.ts';
 import { at, type Step, withDrops, writeSteps } from './steps.ts';
 import { changeTypes } from './typeChanges.ts';
-import { changeViews, joinObstacles, type Obstacle } from './viewChanges.ts';
+import { changeViews, joinObstacles, nameFully, type Obstacle } from './viewChanges.ts';
 
 /** The states that a database passes through, each with the model that describes it. */
 export interface Jobs {
@@ -60,6 +60,7 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
   const { changed, changes, isLate } = tables;
   const foreignKeys = changeForeignKeys(jobs, delta, {
     isRemade: ({ id }, parts) => parts.some(({ name }) => changes.get(id)?.remadeColumns.has(name.toLowerCase())),
+    isNarrowed: ({ id }, parts) => parts.some(({ name }) => changes.get(id)?.narrowedColumns.has(name.toLowerCase())),
     isDropped: ({ id }) => indexById(dropped).has(id),
     isLate: (table, parts) => isLate(table, new Set(parts.map(({ name }) => name.toLowerCase()))),
     isSwitchedOff: ({ id }) => indexById(dropped).has(id) && indexById(delta.entities.new).has(id),
@@ -83,6 +84,7 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
   });
 
   return [
+    ...noteFilledColumns(changed),
     // Whatever holds on to tables and columns has to let go of them first.
     ...views.drop,
     ...foreignKeys.drop,
@@ -98,7 +100,8 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
     ...created.flatMap(({ id }) => {
       const table = describeTable(job, findEntity(job, id));
       const statement = createTableDdl(job, table, []);
-      return at(table.schema, withDrops([{ statement, isActivated: true }], isLate(table, new Set())));
+      const needsDrop = isLate(table, new Set()) || tables.hasHeldConstraint(table);
+      return at(table.schema, withDrops([{ statement, isActivated: true }], needsDrop));
     }),
     ...changed.flatMap(({ table, constrain }) => at(table.schema, constrain)),
     ...foreignKeys.add,
@@ -107,6 +110,18 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
     ...types.drop,
     ...schemas.left,
   ];
+};
+
+/** No script knows whether the tables have rows. */
+const noteFilledColumns = (
+  changed: readonly { readonly table: Table; readonly filledColumns: readonly Column[] }[],
+): readonly Step[] => {
+  const found = changed.filter(({ table, filledColumns }) => table.isActivated && filledColumns.length > 0);
+  const columns = found
+    .flatMap(({ table, filledColumns }) => filledColumns.map(({ name }) => `${nameFully(table)}.${name}`))
+    .join(', ');
+  const statement = getText(undefined, 'SCRIPTS___NEEDS_VALUES', { columns });
+  return found.slice(0, 1).flatMap(({ table }) => at(table.schema, [{ statement, isActivated: false }]));
 };
 
 interface StandingTables {
@@ -153,8 +168,16 @@ const changeTables = ({ jobs, delta, dropped, pairs, remadeTypes }: StandingTabl
       columns.map(([name, obstacle]) => (usedColumns.has(name) || usedColumns.has('*') ? obstacle : undefined)),
     );
   };
-  return { changed, changes, isLate, findObstacle };
+  /** Some databases have each name of a key or check once in a schema. */
+  const heldConstraints = new Set(
+    present.provider.holdsColumns ? dropped.flatMap(({ id }) => nameConstraints(describeOne(standing, id))) : [],
+  );
+  const hasHeldConstraint = (table: Table): boolean => nameConstraints(table).some((name) => heldConstraints.has(name));
+  return { changed, changes, isLate, hasHeldConstraint, findObstacle };
 };
+
+const nameConstraints = ({ schema, keys, checks }: Table): readonly string[] =>
+  [...keys, ...checks].flatMap(({ name }) => (name ? JSON.stringify([schema.name, name]).toLowerCase() : []));
 
 /** The keys and checks of tables that stand are statements of their own. */
 const createJobs = (job: DdlJob, delta: Delta): Jobs => {

@@ -1,12 +1,13 @@
 import { getText, type TextKey } from '../../../../config/texts/getText.ts';
 import type { Id } from '../../../../model/ids.ts';
-import { omit, pick } from '../../../../model/objects.ts';
+import { isBlank, omit, pick } from '../../../../model/objects.ts';
 import type { Versions } from '../../../delta/delta.ts';
 import { isActive } from '../lists.ts';
 import { sortByNames } from '../order.ts';
 import type { Change, Column, DdlJob, Table } from '../provider.ts';
 import { trimmedText } from '../values.ts';
 import { type Held, listHeld } from './held.ts';
+import { holdsLess } from './narrowing.ts';
 import { withDrops } from './steps.ts';
 import type { Obstacle } from './viewChanges.ts';
 
@@ -33,6 +34,10 @@ export interface TableChanges {
   readonly remadeColumns: ReadonlySet<string>;
   /** In small letters, the names that columns get only once something is deleted. */
   readonly lateColumns: ReadonlySet<string>;
+  /** Columns that no longer take rows without a value. */
+  readonly filledColumns: readonly Column[];
+  /** In small letters, the names of columns whose new type holds less. They keep the old one until a person asks for that. */
+  readonly narrowedColumns: ReadonlySet<string>;
   /** By their old names in small letters, the columns that no view may hold meanwhile. */
   readonly reshapedColumns: ReadonlyMap<string, Obstacle>;
 }
@@ -65,7 +70,7 @@ export const changeTable = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
   const renamings = sortByNames(columns, nameColumns, dropped).map(({ item, interimName, needsDrop }) =>
     item.old && interimName !== undefined
       ? { pair: { ...item, old: { ...item.old, name: interimName } }, from: item.old, needsDrop }
-      : { pair: item, needsDrop },
+      : { pair: item, needsDrop: needsDrop || losesValues(item) },
   );
   const late = new Set(renamings.flatMap(({ pair, needsDrop }) => (needsDrop ? (nameColumns(pair).new ?? []) : [])));
   const isLate = (names: readonly string[]): boolean => names.some((name) => late.has(name));
@@ -92,6 +97,10 @@ export const changeTable = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
     constrain: constrained.flatMap(({ add, columns: names }) => withDrops([add], isLate(names))),
     remadeColumns: remade,
     lateColumns: late,
+    filledColumns: columns.flatMap((pair) => (needsValues(pair) ? (pair.new ?? []) : [])),
+    narrowedColumns: new Set(
+      columns.flatMap((pair) => (pair.new && isNarrowed(job, pair, table) ? pair.new.name.toLowerCase() : [])),
+    ),
     reshapedColumns: new Map(
       columns.flatMap((pair) => {
         const obstacle = findObstacle(job, pair, table);
@@ -102,11 +111,9 @@ export const changeTable = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
 };
 
 /** Another type, or another column in its place. */
-const findObstacle = (
-  { provider }: DdlJob,
-  { old, renamed, typed, new: column }: ColumnPair,
-  table: Table,
-): Obstacle | undefined => {
+const findObstacle = (job: DdlJob, pair: ColumnPair, table: Table): Obstacle | undefined => {
+  const { provider } = job;
+  const { old, renamed, typed, new: column } = pair;
   if (!old || !renamed || !column) return old && 'deletion';
   if (!isActive(old) || !isActive(column)) return undefined;
   if (isComputedAnew(renamed, column)) return 'change';
@@ -119,7 +126,8 @@ const findObstacle = (
     isRenamed: false,
     isDescribedAnew: false,
   };
-  return typed || provider.alterColumn(onlyShape, table).some(isActive) ? 'change' : undefined;
+  if (!typed && !provider.alterColumn(onlyShape, table).some(isActive)) return undefined;
+  return !typed && isNarrowed(job, pair, table) ? 'deletion' : 'change';
 };
 
 interface ColumnPair extends Partial<Versions<Column>> {
@@ -172,29 +180,57 @@ const findRemade = (
   return isSame ? [] : [column.name.toLowerCase()];
 };
 
-const changeColumn = (job: DdlJob, { old, renamed, new: column }: ColumnPair, table: Table): readonly Change[] => {
+const needsValues = ({ old, new: column }: ColumnPair): boolean => {
+  if (!column?.isRequired || !isActive(column) || getExpression(column)) return false;
+  if (old && isActive(old)) return !old.isRequired;
+  const { identity, autoincrement, default: value } = column.properties as Readonly<Record<string, unknown>>;
+  return [identity, autoincrement, value].every(isBlank);
+};
+
+/** A type of a person's own holds what it is made from. */
+const isNarrowed = ({ provider }: DdlJob, { renamed, new: column }: ColumnPair, table: Table): boolean => {
+  if (!renamed || !column || ![renamed, column].every(isActive) || isComputedAnew(renamed, column)) return false;
+  const [old, plain] = [renamed, column].map((each) => ({ ...each, userType: undefined })) as [Column, Column];
+  return !getExpression(column) && holdsLess(provider.hydrateAlterColumn({ old, new: plain }, table).types);
+};
+
+const changeColumn = (job: DdlJob, pair: ColumnPair, table: Table): readonly Change[] => {
   const { provider } = job;
+  const { old, renamed, new: column } = pair;
   if (!column) return [];
   if (!old || !renamed || (!isActive(old) && isActive(column))) return provider.addColumn(column, table);
+
+  const alter = (columns: Versions<Column>): readonly Change[] =>
+    provider.alterColumn(provider.hydrateAlterColumn(columns, table), table);
+  const kept = { ...old, name: column.name };
   // The database has it still. Whether it may go is for a person to say.
   if (isActive(old) && !isActive(column)) {
-    const kept = { ...old, name: column.name };
-    return [
-      ...provider.alterColumn(provider.hydrateAlterColumn({ old, new: kept }, table), table),
-      ...asComments(provider.dropColumn(kept, table)),
-    ];
+    return [...alter({ old, new: kept }), ...asComments(provider.dropColumn(kept, table))];
   }
   if (isComputedAnew(renamed, column))
     return [...provider.dropColumn(old, table), ...provider.addColumn(column, table)];
 
   return [
-    ...provider.alterColumn(provider.hydrateAlterColumn({ old, new: column }, table), table),
+    ...(isNarrowed(job, pair, table)
+      ? [
+          ...alter({ old, new: kept }),
+          ...withDrops(alter({ old: kept, new: column })).map((change) => ({ ...change, isDrop: true })),
+        ]
+      : alter({ old, new: column })),
     ...noteColumn(job, renamed, column, table),
   ];
 };
 
 const asComments = (changes: readonly Change[]): readonly Change[] =>
   changes.map((change) => ({ ...change, isActivated: false }));
+
+/** What people have entered makes way for what is computed. */
+const losesValues = ({ old, renamed, new: column }: ColumnPair): boolean =>
+  [old, column].every((each) => each && isActive(each)) &&
+  renamed !== undefined &&
+  column !== undefined &&
+  isComputedAnew(renamed, column) &&
+  !getExpression(renamed);
 
 const isComputedAnew = (old: Column, column: Column): boolean => getExpression(old) !== getExpression(column);
 

@@ -14,6 +14,8 @@ export interface ForeignKeyChanges {
 interface Surroundings {
   /** By a table's id: its columns that change, and those whose key does. */
   readonly isRemade: (table: SchemaObject, parts: readonly KeyPart[]) => boolean;
+  /** Some of these columns keep their old type until a person asks for one that holds less. */
+  readonly isNarrowed: (table: SchemaObject, parts: readonly KeyPart[]) => boolean;
   readonly isDropped: (table: SchemaObject) => boolean;
   /** Something must be deleted before it has its name, or one of these columns. */
   readonly isLate: (table: SchemaObject, columns: readonly KeyPart[]) => boolean;
@@ -24,7 +26,7 @@ interface Surroundings {
 export const changeForeignKeys = (
   jobs: Jobs,
   { relationships }: Delta,
-  { isRemade, isDropped, isLate, isSwitchedOff }: Surroundings,
+  { isRemade, isNarrowed, isDropped, isLate, isSwitchedOff }: Surroundings,
 ): ForeignKeyChanges => {
   const { provider } = jobs.present;
   const write = (key: ForeignKey | undefined) =>
@@ -42,6 +44,11 @@ export const changeForeignKeys = (
     [foreignTable, primaryTable].some(isDropped) ||
     isLate(foreignTable, foreignKey) ||
     isLate(primaryTable, primaryKey);
+
+  /** Its columns have one type either way if they had it before. */
+  const needsNarrowing = ({ foreignTable, foreignKey, primaryTable, primaryKey, properties }: ForeignKey): boolean =>
+    isNarrowed(foreignTable, foreignKey) !== isNarrowed(primaryTable, primaryKey) &&
+    !findKey(jobs.old, properties['id']);
 
   return {
     drop: listKeys(jobs.old, relationships.old).flatMap((key) => {
@@ -61,7 +68,7 @@ export const changeForeignKeys = (
       );
     }),
     add: listKeys(jobs.present, relationships.new).flatMap((key) =>
-      at(key.foreignTable.schema, withDrops([provider.createForeignKey(key)], needsDrop(key))),
+      at(key.foreignTable.schema, withDrops([provider.createForeignKey(key)], needsDrop(key) || needsNarrowing(key))),
     ),
   };
 };

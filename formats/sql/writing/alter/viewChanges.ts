@@ -65,8 +65,21 @@ export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings
     return [noteLostNames(view, names), ...dropped, { statement, isActivated: false }];
   };
 
+  const madeAnew = now.filter((view) => {
+    const old = indexById(before).get(view.id);
+    return old && isActive(old) && isActive(view) && !stays(old);
+  });
+  const noteRights = ([first]: readonly SqlView[]): readonly Step[] => {
+    const views = madeAnew.map(nameFully).join(', ');
+    const statement = getText(undefined, 'SCRIPTS___VIEWS_MADE_ANEW', { views });
+    return first ? at(first.schema, [{ statement, isActivated: false }]) : [];
+  };
+
   return {
-    drop: before.toReversed().flatMap((view) => (stays(view) ? [] : at(view.schema, drop(view)))),
+    drop: [
+      ...noteRights(madeAnew),
+      ...before.toReversed().flatMap((view) => (stays(view) ? [] : at(view.schema, drop(view)))),
+    ],
     create: now.flatMap((view) => at(view.schema, create(view))),
   };
 };

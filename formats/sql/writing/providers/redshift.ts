@@ -1,4 +1,5 @@
-import { textOrEmpty } from '../../../../model/objects.ts';
+import type { Field } from '../../../../model/field.ts';
+import { omit, textOrEmpty } from '../../../../model/objects.ts';
 import type { Versions } from '../../../delta/delta.ts';
 import { commentIfDeactivated, isActive, writeElements, writeKeyList } from '../lists.ts';
 import type {
@@ -183,6 +184,8 @@ const joinLines = (lines: readonly string[]): string => joinFilled(lines, '\n');
 /** It has no sequences and no indexes. */
 export const redshiftProvider: DdlProvider = {
   ...operations,
+  // Nor computed columns.
+  hydrateColumn: (column) => ({ ...column, properties: omit(column.properties, ['expression']) as Field }),
   hydrateIndex: () => undefined,
   hydrateTable,
   hydrateView,

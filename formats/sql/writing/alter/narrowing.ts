@@ -1,0 +1,58 @@
+import type { Versions } from '../../../delta/delta.ts';
+
+/**
+ * Whether the new type may not hold every value of the old one. Databases cut such values, round them, or stop there.
+ * A change that isn't known to be safe isn't.
+ */
+export const holdsLess = (types: Versions<string>): boolean => {
+  const [old, type] = [readType(types.old), readType(types.new)];
+  if (!old || !type) return types.old !== types.new;
+
+  if (type.kind === 'text') {
+    const needed = old.kind === 'number' ? old.whole + old.scale + 2 : old.kind === 'moment' ? 34 : old.length;
+    return needed > type.length || (old.kind === 'text' && old.isWide && !type.isWide);
+  }
+  if (old.kind === 'number' && type.kind === 'number') return old.whole > type.whole || old.scale > type.scale;
+  if (old.kind === 'moment' && type.kind === 'moment') return old.rank > type.rank || old.digits > type.digits;
+  return true;
+};
+
+type SqlType =
+  | { readonly kind: 'text'; readonly length: number; readonly isWide: boolean }
+  /** How many digits it has before the point, and behind it. */
+  | { readonly kind: 'number'; readonly whole: number; readonly scale: number }
+  | { readonly kind: 'moment'; readonly rank: number; readonly digits: number };
+
+/** As a provider writes it: `DECIMAL(9,2)`. Nothing for one of which too little is known. */
+const readType = (written: string): SqlType | undefined => {
+  const [, name = '', size, scale] = /^([A-Z_0-9]+)(?:\((\d+|MAX)(?:,\s*(\d+))?\))?$/.exec(written) ?? [];
+  const length = size === undefined || size === 'MAX' ? Infinity : Number(size);
+  if (/^(?:N?(?:VAR)?CHAR|N?TEXT|STRING)$/.test(name)) return { kind: 'text', length, isWide: name.startsWith('N') };
+
+  const exact = /^(?:DECIMAL|NUMERIC|NUMBER)$/.test(name) && size !== undefined;
+  if (exact) return { kind: 'number', whole: length - Number(scale ?? 0), scale: Number(scale ?? 0) };
+  const digits = wholeNumbers.get(name);
+  if (digits !== undefined) return { kind: 'number', whole: digits, scale: 0 };
+
+  const rank = moments.findIndex((names) => names.includes(name));
+  const known = size === undefined ? [0, 0, 3][rank] : length;
+  return rank < 0 ? undefined : { kind: 'moment', rank, digits: known ?? 7 };
+};
+
+const wholeNumbers = new Map([
+  ['BIT', 1],
+  ['TINYINT', 3],
+  ['SMALLINT', 5],
+  ['INT', 10],
+  ['INTEGER', 10],
+  ['BIGINT', 19],
+]);
+
+/** Each holds what those before it do. */
+const moments: readonly (readonly string[])[] = [
+  ['DATE'],
+  ['SMALLDATETIME'],
+  ['DATETIME'],
+  ['DATETIME2', 'TIMESTAMP', 'TIMESTAMP_NTZ'],
+  ['DATETIMEOFFSET', 'TIMESTAMPTZ', 'TIMESTAMP_TZ'],
+];
