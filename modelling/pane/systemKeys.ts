@@ -98,6 +98,7 @@ const modelKeys = [
 
 const relationshipKeys = [
   ...itemKeys,
+  ...referenceKeys,
   'level',
   'bucketId',
   'relationshipType',

@@ -1,13 +1,20 @@
 import type { DependencyContext } from '../../config/descriptors/checkDependency.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { getComparedProperties } from '../../compare/visual/comparedProperties.ts';
 import type { ComparedRow, Comparison, PropertyDifference } from '../../compare/visual/comparison.ts';
+import { findTypeDifference } from '../../compare/visual/typeChanges.ts';
 import { readValue, showValue, type ValueHolder } from '../../formats/documentation/content/propertyRows.ts';
-import type { TreeItem } from '../../model/field.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import type { Model } from '../../model/model.ts';
 import { isRecord, ownValue } from '../../model/objects.ts';
+import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getDependencyContext } from '../../modelling/dependencyContext.ts';
 import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
+import { getItemByPath } from '../../modelling/navigation.ts';
 import type { Selection } from '../../modelling/pane/itemOptions.ts';
 import { getSettings, prepareProperties } from '../../modelling/pane/settings.ts';
+import { getReferencePath } from '../../modelling/references/referencePath.ts';
+import { isField } from './rowLabels.ts';
 
 /** A property as both sides have it, in words. */
 export interface PropertyLine {
@@ -40,38 +47,75 @@ export const getPropertyTabs = (request: PropertyRequest): readonly PropertyTab[
   // What only one of them has, such as the properties of another type, follows what both have.
   for (const holder of [holders.right, holders.left]) {
     if (!holder) continue;
-    for (const { tabName, structure } of getSettings(holder.selection, holder.values as unknown as TreeItem)) {
+    for (const { tabName, structure } of getSettings(holder.selection, holder.item)) {
       tabs.set(tabName, join(tabs.get(tabName), structure));
     }
   }
-  const differences = new Map(request.row.properties.flatMap(listParts).map((each) => [each.key, each]));
-  const shown = [...tabs].map(([name, descriptors]) => ({
-    name,
-    lines: listLines({ ...holders, differences, above: '', depth: 0 }, descriptors),
-  }));
-  return addUndescribed(shown, request.row.properties);
+  const properties = isField(request.row) ? joinTypes(request.row.properties) : request.row.properties;
+  const differences = new Map(properties.flatMap(listParts).map((each) => [each.key, each]));
+  const typeKey = isField(request.row) ? (findTypeDifference(properties)?.key ?? 'type') : undefined;
+  const place = { ...holders, differences, typeKey, above: '', depth: 0 };
+  const shown = new Set<string>();
+  const isNew = ({ key }: PropertyLine) => !shown.has(key) && shown.add(key);
+  // What belongs to the type of one side is something undeclared to the other: the first tab that knows it has it.
+  const listed = [...tabs].map(([name, descriptors]) => ({ name, lines: listLines(place, descriptors).filter(isNew) }));
+  // A difference that no tab shows is one all the same.
+  const compared = getComparedProperties(request.comparison.target, false);
+  const missing = properties
+    .filter(({ key }) => !shown.has(key))
+    .flatMap(({ keyword }) => {
+      const described = request.row.category === 'heading' ? undefined : compared(request.row.category).get(keyword);
+      return listLines(place, [{ fieldName: keyword, fieldType: 'text', fieldKeyword: keyword, ...described }]);
+    });
+  const [first, ...others] = listed;
+  return missing.length > 0
+    ? [{ name: '', ...first, lines: [...(first?.lines ?? []), ...missing] }, ...others]
+    : listed;
 };
 
+/** The model tells the type of a field by several properties. For a person it is one. */
+const joinTypes = (properties: readonly PropertyDifference[]): readonly PropertyDifference[] => {
+  const leader = findTypeDifference(properties);
+  if (!leader) return properties;
+  const isIncompatible = properties.some((each) => typeKeywords.has(each.key) && each.isIncompatible);
+  return properties.flatMap((each) =>
+    each === leader ? { ...each, ...(isIncompatible && { isIncompatible }) } : typeKeywords.has(each.key) ? [] : each,
+  );
+};
+
+const typeKeywords: ReadonlySet<string> = new Set(['type', 'childType', 'multipleTypes']);
+
+const nameTypes = (field: Field): string =>
+  field.type === 'multiple' ? (field.multipleTypes ?? []).map(typeOf).join(', ') : typeOf(field);
+
 interface SideHolder extends ValueHolder {
+  readonly item: TreeItem;
   readonly selection: Selection;
   readonly context: DependencyContext;
 }
 
 const createHolder = ({ comparison, row, displayName }: PropertyRequest, side: 'left' | 'right') => {
   const { category, path } = row;
-  const values = row[side];
-  if (category === 'heading' || !values) return undefined;
+  const item = row[side];
+  if (category === 'heading' || !item) return undefined;
 
   const { target } = comparison;
   const { model } = comparison[side];
   const place = { target, model, path: category === 'model' ? [] : path };
+  const nameOf = (each: TreeItem) => getObjectName(each, displayName);
   return {
-    scope: { target, model, nameOf: (item: TreeItem) => getObjectName(item, displayName) },
-    values,
+    scope: { target, model, nameOf },
+    item,
+    values: { ...item, refPath: nameReference(model, row.stored?.[side] ?? item, nameOf) },
     path: place.path,
     selection: { ...place, category },
     context: getDependencyContext(place),
   };
+};
+
+const nameReference = (model: Model, item: TreeItem, nameOf: (item: TreeItem) => string): string => {
+  const definition = item.refIdPath && getItemByPath(model, item.refIdPath);
+  return getReferencePath(model, item) ?? (definition ? nameOf(definition) : '');
 };
 
 const join = (known: readonly PropertyDescriptor[] = [], more: readonly PropertyDescriptor[]) => {
@@ -88,6 +132,8 @@ interface Place {
   readonly left: SideHolder | undefined;
   readonly right: SideHolder | undefined;
   readonly differences: ReadonlyMap<string, PropertyDifference>;
+  /** Of a field: the line that tells its type. */
+  readonly typeKey: string | undefined;
   /** What the keys of the lines begin with. */
   readonly above: string;
   readonly depth: number;
@@ -98,8 +144,9 @@ const listLines = (place: Place, descriptors: readonly PropertyDescriptor[]): re
     const { fieldKeyword, fieldName = '', structure } = descriptor;
     if (!fieldKeyword) return [];
 
-    const { left, right, depth, differences } = place;
-    const key = place.above + fieldKeyword;
+    const { left, right, depth, differences, typeKey } = place;
+    const isType = typeKey !== undefined && depth === 0 && typeKeywords.has(fieldKeyword);
+    const key = isType ? typeKey : place.above + fieldKeyword;
     const difference = differences.get(key);
     if (structure) {
       const lines = listRecords({ ...place, above: `${key}/`, depth: depth + 1 }, descriptor);
@@ -111,8 +158,8 @@ const listLines = (place: Place, descriptors: readonly PropertyDescriptor[]): re
       key,
       name: fieldName,
       depth,
-      left: say(left, descriptor),
-      right: say(right, descriptor),
+      left: isType && left ? nameTypes(left.item as Field) : say(left, descriptor),
+      right: isType && right ? nameTypes(right.item as Field) : say(right, descriptor),
       difference,
     };
     return line.left || line.right || difference ? [line] : [];
@@ -169,26 +216,6 @@ const describeRecords = ({ left, right }: Place, structure: readonly PropertyDes
       holder ? join(known, prepareProperties(holder.selection, structure, holder.values, holder.context)) : known,
     [],
   );
-
-/** A difference that no tab shows is one all the same. */
-const addUndescribed = (
-  tabs: readonly PropertyTab[],
-  properties: readonly PropertyDifference[],
-): readonly PropertyTab[] => {
-  const shown = new Set(tabs.flatMap(({ lines }) => lines.map(({ key }) => key)));
-  const missing = properties
-    .filter(({ key }) => !shown.has(key))
-    .map((difference) => ({
-      key: difference.key,
-      name: difference.keyword,
-      depth: 0,
-      left: showValue(difference.oldValue),
-      right: showValue(difference.currentValue),
-      difference,
-    }));
-  const [first, ...others] = tabs;
-  return missing.length > 0 ? [{ name: '', ...first, lines: [...(first?.lines ?? []), ...missing] }, ...others] : tabs;
-};
 
 /** A heading stays with what it gathers, and a new index with all that it says. */
 export const isDifferent = (line: PropertyLine, lines: readonly PropertyLine[]): boolean =>

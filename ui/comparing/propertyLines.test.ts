@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest';
+import { atOnce } from '../../common/breathe.ts';
+import { compareModelObjects } from '../../compare/visual/compareModels.ts';
+import { emptyLayout } from '../../model/layout.ts';
+import type { Field } from '../../model/field.ts';
+import type { Model } from '../../model/model.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { getPropertyTabs } from './propertyLines.ts';
+
+type Change = Pick<Field, 'type'> & Partial<Field>;
+
+const createModel = (field: Change): Model => ({
+  id: 'shop',
+  appTarget: 'PLAINSQL',
+  modelName: 'Shop',
+  collections: [
+    { id: 'orders', type: 'object', collectionName: 'orders', properties: [{ id: 'total', name: 'total', ...field }] },
+  ],
+  definitions: {
+    id: 'definitions',
+    type: 'definitions',
+    properties: [{ id: 'money', name: 'money', type: 'numeric' }],
+  },
+});
+
+test.each<[name: string, right: Change, lines: readonly string[]]>([
+  ['another type', { type: 'string', childType: 'varchar' }, ['Type: int > varchar']],
+  [
+    'a definition',
+    {
+      type: 'reference',
+      refType: 'model',
+      $ref: '#model/definitions/money',
+      refIdPath: ['shop', 'definitions', 'money'],
+    },
+    ['Type: int > reference', '$ref:  > #model/definitions/money'],
+  ],
+])('a field that has become %s says so in the words of the properties pane', (_name, right, lines) => {
+  const target = exampleTarget;
+  const toSide = (field: Change) => ({ model: createModel(field), layout: emptyLayout });
+  const sides = { left: toSide({ type: 'numeric', childType: 'int' }), right: toSide(right) };
+  const comparison = atOnce(compareModelObjects({ target, ...sides }));
+  const tabs = getPropertyTabs({ comparison, row: comparison.differences[0]!, displayName: 'business' });
+  expect(
+    tabs.flatMap((tab) =>
+      tab.lines.flatMap((line) => (line.difference ? `${line.name}: ${line.left} > ${line.right}` : [])),
+    ),
+  ).toEqual(lines);
+});
