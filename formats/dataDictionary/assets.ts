@@ -9,6 +9,8 @@ export interface Publication {
   /** It is a polyglot model, or tells what comes from one: a dictionary without stewardship can't take that. */
   readonly needsStewardship: boolean;
   readonly sources: readonly PolyglotSource[];
+  /** These are all that it derives from. Otherwise what the dictionary knows of others stays. */
+  readonly hasAllSources: boolean;
   /** Parts stand before the wholes that name them. */
   readonly assets: readonly AssetRecord[];
   readonly complexRelations: readonly ComplexRelationRecord[];

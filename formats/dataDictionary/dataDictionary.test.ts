@@ -316,6 +316,23 @@ test('a view that somebody else has described shows the fields that its columns 
   ]);
 });
 
+test('a target that says so gets the pipelines of views out of their scripts', async () => {
+  const script = (source: string) => `db.createView("open", "${source}", [{ $match: { note: "] | [" } }]);`;
+  const features = { ...mongoDbTarget.featuresConfigJSON, enableReFromViewPipeline: true };
+  const target = { ...mongoDbTarget, target: { ...mongoDbTarget.target, link: 'OTHER' }, featuresConfigJSON: features };
+  const readWith = async (source: string) => {
+    const viewScripts = new Map([['open', script(source)]]);
+    return read(target, store(await writeModel({ target: mongoDbTarget, model: shop, viewScripts, breathe })));
+  };
+
+  expect((await readWith('orders')).parts.views).toMatchObject([
+    { viewOn: 'orders', pipeline: '[{ $match: { note: "] | [" } }]' },
+  ]);
+  const { parts, warnings } = await readWith('elsewhere');
+  expect(parts.views).toMatchObject([{ viewOn: '', pipeline: '' }]);
+  expect(warnings).toMatchObject([{ message: expect.stringContaining('pipeline') }]);
+});
+
 test('of an API’s model only the chosen schemas are published, out of the structure that holds them', async () => {
   const features = { ...jsonTarget.featuresConfigJSON, apiTarget: true };
   const target: TargetConfigs = { ...jsonTarget, featuresConfigJSON: features };

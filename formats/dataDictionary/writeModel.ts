@@ -29,12 +29,14 @@ export interface PublicationRequest {
   readonly withLineage?: boolean;
   /** What the model derives from. */
   readonly sources?: readonly PolyglotSource[];
+  /** False where some of them can't be read now. */
+  readonly hasAllSources?: boolean;
   readonly breathe: Breathe;
 }
 
 /** The model as assets of one domain. Objects of one name stay apart in it. */
 export const writeModel = async (request: PublicationRequest): Promise<Publication> => {
-  const { target, model, sources = [] } = request;
+  const { target, model, sources = [], hasAllSources = true } = request;
   const writing: Writing = {
     request,
     attributes: getAttributes(target),
@@ -58,6 +60,7 @@ export const writeModel = async (request: PublicationRequest): Promise<Publicati
     isWhole: isWhole(request, isApi),
     needsStewardship: isPolyglotTarget(target) || sources.length > 0,
     sources,
+    hasAllSources,
     assets,
     complexRelations,
     attributes,

@@ -82,6 +82,7 @@ const writeScript = (
       chosen,
       withLineage,
       sources,
+      hasAllSources: withLineage && warnings.length === 0,
       viewScripts: await dispatch(writeViewScripts(chosen, signal)),
       modelLink: await dispatch(findModelLink(logTitle)),
       model: getState().mainModel,

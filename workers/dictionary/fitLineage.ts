@@ -34,7 +34,7 @@ export const fitLineage = async (
         code: 'noStewardship',
       });
     const warnings = [getText(undefined, 'DATA_DICTIONARY___VIEWS_WITHOUT_SOURCES')];
-    return { publication: keepMappings(publication, () => false), origins, warnings };
+    return { publication: { ...keepMappings(publication, () => false), hasAllSources: false }, origins, warnings };
   }
 
   const warnings: string[] = [];
@@ -46,7 +46,9 @@ export const fitLineage = async (
   }
   const isThere = (source: AssetReference): boolean =>
     typeof source === 'string' || !('originId' in source) || origins.has(source.originId);
-  return { publication: keepMappings(publication, isThere), origins, warnings };
+  // One without assets may only be hidden from this user.
+  const hasAllSources = publication.hasAllSources && warnings.length === 0;
+  return { publication: { ...keepMappings(publication, isThere), hasAllSources }, origins, warnings };
 };
 
 /** Columns whose source isn't there have none, and a specification that is left without columns goes too. */

@@ -1,4 +1,4 @@
-import type { AssetRecord, ComplexRelationRecord } from '../../formats/dataDictionary/assets.ts';
+import type { AssetRecord, ComplexRelationRecord, Publication } from '../../formats/dataDictionary/assets.ts';
 import {
   complexRelationTypes,
   type ComplexRelationType,
@@ -21,7 +21,7 @@ export const placeRelations = (
     return Object.values(placed).every(Boolean) ? [{ ...record, legs: placed }] : [];
   });
 
-interface Joining {
+interface Joining extends Pick<Publication, 'hasAllSources'> {
   readonly domain: string;
   readonly assets: readonly AssetRecord[];
   readonly relations: readonly PlacedRelation[];
@@ -40,7 +40,7 @@ interface Compared {
 /** One that is there already stays, under whatever external id it was published. */
 export const compareRelations = async (
   client: DictionaryClient,
-  { domain, assets, relations, removedIds, finder }: Joining,
+  { domain, assets, relations, removedIds, finder, hasAllSources }: Joining,
 ): Promise<Compared> => {
   const joining = new Set([...removedIds, ...assets.map(finder.findPublished)]);
   const toKey = ({ legs, attribute }: Pick<PlacedRelation, 'legs'> & { readonly attribute?: string | undefined }) =>
@@ -52,7 +52,8 @@ export const compareRelations = async (
     const relation = readComplexRelation(row);
     if (!relation || !joining.has(relation.legs.relationship)) continue;
     const key = toKey(relation);
-    if (known.has(key) || !wanted.has(key)) surplusIds.push(String(row['id']));
+    const isGone = !wanted.has(key) && (relation.kind !== 'mapping' || hasAllSources);
+    if (known.has(key) || isGone) surplusIds.push(String(row['id']));
     known.add(key);
   }
   return { missing: relations.filter((relation) => !known.has(toKey(relation))), surplusIds };

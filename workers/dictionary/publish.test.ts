@@ -150,6 +150,10 @@ test('a derived model tells which columns come from the polyglot one, and a view
     expect.objectContaining({ source: 'id of concepts/sales', target: 'id of shop/sales' }),
   );
 
+  const all = listMappings();
+  await publish(model, { hasAllSources: false });
+  expect(listMappings()).toEqual(all);
+
   await publish({ ...model, collections: [], views: [] }, { sources });
   expect(listMappings()).toHaveLength(2);
   await expect(publish(model, { sources }, 'Concepts')).rejects.toThrow('Choose another domain');

@@ -26,7 +26,7 @@ export const publish = async (
 ): Promise<ApplyResult> => {
   report(getText(undefined, 'DATA_DICTIONARY___CHECKING_TYPES'));
   const { publication, origins, warnings } = await fitLineage(client, readScript(script), domain.id);
-  const { assets, attributes } = publication;
+  const { assets, attributes, modelId, isWhole, hasAllSources } = publication;
   const withLineage = assets.some(({ kind }) => kind === 'mapping') || origins.size > 0;
   const ids = await ensureTypes(client, { attributes, domain, withLineage, mayCreate });
 
@@ -37,7 +37,9 @@ export const publish = async (
     matchAssets(
       assets.filter(({ kind }) => getDomainOf(kind, ids) === each),
       known.filter((asset) => asset.domain === each),
-      { ...publication, publishedIds },
+      each === ids.domains.own || hasAllSources
+        ? { modelId, isWhole, publishedIds }
+        : { modelId, isWhole: false, publishedIds: new Set() },
     ),
   );
   const changes = matched.flatMap((each) => each.changes);
@@ -45,13 +47,13 @@ export const publish = async (
   const aside = matched.flatMap((each) => each.aside);
   await importAll(aside, toChangeRecord);
   await importAll(changes, toChangeRecord);
-  await importAll(assets, (asset) => toImportRecord(asset, ids, origins));
+  await importAll(assets, (asset) => toImportRecord(asset, ids, { origins, hasAllSources }));
 
   report(getText(undefined, 'DATA_DICTIONARY___FINDING_ASSETS'));
-  const finder = createFinder(await findAssets(client, ids), { ids, modelId: publication.modelId, origins });
+  const finder = createFinder(await findAssets(client, ids), { ids, modelId, origins });
   const relations = placeRelations(publication.complexRelations, finder);
   const removedIds = changes.flatMap(({ id, isRemoved }) => (isRemoved ? id : []));
-  const joining = { domain: domain.id, assets, relations, removedIds, finder };
+  const joining = { domain: domain.id, assets, relations, removedIds, finder, hasAllSources };
   const { missing, surplusIds } = await compareRelations(client, joining);
   // First, since one that takes the external id of another would go with it.
   for (const id of surplusIds) await client.remove(resources.complexRelation(id));

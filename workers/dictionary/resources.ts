@@ -1,4 +1,4 @@
-import type { AssetRecord, ComplexRelationRecord } from '../../formats/dataDictionary/assets.ts';
+import type { AssetRecord, ComplexRelationRecord, Publication } from '../../formats/dataDictionary/assets.ts';
 import {
   tellingAttributes,
   type AssetKind,
@@ -72,8 +72,13 @@ export interface TypeIds {
 export const getDomainOf = (kind: AssetKind, { domains }: TypeIds): string =>
   (kind === 'mapping' ? domains.mapping : undefined) ?? domains.own;
 
+interface Lineage extends Pick<Publication, 'hasAllSources'> {
+  /** By their ids in the model, the assets of what it has taken from polyglot models. */
+  readonly origins: ReadonlyMap<Id, string>;
+}
+
 /** Lines of the file that the dictionary imports. An asset is found by its name in the domain, or created. */
-export const toImportRecord = (asset: AssetRecord, ids: TypeIds, origins: ReadonlyMap<Id, string>): object => {
+export const toImportRecord = (asset: AssetRecord, ids: TypeIds, { origins, hasAllSources }: Lineage): object => {
   const domain = { id: getDomainOf(asset.kind, ids) };
   const identify = (name: string) => ({ name, domain });
   const { kind, parts, whole, originId } = asset;
@@ -98,7 +103,7 @@ export const toImportRecord = (asset: AssetRecord, ids: TypeIds, origins: Readon
           return [`${ids.relations[each]}:${isWholeAtSource === areParts ? 'TARGET' : 'SOURCE'}`, names.map(identify)];
         }),
       ),
-      ...(lineage && { [`${lineage}:SOURCE`]: origin ? [{ id: origin }] : [] }),
+      ...(lineage && (origin || hasAllSources) && { [`${lineage}:SOURCE`]: origin ? [{ id: origin }] : [] }),
     },
   };
 };
