@@ -134,7 +134,8 @@ const PlaceList = (props: PlaceListProps) => {
     event.preventDefault();
     choose(active + step);
   };
-  const prompt = getText(undefined, getPrompt(account, level));
+  const names = getNames(account, level);
+  const prompt = getText(undefined, names.prompt);
 
   return (
     <>
@@ -168,7 +169,7 @@ const PlaceList = (props: PlaceListProps) => {
         )}
       </div>
       <EntryList
-        label={prompt}
+        label={getText(undefined, names.title)}
         count={entries.length}
         getEntry={(index) => toListed(entries[index] as PlaceEntry, level, isSelectable)}
         active={active}
@@ -216,10 +217,17 @@ const PlaceList = (props: PlaceListProps) => {
 
 const steps: Readonly<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1, PageDown: 12, PageUp: -12 };
 
-const getPrompt = ({ provider }: ProviderAccount, level: PlaceLevel): TextKey => {
-  if (level === 'folder') return 'DATA_SOURCE_MANAGER__SEARCH_FILES_PLACEHOLDER';
+/** What the list is called, and the line that finds one of its entries. */
+const getNames = ({ provider }: ProviderAccount, level: PlaceLevel): Readonly<Record<'title' | 'prompt', TextKey>> => {
+  const prompt = 'DATA_SOURCE_MANAGER__SEARCH_FILES_PLACEHOLDER';
+  if (level === 'folder') return { title: prompt, prompt };
   const grouping = level === 'groups' ? groupings[provider] : undefined;
-  return grouping?.prompt ?? 'DATA_SOURCE_MANAGER__SEARCH_REPOSITORIES_PLACEHOLDER';
+  return (
+    grouping ?? {
+      title: 'DATA_SOURCE_MANAGER__MODAL_REPOSITORIES',
+      prompt: 'DATA_SOURCE_MANAGER__SEARCH_REPOSITORIES_PLACEHOLDER',
+    }
+  );
 };
 
 const toListed = (
