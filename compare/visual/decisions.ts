@@ -63,14 +63,30 @@ export const changeDifference = (
   const changed = new Map(decisions);
   decide(changed, row, change);
   // An object that one side lacks comes or goes with all that lies in it.
-  if (change.resolution !== undefined && !(row.left && row.right)) decideBelow(changed, row, change.resolution);
+  if (change.resolution !== undefined && !(row.left && row.right)) {
+    decideBelow(changed, row, change.resolution);
+    decideMoves(changed, row, change.resolution);
+  }
   return changed;
 };
 
 const decideBelow = (decisions: Map<string, Decision>, row: ComparedRow, resolution: boolean): void => {
   for (const child of row.children ?? []) {
+    // It only changes its container.
+    if (child.types.includes('moved')) continue;
     if (child.types.length > 0) decideForMany(decisions, child, { resolution });
     decideBelow(decisions, child, resolution);
+  }
+};
+
+/** Without the container that they were moved into, objects stay in the old one; without the old one, they move. */
+const decideMoves = (decisions: Map<string, Decision>, { children = [] }: ComparedRow, isKept: boolean): void => {
+  for (const child of children) {
+    const isFormerPlace = child.movedTo !== undefined;
+    if (child.category === 'heading') decideMoves(decisions, child, isKept);
+    else if (child.types.includes('moved') && !(isKept && isFormerPlace)) {
+      decide(decisions, child, { moved: isKept || isFormerPlace });
+    }
   }
 };
 
@@ -111,14 +127,14 @@ export const changeAllDifferences = (
   kind: DifferenceType | 'all',
 ): Decisions => {
   const changed = new Map(decisions);
-  for (const row of differences) {
+  const concerned = differences.filter(({ types }) => kind === 'all' || types.includes(kind));
+  for (const row of concerned) {
     const { types } = row;
-    if (kind !== 'all' && !types.includes(kind)) continue;
-
     const isMoved = types.includes('moved') && (kind === 'moved' || kind === 'all');
     const isMoveOnly = kind === 'moved' && types.includes('modified');
     decideForMany(changed, row, { ...(!isMoveOnly && { resolution: value }), ...(isMoved && { moved: value }) });
   }
+  for (const row of concerned) if (!(row.left && row.right)) decideMoves(changed, row, value);
   return changed;
 };
 

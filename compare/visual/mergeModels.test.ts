@@ -11,7 +11,7 @@ import { findFaults } from '../../testing/invariants.ts';
 import { graphTarget } from '../../testing/unusualTargets.ts';
 import type { Decision, Decisions } from './comparison.ts';
 import { compareModelObjects } from './compareModels.ts';
-import { changeAllDifferences, takeSide } from './decisions.ts';
+import { changeAllDifferences, changeDifference, takeSide } from './decisions.ts';
 import { mergeModels } from './mergeModels.ts';
 
 const field = (id: string, more: Partial<Field> = {}): Field => ({ id, name: id, type: 'string', ...more });
@@ -83,6 +83,23 @@ test('a moved field is in the merged model once, however many are decided at a t
     ['city', undefined],
     ['address', 0],
   ]);
+});
+
+test('an entity stays in its container when the new one is left out, and moves when the old one goes; it keeps its changes', () => {
+  const container = (id: string, collectionIds: readonly string[]) => ({ id, name: id, collectionIds });
+  const left = shop([entity('orders', [], { bucketId: 'old' })], { buckets: [container('old', ['orders'])] });
+  const renamed = entity('orders', [], { bucketId: 'new', collectionName: 'purchases' });
+  const right = shop([renamed], { buckets: [container('new', ['orders'])] });
+  const comparison = compare(left, right);
+  const find = (id: string) => comparison.differences.find(({ item }) => item.id === id)!;
+  const list = (decisions: Decisions) =>
+    merge(left, right, decisions).collections?.map(({ bucketId, collectionName }) => `${bucketId} ${collectionName}`);
+
+  expect(list(changeDifference(new Map(), find('new'), { resolution: false }))).toEqual(['old purchases']);
+  expect(list(changeAllDifferences(comparison, new Map(), false, 'added'))).toEqual(['old purchases']);
+  const stays = new Map([['orders', { moved: false }]]);
+  expect(list(stays)).toEqual(['old purchases']);
+  expect(list(changeDifference(stays, find('old'), { resolution: false }))).toEqual(['new purchases']);
 });
 
 test('a field keeps both of its types, unless one is chosen, with all that belongs to it', () => {
