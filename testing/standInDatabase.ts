@@ -83,6 +83,7 @@ const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
       /IF NOT EXISTS \(SELECT \* FROM sys.types.*\)\s+BEGIN\s+CREATE TYPE (\S+) FROM (.*);\s+END/,
       'CREATE DOMAIN $1 AS $2',
     ],
+    [/(?<=^\t| ADD )(\w+) AS (\(.*\))/gm, '$1 int GENERATED ALWAYS AS $2 STORED'],
     [/CREATE TYPE (\S+) FROM/, 'CREATE DOMAIN $1 AS'],
     [/DROP INDEX (\S+) ON (\w+)\.\w+/, 'DROP INDEX $2.$1'],
     [/DROP TYPE/, 'DROP DOMAIN'],

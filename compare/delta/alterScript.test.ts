@@ -281,6 +281,22 @@ test('a column whose values would be computed keeps them until a person asks for
   expect(script.split('\n').filter((line) => line && !line.startsWith('-- '))).toEqual([]);
 });
 
+test.each([
+  ['another type', 'a bigint, b AS (a * 2)'],
+  ['another name', 'c int, b AS (c * 2)'],
+  ['nothing left', 'd int, b AS (d * 2)'],
+])('a computed column is away while its source gets %s', async (_what, columns) => {
+  const old = await modelOfDdl('CREATE TABLE s.t (a int, b AS (a * 2), d int)');
+  const given = await modelOfDdl(`CREATE TABLE s.t (${columns})`);
+  const [a, b, d] = old.collections?.[0]?.properties ?? [];
+  const ids = columns.startsWith('d') ? [d?.id, b?.id] : [a?.id, b?.id];
+  const properties = given.collections?.[0]?.properties?.map((field, place) => ({ ...field, id: ids[place]! }));
+  const database = await startDatabase('mssql');
+  await database.run(await writeDdl(old));
+  const present = { ...old, collections: [{ ...old.collections![0]!, properties: properties! }] };
+  await expect(database.run(await writeAlter(old, present, { matching: 'id' }))).resolves.toBeUndefined();
+});
+
 test('a script names the columns that rows need a value for', async () => {
   const script = await writeAlter(
     await modelOfDdl('CREATE TABLE s.t (a int, b int)'),

@@ -2,6 +2,7 @@ import { getText, type TextKey } from '../../../../config/texts/getText.ts';
 import type { Id } from '../../../../model/ids.ts';
 import { isBlank, omit, pick } from '../../../../model/objects.ts';
 import type { Versions } from '../../../delta/delta.ts';
+import { findNames } from '../expressions.ts';
 import { isActive } from '../lists.ts';
 import { sortByNames } from '../order.ts';
 import type { Change, Column, DdlJob, Table } from '../provider.ts';
@@ -45,8 +46,11 @@ export interface TableChanges {
 export const changeTable = (job: DdlJob, changed: ChangedTable, remadeTypes: ReadonlySet<Id>): TableChanges => {
   const { provider } = job;
   const { standing, renamed, table } = changed;
-  const columns = pairColumns(changed).map((pair) => withoutType(pair, remadeTypes));
-  const remade = new Set(provider.holdsColumns ? columns.flatMap((pair) => findRemade(job, pair, table)) : []);
+  const pairs = pairColumns(changed).map((pair) => withoutType(pair, remadeTypes));
+  const remade = new Set(provider.holdsColumns ? pairs.flatMap((pair) => findRemade(job, pair, table)) : []);
+  const away = new Set(provider.holdsColumns ? findComputedAbove(pairs, remade) : []);
+  for (const pair of away) if (pair.new) remade.add(pair.new.name.toLowerCase());
+  const columns = pairs.flatMap((pair) => (away.has(pair) ? (pair.new ? { new: pair.new } : []) : pair));
 
   const [held, old, wanted] = [standing, renamed, table].map((each) => listHeld(job, each)) as [Held[], Held[], Held[]];
   const dropped = columns.flatMap(({ old: column, new: kept }) =>
@@ -78,6 +82,7 @@ export const changeTable = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
   return {
     release: [
       ...released.flatMap(({ drop, newColumns }) => withDrops(drop, isLate(newColumns))),
+      ...[...away].flatMap(({ old }) => (old ? provider.dropColumn(old, standing) : [])),
       ...columns.flatMap(({ typed, old }) =>
         typed && old
           ? provider.alterColumn(provider.hydrateAlterColumn({ old: typed, new: old }, standing), standing)
@@ -102,12 +107,27 @@ export const changeTable = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
       columns.flatMap((pair) => (pair.new && isNarrowed(job, pair, table) ? pair.new.name.toLowerCase() : [])),
     ),
     reshapedColumns: new Map(
-      columns.flatMap((pair) => {
-        const obstacle = findObstacle(job, pair, table);
+      pairs.flatMap((pair) => {
+        const obstacle = away.has(pair) ? 'change' : findObstacle(job, pair, table);
         return pair.old && obstacle ? [[pair.old.name.toLowerCase(), obstacle] as const] : [];
       }),
     ),
   };
+};
+
+/** Computed columns hold those that they are computed from. They have no values of their own to lose. */
+const findComputedAbove = (pairs: readonly ColumnPair[], remade: ReadonlySet<string>): readonly ColumnPair[] => {
+  const changing = new Set(
+    pairs.flatMap(({ old, new: column }) =>
+      old && (!column || old.name !== column.name || remade.has(column.name.toLowerCase()))
+        ? old.name.toLowerCase()
+        : [],
+    ),
+  );
+  return pairs.filter(({ old }) => {
+    const names = old && isActive(old) && getExpression(old) ? findNames(getExpression(old)) : undefined;
+    return names && [...names].some((name) => changing.has(name.toLowerCase()));
+  });
 };
 
 /** Another type, or another column in its place. */
