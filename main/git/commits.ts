@@ -75,7 +75,8 @@ export const getRecentCommitForFiles = async (
   // Git is quicker when it knows the files, but a command line is short.
   const paths = filePaths.length <= filesInCommand ? filePaths : [];
   if (filePaths.length === 0) return found;
-  await repository.git(['log', '--name-only', '-z', `--format=%x01%H%x00%aI%x00%an%x00%s`, '--', ...paths], {
+  // "-c": a merge has only what neither side has, like the files of another repository that came into a folder.
+  await repository.git(['log', '-c', '--name-only', '-z', `--format=%x01%H%x00%aI%x00%an%x00%s`, '--', ...paths], {
     hasEnough: (piece) => {
       reader(piece);
       return missing.size === 0;

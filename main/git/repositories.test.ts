@@ -285,6 +285,10 @@ test('another repository is pulled into a folder, whether that is new or not', a
     });
 
   expect(resultsOf(await pull())).toEqual(['success', 'success', 'empty']);
+  const filePaths = ['common/types/types.json'];
+  expect(await request('git:getRecentCommitForFiles', { repositoryFolderPath, filePaths })).toMatchObject([
+    { commit: { message: 'Merge library/main into common/types' } },
+  ]);
   library.commit('More', { 'types.json': '2', 'more/types.json': '1' });
   await pull();
   expect(shop.git('ls-files').split('\n')).toEqual([
