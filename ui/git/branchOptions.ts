@@ -25,11 +25,15 @@ export const getBranchOptions = (
 
   const label = (branch: string) =>
     getText(undefined, 'GIT_CONTEXT_TOP_BAR_BRANCH_SELECTOR___REMOTE_BRANCH', { branch });
+  const isMatch = (name: string) => name.toLowerCase().includes(typed.toLowerCase());
+  const own = local.filter(({ value }) => isMatch(value));
   const followed = new Set(localBranches.map(({ upstream }) => upstream));
+  // Whoever has a branch of that name wants to go there, not to begin another one.
+  const isNew = own.length > 0;
   const remote = remoteBranches
-    .filter((name) => !followed.has(name))
-    .map((name): SearchOption<BranchKind> => ({ kind: 'remote', value: name, label: label(name) }));
-  const matches = [...remote, ...local].filter(({ value }) => value.toLowerCase().includes(typed.toLowerCase()));
+    .filter((name) => !followed.has(name) && isMatch(name))
+    .map((name): SearchOption<BranchKind> => ({ kind: 'remote', value: name, label: label(name), isNew }));
+  const matches = [...remote, ...own];
   const create: SearchOption<BranchKind> = {
     kind: 'create',
     isNew: true,
