@@ -1,4 +1,4 @@
-import type { RemoteAddress, RemoteRecord } from './records.ts';
+import type { LocalBranch, RemoteAddress, RemoteRecord } from './records.ts';
 
 /** Nothing for what leads to no host: a folder of this computer, or no address at all. */
 export const parseRemoteAddress = (address: string): RemoteAddress | undefined => {
@@ -36,6 +36,10 @@ export const maskAddress = (text: string): string => text.replaceAll(/(\bhttps?:
 export const getDefaultRemote = <Remote extends Pick<RemoteRecord, 'name'>>(
   remotes: readonly Remote[] = [],
 ): Remote | undefined => remotes.find(({ name }) => name === 'origin') ?? remotes[0];
+
+/** The branch in a remote. A branch may also follow one of another name, which it was made of: that isn't its own. */
+export const findOwnUpstream = ({ name, upstream }: LocalBranch): string | undefined =>
+  upstream?.endsWith(`/${name}`) ? upstream : undefined;
 
 /** The remote that a branch like "origin/feature/orders" belongs to may itself have a slash in its name. */
 export const splitRemoteBranch = (

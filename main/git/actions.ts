@@ -5,7 +5,7 @@ import type { ActionChannels, FileVersion, TagChannels } from '../../common/git/
 import { createGitError } from '../../common/git/errorCodes.ts';
 import type { ChainAnswer } from '../../common/git/records.ts';
 import { toRemoteReference } from '../../common/git/references.ts';
-import { splitRemoteBranch } from '../../common/git/remoteAddress.ts';
+import { findOwnUpstream, splitRemoteBranch } from '../../common/git/remoteAddress.ts';
 import type { RequestOf } from '../../common/messages/channels.ts';
 import { createTemporaryFolder } from '../files/temporaryFolder.ts';
 import { performActionChain, performSteps, runStep } from './actionChain.ts';
@@ -243,9 +243,9 @@ export const deleteBranch = async (
   { branchName, deleteFromRemoteRepository }: Words<'git:deleteBranch'>,
 ): Promise<ChainAnswer> => {
   const [{ localBranches }, remotes] = await Promise.all([getBranches(repository), getRemotes(repository)]);
-  const followed = localBranches.find(({ name }) => name === branchName)?.upstream ?? '';
+  const branch = localBranches.find(({ name }) => name === branchName);
   const upstream = splitRemoteBranch(
-    followed,
+    (branch && findOwnUpstream(branch)) ?? '',
     remotes.map(({ name }) => name),
   );
   const steps = gitActions.deleteBranch({ branchName, ...(deleteFromRemoteRepository && upstream && { upstream }) });

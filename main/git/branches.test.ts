@@ -126,6 +126,11 @@ test('what a branch has to push is counted from where it was pushed, whichever o
     commitsToPush: 0,
     currentBranch: { name: 'work', upstream: 'origin/main', published: 'origin/work' },
   });
+
+  shop.git('checkout', '--quiet', 'main');
+  const deletion = { branchName: 'work', deleteFromRemoteRepository: true };
+  await request('git:deleteBranch', { repositoryFolderPath, ...deletion });
+  expect(remote.git('branch', '--format=%(refname:short)').split('\n')).toEqual(['main', 'work']);
 });
 
 test('a hook that fails after a checkout does not undo it', async () => {

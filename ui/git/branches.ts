@@ -1,3 +1,4 @@
+import { findOwnUpstream } from '../../common/git/remoteAddress.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { defineDialog, openDialog } from '../frame/dialogs/dialogs.ts';
 import type { Thunk } from '../store/store.ts';
@@ -55,7 +56,8 @@ export const removeBranchModal = defineDialog<BranchToRemove, { readonly deleteF
 /** Commits that only this branch has are lost with it, so the person types its name first. */
 export const removeBranch = (branchName: string): Thunk<Promise<void>> =>
   async function removeBranchAction(dispatch, getState, { host }) {
-    const { upstream } = getState().gitContext.localBranches.find(({ name }) => name === branchName) ?? {};
+    const branch = getState().gitContext.localBranches.find(({ name }) => name === branchName);
+    const upstream = branch && findOwnUpstream(branch);
     const answer = await dispatch(openDialog(removeBranchModal, { branchName, upstream }));
     if (!answer) return;
     const request = { ...getRepositoryRequest(getState()), branchName, ...answer };

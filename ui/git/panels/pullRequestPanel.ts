@@ -1,6 +1,6 @@
 import { toProviderRepository } from '../../../common/git/providerAddress.ts';
 import { toRemoteReference } from '../../../common/git/references.ts';
-import { getDefaultRemote } from '../../../common/git/remoteAddress.ts';
+import { findOwnUpstream, getDefaultRemote } from '../../../common/git/remoteAddress.ts';
 import type { AssignableUser, NewPullRequest, PullRequest } from '../../../common/git/providers.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { openAddress } from '../../frame/openAddress.ts';
@@ -21,11 +21,8 @@ import { getTargetOptions, reachTargetRepository } from './targetRepository.ts';
 const getTargetRemote = ({ state, inputs }: PanelView): string =>
   inputs.remote || (getDefaultRemote(state.gitContext.remotes)?.name ?? '');
 
-/** The current branch in a remote. It may follow another one, which it was made of. */
-const findSourceBranch = ({ state: { gitContext } }: PanelView): string | undefined => {
-  const { name, upstream, published } = gitContext.currentBranch;
-  return upstream?.endsWith(`/${name}`) ? upstream : published;
-};
+const findSourceBranch = ({ state: { gitContext } }: PanelView): string | undefined =>
+  findOwnUpstream(gitContext.currentBranch) ?? gitContext.currentBranch.published;
 
 const getTargetBranches = (view: PanelView): readonly string[] => {
   const [beginning, sourceBranch] = [`${getTargetRemote(view)}/`, findSourceBranch(view)];
