@@ -127,7 +127,9 @@ test('what a branch has to push is counted from where it was pushed, whichever o
     currentBranch: { name: 'work', upstream: 'origin/main', published: 'origin/work' },
   });
 
-  shop.git('checkout', '--quiet', 'main');
+  shop.git('branch', '--delete', '--force', 'main');
+  await request('git:checkoutBranch', { repositoryFolderPath, branchName: 'origin/main', remoteBranch: true });
+  expect(shop.git('symbolic-ref', '--short', 'HEAD')).toBe('main');
   const deletion = { branchName: 'work', deleteFromRemoteRepository: true };
   await request('git:deleteBranch', { repositoryFolderPath, ...deletion });
   expect(remote.git('branch', '--format=%(refname:short)').split('\n')).toEqual(['main', 'work']);

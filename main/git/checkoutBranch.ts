@@ -1,6 +1,6 @@
 import type { RequestOf } from '../../common/messages/channels.ts';
 import { toRemoteReference } from '../../common/git/references.ts';
-import { splitRemoteBranch } from '../../common/git/remoteAddress.ts';
+import { findOwnUpstream, splitRemoteBranch } from '../../common/git/remoteAddress.ts';
 import { getBranches } from './branches.ts';
 import { checkNothingIsLeftBehind, checkNothingIsStopped } from './preventLoss.ts';
 import { getRemotes } from './remotes.ts';
@@ -19,7 +19,7 @@ export const checkoutBranch = async (
   if (!remoteBranch) return void (await checkOut(branchName));
 
   const { localBranches } = await getBranches(repository);
-  const following = localBranches.find(({ upstream }) => upstream === branchName);
+  const following = localBranches.find((branch) => findOwnUpstream(branch) === branchName);
   if (following) return void (await checkOut(following.name));
   const remoteNames = (await getRemotes(repository)).map(({ name }) => name);
   const { name } = splitRemoteBranch(branchName, remoteNames) ?? { name: branchName };

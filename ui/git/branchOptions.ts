@@ -1,4 +1,5 @@
 import type { CurrentBranch, LocalBranch } from '../../common/git/records.ts';
+import { findOwnUpstream } from '../../common/git/remoteAddress.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { SearchOption } from './searchOption.ts';
 
@@ -27,7 +28,7 @@ export const getBranchOptions = (
     getText(undefined, 'GIT_CONTEXT_TOP_BAR_BRANCH_SELECTOR___REMOTE_BRANCH', { branch });
   const isMatch = (name: string) => name.toLowerCase().includes(typed.toLowerCase());
   const own = local.filter(({ value }) => isMatch(value));
-  const followed = new Set(localBranches.map(({ upstream }) => upstream));
+  const followed = new Set(localBranches.map(findOwnUpstream));
   // Whoever has a branch of that name wants to go there, not to begin another one.
   const isNew = own.length > 0;
   const remote = remoteBranches
