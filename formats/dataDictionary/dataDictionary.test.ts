@@ -141,6 +141,23 @@ test('a model comes back as it was published, for a new model too', async () => 
   });
 });
 
+test('entities of one name stay apart by their containers, and a field may be called "[1]"', async () => {
+  const buckets = ['sales', 'archive'].map((id) => ({ id, name: id, collectionIds: [`${id}.orders`] }));
+  const collections = buckets.map(({ id }) => ({
+    id: `${id}.orders`,
+    collectionName: 'orders',
+    bucketId: id,
+    properties: [{ ...field(`${id}.first`, 'string'), name: '[1]' }],
+  }));
+  const model = { ...shop, buckets, collections, views: [], relationships: [] };
+  const found = store(await writeModel({ target: mongoDbTarget, model, breathe }));
+
+  expect(read(mongoDbTarget, found).parts.collections).toMatchObject(collections);
+  expect(read(exampleTarget, found).parts.collections).toMatchObject(
+    collections.map(({ id }) => ({ id, collectionName: 'orders' })),
+  );
+});
+
 test('another target gets its own types, and what the dictionary has by itself comes too', async () => {
   const [customers, orders] = shop.collections!;
   const count = field('count', 'numeric', { mode: 'integer32' });

@@ -8,6 +8,7 @@ import { listRows, omit, pick, recordOrEmpty, textOf } from '../../model/objects
 import type { View } from '../../model/view.ts';
 import { isArray, isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getBucket, getEmptyDefinitions, getView } from '../../modelling/items/newEntities.ts';
+import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { createRefText } from '../../modelling/references/definitions.ts';
 import { buildParts } from '../drafts/buildParts.ts';
 import type { EntityDraft, FieldDraft } from '../drafts/draft.ts';
@@ -87,6 +88,7 @@ const readObjects = (reading: Reading, warnings: ReadWarning[]): ReadObjects => 
   };
 
   const added = new Set([...views, ...blocks].map(({ id }) => id));
+  const names = nameApart(entities);
   const nodes = new Map(entities.map((node) => [node.id, node]));
   const definitions = restoreFields(reading, { id: '', properties: built.parts.definitions ?? [] });
   return {
@@ -94,7 +96,7 @@ const readObjects = (reading: Reading, warnings: ReadWarning[]): ReadObjects => 
     collections: [...whole.values()].flatMap((item): readonly Entity[] => {
       const node = nodes.get(item.id);
       if (!node) return added.has(item.id) ? [] : [item];
-      return [{ ...item, ...getPlace(node) }];
+      return [{ ...item, collectionName: names.get(node.id) ?? node.name, ...getPlace(node) }];
     }),
     views: views.map((node): View => {
       const { id, name } = node;
@@ -108,6 +110,15 @@ const readObjects = (reading: Reading, warnings: ReadWarning[]): ReadObjects => 
     }),
   };
 };
+
+/** Each container may have an entity of the same name. */
+const nameApart = (entities: readonly Node[]): ReadonlyMap<Id, string> =>
+  new Map(
+    [...Map.groupBy(entities, ({ whole }) => whole).values()].flatMap((neighbours) => {
+      const makeUnique = createNameChecker({ fieldKeyword: 'collectionName', siblings: [] });
+      return neighbours.map(({ id, name }) => [id, makeUnique(name)] as const);
+    }),
+  );
 
 const getValues = ({ getOwnValues }: Reading, node: Node): Values => getOwnValues(node) ?? pickShown(node.values);
 
