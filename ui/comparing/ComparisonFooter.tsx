@@ -3,7 +3,7 @@ import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { canMerge, getShownFile } from './comparing.ts';
 import { KindButtons } from './KindButtons.tsx';
 import { Pager } from './Pager.tsx';
-import { getDifferenceIndex, goToDifference } from './rowActions.ts';
+import { getDifferenceIndex, getShownDifferences, goToDifference } from './rowActions.ts';
 import { goToFile } from './runComparison.ts';
 
 export const ComparisonFooter = ({ onClose }: { readonly onClose: () => void }) => {
@@ -13,6 +13,7 @@ export const ComparisonFooter = ({ onClose }: { readonly onClose: () => void }) 
   const isSaving = useWindowState(({ comparing }) => comparing.isSaving);
   const fileIndex = useWindowState(({ comparing }) => comparing.fileIndex);
   const differenceIndex = useWindowState(getDifferenceIndex);
+  const differenceCount = useWindowState((state) => getShownDifferences(state).length);
   const { comparison, isText } = useWindowState(getShownFile) ?? {};
   const fileCount = request?.files.length ?? 0;
   const isShowingModels = comparison && comparison.differences.length > 0 && !isText;
@@ -31,7 +32,7 @@ export const ComparisonFooter = ({ onClose }: { readonly onClose: () => void }) 
         <>
           <Pager
             index={differenceIndex}
-            length={comparison.differences.length}
+            length={differenceCount}
             text="MODAL_WINDOW___DIFF_OUT_OF"
             onGo={(index) => dispatch(goToDifference(index))}
           />

@@ -4,6 +4,7 @@ import { getText, type TextKey } from '../../config/texts/getText.ts';
 import { ToolButton } from '../look/ToolButton.tsx';
 
 interface PagerProps {
+  /** -1 before the first one. */
   readonly index: number;
   readonly length: number;
   /** "Diff 3 out of 12" */
@@ -14,8 +15,9 @@ interface PagerProps {
 export const Pager = ({ index, length, text, onGo }: PagerProps) => {
   const last = length - 1;
   const say = (key: TextKey) => getText(undefined, key);
+  const place = getText(undefined, text, { index: Math.max(index, 0) + 1, length });
   return (
-    <div className="pager" role="group" aria-label={getText(undefined, text, { index: index + 1, length })}>
+    <div className="pager" role="group" aria-label={place}>
       <ToolButton
         icon={{ drawing: chevronFirst }}
         text={say('TOOLTIPS___FIRST')}
@@ -28,8 +30,8 @@ export const Pager = ({ index, length, text, onGo }: PagerProps) => {
         isDisabled={index <= 0}
         onPress={() => onGo(index - 1)}
       />
-      <button type="button" className="pager-place" onClick={() => onGo(index)}>
-        {getText(undefined, text, { index: index + 1, length })}
+      <button type="button" className="pager-place" onClick={() => onGo(Math.max(index, 0))}>
+        {place}
       </button>
       <ToolButton
         icon="chevronRight"

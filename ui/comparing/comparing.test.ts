@@ -15,6 +15,7 @@ import { compareFiles, openModel } from './compareFiles.ts';
 import { getComparedRows, getShownFile } from './comparing.ts';
 import { pressSideBox } from './decide.ts';
 import { gitAutoModelComparison, gitModelComparison } from './gitComparison.ts';
+import { changeFilter, chooseRow, getDifferenceIndex, goToDifference } from './rowActions.ts';
 import { showFile, swapModels } from './runComparison.ts';
 import { saveDecisions } from './saveDecisions.ts';
 import { saveModelToFile } from './saveMergedModel.ts';
@@ -86,6 +87,21 @@ test('the merged file has what was decided, and opens as it is; no save that fai
   store.getState().dialogs.forEach((dialog) => dialog.answer());
   expect(await shown).toBe(true);
   expect(store.getState().comparing.files.size).toBe(0);
+});
+
+test('a person goes through the differences that the filter shows, from the first one on', async () => {
+  void store.dispatch(compareFiles({ left: write('a.json', shop), right: write('b.json', renamed) }));
+  await waitForWindow();
+  const goOn = () => {
+    store.dispatch(goToDifference(getDifferenceIndex(store.getState()) + 1));
+    return getShownFile(store.getState())!.currentKey;
+  };
+  store.dispatch(chooseRow(getComparedRows(store.getState())[0]!.row.key));
+  expect([goOn(), goOn(), goOn()]).toEqual(['orders', 'orders/note', 'orders/note']);
+  store.dispatch(chooseRow('orders'));
+  store.dispatch(changeFilter('modifications'));
+  expect([goOn(), getShownFile(store.getState())!.filter]).toEqual(['orders', 'modifications']);
+  closeWindow();
 });
 
 test('the open model is compared as it is in the window', async () => {

@@ -1,9 +1,10 @@
-import type { ComparedRow } from '../../compare/visual/comparison.ts';
+import { rememberLast } from '../../common/memoize.ts';
+import type { ComparedRow, Comparison } from '../../compare/visual/comparison.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { comparedFileChanged, getComparedRows, getCurrentRow, getShownFile } from './comparing.ts';
 import { pressSideBox, takeSide } from './decide.ts';
-import type { DifferenceFilter } from './differenceFilters.ts';
+import { differenceFilters, getMarks, type DifferenceFilter } from './differenceFilters.ts';
 import { canBeOpened, findRowsAbove, isOpen, listRowsBelow, type ShownRow } from './shownRows.ts';
 
 export const chooseRow = (currentKey: string): Thunk =>
@@ -35,16 +36,37 @@ export const expandBelow: Thunk = function expandBelowAction(dispatch, getState)
 
 /** Whatever the person has opened or closed is as the new filter has it. */
 export const changeFilter = (filter: DifferenceFilter): Thunk =>
-  function changeFilterAction(dispatch) {
+  function changeFilterAction(dispatch, getState) {
     dispatch(comparedFileChanged({ filter, folds: new Map() }));
+    const key = getShownFile(getState())?.currentKey;
+    const [first] = getShownDifferences(getState());
+    if (first && !getComparedRows(getState()).some(({ row }) => row.key === key)) dispatch(showDifference(first));
+  };
+
+const none: readonly ComparedRow[] = [];
+const listDifferences = rememberLast(({ differences }: Comparison, filter: DifferenceFilter) => {
+  const { marks }: { readonly marks: ComparedRow['below'] } = differenceFilters[filter];
+  const shown = differences.filter((row) => getMarks(row).some((mark) => marks.includes(mark)));
+  return shown.length > 0 ? shown : differences;
+});
+
+/** Those that a person goes through one by one: of the filter's kind, or all where it has none. */
+export const getShownDifferences = (state: Pick<WindowState, 'comparing'>): readonly ComparedRow[] => {
+  const { comparison, filter } = getShownFile(state) ?? {};
+  return comparison && filter ? listDifferences(comparison, filter) : none;
+};
+
+export const goToDifference = (index: number): Thunk =>
+  function goToDifferenceAction(dispatch, getState) {
+    const row = getShownDifferences(getState())[index];
+    if (row) dispatch(showDifference(row));
   };
 
 /** Goes to a difference, and opens what it lies in. */
-export const goToDifference = (index: number): Thunk =>
-  function goToDifferenceAction(dispatch, getState) {
+export const showDifference = (row: ComparedRow): Thunk =>
+  function showDifferenceAction(dispatch, getState) {
     const file = getShownFile(getState());
-    const row = file?.comparison?.differences[index];
-    if (!file?.comparison || !row) return;
+    if (!file?.comparison) return;
     const folds = new Map(file.folds);
     for (const above of findRowsAbove(file.comparison.root, row.key)) folds.set(above.key, true);
     dispatch(comparedFileChanged({ currentKey: row.key, folds }));
@@ -53,17 +75,22 @@ export const goToDifference = (index: number): Thunk =>
       dispatch(comparedFileChanged({ filter: 'all' }));
   };
 
-/** Which difference the person is at: the chosen row, or the last one above it that differs. */
+/** Which difference the person is at: the chosen row, or the last one above it that differs. -1 above the first one. */
 export const getDifferenceIndex = (state: WindowState): number => {
   const rows = getComparedRows(state);
-  const { differences = [] } = getShownFile(state)?.comparison ?? {};
+  const places = indexDifferences(getShownDifferences(state));
   const current = getCurrentRow(state);
   for (let place = current ? rows.indexOf(current) : -1; place >= 0; place -= 1) {
-    const row = rows[place]?.row;
-    if (row && row.types.length > 0 && row.movedTo === undefined) return differences.indexOf(row);
+    const index = places.get(rows[place]?.row);
+    if (index !== undefined) return index;
   }
-  return 0;
+  return -1;
 };
+
+const indexDifferences = rememberLast(
+  (differences: readonly ComparedRow[]): ReadonlyMap<ComparedRow | undefined, number> =>
+    new Map(differences.map((row, index) => [row, index])),
+);
 
 interface KeyPlace {
   readonly rows: readonly ShownRow[];

@@ -57,6 +57,7 @@ const passes = (row: ComparedRow, filter: DifferenceFilter): boolean => {
 
 /** An object of which every part differs leads to nothing that is alike. */
 const hasMatch = memoize((row: ComparedRow): boolean => {
+  if (isOneSided(row)) return false;
   if (row.children?.length) return row.children.some(hasMatch);
   return row.types.length === 0;
 });

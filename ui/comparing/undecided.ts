@@ -6,7 +6,7 @@ import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../store/store.ts';
 import type { ShownFile } from './comparing.ts';
-import { goToDifference } from './rowActions.ts';
+import { showDifference } from './rowActions.ts';
 import { goToFile } from './runComparison.ts';
 
 /**
@@ -39,7 +39,7 @@ export const confirmUndecided: Thunk<Promise<boolean>> = async function confirmU
   );
   if (choice === 'show') {
     await dispatch(goToFile(first.index));
-    dispatch(goToDifference(files.get(first.index)?.comparison?.differences.indexOf(first.row) ?? 0));
+    dispatch(showDifference(first.row));
   }
   return choice === 'take';
 };
