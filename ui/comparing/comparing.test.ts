@@ -236,6 +236,23 @@ test.each(['id', 'businessName'] as const)(
   },
 );
 
+test('exchanged sides leave neighbours that have changed places where they were', async () => {
+  const reordered = changeEntity('orders', { properties: orders!.properties!.toReversed() });
+  void store.dispatch(compareFiles({ left: write('a.json', shop), right: write('b.json', reordered) }));
+  await waitForWindow();
+  const listMerged = () => {
+    const { comparison, decisions } = getShownFile(store.getState())!;
+    return atOnce(mergeModels(comparison!, decisions)).model.collections?.[1]?.properties?.map(({ id }) => id);
+  };
+  expect(listMerged()).toEqual(['buyer', 'orderId']);
+  await store.dispatch(swapModels);
+  expect(listMerged()).toEqual(['buyer', 'orderId']);
+  press(listDifferences()![0]!.split(' ')[0]!, 'right');
+  await store.dispatch(swapModels);
+  expect(listMerged()).toEqual(['orderId', 'buyer']);
+  closeWindow();
+});
+
 /** As if it had been made a second time. */
 const withOtherIds = (document: Document): Document =>
   JSON.parse(

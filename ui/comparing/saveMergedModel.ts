@@ -28,11 +28,12 @@ export const saveModelToFile = (document: Document | undefined, kind: keyof type
     // A delta model is named the same whatever was compared.
     const named = kind === 'delta' ? getShownFile(getState())?.comparison?.left : document;
     const fileName = `${toFileName(`${named?.model.modelName ?? ''} ${kind}`)}.${getModelExtension(getState().options)}`;
-    const path = document && (await dispatch(choosePathToSave({ title, fileName })));
+    const { left, right } = getShownFile(getState())?.sides ?? {};
+    const beside = left?.path ?? right?.path;
+    const path = document && (await dispatch(choosePathToSave({ title, fileName, beside })));
     if (!path) return false;
 
     try {
-      const { left, right } = getShownFile(getState())?.sides ?? {};
       const isCopy = !(await dispatch(wouldModelReplace(path, [left?.path, right?.path])));
       const name = document.model.modelName;
       const saved = await dispatch(saveProjectFromModel({ document, path, name, isCopy }));

@@ -19,14 +19,27 @@ export const swapDecisions = ({ before, after, decisions }: Swap): Decisions => 
   const rows = new Map(before.differences.map((row) => [identify(row, row.left, row.right), row]));
   // Both comparisons go by the ids of their left side.
   const ids = pairIds(after.left, before.right);
+  const movesTaken = new Map(
+    before.differences.flatMap((row) =>
+      row.types.includes('moved') ? [[nameList(row), getMoveResolution(decisions, row)] as const] : [],
+    ),
+  );
   const swapped = new Map<string, Decision>();
   for (const each of after.differences) {
     const { key, left, right, types, properties } = each;
     const row = rows.get(identify(each, right, left, ids));
-    if (!row) continue;
+    // Of two neighbours that have changed places, the other one counts as moved now.
+    const isMoveTaken = row?.types.includes('moved')
+      ? getMoveResolution(decisions, row)
+      : (movesTaken.get(nameList(each, ids)) ?? true);
+    const place = types.includes('moved') && { moved: !isMoveTaken };
+    if (!row) {
+      if (place) swapped.set(key, place);
+      continue;
+    }
     swapped.set(key, {
       ...(!(left && right) && { resolution: getDifferenceResolution(decisions, row) }),
-      ...(types.includes('moved') && { moved: !getMoveResolution(decisions, row) }),
+      ...place,
       ...(properties.length > 0 && {
         properties: Object.fromEntries(
           properties
@@ -49,6 +62,10 @@ const identify = (
   right: unknown,
   ids: ReadonlyMap<Id, Id> = new Map(),
 ): string => [ids.get(owner) ?? owner, ids.get(item.id) ?? item.id, Boolean(left), Boolean(right)].join();
+
+/** What an object has its place in. */
+const nameList = ({ category, path }: ComparedRow, ids: ReadonlyMap<Id, Id> = new Map()): string =>
+  [category, ...path.slice(0, -1).map((id) => ids.get(id) ?? id)].join();
 
 const otherSides: Readonly<Record<ChosenSide, ChosenSide>> = { left: 'right', right: 'left', both: 'both' };
 

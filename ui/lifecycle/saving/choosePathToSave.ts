@@ -8,12 +8,18 @@ import { addModelExtension, getModelExtension } from './modelExtension.ts';
 
 /** Asks for the file that a model is to be written to. It has the suffix of models; the person agreed to replace it. */
 export const choosePathToSave = (
-  given: { readonly title?: string; readonly fileName?: string } = {},
+  given: {
+    readonly title?: string;
+    readonly fileName?: string;
+    /** The file in whose folder a person begins. That of the open model, when left out. */
+    readonly beside?: string | undefined;
+  } = {},
 ): Thunk<Promise<string | undefined>> =>
   async function choosePathToSaveAction(dispatch, getState, { host }) {
     const { openFile, mainModel, options } = getState();
     const suffix = getModelExtension(options);
-    const startFolder = openFile.path && getParentFolder(openFile.path, host.start.pathSeparator);
+    const neighbour = given.beside ?? openFile.path;
+    const startFolder = neighbour && getParentFolder(neighbour, host.start.pathSeparator);
     let fileName =
       given.fileName ?? (openFile.path ? getFileName(openFile.path) : `${toFileName(mainModel.modelName)}.${suffix}`);
 
