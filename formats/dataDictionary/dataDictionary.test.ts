@@ -161,7 +161,8 @@ test('entities of one name stay apart by their containers, and a field may be ca
 test('another target gets its own types, and what the dictionary has by itself comes too', async () => {
   const [customers, orders] = shop.collections!;
   const count = field('count', 'numeric', { mode: 'integer32' });
-  const model = { ...shop, collections: [customers!, { ...orders!, properties: [...orders!.properties!, count] }] };
+  const added = [...orders!.properties!, count, field('at', 'date')];
+  const model = { ...shop, collections: [customers!, { ...orders!, properties: added }] };
   const published = store(await writeModel({ target: mongoDbTarget, model, breathe }));
   const own = { id: 'a1', name: 'sales > orders > total', displayName: 'total', type: 'Column' };
   const { parts } = read(exampleTarget, {
@@ -178,6 +179,7 @@ test('another target gets its own types, and what the dictionary has by itself c
   expect(parts.collections?.[1]?.properties).toMatchObject([
     { name: 'buyer', childType: 'varchar' },
     { name: 'count', childType: 'int' },
+    { name: 'at', childType: 'datetime2' },
     { name: 'total', id: 'a1', type: 'numeric' },
   ]);
   expect(parts.relationships).toMatchObject([

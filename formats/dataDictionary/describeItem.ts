@@ -5,7 +5,7 @@ import type { TreeItem } from '../../model/field.ts';
 import { isBlank, omit } from '../../model/objects.ts';
 import { isArray, isDocument, isExistingType, isTechnicalType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isReference } from '../../modelling/navigation.ts';
-import { findNumberKind } from '../drafts/typeOfKind.ts';
+import { findNumberKind, findTypeOfKind } from '../drafts/typeOfKind.ts';
 import { findKindByName, isNumberKind, type ValueKind } from '../drafts/valueKinds.ts';
 import { type AttributeEntry, otherProperties, ownPrefix } from './operatingModel.ts';
 
@@ -78,8 +78,12 @@ const toTexts = ({ kind, allowedValues }: AttributeEntry, value: unknown): reado
 };
 
 /** In the words of no target. */
-const findKind = (target: TargetConfigs, item: TreeItem): ValueKind | undefined =>
-  findNumberKind(target, item) ?? findKindByName(typeOf(item));
+const findKind = (target: TargetConfigs, item: TreeItem): ValueKind | undefined => {
+  const type = typeOf(item);
+  const kind = findNumberKind(target, item) ?? findKindByName(type);
+  // The "date" of a document database has its time with it.
+  return kind === 'date' && findTypeOfKind(target, 'dateTime')?.type === type ? 'dateTime' : kind;
+};
 
 const describeType = (target: TargetConfigs, item: TreeItem, kind: ValueKind | undefined) => {
   const technicalType = typeOf(item);

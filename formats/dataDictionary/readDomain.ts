@@ -156,9 +156,9 @@ const draftField = (reading: Reading, node: Node): FieldDraft => {
   }
   if (technicalType === 'choice') return { ...draft, kind: 'choice', choice: 'oneOf' };
 
-  // Another target's "numeric" may be a whole number.
-  const number = textOf(others['valueKind']) ?? '';
-  if (isNumberKind(number)) return { ...draft, kind: number as ValueKind };
+  // Another target's "numeric" may be a whole number, and its "date" a point in time.
+  const kind = textOf(others['valueKind']) ?? '';
+  if (isNumberKind(kind) || kind === 'dateTime') return { ...draft, kind: kind as ValueKind };
 
   const own = [technicalType, technicalType.toLowerCase()].find((type) => isExistingType(target, type));
   return { ...draft, kind: getKind(node, children), ...(own && { type: own }) };
