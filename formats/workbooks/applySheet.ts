@@ -7,7 +7,7 @@ import type { DiagramView } from '../../model/diagramView.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definitions, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
-import { indexById } from '../../model/indexById.ts';
+import { indexById, type ItemIndex } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { withChanges } from '../../model/objects.ts';
@@ -135,6 +135,7 @@ function* applyRelationships(step: SheetStep): Sliced<Model> {
   const { target } = applying;
   const relationships = yield* applyObjects(step, model.relationships ?? [], createRelationship);
   const known = indexById(model.relationships);
+  noteMissingEnds(step, indexById(relationships));
   if (!hasRelationshipLevels(target)) return withChanges<Model>(model, { relationships });
 
   const levelled = mapList(relationships, (each): RelationshipRecord => {
@@ -145,6 +146,25 @@ function* applyRelationships(step: SheetStep): Sliced<Model> {
   const related = withChanges<Model>(model, { relationships: levelled });
   return checkFeature(target, 'relationships.hasData') ? withEdges(related, carrying) : related;
 }
+
+/** Whoever empties an end can't mean half a relationship. One out of another model comes as it was there. */
+const noteMissingEnds = ({ applying, rows, reader }: SheetStep, relationships: ItemIndex<RelationshipRecord>) => {
+  for (const row of rows) {
+    const relationship = relationships.get(row.existing?.item.id ?? row.newId ?? '');
+    const isTyped = row.existing ? row.changes.some(({ column }) => endKeywords.has(column.keyword)) : !row.id;
+    if (!relationship || !isTyped) continue;
+    for (const keyword of endKeywords) {
+      const place = reader.locate(row, reader.findColumn(keyword));
+      const isNamed = applying.faults.some(
+        (fault) => fault.place.row === row.number && fault.place.cell === place.cell,
+      );
+      if (!relationship[keyword] && !isNamed)
+        applying.faults.push({ place, message: getText(applying.target, 'WORKBOOKS___NO_END') });
+    }
+  }
+};
+
+const endKeywords: ReadonlySet<string> = new Set(['parentCollection', 'childCollection']);
 
 /** By the id of the object that it belongs to. A row of none is wrong. */
 const groupByOwner = ({ applying, reader, rows }: SheetStep): ReadonlyMap<Id, readonly ReadRow[]> => {

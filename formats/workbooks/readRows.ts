@@ -57,7 +57,7 @@ export interface SheetReader {
   /** What the model has under the names of a row: for those who threw the ids away. */
   readonly findNamesake: (row: SheetRow) => Id | undefined;
   readonly locate: (row: Pick<ReadRow, 'number'>, cell?: Pick<ReadCell, 'column' | 'index'>) => CellPlace;
-  readonly findColumn: (keyword: string) => Pick<ReadCell, 'column' | 'index'> | undefined;
+  readonly findColumn: (...keywords: readonly string[]) => Pick<ReadCell, 'column' | 'index'> | undefined;
   readonly unknownTitles: readonly string[];
 }
 

@@ -175,6 +175,15 @@ test('what is wrong with many cells of a column is said once', () => {
   ]);
 });
 
+test('a heading above the titles, and half a relationship, are named', () => {
+  const ends = { 'Relationships/Business name/2': 'half', 'Relationships/Parent collection/2': 'orders' };
+  const { faults } = read(ends, (book) => book.get('Collections')!.unshift(['Our collections']));
+  expect(faults).toEqual([
+    'Collections, row 1: the first row has to hold the titles of the columns',
+    expect.stringMatching(/^Relationships, row 2, column "Child collection".* at each of its ends$/),
+  ]);
+});
+
 test('rows may be sorted, but a field whose parent has no row is named', () => {
   const sorted = read({}, (book) => book.get(attributes)!.splice(1, 5, ...book.get(attributes)!.slice(1).toReversed()));
   expect(sorted).toEqual({ model: shop, faults: [], warnings: [] });

@@ -129,7 +129,12 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
         const message = getText(target, 'WORKBOOKS___UNKNOWN_COLUMN', { title });
         applying.warnings.push({ place: reader.locate({ number: 1 }), message });
       }
-      if (!reader.findColumn('id') && !isNew) {
+      if (!hasTitles(reader)) {
+        applying.faults.push({
+          place: reader.locate({ number: 1 }),
+          message: getText(target, 'WORKBOOKS___NO_TITLES'),
+        });
+      } else if (!reader.findColumn('id') && !isNew) {
         applying.warnings.push({
           place: reader.locate({ number: 1 }),
           message: getText(target, 'WORKBOOKS___NO_GUIDS'),
@@ -139,6 +144,7 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
     takeRow: (given) => {
       const sheet = [...sheets.values()].at(-1);
       if (!sheet) throw new Error('No sheet has been started');
+      if (!hasTitles(sheet.reader)) return;
       const row = sheet.reader.takeRow(given);
       const id = sheet.reader.findNamesake(given);
       if (id) sheet.namesakes.set(row, { given, id });
@@ -184,6 +190,10 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
     },
   };
 };
+
+/** Somebody may have put a heading above them. */
+const hasTitles = ({ findColumn }: SheetReader): boolean =>
+  findColumn('id', 'name', 'collectionName', 'modelName') !== undefined;
 
 const isName = ({ column: { keyword } }: ReadCell): boolean => ['name', 'collectionName', 'code'].includes(keyword);
 

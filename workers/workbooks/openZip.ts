@@ -48,11 +48,12 @@ const contentMark = 0x04034b50;
 
 /** The archive's own list stands at its end, with a comment behind it at most. */
 const listEntries = async (file: FileHandle): Promise<readonly Entry[]> => {
-  const { size } = await file.stat();
-  const tail = await readBytes(file, Math.max(0, size - 0x10016), Math.min(size, 0x10016));
+  const stats = await file.stat();
+  const size = stats.isFile() ? stats.size : 0;
+  const tail = size > 0 ? await readBytes(file, Math.max(0, size - 0x10016), Math.min(size, 0x10016)) : Buffer.alloc(0);
   let end = tail.length - 22;
   while (end >= 0 && tail.readUInt32LE(end) !== endMark) end -= 1;
-  if (end < 0) throw createReadFailure('This is no workbook');
+  if (end < 0) throw createReadFailure('This is no workbook. Only those that end in .xlsx can be read');
 
   const list = await readBytes(file, tail.readUInt32LE(end + 16), tail.readUInt32LE(end + 12));
   const entries: Entry[] = [];
