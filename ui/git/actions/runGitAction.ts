@@ -20,7 +20,9 @@ export const runGitAction = (
   action: GitAction,
   work: Thunk<Promise<ChainAnswer | undefined>>,
 ): Thunk<Promise<boolean>> =>
-  async function runGitActionAction(dispatch) {
+  async function runGitActionAction(dispatch, getState) {
+    // Enter pressed twice.
+    if (getAction(getState(), action).isLoading) return false;
     dispatch(gitActionChanged({ action, isLoading: true, actionStatuses: [] }));
     let failure: GitFailure | undefined;
     let conflictsNumber = 0;

@@ -32,7 +32,8 @@ test('a commit takes the chosen files, and what it needs is said until it is the
     undefined,
     'Action not available for local-only repositories',
   ]);
-  expect(await press(commitPanel)).toBe(true);
+  const isTaken = press(commitPanel);
+  expect([await press(commitPanel), await isTaken]).toEqual([false, true]);
   expect(repository.git('log', '-1', '--format=%s', '--name-only')).toBe('Both "a" and new\n\na.json\nnew.json');
   expect(look(commitPanel)).toEqual(['1 file(s) to commit', 'No commit message', 'No commit message']);
 });
