@@ -16,6 +16,7 @@ import { createWindowWithFiles } from '../../testing/windowWithFiles.ts';
 import { openSourceFile } from '../../workers/openSourceFile.ts';
 import { getFieldBranches } from '../browser/rows/fieldBranches.ts';
 import type { Branch } from '../browser/rows/growRows.ts';
+import { getComparedRows } from '../comparing/comparing.ts';
 import { addField } from '../editing/fields/addFields.ts';
 import { replaceByAttributes } from '../editing/fields/addReferences.ts';
 import { convertToDefinition } from '../editing/fields/convertToDefinition.ts';
@@ -144,6 +145,26 @@ test('a model follows another when it is opened, and what leads to a renamed fie
 
   window.dispatch(undo);
   expect(outline()).toBe('no person(name city age)');
+});
+
+test('whoever uses a definition is seen to change before it is updated', async () => {
+  writeModel('people.json', { person: ['1:name', '2:city'] });
+  writeModel('shop.json', { orders: ['no'], towns: ['town'] });
+  await open('shop.json');
+  for (const entity of ['orders', 'towns']) await refer({ as: 'add', path: [entity] }, 'people.json', 'person');
+  writeModel('people.json', { person: ['1:name', '2:place'] });
+
+  const seen: string[] = [];
+  const stopLooking = window.subscribe(() => {
+    const rows = getComparedRows(window.getState());
+    if (seen.length === 0)
+      seen.push(...rows.map(({ row }) => row.item.name ?? String(row.item['collectionName'] ?? '')));
+  });
+  await window.dispatch(updateAndTell());
+  stopLooking();
+  expect(seen.filter(Boolean)).toEqual(['orders', 'person', 'place', 'towns', 'person', 'place', 'person', 'place']);
+  expect(outline()).toBe('no person(name place)');
+  expectSound();
 });
 
 test('schemas in JSON and YAML bring what they refer to, and name what is missing', async () => {

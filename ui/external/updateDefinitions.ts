@@ -9,6 +9,7 @@ import {
 } from '../../modelling/external/externalDefinitions.ts';
 import type { ExternalFiles } from '../../modelling/external/externalModel.ts';
 import { getPathToFile } from '../../modelling/external/links.ts';
+import { openForUsers, type OpenedModel } from '../../modelling/external/openForUsers.ts';
 import { listLinkedDefinitions } from '../../modelling/external/readModels.ts';
 import { editFields } from '../editing/fields/editFields.ts';
 import { selectWhatIsLeft } from '../editing/items/removeObjects.ts';
@@ -82,8 +83,17 @@ const showImpact = (files: ExternalFiles, id: Id | undefined): Thunk<Promise<Rea
     const { model, changedIds } = updateExternalAndCrossTargetDefinitions(reading, places);
     if (changedIds.length === 0) return new Set();
 
-    const definitionIds = new Map(changedIds.map((each) => [each, each]));
-    return dispatch(reviewUpdate({ before, after: { ...before, model }, definitionIds }));
+    const [old, updated] = [before.model, model].map((each) =>
+      openForUsers(reading.target, each, new Set(changedIds)),
+    ) as [OpenedModel, OpenedModel];
+    const definitionIds = new Map([...changedIds.map((each) => [each, each] as const), ...updated.definitionIds]);
+    return dispatch(
+      reviewUpdate({
+        before: { ...before, model: old.model },
+        after: { ...before, model: updated.model },
+        definitionIds,
+      }),
+    );
   };
 
 /** Without a question, for a command. */
