@@ -1,3 +1,4 @@
+import { toPlainError } from '../../common/messages/plainError.ts';
 import type { ConnectionInfo } from '../../config/connections/connection.ts';
 import { isDictionaryConnection } from '../../config/connections/dataDictionary.ts';
 import type { TargetConfigs } from '../../config/target.ts';
@@ -53,7 +54,9 @@ export const publishByCommand = async ({
     for (const warning of warnings ?? []) output.warn(warning);
   } catch (error) {
     const { message } = describeSessionFailure(target, { error, connection });
-    throw new Error(lacksTypes(error) ? `${message} ${errors.MISSING_TYPES}` : message, { cause: error });
+    const { title } = toPlainError(error);
+    const sentence = lacksTypes(error) ? `${message} ${errors.MISSING_TYPES}` : message;
+    throw Object.assign(new Error(sentence, { cause: error }), { title });
   } finally {
     await window.perform(closeSession);
   }
