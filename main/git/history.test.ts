@@ -115,3 +115,11 @@ test('the history also has what was committed on no branch, and begins where a s
     ['Second', 'origin/main', 'origin/HEAD', 'main'],
   ]);
 });
+
+test('a repository without commits has an empty history, and a folder that is gone has none', async () => {
+  using shop = createTestRepository();
+  const log = (repositoryFolderPath: string) =>
+    request('git:getCommitsLog', { repositoryFolderPath, skip: 0, maxCount: 5 });
+  expect(await log(shop.folder)).toEqual({ commits: [], hasMore: false });
+  await expect(log(`${shop.folder}/gone`)).rejects.toMatchObject({ code: 'folderDoesNotExist' });
+});

@@ -17,7 +17,7 @@ export const getCommitsLog = async (
 ): Promise<{ readonly commits: readonly HistoryCommit[]; readonly hasMore: boolean }> => {
   const { git } = repository;
   const [anyCommit, head] = await Promise.all([
-    orNothing(git(['rev-list', '--max-count=1', '--all'])),
+    git(['rev-list', '--max-count=1', '--all']),
     orNothing(git(['rev-parse', '--quiet', '--verify', 'HEAD'])),
   ]);
   const chosen = anyCommit ? await chooseCommits(repository, { filters, head }) : undefined;
