@@ -21,10 +21,12 @@ export const performActionChain = async (folder: string, steps: readonly ChainSt
   for (const { label, run } of steps) {
     try {
       const result = await run();
-      if (typeof result === 'object' && 'conflicts' in result) conflicts = result.conflicts;
-      if (typeof result === 'object' && 'error' in result) {
-        gitOperationStatuses.push({ result: 'error', label, error: result.error });
-      } else gitOperationStatuses.push({ result: result === 'empty' ? 'empty' : 'success', label });
+      if (typeof result !== 'object') gitOperationStatuses.push({ result: result ?? 'success', label });
+      else if ('error' in result) gitOperationStatuses.push({ result: 'error', label, error: result.error });
+      else {
+        gitOperationStatuses.push({ result: 'success', label });
+        conflicts = result.conflicts;
+      }
     } catch (thrown) {
       logGitError(thrown, folder);
       const { code, message, data } = thrown as GitFailure & { readonly data?: object };
