@@ -92,7 +92,7 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
 
   const register = ({ reader }: ReadSheet, row: ReadRow): ReadRow => {
     noteIgnoredOwner(reader, row);
-    if (row.isOutdated)
+    if (row.isOutdated && !isNew)
       applying.warnings.push({ place: reader.locate(row), message: getText(target, 'WORKBOOKS___OUTDATED') });
     const list = objectLists[reader.sheet];
     const known = row.existing?.item.id;

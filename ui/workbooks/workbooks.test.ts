@@ -95,6 +95,7 @@ test('a new model made of a workbook is the same, and has nothing to warn of', {
   const $ref = '#external/definitions/Money';
   const price = { id: 'price', name: 'price', type: 'reference', refType: 'external', ref: 'money', refIdPath, $ref };
   const content = {
+    author: 'Ann',
     collections: [{ ...orders, properties: [price] }],
     externalDefinitions: { id: 'elsewhere', type: 'definitions', properties: [money] },
   };
