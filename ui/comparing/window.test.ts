@@ -55,6 +55,19 @@ test('a person compares two models, decides by keyboard, and saves the merged on
   await press('Alt+ArrowLeft');
   await press('Alt+ArrowDown');
   await see('Diff 2 out of 2');
+  // However often a person asks to leave and then stays, the window is still there.
+  const stay = async () => {
+    await press('Escape');
+    await see('Close without saving');
+    await press('Escape');
+    await page.waitForFunction(() => document.querySelectorAll('dialog').length === 1);
+  };
+  for (let times = 0; times < 4; times += 1) await stay();
+  await click('Generate delta model');
+  await see('File name');
+  await press('Escape');
+  await stay();
+  await stay();
   await click('Save merged model');
   await see('File name');
   await press('Control+a');

@@ -38,8 +38,7 @@ export const Modal = ({ title, width = 440, isResizable, onCancel, onSubmit, chi
 
   useLayoutEffect(() => {
     const dialog = element.current;
-    dialog?.showModal();
-    dialog?.querySelector<HTMLElement>('[data-autofocus]')?.focus();
+    if (dialog) show(dialog);
     return () => dialog?.close();
   }, []);
 
@@ -57,13 +56,18 @@ export const Modal = ({ title, width = 440, isResizable, onCancel, onSubmit, chi
       style={{ '--modal-width': `${width}px` } as CSSProperties}
       onKeyDown={keepFocusInside}
       onCancel={(event) => {
+        event.stopPropagation();
+        if (!event.cancelable) return;
         // The element may go only when the state says so.
         event.preventDefault();
-        event.stopPropagation();
         onCancel?.();
       }}
-      // A second Escape in a row closes the element whatever anybody says: the state has to follow.
-      onClose={({ currentTarget }) => (onCancel ? onCancel() : currentTarget.isConnected && currentTarget.showModal())}
+      // After some Escapes in a row, the next one closes the element whatever anybody says. The person may want to stay.
+      onClose={({ currentTarget }) => {
+        if (!currentTarget.isConnected || currentTarget.open) return;
+        show(currentTarget);
+        onCancel?.();
+      }}
     >
       <form className="modal-form" onSubmit={submit}>
         <header className="modal-header" onPointerDown={startMoving}>
@@ -77,6 +81,11 @@ export const Modal = ({ title, width = 440, isResizable, onCancel, onSubmit, chi
       </form>
     </dialog>
   );
+};
+
+const show = (dialog: HTMLDialogElement) => {
+  dialog.showModal();
+  dialog.querySelector<HTMLElement>('[data-autofocus]')?.focus();
 };
 
 /** A dialog may hide the very thing that it asks about. Its header stays inside of the window. */
