@@ -115,7 +115,7 @@ export const createSheetReader = (
         const cell = cells[index] ?? null;
         return isSameCell(written?.[place] ?? null, cell) ? [] : [{ column, index, cell }];
       });
-      const isOutdated = Boolean(existing) && changes.length > 0 && writtenRows.has(markRow(titles, cells));
+      const isOutdated = changes.length > 0 && writtenRows.has(markRow(titles, cells));
       const name = textAt(cells, nameColumnOfSheet);
       return { number, id, ownerId, ownerName, name, existing, changes, isOutdated };
     },

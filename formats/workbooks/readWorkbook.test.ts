@@ -170,7 +170,7 @@ test('what is wrong with many cells of a column is said once', () => {
   const place = (row: number) => ({ sheet: 'Collections', row, column: 'Capped', cell: `F${row}` });
   const messages = Array.from({ length: 7 }, (_each, index) => ({ place: place(index + 2), message: 'it is odd' }));
   expect(describeCells([...messages, { place: place(9), message: 'it is even' }])).toEqual([
-    'Collections, row 2, column "Capped" (F2): it is odd (the same in 6 more rows: 3, 4, 5, 6, 7, …)',
+    'Collections, row 2, column "Capped" (F2): it is odd (and 6 more: row 3, 4, 5, 6, 7, …)',
     'Collections, row 9, column "Capped" (F9): it is even',
   ]);
 });

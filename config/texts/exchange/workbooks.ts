@@ -23,7 +23,7 @@ export const workbooksTexts = {
   WORKBOOKS___OUTDATED: 'the model has changed since this row was written, and now says again what it said then',
   WORKBOOKS___OWNER_IGNORED: '"${name}" tells no single object, so it is ignored, and the "Entity ID" holds',
   WORKBOOKS___READING: 'Reading "${name}" ...',
-  WORKBOOKS___REPEATED: '${text} (the same in ${count} more rows: ${rows})',
+  WORKBOOKS___REPEATED: '${text} (and ${count} more: row ${rows})',
   WORKBOOKS___REPEATED_GUID: 'row ${row} has the same GUID, so this one is ignored. A new object needs an empty GUID.',
   WORKBOOKS___ROW: '${sheet}, row ${row}: ${message}',
   WORKBOOKS___UNKNOWN_COLUMN: 'the column "${title}" is unknown, and is ignored',
