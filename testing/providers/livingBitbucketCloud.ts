@@ -47,7 +47,7 @@ export const startLivingBitbucketCloud = (files: Readonly<Record<string, string>
           files.createBranch(name, target.hash);
           return { status: 201, body: { name } };
         }),
-        on(`GET ${repository}/default-reviewers`, () => ({ body: { values: [] } })),
+        on(`GET ${repository}/default-reviewers`, () => ({ body: { values: people.map(toUser) } })),
 
         on(`HEAD ${repository}`, () => ({})),
         on(`GET ${repository}/commits`, ({ query }) => {

@@ -37,7 +37,7 @@ export const startLivingBitbucketServer = (files: Readonly<Record<string, string
           },
         })),
         on('GET /default-reviewers/latest/projects/{projectKey}/repos/{repositorySlug}/reviewers', () => ({
-          body: [],
+          body: people.map(toUser),
         })),
         on('DELETE /branch-utils/latest/projects/{projectKey}/repos/{repositorySlug}/branches', ({ body }) => {
           own.git('update-ref', '-d', body.name ?? '');

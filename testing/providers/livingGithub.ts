@@ -36,9 +36,24 @@ export const startLivingGithub = (files: Readonly<Record<string, string>>) =>
         return { body: await answerGraphql({ search, repository: own }, body) };
       }),
       on('GET /user', ({ person }) => ({ headers: { 'x-oauth-scopes': 'repo' }, body: toUser(person) })),
-      on('GET /repos/{owner}/{repo}', () => ({
-        body: { full_name: 'shop/models', fork: false, permissions: { push: true }, allow_rebase_merge: false },
-      })),
+      on('GET /repos/{owner}/{repo}', ({ words: { owner }, person, origin }) => {
+        const fork = owner === person.username;
+        const login = `${person.username}:secret-${person.username}`;
+        const parent = {
+          full_name: 'shop/models',
+          clone_url: `${origin.replace('//', `//${login}@`)}/shop/models.git`,
+          default_branch: 'main',
+        };
+        return {
+          body: {
+            full_name: `${owner}/models`,
+            fork,
+            permissions: { push: true },
+            allow_rebase_merge: false,
+            ...(fork && { parent }),
+          },
+        };
+      }),
 
       on('GET /repos/{owner}/{repo}/commits', ({ query }) => {
         const sha = own.findHead(query.get('sha') ?? undefined, query.get('path') ?? undefined);
@@ -84,7 +99,8 @@ export const startLivingGithub = (files: Readonly<Record<string, string>>) =>
         return { body: found.map(toPullRequest) };
       }),
       on('POST /repos/{owner}/{repo}/pulls', ({ body, person: author }) => {
-        const { title = '', body: description = '', head: source, base: target } = body;
+        const { title = '', body: description = '', head, base: target } = body;
+        const source = head.replace(/^.*:/, '');
         const proposal = proposals.open({ title, description, source, target, author });
         return { status: 201, body: toPullRequest(proposal) };
       }),

@@ -19,6 +19,8 @@ interface Asked<Body> {
   readonly query: URLSearchParams;
   readonly body: Body;
   readonly person: Person;
+  /** Of this server. */
+  readonly origin: string;
 }
 
 interface Answer<Body> {
@@ -48,7 +50,7 @@ interface Living<Described> {
   readonly files: Readonly<Record<string, string>>;
   /** What stands before the routes. All else is git. */
   readonly api: RegExp;
-  /** Of the clone: "/shop/models.git". */
+  /** Of the clone: "/shop/models.git". Ann's fork of it is "/ann/models.git", and has the same branches. */
   readonly clonePath: string;
   readonly createRoutes: (world: World<Described>) => readonly LivingRoute[];
 }
@@ -86,9 +88,12 @@ export const startLivingServer = async <Described>({ files, api, clonePath, crea
   const server = createServer(async (request, response) => {
     const url = new URL(request.url ?? '', 'http://any');
     const person = findPerson(request.headers.authorization);
-    if (url.pathname.startsWith(`${clonePath}/`)) {
+    const cloned = [clonePath, clonePath.replace('/shop/', '/ann/')].find((path) =>
+      url.pathname.startsWith(`${path}/`),
+    );
+    if (cloned !== undefined) {
       if (!person) return void response.writeHead(401, { 'www-authenticate': 'Basic realm="git"' }).end();
-      request.url = `/${basename(repository.folder)}${url.pathname.slice(clonePath.length)}${url.search}`;
+      request.url = `/${basename(repository.folder)}${url.pathname.slice(cloned.length)}${url.search}`;
       return void serveRepositories(dirname(repository.folder), request, response);
     }
     const line = `${request.method} ${url.pathname.replace(api, '')}`;
@@ -102,7 +107,7 @@ export const startLivingServer = async <Described>({ files, api, clonePath, crea
     for (const [name, answer] of routes) {
       const words = matchRoute(name, line);
       if (!words) continue;
-      const answering = async () => answer({ words, query: url.searchParams, body, person });
+      const answering = async () => answer({ words, query: url.searchParams, body, person, origin });
       const { status = 200, headers = {}, reason, text, ...given } = await answering().catch(toFailure);
       const written = reason === undefined ? given.body : { message: reason };
       return void response

@@ -16,6 +16,8 @@ export interface Panel {
   readonly heading: readonly [verb: TextKey, object: TextKey];
   readonly tip: TextKey;
   readonly proTip?: TextKey;
+  /** What stays chosen after all has gone well. */
+  readonly keptInputs?: readonly (keyof ActionInputs)[];
   readonly fields?: readonly PanelField[];
   /** For what takes all that has changed, or the files that the person chooses. */
   readonly files?: FileChoice;

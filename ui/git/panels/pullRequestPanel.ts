@@ -209,6 +209,8 @@ export const pullRequestPanel: Panel = {
   heading: ['GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW', 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_TITLE_GITHUB'],
   tip: 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_TIP',
   proTip: 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_PRO_TIP',
+  // Afterwards, the panel tells of the pull request that is open there.
+  keptInputs: ['remote', 'branch'],
   fields: [
     {
       kind: 'choice',

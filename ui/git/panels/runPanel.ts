@@ -1,5 +1,6 @@
 import type { MergeType } from '../../../common/git/records.ts';
 import { getText } from '../../../config/texts/getText.ts';
+import { pick } from '../../../model/objects.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
 import { resolveConflicts } from '../actions/resolveConflicts.ts';
@@ -17,19 +18,20 @@ interface PressedButton {
 }
 
 /** Does what the button says, unless something stands in the way. What was typed stays until it has worked. */
-export const runPanel = ({ panel: { action }, button, subject }: PressedButton): Thunk<Promise<boolean>> =>
+export const runPanel = ({ panel: { action, keptInputs }, button, subject }: PressedButton): Thunk<Promise<boolean>> =>
   async function runPanelAction(dispatch, getState) {
     const view = getPanelView(getState(), action, subject);
     if (button.findObstacle(view) !== undefined) return false;
     const isDone = await dispatch(button.run(view));
     // What a person has kept from being discarded stays kept.
-    if (isDone && action !== 'discard') dispatch(forgetInputs(action));
+    if (isDone && action !== 'discard') dispatch(forgetInputs(action, keptInputs));
     return isDone;
   };
 
-export const forgetInputs = (action: GitAction): Thunk =>
-  function forgetInputsAction(dispatch) {
-    dispatch(gitActionChanged({ action, inputs: {}, filesToSkip: [] }));
+export const forgetInputs = (action: GitAction, kept: Panel['keptInputs'] = []): Thunk =>
+  function forgetInputsAction(dispatch, getState) {
+    const inputs = pick(getAction(getState(), action).inputs, kept);
+    dispatch(gitActionChanged({ action, inputs, filesToSkip: [] }));
   };
 
 /** What went well is old news once the person has left: beside new changes, it would seem to be about those. */

@@ -1,14 +1,17 @@
 import { expect, test } from 'vitest';
 import { createTestRepository } from '../../../testing/gitRepository.ts';
+import { startLivingGithub } from '../../../testing/providers/livingGithub.ts';
 import { startLivingGitlab } from '../../../testing/providers/livingGitlab.ts';
 import { store } from '../../../testing/windowRun.ts';
 import { createConnection } from '../../providers/connectionForm.ts';
 import { keepConnection, tryConnection } from '../../providers/connectionsDialog.ts';
 import { followRepository } from '../followRepository.ts';
+import { getRepoMetadataFromProvider } from '../pullRequests/newPullRequest.ts';
 import { openLocalRepository } from '../repository.ts';
 import { getPanelView, type Panel } from './panel.ts';
 import { checkBranches, pullRequestPanel } from './pullRequestPanel.ts';
 import { pushPanel } from './remotePanels.ts';
+import { getTargetOptions, reachTargetRepository } from './targetRepository.ts';
 import { changeInputs, getCommitDetails, runPanel } from './runPanel.ts';
 
 const look = () => {
@@ -46,4 +49,30 @@ test('a branch is submitted for review once, and the panel says what is missing'
   expect(await press(pullRequestPanel)).toBe(true);
   expect(look().obstacle).toBe('Pull request #1 is already opened for orders');
   expect(store.getState().pullRequests.creation?.existingPRData?.reviewers).toMatchObject([{ login: 'bob' }]);
+});
+
+test('work in a fork is submitted to the repository that it was forked from', async () => {
+  store.dispatch(followRepository);
+  await using github = await startLivingGithub({ 'shop.json': '{}' });
+  using clone = createTestRepository({ cloneOf: github.repository.folder });
+  clone.git('checkout', '--quiet', '-b', 'orders');
+  clone.commit('Orders', { 'orders.json': '{}' });
+  clone.git('push', '--quiet', '--set-upstream', 'origin', 'orders');
+  clone.git('remote', 'set-url', 'origin', github.getAddress('ann').replace('/shop/', '/ann/'));
+  const connection = { ...createConnection('githubServer', github.origin), accessToken: 'ghp-ann' };
+  await store.dispatch(keepConnection({ connection: await store.dispatch(tryConnection(connection)) }));
+  await store.dispatch(openLocalRepository(clone.folder));
+  await store.dispatch(getRepoMetadataFromProvider);
+  expect(getTargetOptions(store.getState())).toMatchObject([
+    { value: 'origin', subLabel: 'ann/models' },
+    { value: 'upstream', label: 'shop/models' },
+  ]);
+
+  expect(await store.dispatch(reachTargetRepository('upstream'))).toBe(true);
+  store.dispatch(changeInputs('openPullRequest', { remote: 'upstream', name: 'Add orders' }));
+  store.dispatch(checkBranches);
+  await expect.poll(() => look().obstacle).toBeUndefined();
+  expect(await press(pullRequestPanel)).toBe(true);
+  expect(github.asked).toContain('POST /repos/shop/models/pulls');
+  expect(look().obstacle).toBe('Pull request #1 is already opened for orders');
 });

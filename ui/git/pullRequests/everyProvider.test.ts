@@ -72,7 +72,9 @@ test.each(Object.keys(livingProviders) as LivingProviderId[])(
     await connect('ann');
     await store.dispatch(openLocalRepository(clone.folder));
     await store.dispatch(checkIfPRCanBeCreated(branches));
-    expect(getKnown().creation).toMatchObject({ isDiffForMerge: true, existingPRData: undefined });
+    // Ann is one of those who review by default, but not what is her own.
+    const defaultReviewers = reviewTraits[provider].hasDefaultReviewers ? [{ login: 'bob' }] : [];
+    expect(getKnown().creation).toMatchObject({ isDiffForMerge: true, existingPRData: undefined, defaultReviewers });
     await store.dispatch(getAssignableUsers({ searchQuery: 'bob' }));
     const reviewers = getKnown().users?.found;
     expect(reviewers).toMatchObject([{ login: 'bob', displayName: 'Bob Stone' }]);

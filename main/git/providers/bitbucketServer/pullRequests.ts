@@ -178,15 +178,19 @@ export const createPullRequests = (
       );
     },
     getDefaultReviewers: async ({ sourceBranch, targetBranch }) => {
-      const id = String((await ask(`GET ${repository}`, { path: target })).body.id);
+      const findId = async (path: typeof target) => String((await ask(`GET ${repository}`, { path })).body.id);
+      const targetRepoId = await findId(target);
+      const isOfFork =
+        describePlace(source.projectKey, source.repositorySlug) !==
+        describePlace(target.projectKey, target.repositorySlug);
       const { body } = await ask(
         'GET /default-reviewers/latest/projects/{projectKey}/repos/{repositorySlug}/reviewers',
         {
           path: target,
           query: {
-            sourceRepoId: id,
+            sourceRepoId: isOfFork ? await findId(source) : targetRepoId,
             sourceRefId: toBranchRef(sourceBranch),
-            targetRepoId: id,
+            targetRepoId,
             targetRefId: toBranchRef(targetBranch),
           },
         },
