@@ -305,6 +305,27 @@ test('a script names the columns that rows need a value for', async () => {
   expect(script).toMatch(/^-- Rows need a value .*: s\.t\.a, s\.t\.c\n/);
 });
 
+test.each([
+  ['is deactivated', false],
+  ['goes once a person asks for that', true],
+])('a type is made anew although a table has it that %s', async (_what, isGone) => {
+  const old = await modelOfDdl(`CREATE TYPE s.money FROM decimal(9,2)
+GO
+CREATE TABLE s.t (a s.money, CONSTRAINT pk PRIMARY KEY (a)); CREATE TABLE s.u (a s.money)`);
+  const [first, second] = old.collections ?? [];
+  const [money] = old.definitions?.properties ?? [];
+  const present = {
+    ...old,
+    collections: [...(isGone ? [] : [{ ...first!, isActivated: false }]), second!],
+    definitions: { ...old.definitions!, properties: [{ ...money!, precision: 18 }] },
+  };
+  const database = await startDatabase('mssql');
+  await database.run(await writeDdl(old));
+  const script = await writeAlter(old, present, { matching: 'id', applyDropStatements: false });
+  await expect(database.run(script)).resolves.toBeUndefined();
+  expect(script).toContain('\nCREATE TYPE [s].[money] FROM DECIMAL(18,2)');
+});
+
 test('while a table and a column stay whose names others are to have, nothing is done to them', async () => {
   const old = await modelOfDdl(
     'CREATE TABLE s.t (name datetime, title varchar(50)); CREATE TABLE s.u (x datetime); CREATE TABLE s.v (x datetime)',

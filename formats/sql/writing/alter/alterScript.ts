@@ -58,6 +58,8 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
   const types = changeTypes(jobs.standing, jobs.present, delta);
   const tables = changeTables({ jobs, delta, dropped, pairs, remadeTypes: types.remade });
   const { changed, changes, isLate } = tables;
+  const kept = dropped.filter(({ id }) => !appliesDrops(job) || indexById(delta.entities.new).has(id));
+  const freed = kept.map(({ id }) => freeOfTypes(jobs, id, types.released));
   const foreignKeys = changeForeignKeys(jobs, delta, {
     isRemade: ({ id }, parts) => parts.some(({ name }) => changes.get(id)?.remadeColumns.has(name.toLowerCase())),
     isNarrowed: ({ id }, parts) => parts.some(({ name }) => changes.get(id)?.narrowedColumns.has(name.toLowerCase())),
@@ -91,6 +93,7 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
     ...schemas.deleted,
     ...schemas.changed,
     ...changed.flatMap(({ standing, release }) => at(standing.schema, release)),
+    ...freed.flatMap(({ standing, release }) => at(standing.schema, release)),
     ...dropped.flatMap((entity) => (emptied.has(entity.bucketId ?? '') ? [] : drop(jobs.standing, entity))),
     ...types.change,
     ...changed.flatMap(({ standing, makeWay }) => at(standing.schema, makeWay)),
@@ -104,12 +107,25 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
       return at(table.schema, withDrops([{ statement, isActivated: true }], needsDrop));
     }),
     ...changed.flatMap(({ table, constrain }) => at(table.schema, constrain)),
+    ...freed.flatMap(({ standing, constrain }) => at(standing.schema, constrain)),
     ...foreignKeys.add,
     ...schemas.routines,
     ...views.create,
     ...types.drop,
     ...schemas.left,
   ];
+};
+
+/** Gives a table that stays, although the model doesn't have it, the plain types in place of a person's own. */
+const freeOfTypes = ({ standing: job, present }: Jobs, id: Id, types: ReadonlySet<Id>) => {
+  const standing = describeOne(job, id);
+  const columns = standing.columns.map((column) =>
+    column.userType && types.has(column.userType.properties.id) ? { ...column, userType: undefined } : column,
+  );
+  const isFree = columns.every((column, place) => column === standing.columns[place]);
+  const table = { ...standing, columns };
+  const changes = changeTable(present, { standing, renamed: standing, table, interimName: undefined }, types);
+  return { standing, release: isFree ? [] : changes.release, constrain: isFree ? [] : changes.constrain };
 };
 
 /** No script knows whether the tables have rows. */

@@ -14,6 +14,8 @@ export interface TypeChanges {
   readonly drop: readonly Step[];
   /** Columns of these have to do with the plain type: it is made anew, or gives its name to another. */
   readonly remade: ReadonlySet<Id>;
+  /** Those, and all that go: a table that the model no longer has, but the database keeps, does with the plain type for good. */
+  readonly released: ReadonlySet<Id>;
   /** The schemas that have some before the change. */
   readonly homes: ReadonlySet<Id | undefined>;
 }
@@ -38,34 +40,26 @@ export const changeTypes = (standing: DdlJob, present: DdlJob, delta: Delta): Ty
   const replaced = [...remade.map(([, type]) => type), ...inTheWay];
 
   const entities = indexById(delta.entities.new);
-  const goneTables = indexById(sortChanges(delta.entities).deleted);
-  /** A column that has got the plain type no longer holds its own, but a table that is to go does until then. */
-  const isHeldByTable = ({ users }: SqlType): boolean => [...users.keys()].some((id) => goneTables.has(id));
   const isHeldByColumn = ({ users }: SqlType): boolean =>
     [...users].some(([id, fieldIds]) => {
       const fields = entities.has(id) && indexById(entities.get(id)?.properties);
       return fields && [...fieldIds].some((fieldId) => !fields.has(fieldId));
     });
-  const heldNames = new Set(replaced.filter(isHeldByTable).map(({ name }) => name));
 
   return {
     change: [
-      ...replaced.flatMap(({ schema, name, drop }) =>
+      ...replaced.flatMap(({ schema, drop }) =>
         at(
           schema,
-          withDrops(
-            drop.map((change) => ({ ...change, isDrop: false })),
-            heldNames.has(name),
-          ),
+          drop.map((change) => ({ ...change, isDrop: false })),
         ),
       ),
-      ...created.flatMap(([, { schema, name, statement, isActivated }]) =>
-        at(schema, withDrops([{ statement, isActivated }], heldNames.has(name))),
-      ),
+      ...created.flatMap(([, { schema, statement, isActivated }]) => at(schema, [{ statement, isActivated }])),
     ],
-    drop: last.flatMap((type) => at(type.schema, withDrops(type.drop, isHeldByTable(type) || isHeldByColumn(type)))),
+    drop: last.flatMap((type) => at(type.schema, withDrops(type.drop, isHeldByColumn(type)))),
     homes: new Set([...before.values()].map(({ bucketId }) => bucketId)),
     remade: new Set(replaced.map(({ id }) => id)),
+    released: new Set([...replaced, ...last].map(({ id }) => id)),
   };
 };
 
