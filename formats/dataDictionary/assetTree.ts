@@ -8,6 +8,7 @@ import {
   type AssetKind,
   assetTypes,
   type ComplexRelationKind,
+  complexRelationTypes,
   levelOfKind,
   otherProperties,
   relationTypes,
@@ -105,11 +106,14 @@ export const plantAssets = (
       const node = nodes.get(id);
       const pairs = relations
         .toSorted((left, right) => Number(left.attribute) - Number(right.attribute) || 0)
-        .flatMap(({ legs }) => {
+        .flatMap(({ kind, legs }) => {
           const [parent, child] = [nodes.get(legs.parent), nodes.get(legs.child)];
-          return parent && child ? { parent: getPath(parent), child: getPath(child) } : [];
+          const fits = [parent, child].every((end) => end?.kind === complexRelationTypes[kind].legs.parent[0]);
+          return fits && parent && child ? { parent: getPath(parent), child: getPath(child) } : [];
         });
-      return node && relations[0] && pairs.length > 0 ? [{ node, kind: relations[0].kind, pairs }] : [];
+      // Somebody may have joined other assets than these relations are for.
+      const isRelationship = node && levelOfKind[node.kind] === 'relationshipLevel';
+      return isRelationship && relations[0] && pairs.length > 0 ? [{ node, kind: relations[0].kind, pairs }] : [];
     }),
   };
 };

@@ -407,6 +407,20 @@ test('nothing leads to a column, a table or a definition that somebody has delet
   expect(parts.collections?.[0]?.properties?.at(-1)).toEqual({ id: 'home', name: 'home', type: 'string' });
 });
 
+test('what somebody has joined in the dictionary in another way leads nowhere wrong', async () => {
+  const found = store(await writeModel({ target: mongoDbTarget, model: shop, breathe }));
+  const size = 'asset sales.customers.size';
+  const { parts } = read(mongoDbTarget, {
+    ...found,
+    relations: found.relations.map((each) => (each.source === size ? { ...each, target: 'asset sales.orders' } : each)),
+    complexRelations: found.complexRelations.map((each) => ({ ...each, legs: { ...each.legs, relationship: size } })),
+  });
+
+  // It refers to a definition of the entity that it has left.
+  expect(parts.collections?.[1]?.properties).toMatchObject([{ id: 'buyer' }, { id: 'size', type: 'string' }]);
+  expect(parts.relationships).toEqual([]);
+});
+
 test('a key finds the way through a reference again, and a model its definitions from other files', async () => {
   const path = ['customers', 'home', 'place', 'street'];
   const [places] = shop.relationships ?? [];

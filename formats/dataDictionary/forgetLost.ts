@@ -2,6 +2,7 @@ import { atOnce } from '../../common/breathe.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Field } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
@@ -17,8 +18,11 @@ import { isReference, isThere } from '../../modelling/navigation.ts';
  * keys, relationships and views let them go, and a reference becomes a field of its own.
  */
 export const forgetLost = (target: TargetConfigs, model: Model, warn: (message: string) => void): Model => {
-  const withoutWay = (field: Field): Field => {
-    if (!isReference(field) || isThere(model, field.refIdPath ?? [])) return field;
+  const withoutWay = (field: Field, ownerId?: Id): Field => {
+    const { refType, refIdPath = [] } = field;
+    // A column may have been moved away from the definitions of its entity.
+    const isInReach = refType !== 'internal' || refIdPath[0] === ownerId;
+    if (!isReference(field) || (isInReach && isThere(model, refIdPath))) return field;
     warn(getText(target, 'DATA_DICTIONARY___REFERENCE_LOST', { name: field.name ?? '' }));
     return { ...omit(field, aboutDefinition), type: getDefaultType(target) };
   };
@@ -26,8 +30,8 @@ export const forgetLost = (target: TargetConfigs, model: Model, warn: (message: 
   const entities = indexById(collections);
   const led = repairNesting({
     ...model,
-    collections: mapList(collections, (entity) => mapFieldsBelow(entity, withoutWay)),
-    ...(definitions && { definitions: mapFieldsBelow(definitions, withoutWay) }),
+    collections: mapList(collections, (entity) => mapFieldsBelow(entity, (field) => withoutWay(field, entity.id))),
+    ...(definitions && { definitions: mapFieldsBelow(definitions, (field) => withoutWay(field)) }),
     views: mapList(views, (view) => (view.viewOn && !entities.has(view.viewOn) ? { ...view, viewOn: '' } : view)),
   });
   const shown = views.flatMap(({ properties = [] }) => properties.flatMap(({ refIdPath = [] }) => refIdPath[0] ?? ''));
