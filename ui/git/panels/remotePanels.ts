@@ -167,7 +167,7 @@ export const pushPanel: Panel = {
       : getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_PUBLISH_BRANCH');
   },
   getRange: ({ state: { gitContext } }) => {
-    const { current: to, published: from } = getReferences(gitContext);
+    const { current: to, upstream, published: from = upstream } = getReferences(gitContext);
     return gitContext.commitsToPush > 0 ? { to, ...(from && { from }) } : undefined;
   },
   reviewTooltip: 'GIT_CONTEXT_ACTIONS__TOOLTIP_REVIEW_PUSH_CHANGES',
