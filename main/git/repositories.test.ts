@@ -166,6 +166,23 @@ test('a commit waits for another program, and not for what its hook has left run
   expect(stashed.error?.message).toContain('index.lock');
 }, 30_000);
 
+test('a commit that another one has overtaken comes on top of it', async () => {
+  using shop = createTestRepository({ files: { 'a.json': '1', 'b.json': '1' } });
+  // What another window commits while this one is at it.
+  const overtake = 'git update-ref HEAD "$(git commit-tree -p HEAD -m Other other^{tree})"';
+  shop.git('checkout', '--quiet', '-b', 'other');
+  shop.commit('Draft', { 'b.json': '2' });
+  shop.git('checkout', '--quiet', 'main');
+  writeFileSync(join(shop.folder, '.git/hooks/pre-commit'), `#!/bin/sh\nrm "$0"; ${overtake}\n`, { mode: 0o755 });
+  shop.write({ 'a.json': '2' });
+  const words = { filePaths: ['a.json'], commitMessage: 'Mine' };
+  const { error } = await request('git:commitFiles', { repositoryFolderPath: shop.folder, ...words });
+  expect([error, shop.git('log', '--format=%s', '--name-only')]).toEqual([
+    undefined,
+    'Mine\n\na.json\nOther\n\nb.json\nFirst\n\na.json\nb.json',
+  ]);
+});
+
 test('discarding a new file leaves one alone that its name would match as a pattern', async () => {
   using shop = createTestRepository({ files: { 'a1.json': '1', 'kept.json': '1', 'sales/b.json': '1' } });
   shop.write({ 'a[1].json': 'new', 'new/folder/c.json': 'new', 'kept.json': '2', 'sales/b.json': '2' });
