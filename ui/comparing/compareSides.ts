@@ -23,7 +23,7 @@ const title = getText(undefined, 'WELCOME_PAGE___COMPARE_AND_MERGE_MODELS');
 
 /** Nothing comes back when the person cancelled, or was told why not. */
 export const compareSides = (
-  { left, right, base, conflictIds }: ComparedSides,
+  { left, right, base }: ComparedSides,
   controls: ComparisonControls,
 ): Thunk<Promise<ComparedDocuments | undefined>> =>
   async function compareSidesAction(dispatch, getState) {
@@ -37,8 +37,7 @@ export const compareSides = (
       await dispatch(showMessageBox({ type: 'error', title, message, buttons }));
       return undefined;
     }
-    const options = { ...controls, ...(conflictIds && { guidsToTreatAsGitConflicts: conflictIds }) };
-    const request = { target, left: left.document, right: right.document, options };
+    const request = { target, left: left.document, right: right.document, options: controls };
     const message = getText(undefined, 'COMPARING___IS_COMPARING', { left: left.title, right: right.title });
     try {
       return await dispatch(

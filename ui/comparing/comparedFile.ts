@@ -22,8 +22,6 @@ export interface ComparedSide {
 export interface ComparedSides {
   readonly left: ComparedSide;
   readonly right: ComparedSide;
-  /** Objects on which a merge stopped. */
-  readonly conflictIds?: readonly Id[] | undefined;
   /** The version that both come from. It tells who has changed what, so only what both have changed is in conflict. */
   readonly base?: Document | undefined;
   /** Why there is nothing to see. */

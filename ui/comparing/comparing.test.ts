@@ -182,7 +182,8 @@ test('a model in conflict that one side has deleted stays or goes whole; one tha
   };
   expect(await ask('show')).toBe(false);
   await store.dispatch(swapModels);
-  expect(await ask('cancel')).toBe(false);
+  expect(await ask('take')).toBe(true);
+  expect(await store.dispatch(saveDecisions)).toBe(true);
   press('orders', 'left');
   expect(await store.dispatch(saveDecisions)).toBe(true);
   closeWindow();

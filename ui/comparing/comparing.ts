@@ -71,6 +71,8 @@ export interface ComparingState {
   readonly skipped: ReadonlySet<number>;
   /** As they were when what was decided went into its files, although something after that has failed. */
   readonly written?: ComparingState['files'];
+  /** As they were when the person took them as shown, whatever was undecided in them. */
+  readonly accepted?: ComparingState['files'];
   /** What was decided is on its way into its files: until that has ended, the window stays. */
   readonly isSaving?: boolean;
   /** The properties stand beside the trees, not below them. */
@@ -102,6 +104,7 @@ const comparing = createSlice('comparing', nothing, {
     return file ? { ...state, files: new Map(state.files).set(state.fileIndex, { ...file, ...change }) } : state;
   },
   savingChanged: (state, isSaving: boolean): ComparingState => ({ ...state, isSaving }),
+  decisionsAccepted: (state): ComparingState => ({ ...state, accepted: state.files }),
   decisionsWritten: (state): ComparingState => ({ ...state, written: state.files }),
   propertiesPlaced: (state, hasPropertiesBeside: boolean): ComparingState => ({ ...state, hasPropertiesBeside }),
   fileSkipped: (
@@ -119,6 +122,7 @@ export const {
   comparedFileChanged,
   comparisonClosed,
   comparisonOpened,
+  decisionsAccepted,
   decisionsWritten,
   fileShown,
   fileSkipped,

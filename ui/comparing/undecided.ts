@@ -5,7 +5,7 @@ import { getText } from '../../config/texts/getText.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../store/store.ts';
-import type { ShownFile } from './comparing.ts';
+import { decisionsAccepted, type ShownFile } from './comparing.ts';
 import { showDifference } from './rowActions.ts';
 import { goToFile } from './runComparison.ts';
 
@@ -14,9 +14,11 @@ import { goToFile } from './runComparison.ts';
  * person has decided, or has seen which these are. Tells whether to go on.
  */
 export const confirmUndecided: Thunk<Promise<boolean>> = async function confirmUndecidedAction(dispatch, getState) {
-  const { files, skipped, request } = getState().comparing;
+  const { files, skipped, accepted, request } = getState().comparing;
   const undecided = [...files].flatMap(([index, file]) =>
-    skipped.has(index) ? [] : listUndecided(file).map((row) => ({ index, row })),
+    skipped.has(index) || accepted?.get(index)?.decisions === file.decisions
+      ? []
+      : listUndecided(file).map((row) => ({ index, row })),
   );
   const [first] = undecided;
   if (!first) return true;
@@ -41,6 +43,7 @@ export const confirmUndecided: Thunk<Promise<boolean>> = async function confirmU
     await dispatch(goToFile(first.index));
     dispatch(showDifference(first.row));
   }
+  if (choice === 'take') dispatch(decisionsAccepted());
   return choice === 'take';
 };
 
