@@ -4,19 +4,36 @@ import { getDepth } from './rows/treeRow.ts';
 /** What a key does in the tree: it goes to another row, or opens and closes the present one. */
 export type KeyMove = { readonly kind: 'go'; readonly index: number } | { readonly kind: 'toggle' };
 
-export interface KeyPlace {
-  readonly rows: RowList;
+interface Place {
   readonly index: number;
-  readonly isCollapsed: (key: string) => boolean;
   /** How many rows are in sight. */
   readonly pageSize: number;
+}
+
+interface KeyPlace extends Place {
+  readonly rows: RowList;
+  readonly isCollapsed: (key: string) => boolean;
 }
 
 /** Nothing for a key that means nothing here. */
 export const getKeyMove = (key: string, { rows, index, isCollapsed, pageSize }: KeyPlace): KeyMove | undefined => {
   const row = getRowAt(rows, index);
-  const isOpen = row !== undefined && row.size > 0 && !isCollapsed(row.key);
-  const go = (to: number): KeyMove => ({ kind: 'go', index: Math.max(0, Math.min(rows.length - 1, to)) });
+  const isOpen = row && row.size > 0 ? !isCollapsed(row.key) : undefined;
+  return getTreeMove(key, { index, pageSize, length: rows.length, isOpen, findParent: () => findParent(rows, index) });
+};
+
+interface TreePlace extends Place {
+  /** Of the tree, as far as it is open. */
+  readonly length: number;
+  /** Nothing for a row with nothing in it. */
+  readonly isOpen: boolean | undefined;
+  readonly findParent: () => number;
+}
+
+/** The same for a tree of any rows. */
+export const getTreeMove = (key: string, place: TreePlace): KeyMove | undefined => {
+  const { index, pageSize, length, isOpen } = place;
+  const go = (to: number): KeyMove => ({ kind: 'go', index: Math.max(0, Math.min(length - 1, to)) });
 
   switch (key) {
     case 'ArrowDown':
@@ -30,12 +47,12 @@ export const getKeyMove = (key: string, { rows, index, isCollapsed, pageSize }: 
     case 'Home':
       return go(0);
     case 'End':
-      return go(rows.length - 1);
+      return go(length - 1);
     case 'ArrowRight':
-      if (!row || row.size === 0) return undefined;
+      if (isOpen === undefined) return undefined;
       return isOpen ? go(index + 1) : { kind: 'toggle' };
     case 'ArrowLeft':
-      return isOpen ? { kind: 'toggle' } : go(findParent(rows, index));
+      return isOpen ? { kind: 'toggle' } : go(place.findParent());
     default:
       return undefined;
   }

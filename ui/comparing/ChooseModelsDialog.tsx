@@ -31,10 +31,11 @@ export const ChooseModelsDialog = ({ request, onAnswer }: DialogProps<ModelsRequ
       footer={<ModalButtons action={request.action} isReady={isReady} onCancel={onAnswer} />}
     >
       <div className="modal-body choose-models">
-        <PlaceInput label={say('MODAL_WINDOW___LEFT_MODEL')} place={left} onChange={setLeft} />
+        <PlaceInput label={say('MODAL_WINDOW___LEFT_MODEL')} place={left} isFirst={!isOpen} onChange={setLeft} />
         <PlaceInput
           label={say('MODAL_WINDOW___RIGHT_MODEL')}
           place={right}
+          isFirst={isOpen}
           problem={isSame ? say('COMPARING___SAME_MODEL') : undefined}
           onChange={setRight}
         />
@@ -56,13 +57,15 @@ interface PlaceInputProps {
   readonly label: string;
   readonly place: ModelPlace | undefined;
   readonly problem?: string | undefined;
+  /** It is what a person has to choose first. */
+  readonly isFirst: boolean;
   readonly onChange: (place: ModelPlace) => void;
 }
 
 /** Paths never look like this. */
 const openModelValue = ':open-model:';
 
-const PlaceInput = ({ label, place, problem, onChange }: PlaceInputProps) => {
+const PlaceInput = ({ label, place, problem, isFirst, onChange }: PlaceInputProps) => {
   const dispatch = useWindowDispatch();
   const id = useId();
   const openName = useWindowState((state) => (isModelOpen(state) ? state.mainModel.modelName : undefined));
@@ -83,6 +86,7 @@ const PlaceInput = ({ label, place, problem, onChange }: PlaceInputProps) => {
         <select
           id={id}
           className="input"
+          data-autofocus={isFirst || undefined}
           title={typeof place === 'string' ? place : openName}
           value={place === openModel ? openModelValue : (place ?? '')}
           onChange={({ target }) => onChange(target.value === openModelValue ? openModel : target.value)}

@@ -2,6 +2,8 @@ import { useMemo, useState } from 'react';
 import { getText, type TextKey } from '../../config/texts/getText.ts';
 import type { Comparison } from '../../compare/visual/comparison.ts';
 import { useWindowState } from '../frame/hooks.tsx';
+import { TabStrip } from '../frame/panes/TabStrip.tsx';
+import { MarkSign } from './MarkSign.tsx';
 import { Check } from '../look/Check.tsx';
 import { ResizeGrip } from '../look/ResizeGrip.tsx';
 import type { ShownFile } from './comparing.ts';
@@ -9,7 +11,6 @@ import { findDeviation } from './deviations.ts';
 import { getMergedItem } from './mergedItem.ts';
 import { getPropertyTabs, isDifferent } from './propertyLines.ts';
 import { PropertyLineView } from './PropertyLineView.tsx';
-import { PropertyTabs } from './PropertyTabs.tsx';
 import type { Column } from './rowMarks.ts';
 import type { ShownRow } from './shownRows.ts';
 
@@ -44,10 +45,11 @@ export const ComparedProperties = ({ file, shown, columns, size, isBeside, onRes
     <section className="compared-properties" style={{ flexBasis: size }}>
       <ResizeGrip label={say('MAIN_MENU___PROPERTIES_PANE')} size={size} isBeside={isBeside} onResize={onResize} />
       <div className="band">
-        <PropertyTabs
+        <TabStrip
           names={tabs.map(({ name }) => name)}
           shown={tab?.name ?? ''}
           marked={different.map(({ name }) => name)}
+          mark={<MarkSign mark="modified" />}
           onShow={setChosen}
         />
         <span className="push" />

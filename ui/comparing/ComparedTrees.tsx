@@ -52,7 +52,7 @@ export const ComparedTrees = ({ file, columns }: ComparedTreesProps) => {
   }, [index, scroller, showRow]);
 
   const pressKey = (event: KeyboardEvent) => {
-    const action = pressTreeKey(event, { rows, index, pageSize: getPageSize() });
+    const action = pressTreeKey(event, { rows, index, pageSize: getPageSize(), filter });
     if (!action) return;
     event.preventDefault();
     hasMoved.current = true;

@@ -20,12 +20,14 @@ export const ComparisonMenu = () => {
   const hasSeveralFiles = useWindowState(({ comparing }) => (comparing.request?.files.length ?? 0) > 1);
   const isUpdate = useWindowState(({ comparing }) => comparing.request?.definitionIds !== undefined);
 
+  const showsTrees = file?.comparison && file.comparison.differences.length > 0 && !file.isText;
+
   return (
     <aside className="comparison-menu">
       <div className="band">
         <h3>{say('MODAL_WINDOW___DISPLAY_OPTIONS')}</h3>
         <span className="push" />
-        {file?.comparison && !file.isText && (
+        {showsTrees && (
           <ToolButton
             icon="chevronsUpDown"
             text={say('MODEL_COMPARISON_EXPAND_OB')}
@@ -46,7 +48,7 @@ export const ComparisonMenu = () => {
       {file?.comparison && (
         <div className="comparison-options">
           {!isUpdate && !file.isText && <ComparingOptions file={file} />}
-          {!file.isText && <ShowingOptions file={file} />}
+          {showsTrees && <ShowingOptions file={file} />}
           {!isUpdate && (
             <>
               <button

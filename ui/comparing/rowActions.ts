@@ -1,5 +1,6 @@
 import { rememberLast } from '../../common/memoize.ts';
 import type { ComparedRow, Comparison } from '../../compare/visual/comparison.ts';
+import { getTreeMove } from '../browser/keyboard.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { comparedFileChanged, getComparedRows, getCurrentRow, getShownFile } from './comparing.ts';
@@ -96,6 +97,7 @@ interface KeyPlace {
   readonly rows: readonly ShownRow[];
   readonly index: number;
   readonly pageSize: number;
+  readonly filter: DifferenceFilter;
 }
 
 interface PressedKey {
@@ -106,50 +108,26 @@ interface PressedKey {
 }
 
 /** What a key does in the trees; nothing for one that means nothing here. */
-export const pressTreeKey = (
-  { key, altKey, ctrlKey, metaKey }: PressedKey,
-  { rows, index, pageSize }: KeyPlace,
-): Thunk | undefined => {
+export const pressTreeKey = (pressed: PressedKey, { rows, index, pageSize, filter }: KeyPlace): Thunk | undefined => {
+  const { key, altKey, ctrlKey, metaKey } = pressed;
   const shown = rows[index];
   if (!shown || ctrlKey || metaKey) return undefined;
   const { row, lines } = shown;
   if (altKey) return pressWithAlt(key, row);
+  if (key === ' ') return pressSideBox(row, row.right && row.movedTo === undefined ? 'right' : 'left');
 
-  const go = (to: number) => {
-    const next = rows[Math.max(0, Math.min(rows.length - 1, to))];
-    return next && chooseRow(next.row.key);
-  };
-  switch (key) {
-    case 'ArrowDown':
-      return go(index + 1);
-    case 'ArrowUp':
-      return go(index - 1);
-    case 'PageDown':
-      return go(index + pageSize);
-    case 'PageUp':
-      return go(index - pageSize);
-    case 'Home':
-      return go(0);
-    case 'End':
-      return go(rows.length - 1);
-    case 'ArrowRight':
-      return (rows[index + 1]?.lines.length ?? 0) > lines.length ? go(index + 1) : openOrClose(row, false);
-    case 'ArrowLeft':
-      return (rows[index + 1]?.lines.length ?? 0) > lines.length
-        ? foldRow(row)
-        : go(rows.findLastIndex((above, place) => place < index && above.lines.length < lines.length));
-    case ' ':
-      return pressSideBox(row, row.right && row.movedTo === undefined ? 'right' : 'left');
-    default:
-      return undefined;
-  }
+  const isOpen = (rows[index + 1]?.lines.length ?? 0) > lines.length;
+  const findParent = () => rows.findLastIndex((above, place) => place < index && above.lines.length < lines.length);
+  const move = getTreeMove(key, {
+    index,
+    pageSize,
+    length: rows.length,
+    isOpen: isOpen || (canBeOpened(row, filter) ? false : undefined),
+    findParent,
+  });
+  const next = move?.kind === 'go' ? rows[move.index] : undefined;
+  return next ? chooseRow(next.row.key) : move && foldRow(row);
 };
-
-const openOrClose = (row: ComparedRow, isOpened: boolean): Thunk =>
-  function openOrCloseAction(dispatch, getState) {
-    const file = getShownFile(getState());
-    if (file && isOpen(row, file) === isOpened && canBeOpened(row, file.filter)) dispatch(foldRow(row));
-  };
 
 /** To a side takes what that has; up and down leads from difference to difference. */
 const pressWithAlt = (key: string, row: ComparedRow): Thunk | undefined => {

@@ -12,7 +12,8 @@ import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { getTarget } from '../store/targets.ts';
 import { getHeading, getKindName } from './itemNames.ts';
 import { PaneContext } from './paneContext.tsx';
-import { PaneTabs } from './PaneTabs.tsx';
+import { TabStrip } from '../frame/panes/TabStrip.tsx';
+import { FaultMark } from './FaultMark.tsx';
 import { Properties } from './Property.tsx';
 import './properties.css';
 import { propertiesTabShown } from './propertiesPane.ts';
@@ -26,6 +27,7 @@ export const PropertiesPane = () => {
   const look = useWindowState(getLook, shallowEqual);
   const diagramId = useWindowState(getShownDiagramId);
   const activeTab = useWindowState(({ propertiesPane }) => propertiesPane.activeTab);
+  const dispatch = useWindowDispatch();
   const displayName = useWindowState(({ options }) => options.namingConvention.displayName);
   const isNameAsked = useWindowState(({ selection }) => selection.focusNameField ?? false);
 
@@ -63,7 +65,15 @@ export const PropertiesPane = () => {
         {name && <span className="secondary kind">{kind}</span>}
       </header>
       <div className="band properties-tabs">
-        {tab && <PaneTabs names={names} shown={tab.tabName} marked={marked} />}
+        {tab && (
+          <TabStrip
+            names={names}
+            shown={tab.tabName}
+            marked={marked}
+            mark={<FaultMark />}
+            onShow={(name) => dispatch(propertiesTabShown(name))}
+          />
+        )}
       </div>
       <div ref={body} key={tab?.tabName} className="scroll properties" role="tabpanel">
         {tab?.hintText && <Markup className="secondary hint" html={tab.hintText} />}

@@ -1,20 +1,18 @@
-import { useEffect, useRef, useState, type KeyboardEvent } from 'react';
-import { getText } from '../../config/texts/getText.ts';
-import { useWindowDispatch, useWording } from '../frame/hooks.tsx';
-import { FaultMark } from './FaultMark.tsx';
-import { propertiesTabShown } from './propertiesPane.ts';
-import { ToolButton } from '../look/ToolButton.tsx';
+import { useEffect, useRef, useState, type KeyboardEvent, type ReactNode } from 'react';
+import { getText } from '../../../config/texts/getText.ts';
+import { ToolButton } from '../../look/ToolButton.tsx';
+import { useWording } from '../hooks.tsx';
 
-interface PaneTabsProps {
+interface TabStripProps {
   readonly names: readonly string[];
   readonly shown: string;
-  /** Those with a wrong value. */
   readonly marked: readonly string[];
+  readonly mark: ReactNode;
+  readonly onShow: (name: string) => void;
 }
 
-/** The tabs of the pane. Where they don't fit, two buttons lead to the rest. */
-export const PaneTabs = ({ names, shown, marked }: PaneTabsProps) => {
-  const dispatch = useWindowDispatch();
+/** Tabs by their names. Where they don't fit, two buttons lead to the rest. */
+export const TabStrip = ({ names, shown, marked, mark, onShow }: TabStripProps) => {
   const wording = useWording();
   const strip = useRef<HTMLDivElement>(null);
   const [hidden, setHidden] = useState({ before: false, after: false });
@@ -45,7 +43,7 @@ export const PaneTabs = ({ names, shown, marked }: PaneTabsProps) => {
     const next = step && names[(names.indexOf(shown) + step + names.length) % names.length];
     if (!next) return;
     event.preventDefault();
-    dispatch(propertiesTabShown(next));
+    onShow(next);
     requestAnimationFrame(() => strip.current?.querySelector<HTMLElement>('[aria-selected="true"]')?.focus());
   };
   const scroll = (direction: number) =>
@@ -55,7 +53,7 @@ export const PaneTabs = ({ names, shown, marked }: PaneTabsProps) => {
     <>
       <div
         ref={strip}
-        className="tabs"
+        className="tabs scrolling-tabs"
         role="tablist"
         data-hides-after={hidden.after || undefined}
         onKeyDown={pressKey}
@@ -68,10 +66,10 @@ export const PaneTabs = ({ names, shown, marked }: PaneTabsProps) => {
             role="tab"
             aria-selected={name === shown}
             tabIndex={name === shown ? 0 : -1}
-            onClick={() => dispatch(propertiesTabShown(name))}
+            onClick={() => onShow(name)}
           >
             {name}
-            {marked.includes(name) && <FaultMark />}
+            {marked.includes(name) && mark}
           </button>
         ))}
       </div>
