@@ -5,7 +5,7 @@ import { rowIcons } from '../browser/TreeRowView.tsx';
 import { Icon } from '../look/Icon.tsx';
 import { TreeLines } from '../look/TreeLines.tsx';
 import { rowHeight } from '../browser/useRowWindow.tsx';
-import { getSideBox } from './decide.ts';
+import { getSideBox, isMoveOnly } from './decide.ts';
 import { SideBox } from './SideBox.tsx';
 import { MarkSign } from './MarkSign.tsx';
 import { getRowLabel } from './rowLabels.ts';
@@ -80,7 +80,7 @@ const Cell = ({
       data-column={column}
       data-boxes={hasBoxes || undefined}
     >
-      {box && column === 'right' && <SideBox side="right" {...box} />}
+      {box && column === 'right' && <SideBox side="right" isMove={isMoveOnly(row)} {...box} />}
       {marks.length > 0 && marks[0] !== 'ghost' && (
         <span className="compared-signs">
           {marks.map((mark) => mark !== 'ghost' && <MarkSign key={mark} mark={mark} />)}

@@ -3,6 +3,8 @@ import type { Side, SideState } from './decide.ts';
 
 interface SideBoxProps extends SideState {
   readonly side: Side;
+  /** It decides about the place of an object. */
+  readonly isMove?: boolean;
   /** Why it can't be pressed. */
   readonly whyNot?: string | undefined;
   /** Without it, what lies around the box hears the click. */
@@ -10,8 +12,9 @@ interface SideBoxProps extends SideState {
 }
 
 /** Whether the merged model has an object, or a property, as this side has it. */
-export const SideBox = ({ side, isTaken, isMixed, whyNot, onPress }: SideBoxProps) => {
-  const text = whyNot ?? getText(undefined, side === 'left' ? 'COMPARING___TAKE_LEFT' : 'COMPARING___TAKE_RIGHT');
+export const SideBox = ({ side, isTaken, isMixed, isMove, whyNot, onPress }: SideBoxProps) => {
+  const takeRight = isMove ? 'MODEL_COMPARISON_VIEW__APPROVE_MOVE_ACTION' : 'COMPARING___TAKE_RIGHT';
+  const text = whyNot ?? getText(undefined, side === 'left' ? 'COMPARING___TAKE_LEFT' : takeRight);
   return (
     <span className="side-box" data-side={side} title={text}>
       <input

@@ -237,6 +237,25 @@ test.each(['id', 'businessName'] as const)(
   },
 );
 
+test('whoever approves a move into a container that was left out gets the container, too', async () => {
+  const bucket = { id: 'new', name: 'new', collectionIds: ['orders'] };
+  const moved = changeEntity('orders', { bucketId: 'new' });
+  const right = { ...moved, model: { ...moved.model, buckets: [...moved.model.buckets!, bucket] } };
+  void store.dispatch(compareFiles({ left: write('a.json', shop), right: write('b.json', right) }));
+  await waitForWindow();
+  const findPlace = () => {
+    const { comparison, decisions } = getShownFile(store.getState())!;
+    return atOnce(mergeModels(comparison!, decisions)).model.collections?.find(({ id }) => id === 'orders')?.bucketId;
+  };
+  press('new', 'left');
+  press('new', 'right');
+  press('new', 'right');
+  expect(findPlace()).toBe('sales');
+  press('orders', 'right');
+  expect(findPlace()).toBe('new');
+  closeWindow();
+});
+
 test('exchanged sides leave neighbours that have changed places where they were', async () => {
   const reordered = changeEntity('orders', { properties: orders!.properties!.toReversed() });
   void store.dispatch(compareFiles({ left: write('a.json', shop), right: write('b.json', reordered) }));

@@ -1,4 +1,10 @@
-import type { ChosenSide, ComparedRow, Decisions, PropertyDifference } from '../../compare/visual/comparison.ts';
+import type {
+  ChosenSide,
+  ComparedRow,
+  Comparison,
+  Decisions,
+  PropertyDifference,
+} from '../../compare/visual/comparison.ts';
 import {
   changeDifference,
   changePropertyDifference,
@@ -11,15 +17,20 @@ import type { Thunk } from '../store/store.ts';
 import type { Id } from '../../model/ids.ts';
 import { canMerge, comparedFileChanged, getChoiceId, getShownFile } from './comparing.ts';
 import { listEnds } from '../../compare/visual/propertyEnds.ts';
+import { findRowsAbove } from './shownRows.ts';
 
 export type Side = 'left' | 'right';
 
 export const otherSide = { left: 'right', right: 'left' } as const;
 
+/** Its box is about its place, not about its properties. */
+export const isMoveOnly = ({ types, properties, movedTo }: ComparedRow): boolean =>
+  movedTo !== undefined || (types.includes('moved') && properties.length === 0);
+
 /** As which side has it the merged model has the object. Nothing where that differs from property to property. */
 export const getTakenSide = (decisions: Decisions, row: ComparedRow): Side | undefined => {
-  const { left, right, types, properties, movedTo } = row;
-  if (movedTo !== undefined || (types.includes('moved') && properties.length === 0)) {
+  const { left, right, properties } = row;
+  if (isMoveOnly(row)) {
     return getMoveResolution(decisions, row) ? 'right' : 'left';
   }
   if (left && right) {
@@ -44,9 +55,9 @@ export const getSideBox = (decisions: Decisions, row: ComparedRow, side: Side): 
 
 /** The merged model gets the object as that side has it, even if that means without it. */
 export const decideFor = (decisions: Decisions, row: ComparedRow, side: Side): Decisions => {
-  const { left, right, types, properties, movedTo } = row;
+  const { left, right, properties } = row;
   const isRight = side === 'right';
-  if (movedTo !== undefined || (types.includes('moved') && properties.length === 0)) {
+  if (isMoveOnly(row)) {
     return changeDifference(decisions, row, { moved: isRight });
   }
   if (!left || !right) return changeDifference(decisions, row, { resolution: isRight === Boolean(right) });
@@ -73,17 +84,27 @@ export const pressSideBox = (row: ComparedRow, side: Side): Thunk =>
     const definitionId = getChoiceId(getState(), row);
     if (definitionId !== undefined) dispatch(pressUpdateBox(definitionId));
     const { decisions } = getShownFile(getState()) ?? {};
-    if (!decisions || row.types.length === 0 || !canMerge(getState())) return;
-    const wanted = getTakenSide(decisions, row) === side ? otherSide[side] : side;
-    dispatch(comparedFileChanged({ decisions: decideFor(decisions, row, wanted) }));
+    if (!decisions || row.types.length === 0) return;
+    dispatch(takeSide(row, getTakenSide(decisions, row) === side ? otherSide[side] : side));
   };
 
 export const takeSide = (row: ComparedRow, side: Side): Thunk =>
   function takeSideAction(dispatch, getState) {
-    const { decisions } = getShownFile(getState()) ?? {};
-    if (decisions && canMerge(getState()))
-      dispatch(comparedFileChanged({ decisions: decideFor(decisions, row, side) }));
+    const { comparison, decisions } = getShownFile(getState()) ?? {};
+    if (!comparison || !decisions || !canMerge(getState())) return;
+    const decided = decideFor(decisions, row, side);
+    dispatch(comparedFileChanged({ decisions: isMoveOnly(row) ? keepContainer(comparison, decided, row) : decided }));
   };
+
+/** An object can only stand in a container that the merged model has. */
+const keepContainer = ({ root }: Comparison, decisions: Decisions, row: ComparedRow): Decisions => {
+  const { key, movedTo = key } = row;
+  const place = getMoveResolution(decisions, row) ? movedTo : `${movedTo} before`;
+  const missing = findRowsAbove(root, place).find(
+    (above) => above.types.length > 0 && !(above.left && above.right) && !getDifferenceResolution(decisions, above),
+  );
+  return missing ? new Map(decisions).set(missing.key, { ...decisions.get(missing.key), resolution: true }) : decisions;
+};
 
 /** Whose value the merged model has. Of an object that one side lacks, it has all or nothing. */
 export const getPropertySide = (decisions: Decisions, row: ComparedRow, propertyKey: string): ChosenSide =>
