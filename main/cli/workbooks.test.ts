@@ -26,8 +26,7 @@ test('a model goes to a workbook and comes back by commands', { timeout: 120_000
   expect(read('shop.json')).toBe(before);
 
   await editWorkbook(join(home, 'shop.xlsx'), {}, ['Application information']);
-  expect(run('revengxlsx --file shop.xlsx --model new.json').stderr).toContain('"Application information" is missing');
-  expect(run('revengxlsx --file shop.xlsx --model shop.json')).toMatchObject({ status: 0, stderr: '' });
+  expect(run('revengxlsx --file shop.xlsx --model shop.json').stderr).toContain('"Application information" is missing');
 
   run('forwengxlsx --model shop.json --path shop');
   await editWorkbook(join(home, 'shop.xlsx'), { 'Collection fields/Type/3': 'money' });

@@ -3,7 +3,6 @@ import { mkdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { getText } from '../../config/texts/getText.ts';
 import { selectByNames } from '../../formats/scripts/commandChoices.ts';
-import { informationSheet } from '../../formats/workbooks/sheetNames.ts';
 import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { toFileName } from '../../ui/lifecycle/saving/choosePathToSave.ts';
@@ -79,13 +78,8 @@ export const importByCommand = async ({
   const path = validateFile(file);
   const window = await openWindow();
   keepYoungMemorySmall();
-  const target = await window.perform(readWorkbookTarget(path));
-  if (target) {
-    await window.openOrCreateModel({ path: model, target: validateTarget(window.getState().targets, target) });
-  } else {
-    if (!existsSync(model)) throw new Error(getText(undefined, 'WORKBOOKS___NO_TARGET', { name: informationSheet }));
-    await window.openModel(model);
-  }
+  const target = validateTarget(window.getState().targets, await window.perform(readWorkbookTarget(path)));
+  await window.openOrCreateModel({ path: model, target });
   const report = await window.perform(importOrFail({ files: [{ path, format: 'excel' }] }));
   await window.saveModel();
   printImport(output, report);

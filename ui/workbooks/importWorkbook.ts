@@ -14,7 +14,7 @@ import { readInformation, type WorkbookInformation } from '../../formats/workboo
 import { createWorkbookReading, type ReadWorkbook } from '../../formats/workbooks/readWorkbook.ts';
 import type { ReadingSource } from '../../formats/workbooks/readRows.ts';
 import type { SheetRow } from '../../formats/workbooks/sheet.ts';
-import { getSheetNames, informationSheet, modelSheets } from '../../formats/workbooks/sheetNames.ts';
+import { getSheetNames, informationSheet, listSheet, modelSheets } from '../../formats/workbooks/sheetNames.ts';
 import type { Document } from '../../model/document.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
@@ -96,18 +96,27 @@ const listMissingSheets = (target: TargetConfigs, present: readonly string[]): r
     .filter((name) => !present.includes(name))
     .map((name) => getText(target, 'WORKBOOKS___MISSING_SHEET', { name }));
 
-/** The key of the target that a workbook was written for, if it still has the sheet that tells it. */
-export const readWorkbookTarget = (path: string): Thunk<Promise<string | undefined>> =>
+/** The key of the target that a workbook was written for. */
+export const readWorkbookTarget = (path: string): Thunk<Promise<string>> =>
   async function readWorkbookTargetAction(_dispatch, _getState, { host: { main } }) {
     try {
       const sheetNames = await main.request('workbooks:open', { path });
-      if (!sheetNames.includes(informationSheet)) return undefined;
+      checkInformation(sheetNames);
       const rows = await main.request('workbooks:read', { sheet: informationSheet, isFirst: true });
-      return readInformation(rows.map(({ cells }) => cells)).target;
+      const { target } = readInformation(rows.map(({ cells }) => cells));
+      if (!target) throw createReadFailure(getText(undefined, 'WORKBOOKS___NO_MODEL'));
+      return target;
     } finally {
       await main.request('workbooks:close');
     }
   };
+
+/** Without it, nobody knows whether a cell shows a definition's content or somebody's own. */
+const checkInformation = (sheetNames: readonly string[]): void => {
+  if (sheetNames.includes(informationSheet)) return;
+  const key = sheetNames.includes(listSheet) ? 'WORKBOOKS___NO_INFORMATION' : 'WORKBOOKS___NO_MODEL';
+  throw createReadFailure(getText(undefined, key, { name: informationSheet }));
+};
 
 const isEmpty = (model: Model): boolean => getTopItems(model).length === 0;
 
@@ -118,6 +127,7 @@ const findSource = (
   async function findSourceAction(_dispatch, getState, { host: { main } }) {
     const { mainModel } = getState();
     const target = getTarget(getState());
+    checkInformation(sheetNames);
     const readStart = async (sheet: string): Promise<readonly SheetRow[]> =>
       sheetNames.includes(sheet) ? main.request('workbooks:read', { sheet, isFirst: true }) : [];
     const information = readInformation((await readStart(informationSheet)).map(({ cells }) => cells));
