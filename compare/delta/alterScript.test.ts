@@ -260,6 +260,10 @@ test.each([
   ['INT', 'BIGINT', true],
   ['BIGINT', 'INT', false],
   ['INT', 'VARCHAR(12)', true],
+  ['MONEY', 'DECIMAL(19,4)', true],
+  ['INT', 'FLOAT', true],
+  ['FLOAT', 'REAL', false],
+  ['VARBINARY(20)', 'VARBINARY(50)', true],
   ['DATE', 'DATETIME', true],
   ['DATETIME', 'DATE', false],
 ])('a column of %s becomes one of %s without a question: %s', async (from, to, isSafe) => {

@@ -9,8 +9,14 @@ export const holdsLess = (types: Versions<string>): boolean => {
   if (!old || !type) return types.old !== types.new;
 
   if (type.kind === 'text') {
-    const needed = old.kind === 'number' ? old.whole + old.scale + 2 : old.kind === 'moment' ? 34 : old.length;
+    if (old.kind === 'bytes' || old.kind === 'float') return true;
+    const needed = old.kind === 'number' ? old.whole + old.scale + 2 : old.kind === 'text' ? old.length : 34;
     return needed > type.length || (old.kind === 'text' && old.isWide && !type.isWide);
+  }
+  if (old.kind === 'bytes' && type.kind === 'bytes') return old.length > type.length;
+  if (type.kind === 'float') {
+    if (old.kind === 'number') return old.whole + old.scale > (type.bits > 24 ? 15 : 7);
+    return old.kind !== 'float' || old.bits > type.bits;
   }
   if (old.kind === 'number' && type.kind === 'number') return old.whole > type.whole || old.scale > type.scale;
   if (old.kind === 'moment' && type.kind === 'moment') return old.rank > type.rank || old.digits > type.digits;
@@ -19,18 +25,24 @@ export const holdsLess = (types: Versions<string>): boolean => {
 
 type SqlType =
   | { readonly kind: 'text'; readonly length: number; readonly isWide: boolean }
+  | { readonly kind: 'bytes'; readonly length: number }
+  | { readonly kind: 'float'; readonly bits: number }
   /** How many digits it has before the point, and behind it. */
   | { readonly kind: 'number'; readonly whole: number; readonly scale: number }
   | { readonly kind: 'moment'; readonly rank: number; readonly digits: number };
 
 /** As a provider writes it: `DECIMAL(9,2)`. Nothing for one of which too little is known. */
 const readType = (written: string): SqlType | undefined => {
-  const [, name = '', size, scale] = /^([A-Z_0-9]+)(?:\((\d+|MAX)(?:,\s*(\d+))?\))?$/.exec(written) ?? [];
+  const [, name = '', size, scale] = /^([A-Z_0-9 ]+)(?:\((\d+|MAX)(?:,\s*(\d+))?\))?$/.exec(written) ?? [];
   const length = size === undefined || size === 'MAX' ? Infinity : Number(size);
   if (/^(?:N?(?:VAR)?CHAR|N?TEXT|STRING)$/.test(name)) return { kind: 'text', length, isWide: name.startsWith('N') };
+  if (/^(?:VAR)?BINARY$/.test(name)) return { kind: 'bytes', length };
+  if (/^(?:REAL|FLOAT4)$/.test(name)) return { kind: 'float', bits: 24 };
+  if (/^(?:FLOAT8?|DOUBLE(?: PRECISION)?)$/.test(name)) return { kind: 'float', bits: size ? length : 53 };
 
   const exact = /^(?:DECIMAL|NUMERIC|NUMBER)$/.test(name) && size !== undefined;
   if (exact) return { kind: 'number', whole: length - Number(scale ?? 0), scale: Number(scale ?? 0) };
+  if (name === 'MONEY') return { kind: 'number', whole: 15, scale: 4 };
   const digits = wholeNumbers.get(name);
   if (digits !== undefined) return { kind: 'number', whole: digits, scale: 0 };
 
