@@ -165,6 +165,8 @@ const findKeptDefinitions = (fromLeft: Merging, { left, right, root }: Compariso
 
   const isKept = new Map<Id, boolean>();
   const visit = (row: ComparedRow): void => {
+    if (row.types.length > 0 && !(row.left && row.right) && !getDifferenceResolution(fromLeft.decisions, row)) return;
+
     const { left: old, right: current } = row.stored ?? {};
     const refs = new Set([old, current].map((item) => item?.ref ?? '').filter((ref) => updated.has(ref)));
     const isFromLeft = refs.size > 0 && old !== undefined && isAlike(describe(mergeItem(fromLeft, row)), describe(old));

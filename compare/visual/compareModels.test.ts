@@ -52,6 +52,15 @@ test('what is empty, off or usual says as much as what isn’t there; plain list
   ]);
 });
 
+test('the types of a field have no order', () => {
+  const listOf = (...types: readonly string[]) =>
+    shop([field('id', { type: 'multiple', multipleTypes: types.map((type) => ({ id: type, type })) })]);
+  expect(compare(listOf('string', 'numeric'), listOf('numeric', 'string'))).toEqual([]);
+  expect(compare(listOf('string', 'numeric'), listOf('numeric', 'bool')).map(describe)).toEqual([
+    'id modified multipleTypes',
+  ]);
+});
+
 test('the same source that was read at another time is the same', () => {
   const readAt = (time: string) => {
     const source = { id: time, lineageFilePathName: 'shop.sql', lineageTimestamp: time };

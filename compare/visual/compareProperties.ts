@@ -1,10 +1,11 @@
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { GroupRow } from '../../model/entity.ts';
-import type { TreeItem } from '../../model/field.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import { isRecord, listRows, omit, recordOrEmpty } from '../../model/objects.ts';
 import { isGroup } from '../../model/referenceDiff.ts';
+import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { alignSiblings } from './alignSiblings.ts';
 import { gatherBlocks, getComparedProperties } from './comparedProperties.ts';
 import type { PropertyDifference } from './comparison.ts';
@@ -52,6 +53,7 @@ const compareValues = (
   const preset = getPreset(descriptor);
   if (isAlike(oldValue ?? preset, currentValue ?? preset)) return undefined;
   if (keyword === 'sources') return haveSameOrigin(oldValue, currentValue) ? undefined : difference;
+  if (keyword === 'multipleTypes') return haveSameTypes(oldValue, currentValue) ? undefined : difference;
   if (!structure) return difference;
 
   const below = { structure: gatherBlocks(structure, keyword), above: `${key}/` };
@@ -65,6 +67,14 @@ const compareValues = (
 const haveSameOrigin = (...lists: readonly unknown[]): boolean => {
   const [old, current] = lists.map((list) =>
     listRows(list).map((row) => omit(row, ['lineageSourceGUID', 'lineageTimestamp'])),
+  );
+  return isAlike(old, current);
+};
+
+/** A field can have each of its types at any time, so they have no order. */
+const haveSameTypes = (...lists: readonly unknown[]): boolean => {
+  const [old, current] = lists.map((list) =>
+    (listRows(list) as readonly Field[]).toSorted((one, other) => typeOf(one).localeCompare(typeOf(other))),
   );
   return isAlike(old, current);
 };

@@ -17,7 +17,8 @@ import type {
 } from './comparison.ts';
 import { followLayout } from './followLayout.ts';
 import { listEnds } from './propertyEnds.ts';
-import { contentKeys, hasOtherHolder, identify, listChanges, type SideChanges } from './sideChanges.ts';
+import { hasOtherHolder, identify, listChanges, type SideChanges } from './sideChanges.ts';
+import { contentKeys } from './typeChanges.ts';
 
 export interface FollowedComparison {
   /** Only what both sides have changed is in conflict. */

@@ -2,6 +2,7 @@ import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
+import { isSamePath } from '../../modelling/itemPaths.ts';
 import {
   getDefinitionByReferenceWithoutReferenceDiffResolving,
   getItemByPath,
@@ -13,11 +14,20 @@ import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
  * What an item has in it may be its own on one side, and come from a definition, or from another one, on the other. A
  * path that led to a field on either side leads there in the merged model, whichever of these the items on its way have.
  */
-export const followPaths = (model: Model): Model =>
-  mapIdPaths(model, (path) => {
-    const length = path[0] === model.id ? 3 : 1;
-    return path.length > length ? (follow(model, path.slice(0, length), path.slice(length)) ?? path) : path;
+export const followPaths = (model: Model): Model => {
+  const roots = [model.collections, model.views, model.graphConnections].map((list) => indexById<TreeItem>(list));
+  return mapIdPaths(model, (path) => {
+    const [first = '', second = ''] = path;
+    const root = roots.find((list) => list.has(first))?.get(first);
+    // Nearly all lead to a field right below its entity, or are no paths at all.
+    if (path.length < 2 || (!root && first !== model.id)) return path;
+    if (path.length === 2 && !isReference(root) && indexById(root?.properties).has(second)) return path;
+
+    const length = root ? 1 : 3;
+    const followed = follow(model, path.slice(0, length), path.slice(length));
+    return followed && !isSamePath(followed, path) ? followed : path;
   });
+};
 
 /** Nothing where no way leads there. */
 const follow = (model: Model, reached: IdPath, steps: IdPath): IdPath | undefined => {

@@ -7,6 +7,7 @@ import { getDifferenceResolution, getPropertyResolution } from './decisions.ts';
 import { mergeLayouts } from './mergeLayouts.ts';
 import { getOwnRows } from './rows.ts';
 import { settleMerged } from './settleMerged.ts';
+import { contentKeys } from './typeChanges.ts';
 
 /** The model that the decisions make of both. It can be saved and opened as it is. */
 export function* mergeModels(comparison: Comparison, decisions: Decisions): Sliced<Document> {
@@ -19,7 +20,10 @@ export function* mergeModels(comparison: Comparison, decisions: Decisions): Slic
     getDifferenceResolution(decisions, row) ||
     (isObject(row) ? row.elsewhere === undefined || isNowhere(decisions, row) : standIns.has(nameDefinition(row.path)));
   const model = yield* assembleModel(comparison, { decisions, isKept });
-  const settled = yield* settleMerged({ target, model, gone, sides: [left.model, right.model] });
+  const hasOtherContents = comparison.differences.some(({ properties }) =>
+    properties.some(({ key }) => contentKeys.has(key)),
+  );
+  const settled = yield* settleMerged({ target, model, gone, hasOtherContents, sides: [left.model, right.model] });
   yield;
   return yield* mergeLayouts({ target, model: settled, left: left.layout, right: right.layout });
 }

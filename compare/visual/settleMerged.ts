@@ -28,17 +28,19 @@ interface Merged {
   readonly model: Model;
   /** Those of them that weren't chosen. */
   readonly gone: ReadonlySet<Id>;
+  /** Items have another type, or refer to another definition, on each side. */
+  readonly hasOtherContents: boolean;
   readonly sides: readonly Model[];
 }
 
 /** Lets items say of each other what is true in the merged model, and lead to nothing that isn't in it. */
-export function* settleMerged({ target, model, gone, sides }: Merged): Sliced<Model> {
+export function* settleMerged({ target, model, gone, hasOtherContents, sides }: Merged): Sliced<Model> {
   const nested = forgetFormerChildren(model.buckets ? listMembers(model) : model);
   yield;
   const reduced = gone.size > 0 ? withoutObjects(target, clearEnds(nested, gone), gone) : nested;
   yield;
   const [, right = reduced] = sides;
-  const followed = yield* separateObjects(followPaths(reduced), right);
+  const followed = yield* separateObjects(hasOtherContents ? followPaths(reduced) : reduced, right);
   const resolved = settleReferences({ target, model: followed, sources: [...sides].toReversed() });
   yield;
   const owners = [...(resolved.collections ?? []), ...(resolved.views ?? [])].map(({ id }) => id);

@@ -94,9 +94,6 @@ const noteMember = ({ types, item }: ComparedRow, needed: Set<Id>): boolean => {
 /** A field stays where it gets another type, but what it had in it doesn't. */
 const nameContent = (id: Id): string => `in ${id}`;
 
-/** With another value of these, a field has other content. */
-export const contentKeys: ReadonlySet<string> = new Set(['type', 'childType', 'refPath']);
-
 /** All texts in a value, and its lists of texts: ids and the ways to items are among them. */
 const collectTexts = (value: unknown, texts = new Set<string>()): Set<string> => {
   if (typeof value === 'string') texts.add(value);

@@ -51,6 +51,9 @@ export const findTypeDifference = (differences: readonly PropertyDifference[]): 
 /** The last one differs alone where both sides have several types. */
 const typeKeywords = ['type', 'childType', 'multipleTypes'];
 
+/** With another value of these, a field has other content. */
+export const contentKeys: ReadonlySet<string> = new Set(['type', 'childType', 'refPath']);
+
 /** Whether the children of a field can go on under the type that the other side gives it. */
 export const canShareChildren = (target: TargetConfigs, left: TreeItem, right: TreeItem): boolean => {
   if (typeOf(left) === typeOf(right)) return true;
