@@ -10,7 +10,7 @@ import { itemLists } from '../../model/modelParts.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import type { Comparison } from '../visual/comparison.ts';
 import { takeSide } from '../visual/decisions.ts';
-import { mergeModels } from '../visual/mergeModels.ts';
+import { mergeModels } from '../merging/mergeModels.ts';
 
 /** The right model. With `keepsDeleted`, what only the left one has is in it too, deactivated. */
 export function* createMergedModel(comparison: Comparison, { keepsDeleted = false } = {}): Sliced<Document> {

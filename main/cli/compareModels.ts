@@ -4,7 +4,7 @@ import { createMergedModel } from '../../compare/delta/createMergedModel.ts';
 import { findChanges } from '../../compare/delta/findChanges.ts';
 import { compareModelObjects } from '../../compare/visual/compareModels.ts';
 import { changeAllDifferences } from '../../compare/visual/decisions.ts';
-import { mergeModels } from '../../compare/visual/mergeModels.ts';
+import { mergeModels } from '../../compare/merging/mergeModels.ts';
 import { getConfigsByTarget } from '../../config/registry/targetRegistry.ts';
 import { writeDelta } from '../../formats/delta/writeDelta.ts';
 import { readModelFile } from '../../formats/modelFile/readModelFile.ts';

@@ -2,7 +2,7 @@ import { atOnce, createBreather, inSlices, type Sliced } from '../../common/brea
 import { createDelta } from '../../compare/delta/createDelta.ts';
 import type { ComparisonRequest } from '../../compare/visual/comparison.ts';
 import { compareModelObjects } from '../../compare/visual/compareModels.ts';
-import { mergeModels } from '../../compare/visual/mergeModels.ts';
+import { mergeModels } from '../../compare/merging/mergeModels.ts';
 import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import { builtInRegistry } from '../../config/registry/targetRegistry.ts';
 import { readModelFile } from '../../formats/modelFile/readModelFile.ts';

@@ -1,7 +1,7 @@
 import { createBreather, inSlices, type Sliced } from '../../common/breathe.ts';
 import { compareModelObjects } from '../../compare/visual/compareModels.ts';
 import type { Comparison, ComparisonRequest, Decisions } from '../../compare/visual/comparison.ts';
-import { followBase } from '../../compare/visual/followBase.ts';
+import { followBase } from '../../compare/merging/followBase.ts';
 import { getConfigsByTarget } from '../../config/registry/targetRegistry.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Document } from '../../model/document.ts';

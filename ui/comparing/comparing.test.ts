@@ -2,7 +2,7 @@ import { readFileSync, writeFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
 import type { FileVersions } from '../../common/git/records.ts';
-import { mergeModels } from '../../compare/visual/mergeModels.ts';
+import { mergeModels } from '../../compare/merging/mergeModels.ts';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
 import { readModelFile } from '../../formats/modelFile/readModelFile.ts';

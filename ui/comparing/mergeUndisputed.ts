@@ -1,8 +1,8 @@
 import { createBreather, inSlices } from '../../common/breathe.ts';
 import { compareModelObjects } from '../../compare/visual/compareModels.ts';
-import { followBase } from '../../compare/visual/followBase.ts';
-import { followLayout } from '../../compare/visual/followLayout.ts';
-import { mergeModels } from '../../compare/visual/mergeModels.ts';
+import { followBase } from '../../compare/merging/followBase.ts';
+import { followLayout } from '../../compare/merging/followLayout.ts';
+import { mergeModels } from '../../compare/merging/mergeModels.ts';
 import { getConfigsByTarget } from '../../config/registry/targetRegistry.ts';
 import type { Document } from '../../model/document.ts';
 import type { WindowState } from '../store/state.ts';

@@ -1,6 +1,6 @@
 import type { ComparedRow, Decisions } from '../../compare/visual/comparison.ts';
 import { getDifferenceResolution, getMoveResolution } from '../../compare/visual/decisions.ts';
-import { mergeValues } from '../../compare/visual/mergeValues.ts';
+import { mergeValues } from '../../compare/merging/mergeValues.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { ShownRow } from './shownRows.ts';

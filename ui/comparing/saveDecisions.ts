@@ -1,6 +1,6 @@
 import { createBreather, inSlices } from '../../common/breathe.ts';
 import { getText } from '../../config/texts/getText.ts';
-import { mergeModels } from '../../compare/visual/mergeModels.ts';
+import { mergeModels } from '../../compare/merging/mergeModels.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { reportError } from '../frame/errors/reportError.ts';
 import { runLong } from '../frame/longRun/longRun.ts';

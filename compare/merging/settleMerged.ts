@@ -16,10 +16,10 @@ import { markKeyFieldsInModel } from '../../modelling/keys/markKeyFields.ts';
 import { listMembers } from '../../modelling/polyglot/listMembers.ts';
 import { getParentIds } from '../../modelling/entities/nesting.ts';
 import { followPaths } from './followPaths.ts';
-import { isAlike } from './isAlike.ts';
+import { isAlike } from '../visual/isAlike.ts';
 import { separateDefinitions, separateObjects } from './separateIds.ts';
 import { settleReferences } from './settleReferences.ts';
-import { openReference } from './shownItems.ts';
+import { openReference } from '../visual/shownItems.ts';
 import { withoutUnusedDefinitions } from './unusedDefinitions.ts';
 
 interface Merged {

@@ -1,13 +1,13 @@
 import type { Sliced } from '../../common/breathe.ts';
 import type { Document } from '../../model/document.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
-import type { ComparedRow, Comparison, Decisions } from './comparison.ts';
+import type { ComparedRow, Comparison, Decisions } from '../visual/comparison.ts';
 import { assembleModel } from './assembleModel.ts';
-import { getDifferenceResolution, getPropertyResolution } from './decisions.ts';
+import { getDifferenceResolution, getPropertyResolution } from '../visual/decisions.ts';
 import { mergeLayouts } from './mergeLayouts.ts';
-import { getOwnRows } from './rows.ts';
+import { getOwnRows } from '../visual/rows.ts';
 import { settleMerged } from './settleMerged.ts';
-import { contentKeys } from './typeChanges.ts';
+import { contentKeys } from '../visual/typeChanges.ts';
 
 /** The model that the decisions make of both. It can be saved and opened as it is. */
 export function* mergeModels(comparison: Comparison, decisions: Decisions): Sliced<Document> {

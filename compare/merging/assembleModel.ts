@@ -11,13 +11,13 @@ import type { GraphConnection } from '../../model/relationship.ts';
 import { mapPropertiesWithDefinitions, withDifferences } from '../../model/treeWalks.ts';
 import { deleteRelationshipLinks } from '../../modelling/items/relationshipLinks.ts';
 import { filterRedundantReferenceDiff } from '../../modelling/references/editDiff.ts';
-import { alignSiblings } from './alignSiblings.ts';
-import type { ComparedRow, Comparison, Decisions, HeadingKind } from './comparison.ts';
-import { getDifferenceResolution } from './decisions.ts';
-import { isAlike } from './isAlike.ts';
+import { alignSiblings } from '../visual/alignSiblings.ts';
+import type { ComparedRow, Comparison, Decisions, HeadingKind } from '../visual/comparison.ts';
+import { getDifferenceResolution } from '../visual/decisions.ts';
+import { isAlike } from '../visual/isAlike.ts';
 import { isSameDefinition, keepItems, mergeItem, mergeRows, type Merging } from './mergeItems.ts';
 import { mergeValues } from './mergeValues.ts';
-import { getOwnRows } from './rows.ts';
+import { getOwnRows } from '../visual/rows.ts';
 import { collectItemIds } from './separateIds.ts';
 
 interface Choice {
@@ -81,7 +81,8 @@ const collectTaken = ({ differences }: Comparison, decisions: Decisions): Readon
   const take = ({ stored, right }: ComparedRow): unknown => collectItemIds(stored?.right ?? right, taken);
   for (const row of differences) {
     if (row.types.includes('added') && getDifferenceResolution(decisions, row)) take(row);
-    for (const child of row.children ?? []) {
+    const below = row.children?.flatMap((child) => (child.heading ? (child.children ?? []) : child)) ?? [];
+    for (const child of below) {
       if (child.goesWith && child.right && getDifferenceResolution(decisions, child)) take(child);
     }
   }

@@ -19,14 +19,14 @@ import { graphTarget, shardedTarget } from '../../testing/unusualTargets.ts';
 import { getDocument } from '../../ui/store/document.ts';
 import type { WindowServices } from '../../ui/store/services.ts';
 import { createWindowStore } from '../../ui/store/store.ts';
-import type { ComparedRow, Comparison, Decision, Decisions, DifferenceType } from './comparison.ts';
-import { compareModelObjects } from './compareModels.ts';
-import { takeSide } from './decisions.ts';
+import type { ComparedRow, Comparison, Decision, Decisions, DifferenceType } from '../visual/comparison.ts';
+import { compareModelObjects } from '../visual/compareModels.ts';
+import { takeSide } from '../visual/decisions.ts';
 import { followBase } from './followBase.ts';
 import { mergeModels } from './mergeModels.ts';
-import { listEnds } from './propertyEnds.ts';
+import { listEnds } from '../visual/propertyEnds.ts';
 
-// Whoever looks for faults asks for more: SEEDS=500 vitest run compare/visual/randomMerges
+// Whoever looks for faults asks for more: SEEDS=500 vitest run compare/merging/randomMerges
 const seeds = Array.from({ length: Number(process.env['SEEDS'] ?? 3) }, (_, index) => index + 1);
 const beginning = ['add a container', 'add an entity', 'add an entity', ...Array<string>(8).fill('add from the menu')];
 

@@ -19,7 +19,7 @@ import {
 } from '../../modelling/navigation.ts';
 import { isForeignReference } from '../../modelling/references/referenceKinds.ts';
 import { withContent } from './mergeItems.ts';
-import { openReference } from './shownItems.ts';
+import { openReference } from '../visual/shownItems.ts';
 
 interface Merged {
   readonly target: TargetConfigs;

@@ -9,9 +9,9 @@ import { emptyLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import { findFaults } from '../../testing/invariants.ts';
 import { graphTarget } from '../../testing/unusualTargets.ts';
-import type { Decision, Decisions } from './comparison.ts';
-import { compareModelObjects } from './compareModels.ts';
-import { changeAllDifferences, changeDifference, takeSide } from './decisions.ts';
+import type { Decision, Decisions } from '../visual/comparison.ts';
+import { compareModelObjects } from '../visual/compareModels.ts';
+import { changeAllDifferences, changeDifference, takeSide } from '../visual/decisions.ts';
 import { mergeModels } from './mergeModels.ts';
 
 const field = (id: string, more: Partial<Field> = {}): Field => ({ id, name: id, type: 'string', ...more });

@@ -7,11 +7,11 @@ import { fitChildren } from '../../modelling/fieldTypes/fitChildren.ts';
 import { structuralKeys, withDifferencesOf } from '../../modelling/references/generateDiff.ts';
 import { relationshipLinkKeys } from '../../modelling/items/relationshipLinks.ts';
 import { placeKeys } from '../../modelling/references/referenceKeys.ts';
-import type { ComparedRow, Decisions } from './comparison.ts';
-import { getMoveResolution, getPropertyResolution, getTypeResolution } from './decisions.ts';
+import type { ComparedRow, Decisions } from '../visual/comparison.ts';
+import { getMoveResolution, getPropertyResolution, getTypeResolution } from '../visual/decisions.ts';
 import { mergeValues } from './mergeValues.ts';
 import { separateCopy } from './separateIds.ts';
-import { listKeysOfFields } from './shownItems.ts';
+import { listKeysOfFields } from '../visual/shownItems.ts';
 
 export interface Merging {
   readonly target: TargetConfigs;

@@ -2,9 +2,9 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Id } from '../../model/ids.ts';
 import { isRecord } from '../../model/objects.ts';
 import { collectIds } from '../../model/replaceIds.ts';
-import type { ComparedRow, Comparison } from './comparison.ts';
-import { getOwnRows } from './rows.ts';
-import { canShareChildren } from './typeChanges.ts';
+import type { ComparedRow, Comparison } from '../visual/comparison.ts';
+import { getOwnRows } from '../visual/rows.ts';
+import { canShareChildren } from '../visual/typeChanges.ts';
 
 /** What one side has made of the version that both come from. */
 export interface SideChanges {

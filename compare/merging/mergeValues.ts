@@ -6,10 +6,10 @@ import { omit, pick, recordOrEmpty } from '../../model/objects.ts';
 import { isGroup } from '../../model/referenceDiff.ts';
 import { getMultipleShredProperties } from '../../modelling/convert/multipleTypes.ts';
 import { referenceOnlyKeys } from '../../modelling/references/referenceKeys.ts';
-import { alignSiblings } from './alignSiblings.ts';
-import type { ChosenSide, ComparedRow, Decisions, PropertyDifference } from './comparison.ts';
-import { getPropertyResolution, getTypeResolution } from './decisions.ts';
-import { findTypeDifference, mergeMultipleAttributes } from './typeChanges.ts';
+import { alignSiblings } from '../visual/alignSiblings.ts';
+import type { ChosenSide, ComparedRow, Decisions, PropertyDifference } from '../visual/comparison.ts';
+import { getPropertyResolution, getTypeResolution } from '../visual/decisions.ts';
+import { findTypeDifference, mergeMultipleAttributes } from '../visual/typeChanges.ts';
 
 export type SharedRow = ComparedRow & Readonly<Record<'left' | 'right', TreeItem>>;
 

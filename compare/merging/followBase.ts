@@ -5,7 +5,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import { getParentIds } from '../../modelling/entities/nesting.ts';
-import { compareModelObjects } from './compareModels.ts';
+import { compareModelObjects } from '../visual/compareModels.ts';
 import type {
   ChosenSide,
   ComparedRow,
@@ -14,11 +14,11 @@ import type {
   Decision,
   Decisions,
   PropertyDifference,
-} from './comparison.ts';
+} from '../visual/comparison.ts';
 import { followLayout } from './followLayout.ts';
-import { listEnds } from './propertyEnds.ts';
+import { listEnds } from '../visual/propertyEnds.ts';
 import { hasOtherHolder, identify, listChanges, type SideChanges } from './sideChanges.ts';
-import { contentKeys } from './typeChanges.ts';
+import { contentKeys } from '../visual/typeChanges.ts';
 
 export interface FollowedComparison {
   /** Only what both sides have changed is in conflict. */
