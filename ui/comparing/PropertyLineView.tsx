@@ -24,8 +24,8 @@ const say = (key: TextKey) => getText(undefined, key);
 /** A property as each side has it, and as the merged model will. */
 export const PropertyLineView = ({ line, row, columns, decisions, isMissing, isOwn }: PropertyLineProps) => {
   const dispatch = useWindowDispatch();
-  const { key, name, depth, isHeading, left, right, difference } = line;
-  const taken = difference && getPropertySide(decisions, row, key);
+  const { name, depth, isHeading, left, right, difference } = line;
+  const taken = difference && getPropertySide(decisions, row, difference);
   const values: Readonly<Record<Column, string>> = {
     left,
     right,
@@ -38,7 +38,7 @@ export const PropertyLineView = ({ line, row, columns, decisions, isMissing, isO
       <SideBox
         side={side}
         isTaken={taken === side || taken === 'both'}
-        isMixed={false}
+        isMixed={taken === undefined}
         whyNot={difference.decidedBy && say('PROPERTIES_PANE___COMPARE_CHECKBOX_DISABLED_REASON')}
         onPress={() => dispatch(pressPropertyBox(row, difference, side))}
       />

@@ -5,7 +5,7 @@ import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
-import { decideFor, getTakenSide } from './decide.ts';
+import { decideFor, getPropertySide, getTakenSide } from './decide.ts';
 
 const index = (id: string) => ({ id, indxName: id, name: id });
 const field = (id: string, type: string): Field => ({ id, name: id, type });
@@ -36,4 +36,9 @@ test('a box takes an object wholly as its side has it, whatever it began as', ()
       expect([row.key, getTakenSide(decideFor(new Map(), row, side), row)]).toEqual([row.key, side]);
     }
   }
+  // What the right side has deleted stays at first, so the list as a whole is neither side's.
+  const row = differences.find(({ properties }) => properties.some(({ key }) => key === 'indexes'))!;
+  const indexes = row.properties.find(({ key }) => key === 'indexes')!;
+  expect(getPropertySide(new Map(), row, indexes)).toBeUndefined();
+  expect(getPropertySide(decideFor(new Map(), row, 'right'), row, indexes)).toBe('right');
 });

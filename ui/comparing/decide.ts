@@ -106,19 +106,29 @@ const keepContainer = ({ root }: Comparison, decisions: Decisions, row: Compared
   return missing ? new Map(decisions).set(missing.key, { ...decisions.get(missing.key), resolution: true }) : decisions;
 };
 
-/** Whose value the merged model has. Of an object that one side lacks, it has all or nothing. */
-export const getPropertySide = (decisions: Decisions, row: ComparedRow, propertyKey: string): ChosenSide =>
-  row.left && row.right ? getPropertyResolution(decisions, row, propertyKey) : row.right ? 'right' : 'left';
+/**
+ * Whose value the merged model has: of a list, nothing where that differs from row to row. Of an object that one side
+ * lacks, it has all or nothing.
+ */
+export const getPropertySide = (
+  decisions: Decisions,
+  row: ComparedRow,
+  difference: PropertyDifference,
+): ChosenSide | undefined => {
+  if (!row.left || !row.right) return row.right ? 'right' : 'left';
+  const sides = new Set(listEnds(difference).map((key) => getPropertyResolution(decisions, row, key)));
+  return sides.size === 1 ? [...sides][0] : undefined;
+};
 
 /** The other box gives way, unless a field can keep both of its types. */
-export const pressPropertyBox = (row: ComparedRow, { key, allowsBoth }: PropertyDifference, side: Side): Thunk =>
+export const pressPropertyBox = (row: ComparedRow, difference: PropertyDifference, side: Side): Thunk =>
   function pressPropertyBoxAction(dispatch, getState) {
     const { decisions } = getShownFile(getState()) ?? {};
     if (!decisions) return;
-    const taken = getPropertyResolution(decisions, row, key);
+    const taken = getPropertySide(decisions, row, difference);
     const isTaken = taken === side || taken === 'both';
-    const wanted = isTaken ? otherSide[side] : allowsBoth ? 'both' : side;
-    dispatch(comparedFileChanged({ decisions: changePropertyDifference(decisions, row, key, wanted) }));
+    const wanted = isTaken ? otherSide[side] : difference.allowsBoth ? 'both' : side;
+    dispatch(comparedFileChanged({ decisions: changePropertyDifference(decisions, row, difference.key, wanted) }));
   };
 
 /** The merged model is to be what one side is. */
