@@ -5,7 +5,6 @@ import type { Id } from '../../model/ids.ts';
 import { omit, pick, withChanges } from '../../model/objects.ts';
 import { fitChildren } from '../../modelling/fieldTypes/fitChildren.ts';
 import { structuralKeys, withDifferencesOf } from '../../modelling/references/generateDiff.ts';
-import { relationshipLinkKeys } from '../../modelling/items/relationshipLinks.ts';
 import { placeKeys } from '../../modelling/references/referenceKeys.ts';
 import type { ComparedRow, Decisions } from '../visual/comparison.ts';
 import { getMoveResolution, getPropertyResolution, getTypeResolution } from '../visual/decisions.ts';
@@ -86,9 +85,7 @@ export const withContent = <Reference extends TreeItem>(
   const ownNames = ['name', 'code'].filter((key) => content[key] !== definition[key]);
   const held = [...Object.keys(omit(reference, structuralKeys)), ...ownNames, ...placeKeys];
   const updated = { ...omit(reference, held), ...pick(content, held) };
-  // What a reference itself knows of relationships stands on it, and is noted there afterwards.
-  const own = omit(content, relationshipLinkKeys);
-  const whole = { ...pick(definition, listKeysOfFields(reference, definition)), ...own };
+  const whole = { ...pick(definition, listKeysOfFields(reference, definition)), ...content };
   return withDifferencesOf(updated, { content: whole, definition }) as Reference;
 };
 

@@ -191,6 +191,7 @@ test('an edit inside of an external reference that shows differences becomes one
     ref: 'address',
     refIdPath: ['model', 'files', 'address'],
     referenceDiff: { properties: [{ id: 'city', maxLength: 9 }] },
+    childRelationships: ['lives'],
   };
   const collection = { id: 'person', type: 'object', collectionName: 'person', properties: [reference] };
   const model: Model = {
@@ -208,6 +209,7 @@ test('an edit inside of an external reference that shows differences becomes one
   const [home] = changed.collections![0]!.properties!;
 
   expect(home).toMatchObject({ type: 'reference', ref: 'address' });
+  expect(home?.referenceDiff).not.toHaveProperty('childRelationships');
   expect(home?.properties ?? []).toEqual([]);
   expect(getItemByPath(changed, ['person', 'home', 'address'])?.properties).toMatchObject([
     { id: 'city' },

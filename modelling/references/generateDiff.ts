@@ -10,6 +10,7 @@ import { compareChildren } from '../edits/referenceDifferences.ts';
 import { findFieldById } from '../fieldIndex.ts';
 import { typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getDefinitionByReferenceWithoutReferenceDiffResolving } from '../navigation.ts';
+import { relationshipLinkKeys } from '../items/relationshipLinks.ts';
 import { getNotDuplicatedValues } from './differentValues.ts';
 import { filterRedundantReferenceDiff } from './editDiff.ts';
 import { getEditableState, isActiveForVodaravo } from './overridable.ts';
@@ -44,7 +45,13 @@ export const withDifferencesOf = (
   reference: TreeItem,
   { content, definition }: { readonly content: TreeItem; readonly definition: Definition },
 ): TreeItem => {
-  const contentKeys = [...structuralKeys.filter((key) => key !== 'type'), ...definitionOnlyKeys, ...placeKeys];
+  const contentKeys = [
+    ...structuralKeys.filter((key) => key !== 'type'),
+    ...definitionOnlyKeys,
+    ...placeKeys,
+    // What a reference itself knows of relationships stands on it.
+    ...relationshipLinkKeys,
+  ];
   const different = getNotDuplicatedValues(omit(content, contentKeys), omit(definition, contentKeys));
   // The pane finds the plain values of an entity on the reference itself.
   const own = definition.definitionEntityType === 'collection' ? pickBy(different, (value) => !isGroup(value)) : {};
