@@ -86,11 +86,11 @@ export const askProvider = <Name extends keyof ProviderOperations>(
     }
     try {
       const connectionData = { ...connection, ...repositories };
-      return (await main.request(`providers:${operation}`, { ...request, connectionData } as never)) as ReturnType<
-        ProviderOperations[Name]
-      >;
+      const answer = await main.request(`providers:${operation}`, { ...request, connectionData } as never);
+      if (connection.error) await dispatch(readAccounts);
+      return answer as ReturnType<ProviderOperations[Name]>;
     } catch (error) {
-      // The account is marked as refused.
+      // The account is marked as refused, and above as good again.
       if (hasGitErrorCode(error, 'providerBadCredentials')) await dispatch(readAccounts);
       throw error;
     }

@@ -9,7 +9,7 @@ export interface ProviderConnections {
   save(connection: GitProviderConnection): Promise<void>;
   remove(id: string): Promise<void>;
   /** Only if it was the kept one: a form may try another token for the same connection. */
-  markAsRefused(tried: GitProviderConnection): Promise<void>;
+  markAsRefused(tried: GitProviderConnection, isRefused: boolean): Promise<void>;
   /** With an access token that still holds. When there is none to be had, the provider will say so. */
   freshen(given: ConnectionData): Promise<ConnectionData>;
 }
@@ -51,10 +51,10 @@ export const createConnections = ({ settings, renewTokens }: ConnectionSources):
           : [...all, connection],
       ),
     remove: (id) => change((all) => all.filter((connection) => connection.id !== id)),
-    markAsRefused: async (tried) => {
+    markAsRefused: async (tried, isRefused) => {
       const kept = find(tried.id);
       const isSame = kept?.accessToken === tried.accessToken && kept?.password === tried.password;
-      if (kept && isSame && !kept.error) await update(kept.id, { error: true });
+      if (kept && isSame && (kept.error ?? false) !== isRefused) await update(kept.id, { error: isRefused });
     },
     freshen: async (given) => {
       const stored = find(given.id);

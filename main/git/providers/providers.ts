@@ -65,11 +65,17 @@ export const createProviders = ({
       const [{ createClient }, http] = await Promise.all([clients[connectionData.provider](), loadHttp()]);
       const certificateAuthority = await readAuthority(connectionData);
       const client = createClient({ connectionData, http, certificateAuthority });
-      return await act({ ...client, openPullRequest: (request) => openPullRequest(client, request.pullRequest) });
+      const answer = await act({
+        ...client,
+        openPullRequest: (request) => openPullRequest(client, request.pullRequest),
+      });
+      // A server may refuse a good login once, while it starts or is being mended.
+      if (connectionData.error) await connections.markAsRefused(connectionData, false);
+      return answer;
     } catch (error) {
       logFailure(error, call);
       const explained = explainFailure(error, call);
-      if (hasGitErrorCode(explained, 'providerBadCredentials')) await connections.markAsRefused(connectionData);
+      if (hasGitErrorCode(explained, 'providerBadCredentials')) await connections.markAsRefused(connectionData, true);
       throw explained;
     }
   };
