@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
 import { bitbucketCloud, bitbucketCloudStage } from '../../../testing/providers/bitbucketCloud.ts';
+import { bitbucketServer, bitbucketServerStage } from '../../../testing/providers/bitbucketServer.ts';
 import { github, githubStage } from '../../../testing/providers/github.ts';
 import { gitlab, gitlabStage } from '../../../testing/providers/gitlab.ts';
 import { playProvider } from '../../../testing/providers/playProvider.ts';
 import { pullRequest } from './bitbucketCloud/routes.ts';
+import { pullRequest as serverPullRequest } from './bitbucketServer/routes.ts';
 
 const ann = { id: 11, username: 'ann', name: 'Ann' };
 
@@ -32,6 +34,14 @@ test.each([
           source: { branch: { name: 'main' }, repository: null },
           destination: { branch: { name: 'main' }, repository: { full_name: 'shop/models' } },
         },
+      }),
+    ],
+  },
+  {
+    stage: bitbucketServerStage,
+    exchanges: [
+      bitbucketServer(`GET ${serverPullRequest}`, {
+        raw: { fromRef: { displayId: 'main' }, toRef: { displayId: 'main', repository: { id: 1 } } },
       }),
     ],
   },

@@ -196,9 +196,10 @@ test.each(['githubServer', 'gitlabServer', 'bitbucketServer'] as const)(
   },
 );
 
-test('a window hears what it has to say, and finds the connection marked', async () => {
+test('a window hears what it has to say, and finds the connection marked until its provider takes it again', async () => {
   await using limited = await answerWith(429, { 'retry-after': '30' });
-  await using refusing = await answerWith(401);
+  let status = 401;
+  await using refusing = await listen(createServer((_, response) => response.writeHead(status).end('{"login":"ann"}')));
   const window = connectWindow();
   const ask = (connectionData: ConnectionData) =>
     window.request('providers:getOpenPullRequestCounts', { connectionData }).catch((error: Error) => error);
@@ -209,7 +210,12 @@ test('a window hears what it has to say, and finds the connection marked', async
   await ask({ ...connection, accessToken: 'another that a form tries' });
   expect(await window.request('providers:getConnections')).toEqual([connection]);
   await ask(connection);
-  expect(await window.request('providers:getConnections')).toEqual([{ ...connection, error: true }]);
+  const [marked] = await window.request('providers:getConnections');
+  expect(marked).toEqual({ ...connection, error: true });
+
+  status = 200;
+  await window.request('providers:checkProviderConnection', { connection: marked! });
+  expect(await window.request('providers:getConnections')).toEqual([{ ...connection, error: false }]);
 });
 
 const connectWindow = () => {

@@ -1,6 +1,6 @@
 import { createGitError } from '../../../../common/git/errorCodes.ts';
 import type { AssignableUser, MergeMethod, PullRequest, PullRequestList } from '../../../../common/git/providers.ts';
-import { deleteMergedBranch, toBranchRef } from '../branches.ts';
+import { deleteMergedBranch, toBranchRef, unknownOwner } from '../branches.ts';
 import { countPullRequests } from '../countPullRequests.ts';
 import { findMergeMethod } from '../mergeMethods.ts';
 import { toOffset, toPageInfo, withCursors } from '../offsetPaging.ts';
@@ -222,7 +222,8 @@ interface Given extends Omit<ServerRecords['RestPullRequest'], 'reviewers'> {
 
 const toPullRequest = ({ fromRef, toRef, ...given }: Given): PullRequest => {
   const author = toUser(given.author?.user);
-  const fork = fromRef?.repository?.id === toRef?.repository?.id ? undefined : fromRef?.repository;
+  const isFromFork = fromRef?.repository?.id !== toRef?.repository?.id;
+  const fork = isFromFork ? fromRef?.repository : undefined;
   return {
     url: findLink(given.links, 'self'),
     number: given.id ?? 0,
@@ -237,7 +238,7 @@ const toPullRequest = ({ fromRef, toRef, ...given }: Given): PullRequest => {
     user: { login: author.login, name: author.displayName },
     reviewers: (given.reviewers ?? []).map(({ user }) => toUser(user)),
     assignees: [],
-    sourceBranchOwner: fork ? `${fork.project?.name}/${fork.slug}` : '',
+    sourceBranchOwner: fork ? `${fork.project?.name}/${fork.slug}` : isFromFork ? unknownOwner : '',
     ...(fork && { sourceBranchRepoUrl: toCloneAddresses(fork) }),
   };
 };
