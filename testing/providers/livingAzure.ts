@@ -1,4 +1,4 @@
-import { threadProperties } from '../../main/git/providers/azureDevOps/constants.ts';
+import { noCommit, threadProperties } from '../../main/git/providers/azureDevOps/constants.ts';
 import {
   pullRequest,
   repository as repositoryRoute,
@@ -85,7 +85,7 @@ export const startLivingAzure = (files: Readonly<Record<string, string>>) =>
           const [{ comment: message, changes }] = commits as readonly [(typeof commits)[number]];
           const [{ changeType, item, newContent }] = changes as readonly [(typeof changes)[number]];
           const [branch, path] = [toBranchName(name), item.path.slice(1)];
-          if (oldObjectId !== own.findHead(branch)) return { status: 409 };
+          if (oldObjectId !== (own.findHead(branch) ?? noCommit)) return { status: 409 };
           if (changeType === 'add' && own.findBlob(branch, path))
             return { status: 400, reason: `${path} already exists.` };
           const commitId = own.commit({ branch, path, text: newContent.content ?? '', message });

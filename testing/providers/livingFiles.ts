@@ -42,15 +42,17 @@ export const createLivingFiles = (repository: TestRepository) => {
         }),
     /** Fails where there is one of that name. */
     createBranch: (name: string, start: string) => void git('update-ref', toBranchReference(name), start, ''),
-    listBranches: () => git('for-each-ref', '--format=%(refname:short)', 'refs/heads').split('\n'),
+    listBranches: () => git('for-each-ref', '--format=%(refname:short)', 'refs/heads').split('\n').filter(Boolean),
     commit: ({ branch, path, text, message }: Commit): string => {
       const draft = join(repository.folder, 'draft');
       writeFileSync(draft, text);
       const blob = git('hash-object', '-w', draft);
       rmSync(draft);
-      git('read-tree', branch);
+      // The first commit of a repository has nothing before it.
+      const parent = tryGit('rev-parse', '--verify', toBranchReference(branch));
+      git('read-tree', parent ?? '--empty');
       git('update-index', '--add', '--cacheinfo', `100644,${blob},${path}`);
-      const commit = git('commit-tree', git('write-tree'), '-p', branch, '-m', message);
+      const commit = git('commit-tree', git('write-tree'), ...(parent ? ['-p', parent] : []), '-m', message);
       git('update-ref', `refs/heads/${branch}`, commit);
       return commit;
     },

@@ -6,13 +6,16 @@ import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
 import { createLivingFiles } from '../../testing/providers/livingFiles.ts';
 import { livingProviders, routeToProvider, type LivingProviderId } from '../../testing/providers/livingProviders.ts';
+import type { LivingServer } from '../../testing/providers/livingServer.ts';
 import { answer, host, shop, store } from '../../testing/windowRun.ts';
+import { showDocument } from '../lifecycle/opening/showDocument.ts';
 import { saveProject } from '../lifecycle/saving/saveModel.ts';
 import { createConnection } from '../providers/connectionForm.ts';
 import { keepConnection, tryConnection } from '../providers/connectionsDialog.ts';
 import { modelPropertiesChanged } from '../store/mainModel.ts';
 import { listPlace, type PlaceEntry, type RemotePlace } from './manager/remotePlace.ts';
 import { openLink } from './openLink.ts';
+import { saveToRepository } from './saving/saveToRepository.ts';
 
 const toText = (modelName: string, description = ''): string =>
   prepareModelContentForSave({
@@ -30,18 +33,34 @@ const commit = async (newBranchName?: string) => {
   await answer({ ...(request as object), commitMessage: 'Mine', newBranchName });
 };
 
-test.each(Object.keys(livingProviders) as LivingProviderId[])(
+const providers = Object.keys(livingProviders) as LivingProviderId[];
+
+/** With its repository, in which a file may have any name. */
+const connect = async (provider: LivingProviderId, server: LivingServer) => {
+  const living = livingProviders[provider];
+  vi.stubEnv('TEST_ENV', '1');
+  await host.main.request('proxy:setHttpRedirects', routeToProvider(living, server));
+  const domain = cloudDomains[provider] ?? server.origin + ('basePath' in living ? living.basePath : '');
+  const typed = { ...('typed' in living && living.typed), accessToken: 'secret-ann' };
+  const connection = await store.dispatch(tryConnection({ ...createConnection(provider, domain), ...typed }));
+  await store.dispatch(keepConnection({ connection }));
+  return {
+    type: 'gitProviderApi',
+    gitProvider: provider,
+    gitProviderDomain: domain,
+    filePath: path,
+    repoOwner: 'shop',
+    repoName: 'models',
+    organizationName: 'acme',
+  } as const;
+};
+
+test.each(providers)(
   'a model is found in a repository of %s, and two people who change it have both changes',
   { timeout: 60_000 },
   async (provider) => {
-    const living = livingProviders[provider];
-    await using server = await living.start({ [path]: toText('Shop') });
-    vi.stubEnv('TEST_ENV', '1');
-    await host.main.request('proxy:setHttpRedirects', routeToProvider(living, server));
-    const domain = cloudDomains[provider] ?? server.origin + ('basePath' in living ? living.basePath : '');
-    const typed = { ...('typed' in living && living.typed), accessToken: 'secret-ann' };
-    const connection = await store.dispatch(tryConnection({ ...createConnection(provider, domain), ...typed }));
-    await store.dispatch(keepConnection({ connection }));
+    await using server = await livingProviders[provider].start({ [path]: toText('Shop') });
+    const source = await connect(provider, server);
 
     // The way that a person clicks: from the workspaces, where there are any, to the folder.
     const [account] = store.getState().providerAccounts;
@@ -52,14 +71,7 @@ test.each(Object.keys(livingProviders) as LivingProviderId[])(
     }
     expect(found).toEqual([{ key: path, name: 'größe #1 100%.json' }]);
 
-    const place = { repoOwner: 'shop', repoName: 'models', organizationName: 'acme', branchName: 'main' };
-    const source = {
-      type: 'gitProviderApi',
-      gitProvider: provider,
-      gitProviderDomain: domain,
-      filePath: path,
-    } as const;
-    const opened = store.dispatch(openLink(buildModelLink({ ...source, ...place })));
+    const opened = store.dispatch(openLink(buildModelLink({ ...source, branchName: 'main' })));
     await answer('open');
     expect(await opened).toBe(true);
 
@@ -80,6 +92,8 @@ test.each(Object.keys(livingProviders) as LivingProviderId[])(
     await commit();
     expect(await savedAgain).toBe(true);
     expect(JSON.parse(files.read('main', path) ?? '')).toMatchObject({ modelName: 'Shop of all' });
+    const last = files.findHead();
+    expect([await store.dispatch(saveProject()), files.findHead()]).toEqual([true, last]);
 
     store.dispatch(modelPropertiesChanged({ modelName: 'Draft' }));
     const savedApart = store.dispatch(saveProject());
@@ -87,5 +101,20 @@ test.each(Object.keys(livingProviders) as LivingProviderId[])(
     expect(await savedApart).toBe(true);
     const names = ['main', 'feature/größe#2'].map((branch) => JSON.parse(files.read(branch, path) ?? '').modelName);
     expect(names).toEqual(['Shop of all', 'Draft']);
+  },
+);
+
+test.each(providers)(
+  'the first model makes the first branch of a repository of %s',
+  { timeout: 60_000 },
+  async (provider) => {
+    await using server = await livingProviders[provider].start({});
+    server.repository.git('update-ref', '-d', 'refs/heads/main');
+    const source = await connect(provider, server);
+    store.dispatch(showDocument({ document: shop }));
+    const saved = store.dispatch(saveToRepository(source));
+    await commit('main');
+    expect(await saved).toBe(true);
+    expect(server.repository.git('show', 'main', '--format=%s', '--name-status', '-z')).toContain(path);
   },
 );

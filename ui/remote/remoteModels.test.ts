@@ -261,6 +261,7 @@ test('no other model can be opened, and take the place of this one, while the pr
     await late.promise;
     return send();
   });
+  store.dispatch(modelPropertiesChanged({ collections: name('buyers') }));
   const saved = store.dispatch(saveProject());
   await order({});
   await expect.poll(() => store.getState().longRuns).toHaveLength(1);

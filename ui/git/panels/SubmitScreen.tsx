@@ -16,11 +16,11 @@ import { checkBranches, pullRequestPanel } from './pullRequestPanel.ts';
 /** Asks others to look at the work of a branch, before it goes into another one. */
 const SubmitScreen = () => {
   const dispatch = useWindowDispatch();
-  const accountId = useWindowState((state) => findRepositoryAccount(state)?.id);
+  const { id: accountId, username } = useWindowState(findRepositoryAccount) ?? {};
   const isOpening = useWindowState((state) => isPending(state, changeTopic));
   useEffect(() => {
     if (accountId) void dispatch(askProvider);
-  }, [dispatch, accountId]);
+  }, [dispatch, accountId, username]);
   return (
     <ScreenFrame
       title={getText(undefined, 'GIT_CONTEXT_SUBMIT_FOR_REVIEW_SCREEN___TITLE')}

@@ -37,17 +37,18 @@ const placeholders: Readonly<Record<PullRequestList, TextKey>> = {
 
 /** A list of pull requests, or the one in it that the person looks at. */
 export const PullRequestsScreen = ({ list }: { readonly list: PullRequestList }) => {
-  const hasAccount = useWindowState((state) => findRepositoryAccount(state) !== undefined);
+  const account = useWindowState(findRepositoryAccount);
   const isReviewing = useWindowState(({ pullRequests }) => pullRequests.review?.list === list);
   const provider = useWindowState(findRepositoryProvider);
-  if (!hasAccount) {
+  if (!account) {
     return (
       <ScreenFrame title={getText(provider && wordingOfProvider(provider), titles[list])}>
         <ConnectPlaceholder />
       </ScreenFrame>
     );
   }
-  return isReviewing ? <ReviewScreen /> : <ListScreen list={list} />;
+  // Another person has other lists.
+  return isReviewing ? <ReviewScreen /> : <ListScreen key={account.username} list={list} />;
 };
 
 const ListScreen = ({ list }: { readonly list: PullRequestList }) => {

@@ -8,6 +8,7 @@ import { ProviderLogo } from '../../providers/ProviderLogo.tsx';
 import { connectRepository } from '../connectRepository.ts';
 import { findRepositoryAccount, findRepositoryAddress, findRepositoryProvider } from '../repositoryAccount.ts';
 import { getOpenPullRequestCounts } from './lists.ts';
+import { getReviewData } from './review.ts';
 
 /** As whom the person is known where the repository is hosted, or the way to be known there. */
 export const RepositoryConnectionButton = () => {
@@ -16,10 +17,13 @@ export const RepositoryConnectionButton = () => {
   const provider = useWindowState(findRepositoryProvider);
   const account = useWindowState(findRepositoryAccount);
   const folder = useWindowState(({ gitContext }) => gitContext.repositoryFolderPath);
-  const id = account?.id;
+  const { id, username } = account ?? {};
   useEffect(() => {
-    if (id !== undefined && folder) void dispatch(getOpenPullRequestCounts);
-  }, [dispatch, folder, id]);
+    if (id === undefined || !folder) return;
+    void dispatch(getOpenPullRequestCounts);
+    // Another person may do other things with it.
+    void dispatch(getReviewData);
+  }, [dispatch, folder, id, username]);
   if (!isHosted) return undefined;
 
   const title = account
