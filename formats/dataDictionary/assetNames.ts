@@ -5,21 +5,26 @@ import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { asOwnItem } from '../../modelling/polyglot/asOwnItem.ts';
-import { getNamePath } from './describeItem.ts';
+import { getNamePath, getShownName } from './describeItem.ts';
+import type { ShownColumns } from './shownColumns.ts';
 
 export interface AssetNames {
   /** One that no other asset of the model has: the same each time, as long as the object has its id. */
   readonly reserve: (id: Id, wanted: string) => string;
   /** Of a container, an entity or a view, whether it is published or not. */
   readonly ofObject: (id: Id) => string;
-  /** What is at the end of a path is published under this name. */
-  readonly note: (path: IdPath, name: string) => string;
-  /** The name of something that is published. */
+  /** The object, or this column of it, is published under this name. */
+  readonly note: (owner: Id, columnId: Id, name: string) => string;
+  /** Of what is published at the end of a path. */
   readonly find: (path: IdPath) => string | undefined;
 }
 
 /** Objects that aren't published keep their names too, or others of the same name would take their assets. */
-export const createAssetNames = (target: TargetConfigs, model: Model): AssetNames => {
+export const createAssetNames = (
+  target: TargetConfigs,
+  model: Model,
+  { getColumnId }: Pick<ShownColumns, 'getColumnId'>,
+): AssetNames => {
   const taken = new Set<string>();
   const reserve = (id: Id, wanted: string): string => {
     const name = wanted && !taken.has(wanted) ? wanted : [wanted, id].filter(Boolean).join('-');
@@ -40,17 +45,20 @@ export const createAssetNames = (target: TargetConfigs, model: Model): AssetName
   return {
     reserve,
     ofObject: (id) => ofObjects.get(id) ?? id,
-    note: (path, name) => {
-      published.set(toKey(path), name);
-      if (path[0] === model.definitions?.id) inDefinitions.set(path.at(-1), name);
+    note: (owner, columnId, name) => {
+      published.set(toKey(owner, columnId), name);
+      if (owner === model.definitions?.id) inDefinitions.set(columnId, name);
       return name;
     },
-    // A path may lead on into a definition of the model, whose fields are published there.
-    find: (path) => published.get(toKey(path)) ?? inDefinitions.get(path.at(-1)),
+    find: (path) => {
+      const [owner = '', last = ''] = [path[0], path.at(-1)];
+      const name = published.get(toKey(owner, getColumnId(path)));
+      if (name || !published.has(toKey(owner, owner))) return name;
+      // A reference without columns of its own: those of its definition are there.
+      return published.get(toKey(owner, last)) ?? inDefinitions.get(last);
+    },
   };
 };
 
 /** Entities that derive from the same one share the ids of their fields. */
-const toKey = (path: IdPath): string => `${path[0]} ${path.at(-1)}`;
-
-export const getShownName = (item: TreeItem): string => String(item['collectionName'] ?? item.name ?? '');
+const toKey = (owner: Id, columnId: Id): string => `${owner} ${columnId}`;

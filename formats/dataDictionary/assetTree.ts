@@ -1,7 +1,7 @@
 import { getText } from '../../config/texts/getText.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
-import { isRecord, listOrEmpty, omit, textOf } from '../../model/objects.ts';
+import { isRecord, listOrEmpty, omit, recordOrEmpty, textOf } from '../../model/objects.ts';
 import { settleShapes } from '../modelFile/settleShapes.ts';
 import type { Attributes, FoundAsset, FoundDomain } from './assets.ts';
 import {
@@ -15,6 +15,7 @@ import {
   tellingAttributes,
 } from './operatingModel.ts';
 import { type AssetValues, readValues } from './readValues.ts';
+import { getFieldId } from './shownColumns.ts';
 
 /** An asset in its place. */
 export interface Node {
@@ -35,6 +36,8 @@ export interface Node {
 export interface AssetTree {
   readonly listKind: (kind: AssetKind) => readonly Node[];
   readonly findNode: (id: Id) => Node | undefined;
+  /** Columns below references: each shows that of a definition, which comes with it if the dictionary has it. */
+  readonly listShown: () => readonly { readonly node: Node; readonly definition: Node | undefined }[];
   /** The field that fills a column, in the same domain. */
   readonly findSource: (node: Node) => Node | undefined;
   /** Of the model, by the path of a reference. */
@@ -85,7 +88,10 @@ export const plantAssets = (
     const [whole, part] = [nodes.get(isWholeFirst ? source : target), nodes.get(isWholeFirst ? target : source)];
     if (!whole || !part || part.whole || isBelow(whole, part)) continue;
     part.whole = whole;
-    whole.parts.push(part);
+    if (!isReference(whole)) whole.parts.push(part);
+    // The definition has those that were published.
+    else if (part.values['id'] === undefined)
+      warn(getText(undefined, 'DATA_DICTIONARY___ADDED_TO_REFERENCE', { asset: part.fullName }));
   }
   const all = [...nodes.values()];
   for (const { parts } of all) parts.sort(byPosition);
@@ -100,6 +106,11 @@ export const plantAssets = (
   return {
     listKind: (kind) => byKind.get(kind) ?? [],
     findNode: (id) => byId.get(id),
+    listShown: () =>
+      all.flatMap((node) => {
+        const fieldId = getFieldId(node.whole?.id, node.id);
+        return fieldId === node.id ? [] : { node, definition: byId.get(fieldId) };
+      }),
     findSource: (node) => sources.get(node as Growing),
     findDefinition: (refIdPath) => byId.get(String(listOrEmpty(refIdPath).at(-1))),
     relationships: [...byRelationship].flatMap(([id, relations]) => {
@@ -171,9 +182,18 @@ const getPosition = ({ values }: Node): number => Number(values['columnPosition'
 export const getOwner = (node: Node): Node =>
   node.whole && node.whole.kind !== 'container' ? getOwner(node.whole) : node;
 
-/** From the entity down. */
+const isReference = ({ values }: Node): boolean => values['technicalType'] === 'reference';
+
+/** From the entity down. Below a reference it goes on in the definition. */
 export const getPath = (node: Node): IdPath => {
   const path: Id[] = [];
-  for (let each: Node | undefined = node; each && each.kind !== 'container'; each = each.whole) path.unshift(each.id);
+  for (let each: Node | undefined = node; each && each.kind !== 'container'; each = each.whole) {
+    const { whole } = each;
+    path.unshift(getFieldId(whole?.id, each.id));
+    if (whole && isReference(whole)) path.unshift(String(getDefinitionPath(whole).at(-1)));
+  }
   return path;
 };
+
+const getDefinitionPath = ({ values }: Node): readonly unknown[] =>
+  listOrEmpty(recordOrEmpty(values['otherProperties'])['refIdPath']);

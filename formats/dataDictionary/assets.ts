@@ -16,6 +16,8 @@ export interface Publication {
   readonly complexRelations: readonly ComplexRelationRecord[];
   /** All that the assets may have. */
   readonly attributes: Attributes;
+  /** What was left out: a sentence each. */
+  readonly warnings: readonly string[];
 }
 
 /** A polyglot model that this one derives from. */

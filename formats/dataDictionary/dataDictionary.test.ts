@@ -5,6 +5,7 @@ import { markCustom } from '../../config/plugins/markCustom.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
+import type { RelationshipRecord } from '../../model/relationship.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { createNetwork, networkTarget } from '../../testing/graphPlugin.ts';
@@ -478,4 +479,118 @@ test.each<[string, string, (text: string) => string]>([
   const erd = toBoxes([...model.collections!, ...model.views!]);
   expect(findFaults(model, { erd, buckets: toBoxes(model.buckets), decorativeSymbols: [] })).toEqual([]);
   expect(model.relationships).toHaveLength(1);
+});
+
+const refer = (id: string, ...refIdPath: readonly string[]): Field =>
+  field(id, 'reference', { refType: 'model', ref: refIdPath.at(-1), refIdPath: ['shop', 'definitions', ...refIdPath] });
+
+/** Definitions that lead to each other, and a key and a view that lead through them. */
+const trade: Model = {
+  ...shop,
+  buckets: [],
+  collections: ['orders', 'bills'].map((id) => ({
+    id,
+    type: 'object',
+    collectionName: id,
+    properties: ['shipTo', 'billTo'].map((end) => ({ ...refer(`${id}.${end}`, 'place'), name: end })),
+  })),
+  views: [],
+  relationships: [
+    {
+      id: 'where',
+      name: 'where',
+      relationshipType: 'Foreign Key',
+      parentCollection: 'orders',
+      parentField: [['orders', 'orders.shipTo', 'place', 'city']],
+      childCollection: 'bills',
+      childField: [['bills', 'bills.billTo', 'place', 'land', 'country', 'code']],
+    },
+  ],
+  definitions: {
+    id: 'definitions',
+    type: 'definitions',
+    properties: [
+      field('place', 'document', { properties: [field('city', 'string'), refer('land', 'country')] }),
+      field('country', 'document', { properties: [field('code', 'string'), refer('capital', 'place')] }),
+    ],
+  },
+};
+
+test('what a reference leads to is found below it, and stays in its definition', async () => {
+  const published = await writeModel({ target: mongoDbTarget, model: trade, breathe });
+  const below = published.assets.map(({ name }) => name).filter((name) => name.includes('orders.shipTo'));
+  expect(below.map((name) => name.replace('Undefined Database.', ''))).toEqual([
+    'orders.shipTo.city',
+    'orders.shipTo.land.code',
+    'orders.shipTo.land.capital',
+    'orders.shipTo.land',
+    'orders.shipTo',
+  ]);
+  expect(published.complexRelations).toMatchObject([
+    {
+      legs: { parent: expect.stringMatching(/orders.shipTo.city$/), child: expect.stringMatching(/billTo.land.code$/) },
+    },
+  ]);
+
+  const found = store(published);
+  for (const target of [mongoDbTarget, exampleTarget]) {
+    const { parts, warnings } = read(target, found);
+    expect(warnings).toEqual([]);
+    const [{ parentField, childField }] = trade.relationships as [RelationshipRecord];
+    expect(parts.relationships).toMatchObject([{ parentField, childField }]);
+    expect(parts.collections?.flatMap(({ properties = [] }) => properties)).toHaveLength(4);
+    expect(JSON.stringify(parts)).not.toContain('/city');
+    for (const { properties = [] } of parts.collections ?? [])
+      for (const each of properties) expect(each).toMatchObject({ type: 'reference', ref: 'place' });
+  }
+});
+
+test('somebody changes, adds and joins columns below references', async () => {
+  const found = store(await writeModel({ target: mongoDbTarget, model: trade, breathe }));
+  const idOf = (name: string) => `asset Undefined Database.${name}`;
+  const zip = { id: 'zip', name: 'orders.shipTo.zip', displayName: 'zip', type: 'Column', attributes: {} };
+  const { parts, warnings } = read(mongoDbTarget, {
+    assets: [
+      ...found.assets.map((asset) =>
+        asset.id === idOf('orders.shipTo.city')
+          ? { ...asset, attributes: { ...asset.attributes, Description: 'Town' } }
+          : asset,
+      ),
+      zip,
+    ],
+    relations: [...found.relations, { kind: 'attributeToAttribute', source: 'zip', target: idOf('orders.shipTo') }],
+    complexRelations: found.complexRelations.map((each) => ({
+      ...each,
+      legs: { ...each.legs, parent: idOf('orders.billTo.city') },
+    })),
+  });
+
+  expect(warnings).toMatchObject([
+    { message: expect.stringMatching(/^orders.shipTo.zip was left out/) },
+    { message: expect.stringMatching(/orders.shipTo.city was changed/) },
+  ]);
+  expect(parts.collections?.[0]?.properties?.map(({ name, properties }) => [name, properties])).toEqual([
+    ['shipTo', undefined],
+    ['billTo', undefined],
+  ]);
+  expect(parts.relationships).toMatchObject([{ parentField: [['orders', 'orders.billTo', 'place', 'city']] }]);
+});
+
+test('definitions that all use each other don’t multiply without end, and the first level is there', async () => {
+  const ids = Array.from({ length: 40 }, (_, index) => `d${index}`);
+  const definitions = {
+    ...trade.definitions!,
+    properties: ids.map((id) => field(id, 'document', { properties: ids.map((to) => refer(`${id}.${to}`, to)) })),
+  };
+  const collections = ['first', 'last'].map((id) => ({
+    id,
+    collectionName: id,
+    properties: [refer(`${id}.use`, 'd1')],
+  }));
+  const model = { ...trade, collections, relationships: [], definitions };
+  const { assets, warnings } = await writeModel({ target: mongoDbTarget, model, breathe });
+
+  expect(assets.length).toBeLessThan(12_000);
+  expect(assets.map(({ id }) => id)).toContain('last.use/d1.d39');
+  expect(warnings).toEqual([expect.stringMatching(/: first\.first\.use\.d.*…$/)]);
 });

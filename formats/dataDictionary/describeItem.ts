@@ -129,5 +129,7 @@ const dataTypes: Readonly<Record<string, string>> = {
   timestamp: 'Date Time',
 };
 
+export const getShownName = (item: TreeItem): string => String(item['collectionName'] ?? item.name ?? '');
+
 /** Names from the container down, joined by dots. Items of arrays have none. */
 export const getNamePath = (...names: readonly (string | undefined)[]): string => names.filter(Boolean).join('.');

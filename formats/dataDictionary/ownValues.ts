@@ -22,24 +22,33 @@ export interface Reading {
  */
 export const createValueReader = (target: TargetConfigs) => {
   const known = new Map<Node, Values | undefined>();
-  const read = ({ kind, values, texts }: Node): Values | undefined => {
-    const others = recordOrEmpty(values['otherProperties']);
-    if (others['target'] !== target.target.link) return undefined;
-
-    const own = omit(others, ['target', 'valueKind']);
-    const entries = getAttributes(target)[levelOfKind[kind]];
-    const written = describeItem({ target, item: own as TreeItem, entries });
-    const changed = entries
-      .filter(({ name }) => (written[name] ?? []).join(';') !== (texts[name] ?? ''))
-      .map(({ propertyKeyword }) => propertyKeyword)
-      .filter((keyword) => !aboutAssets.includes(keyword));
-    return changed.length > 0 ? { ...omit(own, changed), ...pick(values, changed) } : own;
+  const read = (node: Node): Values | undefined => {
+    const own = getPublished(target, node);
+    const changed = own ? listChanges(target, node) : [];
+    return own && changed.length > 0 ? { ...omit(own, changed), ...pick(node.values, changed) } : own;
   };
 
   return (node: Node): Values | undefined => {
     if (!known.has(node)) known.set(node, read(node));
     return known.get(node);
   };
+};
+
+const getPublished = (target: TargetConfigs, { values }: Node): Values | undefined => {
+  const others = recordOrEmpty(values['otherProperties']);
+  return others['target'] === target.target.link ? omit(others, ['target', 'valueKind']) : undefined;
+};
+
+/** What somebody has changed in the dictionary, by keyword. */
+export const listChanges = (target: TargetConfigs, node: Node): readonly string[] => {
+  const own = getPublished(target, node);
+  if (!own) return [];
+  const entries = getAttributes(target)[levelOfKind[node.kind]];
+  const written = describeItem({ target, item: own as TreeItem, entries });
+  return entries
+    .filter(({ name }) => (written[name] ?? []).join(';') !== (node.texts[name] ?? ''))
+    .map(({ propertyKeyword }) => propertyKeyword)
+    .filter((keyword) => !aboutAssets.includes(keyword));
 };
 
 /** The properties of an object that comes from elsewhere. */

@@ -1,4 +1,6 @@
 import { checkFeature } from '../../config/features/features.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { getText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
@@ -17,10 +19,11 @@ import type { PartsRequest, ReadResult, ReadWarning } from '../reading/reader.ts
 import type { FoundDomain } from './assets.ts';
 import { getAttributes } from './attributes.ts';
 import { forgetLost } from './forgetLost.ts';
-import { createValueReader, pickShown, type Reading, type Values } from './ownValues.ts';
+import { tellingAttributes } from './operatingModel.ts';
+import { createValueReader, listChanges, pickShown, type Reading, type Values } from './ownValues.ts';
 import { readRelationships } from './readRelationships.ts';
 import { findShownField, readViewSource } from './readViewSource.ts';
-import { getOwner, getPath, type Node, plantAssets } from './assetTree.ts';
+import { type AssetTree, getOwner, getPath, type Node, plantAssets } from './assetTree.ts';
 
 /**
  * Parts of a model from the assets of a domain. What this application has published comes back with its ids, and into
@@ -31,6 +34,7 @@ export const readDomain = (request: PartsRequest, domain: FoundDomain): ReadResu
   const warnings: ReadWarning[] = [];
   const warn = (message: string): void => void warnings.push({ message });
   const tree = plantAssets(domain, getAttributes(target), warn);
+  warnOfChanges(target, tree, warn);
   const reading: Reading = { request, tree, getOwnValues: createValueReader(target) };
 
   const buckets = tree
@@ -50,6 +54,18 @@ export const readDomain = (request: PartsRequest, domain: FoundDomain): ReadResu
     parts: { ...pick(read, lists), definitions: read.definitions?.properties ?? [], hasLastingIds: true },
     warnings,
   };
+};
+
+/** The model has each definition once, so nothing changes through one of the references to it. */
+const warnOfChanges = (target: TargetConfigs, tree: AssetTree, warn: (message: string) => void): void => {
+  for (const { node, definition } of tree.listShown()) {
+    // Nearly all are alike, which is soon seen.
+    const isSame = Object.entries(node.texts).every(
+      ([name, text]) => name === tellingAttributes.id || text === definition?.texts[name],
+    );
+    if (!isSame && listChanges(target, node).length > 0)
+      warn(getText(target, 'DATA_DICTIONARY___CHANGED_BELOW_REFERENCE', { asset: node.fullName }));
+  }
 };
 
 const listNames = ['buckets', 'collections', 'views', 'relationships', 'graphConnections'] as const;

@@ -57,15 +57,24 @@ export const readRelationships = (
 
 type Pairs = AssetTree['relationships'][number]['pairs'];
 
-/** What was published knows its way to a field through references. The asset of that field stands in the definition. */
+/**
+ * What was published knows its way to a field through references. The asset of that field may stand in the definition, if
+ * its reference has none below it.
+ */
 const findEnds = (model: Model, { values }: Node, pairs: Pairs) => {
   const published = recordOrEmpty(values['otherProperties']) as Partial<RelationshipRecord>;
   const findWays = (end: 'parent' | 'child'): readonly IdPath[] => {
     const ways = getFieldPaths(published[`${end}Field`]).filter((path) => isThere(model, path));
     return pairs.map((pair, index) => {
+      if (isInEntity(model, pair[end])) return pair[end];
       const leadsThere = (way: IdPath | undefined): boolean => way?.at(-1) === pair[end].at(-1);
       return (leadsThere(ways[index]) ? ways[index] : ways.find(leadsThere)) ?? pair[end];
     });
   };
   return { parentField: findWays('parent'), childField: findWays('child') };
+};
+
+const isInEntity = (model: Model, path: IdPath): boolean => {
+  const entity = indexById(model.collections).get(path[0] ?? '');
+  return entity !== undefined && entity.definitions?.id !== path[1] && isThere(model, path);
 };

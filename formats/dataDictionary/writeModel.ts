@@ -1,20 +1,24 @@
 import type { Breathe } from '../../common/breathe.ts';
+import { shortenList } from '../../common/shortenList.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import { getText } from '../../config/texts/getText.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
+import { omit } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord, relationshipTypes } from '../../model/relationship.ts';
 import { asOwnItem } from '../../modelling/polyglot/asOwnItem.ts';
 import { getOriginId, isPolyglotTarget } from '../../modelling/polyglot/links.ts';
 import { findSourceStructure } from '../../modelling/references/definitionSources.ts';
-import { type AssetNames, createAssetNames, getShownName } from './assetNames.ts';
+import { type AssetNames, createAssetNames } from './assetNames.ts';
 import type { AssetRecord, Attributes, ComplexRelationRecord, PolyglotSource, Publication } from './assets.ts';
 import { getAttributes } from './attributes.ts';
-import { describeItem, getDefinitionsName, getNamePath } from './describeItem.ts';
+import { describeItem, getDefinitionsName, getNamePath, getShownName } from './describeItem.ts';
 import { traceColumns } from './lineage.ts';
 import { type ComplexRelationKind, levelOfKind } from './operatingModel.ts';
+import { findShownColumns, getShownId, type ShownColumns } from './shownColumns.ts';
 
 export interface PublicationRequest {
   readonly target: TargetConfigs;
@@ -36,16 +40,18 @@ export interface PublicationRequest {
 
 /** The model as assets of one domain. Objects of one name stay apart in it. */
 export const writeModel = async (request: PublicationRequest): Promise<Publication> => {
-  const { target, model, sources = [], hasAllSources = true } = request;
+  const { target, model, sources = [], hasAllSources = true, breathe } = request;
+  // An API's entities are its requests, which say nothing of data.
+  const isApi = checkFeature(target, 'apiTarget');
+  const shown = await findShownColumns(isApi ? omit(model, ['collections', 'views']) : model, breathe);
   const writing: Writing = {
     request,
     attributes: getAttributes(target),
-    names: createAssetNames(target, model),
+    names: createAssetNames(target, model, shown),
+    shown,
     assets: [],
     complexRelations: [],
   };
-  // An API's entities are its requests, which say nothing of data.
-  const isApi = checkFeature(target, 'apiTarget');
   if (isApi) writeSchemas(writing);
   else {
     writeContainers(writing);
@@ -64,13 +70,18 @@ export const writeModel = async (request: PublicationRequest): Promise<Publicati
     assets,
     complexRelations,
     attributes,
+    warnings: shown.leftOut.length > 0 ? [describeLeftOut(shown.leftOut)] : [],
   };
 };
+
+const describeLeftOut = (names: readonly string[]): string =>
+  getText(undefined, 'DATA_DICTIONARY___COLUMNS_LEFT_OUT', { names: shortenList(names).join(', ') });
 
 interface Writing {
   readonly request: PublicationRequest;
   readonly attributes: Attributes;
   readonly names: AssetNames;
+  readonly shown: ShownColumns;
   readonly assets: AssetRecord[];
   readonly complexRelations: ComplexRelationRecord[];
 }
@@ -97,14 +108,21 @@ interface FieldPlace {
   readonly position: number;
   /** It joins what holds it, which has other parts already. Else that names all of its parts. */
   readonly isAdded?: boolean;
+  /** The column that shows it, where it stands in a definition and not here. */
+  readonly shownBelow?: Id | undefined;
 }
 
 /** Children first. Answers with the name. */
-const writeField = (writing: Writing, field: Field, { owner, above, position, isAdded }: FieldPlace): string => {
-  const { names } = writing;
-  const name = names.note([owner, field.id], names.reserve(field.id, getNamePath(above, field.name)));
-  const attributeToAttribute = writeFields(writing, field, { owner, above: name });
-  add(writing, { ...field, columnPosition: position } as TreeItem, {
+const writeField = (writing: Writing, field: Field, place: FieldPlace): string => {
+  const { names, shown } = writing;
+  const { owner, above, position, isAdded, shownBelow } = place;
+  const id = getShownId(shownBelow, field.id);
+  const name = names.note(owner, id, names.reserve(id, getNamePath(above, field.name)));
+  const properties = shown.listFields(owner, id);
+  const attributeToAttribute = properties
+    ? writeFields(writing, { id, properties }, { owner, above: name, shownBelow: id })
+    : writeFields(writing, field, { owner, above: name, shownBelow: shownBelow && id });
+  add(writing, { ...field, id, columnPosition: position } as TreeItem, {
     name,
     displayName: field.name || `[${position}]`,
     kind: 'attribute',
@@ -120,7 +138,8 @@ const writeFields = (
   place: Omit<FieldPlace, 'position'>,
 ): readonly string[] => {
   const name = getDefinitionsName(writing.request.target);
-  const block = definitions?.properties?.length ? [{ ...definitions, type: 'definitions', name }] : [];
+  const block =
+    definitions?.properties?.length && !place.shownBelow ? [{ ...definitions, type: 'definitions', name }] : [];
   return [
     ...properties.map((field, index) => writeField(writing, field, { ...place, position: index + 1 })),
     ...block.map((field) => writeField(writing, field, { ...place, position: 0 })),
@@ -136,7 +155,7 @@ const writeContainers = (writing: Writing): void => {
     const { id } = container;
     if (chosen && !chosen.has(id) && !used.has(id)) continue;
     add(writing, { ...container, position, modelLink } as TreeItem, {
-      name: names.note([id], names.ofObject(id)),
+      name: names.note(id, id, names.ofObject(id)),
       displayName: container.name,
       kind: 'container',
       originId: getOriginId(container as TreeItem),
@@ -188,7 +207,7 @@ const writeEntities = async (writing: Writing): Promise<void> => {
     const item = asOwnItem<TreeItem>(model, given);
     const { id } = item;
     const isView = indexById(views).has(id);
-    const name = names.note([id], names.ofObject(id));
+    const name = names.note(id, id, names.ofObject(id));
     const parts = writeFields(writing, item, { owner: id, above: name });
     const displayName = getShownName(item);
     add(
@@ -214,12 +233,12 @@ const writeEntities = async (writing: Writing): Promise<void> => {
 
 /** For lineage. What has no source has no mapping specification. */
 const writeMapping = (writing: Writing, item: TreeItem, displayName: string): void => {
-  const { request, names, complexRelations } = writing;
+  const { request, names, shown, complexRelations } = writing;
   const specification = names.find([item.id]) ?? displayName;
   const { model, sources = [], withLineage = true } = request;
   if (!withLineage) return;
 
-  const mapped = traceColumns({ model, item, names, isDerived: sources.length > 0, specification });
+  const mapped = traceColumns({ model, item, names, shown, isDerived: sources.length > 0, specification });
   if (mapped.length === 0) return;
   add(writing, { id: item.id }, { name: specification, displayName, kind: 'mapping' });
   complexRelations.push(...mapped);

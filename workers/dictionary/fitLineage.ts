@@ -1,6 +1,7 @@
 import { getText } from '../../config/texts/getText.ts';
 import type { AssetReference, PolyglotSource, Publication } from '../../formats/dataDictionary/assets.ts';
 import { isLineage, tellingAttributes } from '../../formats/dataDictionary/operatingModel.ts';
+import { mapColumnId } from '../../formats/dataDictionary/shownColumns.ts';
 import { getAssociatedId, type Id } from '../../model/ids.ts';
 import { recordOrEmpty } from '../../model/objects.ts';
 import type { DictionaryClient } from './client.ts';
@@ -82,6 +83,6 @@ const findOrigins = async (
   return found
     .toSorted((left, right) => isLast(left) - isLast(right))
     .flatMap(({ id, assetId }) =>
-      id ? [[id, assetId] as const, [getAssociatedId(id, linkId), assetId] as const] : [],
+      id ? [[id, assetId] as const, [mapColumnId(id, (each) => getAssociatedId(each, linkId)), assetId] as const] : [],
     );
 };

@@ -2,7 +2,9 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { mongoDbTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
 import { type PublicationRequest, writeModel } from '../../formats/dataDictionary/writeModel.ts';
 import type { ServiceContext } from '../../formats/databases/service.ts';
+import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
+import { listRows } from '../../model/objects.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { shopModel } from '../../testing/exampleShop.ts';
 import { polyglotShop, takeFrom } from '../../testing/polyglotShop.ts';
@@ -89,6 +91,43 @@ test('a model keeps its relationships in each domain that it is published to, an
   expect(imports).not.toContain('"Complex Relation"');
 });
 
+test('columns below a reference follow its definition, whatever becomes of that', async () => {
+  await using server = await startDictionary();
+  const publish = await open(server);
+  const listBelow = () =>
+    [...server.assets.values()].flatMap(({ fullName, id, attributes }) =>
+      /home\./.test(String(fullName))
+        ? [[String(fullName).split('home.')[1], id, listRows(attributes['QZV Removed']).length > 0]]
+        : [],
+    );
+  const [customers, orders] = shopModel.collections ?? [];
+  const text = (id: string, name = id) => ({ id, name, type: 'string' });
+  const home = { ...text('home'), type: 'reference', refType: 'model', refIdPath: ['shop', 'definitions', 'place'] };
+  const where = { ...shopModel.relationships![0]!, parentField: [['customers', 'home', 'place', 'city']] };
+  const withPlace = (properties: readonly Field[]) =>
+    ({
+      ...shopModel,
+      collections: [{ ...customers!, properties: [home] }, orders!],
+      relationships: [where],
+      definitions: { ...shopModel.definitions, properties: [{ ...text('place'), type: 'document', properties }] },
+    }) as Model;
+
+  await publish(withPlace([text('city'), text('street')]));
+  const before = listBelow();
+  expect(before).toEqual([
+    ['city', expect.any(String), false],
+    ['street', expect.any(String), false],
+  ]);
+  await publish(withPlace([text('city', 'town')]));
+  expect(listBelow()).toEqual([
+    ['town', before[0]?.[1], false],
+    ['street', before[1]?.[1], true],
+  ]);
+  expect([...server.complexRelations.values()].map(({ legs }) => legs[0]?.asset.id)).toEqual([before[0]?.[1]]);
+  await publish({ ...shopModel, collections: [customers!, orders!] });
+  expect(listBelow().every(([, , isRemoved]) => isRemoved)).toBe(true);
+});
+
 test('objects that swap their names keep what people have added to their assets', async () => {
   await using server = await startDictionary();
   const publish = await open(server);
@@ -142,7 +181,13 @@ test('a derived model tells which columns come from the polyglot one, and a view
   expect(listMappings()).toEqual([
     ofView,
     ...['definitions.address', 'definitions.address.street', 'sales.customers.customerId', 'sales.customers.fullName']
-      .concat('sales.customers.home', 'sales.orders.orderId', 'sales.orders.buyer', 'sales.orders.tags')
+      .concat(
+        'sales.customers.home',
+        'sales.customers.home.street',
+        'sales.orders.orderId',
+        'sales.orders.buyer',
+        'sales.orders.tags',
+      )
       .concat('sales.orders.tags-tag')
       .map((name) => `concepts/${name} > shop/${name}`),
   ]);

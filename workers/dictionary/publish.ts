@@ -63,7 +63,10 @@ export const publish = async (
     const assetId = asset.kind === 'mapping' ? undefined : finder.findPublished(asset);
     return assetId ? [[asset.id, assetId] as const] : [];
   });
-  return { published: { domainId: domain.id, assetIds: Object.fromEntries(assetIds) }, warnings };
+  return {
+    published: { domainId: domain.id, assetIds: Object.fromEntries(assetIds) },
+    warnings: [...publication.warnings, ...warnings],
+  };
 };
 
 /** One line for each asset, after one for all else. */

@@ -1,0 +1,129 @@
+import type { Breathe } from '../../common/breathe.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
+import { indexFields } from '../../modelling/fieldIndex.ts';
+import { isReference } from '../../modelling/navigation.ts';
+import { asOwnItem } from '../../modelling/polyglot/asOwnItem.ts';
+import { getNamePath, getShownName } from './describeItem.ts';
+
+/** What the references of entities and views lead to is below them too, where people look for it. */
+export interface ShownColumns {
+  /** Those of a reference, which is known by the id of its own column. */
+  readonly listFields: (owner: Id, columnId: Id) => readonly Field[] | undefined;
+  /** All those below the references of an entity or a view. */
+  readonly listIds: (owner: Id) => readonly Id[];
+  /** Of the column at the end of a path, which leads on into definitions. */
+  readonly getColumnId: (path: IdPath) => Id;
+  /** The references that are without columns, since there would be too many. */
+  readonly leftOut: readonly string[];
+}
+
+/** A definition's fields are shown at many places, so their ids alone wouldn't tell the columns apart. */
+export const getShownId = (above: Id | undefined, id: Id): Id => (above ? `${above}/${id}` : id);
+
+/** The column that another model has in its place, where that has other ids. */
+export const mapColumnId = (columnId: Id, change: (id: Id) => Id): Id => columnId.split('/').map(change).join('/');
+
+/** Of what a column shows. */
+export const getFieldId = (above: Id | undefined, columnId: Id): Id =>
+  above && columnId.startsWith(`${above}/`) ? columnId.slice(above.length + 1) : columnId;
+
+/** Definitions that use each other multiply: so many columns are shown for each entity, or in a whole model if it is small. */
+const mostOfEntity = 40;
+const mostOfSmallModel = 10_000;
+
+/** Names become longer with each. */
+const mostLevels = 10;
+
+interface Reference extends Place {
+  readonly field: Field;
+  readonly columnId: Id;
+}
+
+interface Place {
+  readonly owner: TreeItem;
+  readonly name: string;
+  /** What it is shown below, if it is. */
+  readonly above?: Id | undefined;
+  /** The definitions that it is shown through. None is repeated within itself. */
+  readonly through: readonly Id[];
+}
+
+/** Level by level: where definitions use each other so often that there are too many, the deepest are left out. */
+export const findShownColumns = async (model: Model, breathe: Breathe): Promise<ShownColumns> => {
+  const references: Reference[] = [];
+  const owners = [...(model.collections ?? []), ...(model.views ?? [])];
+  const most = Math.max(mostOfSmallModel, mostOfEntity * owners.length);
+  for (const given of owners) {
+    await breathe();
+    const owner = asOwnItem<TreeItem>(model, given);
+    addReferences(references, owner.properties, { owner, name: getShownName(owner), through: [] });
+  }
+
+  const shown = new Map<string, Field>();
+  const byOwner = new Map<Id, (readonly [Id, Field])[]>();
+  const leftOut: string[] = [];
+  let count = 0;
+  // It grows on the way.
+  for (const { field, columnId, ...place } of references) {
+    await breathe();
+    const { owner, name, through } = place;
+    const definition = findDefinition(model, owner, field);
+    if (!definition?.properties?.length || through.includes(definition.id)) continue;
+
+    const { size } = indexFields(definition);
+    if (count + size > most || through.length === mostLevels) {
+      leftOut.push(name);
+      continue;
+    }
+    count += size;
+    shown.set(toKey(owner.id, columnId), definition);
+    const ofOwner = byOwner.get(owner.id) ?? [];
+    byOwner.set(owner.id, ofOwner);
+    ofOwner.push([columnId, definition]);
+    const below = { owner, name, above: columnId, through: [...through, definition.id] };
+    addReferences(references, definition.properties, below);
+  }
+
+  return {
+    listFields: (owner, columnId) => shown.get(toKey(owner, columnId))?.properties,
+    listIds: (owner) =>
+      (byOwner.get(owner) ?? []).flatMap(([columnId, { properties }]) => listIdsBelow(columnId, properties)),
+    getColumnId: ([owner = '', ...path]) => {
+      let [above, columnId, passed]: [Id | undefined, Id, Id | undefined] = [undefined, owner, undefined];
+      for (const id of path) {
+        if (id === passed) continue;
+        columnId = getShownId(above, id);
+        passed = shown.get(toKey(owner, columnId))?.id;
+        if (above || passed) above = columnId;
+      }
+      return columnId;
+    },
+    leftOut,
+  };
+};
+
+const toKey = (owner: Id, columnId: Id): string => `${owner} ${columnId}`;
+
+const listIdsBelow = (above: Id, fields: readonly Field[] = []): readonly Id[] =>
+  fields.flatMap((field) => {
+    const columnId = getShownId(above, field.id);
+    return [columnId, ...listIdsBelow(columnId, field.properties)];
+  });
+
+const addReferences = (references: Reference[], fields: readonly Field[] = [], place: Place): void => {
+  for (const field of fields) {
+    const columnId = getShownId(place.above, field.id);
+    const name = getNamePath(place.name, field.name);
+    if (isReference(field)) references.push({ ...place, field, columnId, name });
+    else if (field.properties)
+      addReferences(references, field.properties, { ...place, name, above: place.above && columnId });
+  }
+};
+
+const findDefinition = (model: Model, owner: TreeItem, { refType, refIdPath = [] }: Field): Field | undefined => {
+  const block = refType === 'model' ? model.definitions && asOwnItem<TreeItem>(model, model.definitions) : owner;
+  const isOfModel = refType === 'model' || refType === 'internal';
+  return isOfModel && block ? indexFields(block).get(refIdPath.at(-1) ?? '')?.field : undefined;
+};
