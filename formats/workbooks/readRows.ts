@@ -35,8 +35,8 @@ export interface ReadRow {
   readonly existing?: ItemRow | undefined;
   /** Those that say something else than the model does. Of a new item, all that aren't empty. */
   readonly changes: readonly ReadCell[];
-  /** Its cells are as they were written, so it is the model that has changed since. */
-  readonly isOutdated: boolean;
+  /** Those of the changes that are as they were written, so it is the model that has changed since. */
+  readonly outdated: readonly ReadCell[];
 }
 
 export interface ReadingSource extends WorkbookSource {
@@ -115,11 +115,38 @@ export const createSheetReader = (
         const cell = cells[index] ?? null;
         return isSameCell(written?.[place] ?? null, cell) ? [] : [{ column, index, cell }];
       });
-      const isOutdated = changes.length > 0 && writtenRows.has(markRow(titles, cells));
+      const present = changes.map(({ column }) => written?.[writtenColumns.indexOf(column)] ?? null);
+      const outdated = findOutdated({ writtenRows, titles, cells, changes, present });
       const name = textAt(cells, nameColumnOfSheet);
-      return { number, id, ownerId, ownerName, name, existing, changes, isOutdated };
+      return { number, id, ownerId, ownerName, name, existing, changes, outdated };
     },
   };
+};
+
+interface ChangedRow {
+  readonly writtenRows: ReadonlySet<string>;
+  readonly titles: CellRow;
+  readonly cells: CellRow;
+  readonly changes: readonly ReadCell[];
+  /** What the model says in the place of each change. */
+  readonly present: CellRow;
+}
+
+/**
+ * A person may have changed some cells of a row, and others the model. With the model's own words in the cells of the
+ * person alone, the row is as it was written.
+ */
+const findOutdated = ({ writtenRows, titles, cells, changes, present }: ChangedRow): readonly ReadCell[] => {
+  const all = 2 ** changes.length - 1;
+  const choices = changes.length <= 5 ? Array.from({ length: all + 1 }, (_, choice) => all - choice) : [all, 0];
+  const isChosen = (choice: number, place: number): boolean => Math.floor(choice / 2 ** place) % 2 === 1;
+  const edited = choices.find((choice) => {
+    const before = [...cells];
+    for (const [place, { index }] of changes.entries())
+      if (isChosen(choice, place)) before[index] = present[place] ?? null;
+    return writtenRows.has(markRow(titles, before));
+  });
+  return edited === undefined ? [] : changes.filter((_, place) => !isChosen(edited, place));
 };
 
 interface Placed {

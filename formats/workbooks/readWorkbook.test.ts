@@ -217,13 +217,13 @@ test('rows without their GUIDs are still known by their names', () => {
   expect(customers?.properties?.[1]?.properties?.[1]).toMatchObject({ id: 'city', type: 'numeric' });
 });
 
-test('rows that nobody has touched say so when they take back what the model has now', () => {
+test('rows and cells that nobody has touched say so when they take back what the model has now', () => {
   const [customers, orders] = shop.collections!;
   const now = {
     ...shop,
     collections: [
       { ...customers!, description: 'By Ben' },
-      { ...orders!, description: 'By Ben' },
+      { ...orders!, collectionName: 'purchases' },
     ],
   };
   const book = edit(writeBook(target, shop), { 'Collections/Description/3': 'By Ann' });
@@ -231,7 +231,10 @@ test('rows that nobody has touched say so when they take back what the model has
 
   const { model, warnings } = readBook(target, now, book, { writtenRows });
   expect(model.collections?.map(({ description }) => description)).toEqual([undefined, 'By Ann']);
-  expect(warnings.map(describeCell)).toEqual([expect.stringMatching(/^Collections, row 2: the model has changed/)]);
+  expect(warnings.map(describeCell)).toEqual([
+    expect.stringMatching(/^Collections, row 2: the model has changed/),
+    expect.stringMatching(/^Collections, row 3, column "Collection name" \(B3\): the model has changed/),
+  ]);
 });
 
 test('a copied row is ignored as long as it has the GUID of the first, and the log says so', () => {
@@ -340,6 +343,15 @@ test('an entity name that tells none, or several, is named where the id beside i
     expect.stringMatching(/row 2, column "Entity name".*"nobody".*ignored/),
     expect.stringMatching(/row 6, column "Entity name".*"twins".*ignored/),
   ]);
+});
+
+test('a column of a view leads to the field whose names it has', async () => {
+  const before = await modelOfDdl('CREATE TABLE t (a int, b int);\nCREATE VIEW v AS SELECT a FROM t;');
+  const book = edit(writeBook(exampleTarget, before), { 'View columns/$ref/2': '#collection/definitions/t/b' });
+  const { model, warnings } = readBook(exampleTarget, before, book);
+  const [table, view] = [model.collections![0]!, model.views![0]!];
+  expect(warnings).toEqual([]);
+  expect(view.properties).toMatchObject([{ refIdPath: [table.id, table.properties![1]!.id] }]);
 });
 
 test('a reference that leads nowhere is named', () => {

@@ -92,8 +92,10 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
 
   const register = ({ reader }: ReadSheet, row: ReadRow): ReadRow => {
     noteIgnoredOwner(reader, row);
-    if (row.isOutdated && !isNew)
-      applying.warnings.push({ place: reader.locate(row), message: getText(target, 'WORKBOOKS___OUTDATED') });
+    const isOutdated = row.outdated.length > 0 && row.outdated.length === row.changes.length;
+    const outdated = isOutdated ? [reader.locate(row)] : row.outdated.map((cell) => reader.locate(row, cell));
+    const message = getText(target, 'WORKBOOKS___OUTDATED');
+    if (!isNew) applying.warnings.push(...outdated.map((place) => ({ place, message })));
     const list = objectLists[reader.sheet];
     const known = row.existing?.item.id;
     const newId = list && !known ? applying.takeId(row.id) : undefined;

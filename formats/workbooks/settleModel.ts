@@ -15,10 +15,11 @@ import { settleManyOwners } from '../../modelling/edits/settleLinks.ts';
 import { getItemById, indexFields } from '../../modelling/fieldIndex.ts';
 import { mapKeyRows, type KeyRow } from '../../modelling/keys/keyLinks.ts';
 import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
-import { findItemByNames } from '../../modelling/names/namePaths.ts';
+import { findItemByNames, isMeant } from '../../modelling/names/namePaths.ts';
 import { isReference, isThere } from '../../modelling/navigation.ts';
 import { updateReferenceNames } from '../../modelling/references/referenceNames.ts';
 import { indexPaths, indexPlacedFields } from './fieldPaths.ts';
+import { getObjectNames } from './objectNames.ts';
 
 export interface Settling {
   readonly target: TargetConfigs;
@@ -131,7 +132,7 @@ const leadReferences = (model: Model, { before, renewedIds, redirectedIds, onBro
     <Item extends TreeItem>(item: Item): Item => {
       const isRedirected = redirectedIds.has(item.id);
       if (!isReference(item) || (!isRedirected && isThere(model, item.refIdPath ?? []))) return item;
-      const refIdPath = (!isRedirected && findById(item)) || findByNames(model, owner, textOrEmpty(item.$ref));
+      const refIdPath = (!isRedirected && findById(item)) || findByNames(model, owner, item);
       if (refIdPath) return { ...item, refIdPath, ref: refIdPath.at(-1), refType: getReferenceType(item) };
       onBroken(item);
       const old = getItemById(before, item.id);
@@ -166,13 +167,31 @@ const listDefinitionPaths = memoize((model: Model): ReadonlyMap<Id, IdPath> => {
   return paths;
 });
 
-const getReferenceType = ({ $ref, refType }: TreeItem): Field['refType'] =>
-  refType ?? ($ref?.startsWith('#model') ? 'model' : 'internal');
+const getReferenceType = ({ $ref, refType }: TreeItem): Field['refType'] => {
+  if ($ref?.startsWith('#collection')) return 'collectionReference';
+  return refType ?? ($ref?.startsWith('#model') ? 'model' : 'internal');
+};
 
-const findByNames = (model: Model, owner: TreeItem, text: string): IdPath | undefined => {
-  const [scope, names] = text.split(/\/definitions\/(.*)/s);
+const findByNames = (model: Model, owner: TreeItem, item: TreeItem): IdPath | undefined => {
+  const [scope, names] = textOrEmpty(item.$ref).split(/\/definitions\/(.*)/s);
+  if (scope === '#collection') return findInEntities(model, item, names?.split('/'));
   const block = scope === '#model' ? model.definitions : owner.definitions;
   const found = names && block ? findItemByNames(block, names.split('/')) : undefined;
   const path = found && block && indexFields(block).get(found.id)?.path;
   return path && [scope === '#model' ? model.id : owner.id, ...path];
+};
+
+/** A view's columns are fields of entities, whose names come first. */
+const findInEntities = (
+  model: Model,
+  { refIdPath: [oldId = ''] = [] }: TreeItem,
+  [name = '', ...names]: readonly string[] = [],
+): IdPath | undefined => {
+  const entities = indexById(model.collections);
+  const old = entities.get(oldId);
+  // Entities of two containers may share a name.
+  const isStillMeant = old && isMeant({ name: old.collectionName, code: old.code }, 0, name);
+  const id = isStillMeant ? oldId : getObjectNames(model, 'collections').ids.get(name.replaceAll('%2F', '/'));
+  const found = id && findItemByNames(entities.get(id), names);
+  return found ? listDefinitionPaths(model).get(found.id) : undefined;
 };
