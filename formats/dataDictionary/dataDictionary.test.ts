@@ -448,14 +448,17 @@ test('a key finds the way through a reference again, and a model its definitions
   expect(elsewhere.warnings).toMatchObject([{ message: expect.stringContaining('"buyer"') }]);
 });
 
-test('a derived model is as it was after it was read back', async () => {
-  const target = mongoDbTarget;
-  const { model } = takeFrom({ target, model: emptyModel });
-  const { parts } = read(target, store(await writeModel({ target, model, breathe })));
-  const files = [{ path: 'Shop', sourceKind: 'instance', parts, containerName: undefined }] as const;
+test.each(['merge', 'replace'] as const)(
+  'a derived model is as it was after it was read back: %s',
+  async (strategy) => {
+    const target = mongoDbTarget;
+    const { model } = takeFrom({ target, model: emptyModel });
+    const { parts } = read(target, store(await writeModel({ target, model, breathe })));
+    const files = [{ path: 'Shop', sourceKind: 'instance', parts, containerName: undefined }] as const;
 
-  expect((await importParts({ target, model, files, choose: async () => 'merge' })).model).toEqual(model);
-});
+    expect((await importParts({ target, model, files, choose: async () => strategy })).model).toEqual(model);
+  },
+);
 
 test.each<[string, string, (text: string) => string]>([
   ['the id of an entity', 'sales.customers', () => 'clients'],

@@ -6,6 +6,7 @@ import type { Model } from '../../model/model.ts';
 import { omit, pick } from '../../model/objects.ts';
 import { findFieldById } from '../../modelling/fieldIndex.ts';
 import { getDefinitionByReferenceWithoutReferenceDiffResolving } from '../../modelling/navigation.ts';
+import { getOriginId, originKeys } from '../../modelling/polyglot/links.ts';
 import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
 import {
   resolveEntityReferenceDiff,
@@ -28,6 +29,10 @@ export const getShownContent = (model: Model, item: TreeItem): TreeItem => {
   const shown = resolveVodaravoReferenceByDefinition(item, definition);
   return { ...shown, properties, definitions };
 };
+
+/** Containers, views and relationships have their content themselves, and only name what they follow. */
+export const keepOrigin = <Item extends object>(existing: object | undefined, item: Item): Item =>
+  existing && getOriginId(existing as TreeItem) ? { ...item, ...pick(existing as TreeItem, originKeys) } : item;
 
 /** To its polyglot definition a field may also lead by way of the model's own that follows it. That is no difference. */
 export const keepWays = (model: Model, shown: TreeItem, content: TreeItem): TreeItem =>

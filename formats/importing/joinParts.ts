@@ -22,7 +22,7 @@ import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { findSourceDefinitions, insertDefinitionToSource } from '../../modelling/references/definitionSources.ts';
 import { generateReferenceDiff } from '../../modelling/references/generateDiff.ts';
 import { decide, type ChooseStrategy, type ConflictLevel, type Decision } from './conflicts.ts';
-import { getShownContent, keepWays, leadThroughDefinitions } from './derivedEntities.ts';
+import { getShownContent, keepOrigin, keepWays, leadThroughDefinitions } from './derivedEntities.ts';
 import { findLostFields, forgetLostFields } from './forgetLostFields.ts';
 import { mergeContainer, mergeItem, mergeValues } from './mergeItems.ts';
 import { pairIds, pairRowIds, type Pairing } from './pairIds.ts';
@@ -73,7 +73,12 @@ export const joinParts = async (model: Model, parts: ModelParts, joining: Joinin
   const emptied = emptyContainers(model, decisions, { ...joining, replacedIds });
   const joined = await joinObjects(emptied, { ...decisions, containers }, joining);
   const follow = createIdFollower(model, joining);
-  const relationships = await mapBreathing(placed.relationships, follow, joining.breathe);
+  const own = indexById(model.relationships);
+  const toOwn = (read: RelationshipRecord): RelationshipRecord => {
+    const relationship = follow(read);
+    return keepOrigin(own.get(relationship.id), relationship);
+  };
+  const relationships = await mapBreathing(placed.relationships, toOwn, joining.breathe);
   const related = addRelationships(
     joined,
     { relationships, graphConnections: follow(placed.graphConnections) },
@@ -215,7 +220,8 @@ const joinObjects = async (
       }
       const shown = getShownContent(model, existing);
       const isLasting = read.id === existing.id;
-      const content = succeed({ item, existing: shown, strategy, isLasting }, category, joining);
+      const succeeded = succeed({ item, existing: shown, strategy, isLasting }, category, joining);
+      const content = category === 'bucket' || category === 'view' ? keepOrigin(existing, succeeded) : succeeded;
       const successor =
         shown === existing
           ? content
