@@ -5,6 +5,7 @@ import { markCustom } from '../../config/plugins/markCustom.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
+import { collectIds } from '../../model/replaceIds.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
@@ -596,4 +597,49 @@ test('definitions that all use each other don’t multiply without end, and the 
   expect(assets.length).toBeLessThan(12_000);
   expect(assets.map(({ id }) => id)).toContain('last.use/d1.d39');
   expect(warnings).toEqual([expect.stringMatching(/: first\.first\.use\.d.*…$/)]);
+});
+
+test('a table that somebody has copied in the dictionary shares nothing with the first', async () => {
+  const [first, ...others] = shop.collections!;
+  const collections = [{ ...first!, properties: first!.properties!.slice(1) }, ...others];
+  const model = { ...shop, collections, relationships: [] };
+  const found = store(await writeModel({ target: mongoDbTarget, model, breathe }));
+  const copy = (text: string) => text.replace('sales.customers', 'sales.guests');
+  const isOfTable = (id: string) => id.startsWith('asset sales.customers');
+  const { parts, warnings } = read(mongoDbTarget, {
+    ...found,
+    assets: found.assets.flatMap((asset) =>
+      isOfTable(asset.id)
+        ? [
+            asset,
+            {
+              ...asset,
+              id: copy(asset.id),
+              name: copy(asset.name),
+              displayName: asset.displayName?.replace('customers', 'guests'),
+            },
+          ]
+        : asset,
+    ),
+    relations: found.relations.flatMap((each) =>
+      isOfTable(each.source) || isOfTable(each.target)
+        ? [each, { ...each, source: copy(each.source), target: copy(each.target) }]
+        : each,
+    ),
+  });
+
+  expect(warnings).toEqual([]);
+  const [customers, guests] = (parts.collections ?? []).filter(({ id }) => id !== 'orders');
+  expect(customers).toMatchObject({ indexes: shop.collections?.[0]?.indexes });
+  expect(guests).toMatchObject({
+    collectionName: 'guests',
+    indexes: [{ name: 'byCity', key: [{ keyId: 'asset sales.guests.address.city' }] }],
+  });
+  const idsOfGuests = collectIds(guests);
+  expect([...collectIds(customers)].filter((id) => idsOfGuests.has(id))).toEqual([]);
+  expect(guests?.properties?.find(({ name }) => name === 'size')?.refIdPath).toEqual([
+    guests?.id,
+    guests?.definitions?.id,
+    'asset sales.guests.definitions.measure',
+  ]);
 });

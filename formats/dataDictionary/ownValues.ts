@@ -1,8 +1,10 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
-import { omit, pick, recordOrEmpty } from '../../model/objects.ts';
+import { getAssociatedId, type Id, type IdMap } from '../../model/ids.ts';
+import { isBlank, omit, pick, recordOrEmpty, textOf } from '../../model/objects.ts';
+import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
 import type { PartsRequest } from '../reading/reader.ts';
-import type { AssetTree, Node } from './assetTree.ts';
+import { type AssetTree, getOwner, type Node } from './assetTree.ts';
 import { getAttributes } from './attributes.ts';
 import { describeItem } from './describeItem.ts';
 import { levelOfKind } from './operatingModel.ts';
@@ -22,16 +24,40 @@ export interface Reading {
  */
 export const createValueReader = (target: TargetConfigs) => {
   const known = new Map<Node, Values | undefined>();
+  const idsOfCopies = new Map<Node, IdMap>();
+  const getIdsOfCopy = (owner: Node): IdMap => {
+    const ids = idsOfCopies.get(owner) ?? renewIds(owner);
+    idsOfCopies.set(owner, ids);
+    return ids;
+  };
   const read = (node: Node): Values | undefined => {
     const own = getPublished(target, node);
     const changed = own ? listChanges(target, node) : [];
-    return own && changed.length > 0 ? { ...omit(own, changed), ...pick(node.values, changed) } : own;
+    if (!own) return undefined;
+    const ids = getIdsOfCopy(getOwner(node));
+    const renewed = isBlank(ids) ? own : replaceIdsByMap(ids, own);
+    return changed.length > 0 ? { ...omit(renewed, changed), ...pick(node.values, changed) } : renewed;
   };
 
   return (node: Node): Values | undefined => {
     if (!known.has(node)) known.set(node, read(node));
     return known.get(node);
   };
+};
+
+/** Somebody may have copied a table in the dictionary, with all that it tells of itself. */
+const renewIds = (owner: Node): IdMap => {
+  const ids: Record<Id, Id> = {};
+  const isCopy = ({ id, values }: Node): boolean => textOf(values['id']) !== undefined && values['id'] !== id;
+  const addBelow = (node: Node): void => {
+    if (isCopy(node)) ids[String(node.values['id'])] = node.id;
+    for (const part of node.parts) addBelow(part);
+    // Rows of indexes and keys, say.
+    if (isCopy(owner))
+      for (const id of collectIds(node.values['otherProperties'])) ids[id] ??= getAssociatedId(id, owner.id);
+  };
+  addBelow(owner);
+  return ids;
 };
 
 const getPublished = (target: TargetConfigs, { values }: Node): Values | undefined => {
