@@ -17,6 +17,8 @@ const secrets = ['accessToken', 'refreshToken', 'password'] as const;
 declare module '../store/state.ts' {
   interface WindowState {
     readonly providerAccounts: readonly ProviderAccount[];
+    /** The domains at which the person doesn't want to be known any more. Nobody connects them there unasked. */
+    readonly partedDomains: readonly string[];
   }
 }
 
@@ -25,6 +27,10 @@ const providerAccounts = createSlice('providerAccounts', [], {
 });
 
 const { providerAccountsRead } = providerAccounts.actions;
+
+const { domainParted } = createSlice('partedDomains', [], {
+  domainParted: (known, domain: string): readonly string[] => [...known, domain],
+}).actions;
 
 /** Changes with every change of the accounts, for all other windows to hear. */
 const revisionKey = 'gitProviderConnectionsRevision';
@@ -53,8 +59,9 @@ export const saveAccount = (connection: GitProviderConnection): Thunk<Promise<vo
     await dispatch(tellAccounts);
   };
 
-export const removeAccount = ({ id }: Pick<ProviderAccount, 'id'>): Thunk<Promise<void>> =>
+export const removeAccount = ({ id, domain }: Pick<ProviderAccount, 'id' | 'domain'>): Thunk<Promise<void>> =>
   async function removeAccountAction(dispatch, _getState, { host: { main } }) {
+    dispatch(domainParted(domain));
     await main.request('providers:removeConnection', { id });
     await dispatch(tellAccounts);
   };

@@ -10,6 +10,7 @@ import { followRepository } from '../followRepository.ts';
 import { openLocalRepository } from '../repository.ts';
 import { findRepositoryAccount } from '../repositoryAccount.ts';
 import { answerCredentialQuestions } from './credentials.ts';
+import { adoptGitLogin } from './sharedLogins.ts';
 
 beforeEach(() => {
   store.dispatch(followRepository);
@@ -37,6 +38,8 @@ test('who logs in for git is known to the provider, and the other way round', { 
   await store.dispatch(fetchRemotes());
   expect(store.getState()).toMatchObject({ dialogs: [], gitContext: { isRepoCredentialsValid: true } });
 
-  await store.dispatch(removeAccount(connection));
+  // Git can still log in there, but nobody has asked for it.
+  await store.dispatch(removeAccount({ ...connection, domain: other.origin }));
+  await store.dispatch(adoptGitLogin({ url: `${other.origin}/shop/shop.git` }));
   expect(store.getState().providerAccounts).toMatchObject([{ username: 'ann' }]);
 });

@@ -69,13 +69,14 @@ interface GitLogin {
 
 /** Tries what git logs in with at the provider of the remote, and keeps it as the person's account if it works there. */
 export const adoptGitLogin = ({ url, login }: GitLogin): Thunk<Promise<void>> =>
-  async function adoptGitLoginAction(dispatch, _getState, { host: { main } }) {
+  async function adoptGitLoginAction(dispatch, getState, { host: { main } }) {
     const address = parseRemoteAddress(`${url}/`);
     const origin = findOrigin(url);
     if (!address || !origin || (address.protocol !== 'https' && address.protocol !== 'http')) return;
     const accounts = await dispatch(readAccounts);
     const stored = accounts.find(({ domain }) => parseDomain(domain).host === address.host);
-    if (stored && !stored.error) return;
+    const hasParted = getState().partedDomains.some((domain) => parseDomain(domain).host === address.host);
+    if ((stored && !stored.error) || (hasParted && !login)) return;
 
     const { username, token } = login
       ? { username: login.username, token: login.password }

@@ -124,6 +124,7 @@ const Field = ({ field, view, onChange }: FieldProps) => {
             people={people}
             targetRepoData={field.getRepository(view)}
             isOwnOffered={field.name === 'assignees'}
+            isReviewOfOwn={field.name !== 'assignees'}
             onAdd={(person) => onChange({ [field.name]: [...people, person] })}
             onRemove={({ userId }) => onChange({ [field.name]: people.filter((person) => person.userId !== userId) })}
           />

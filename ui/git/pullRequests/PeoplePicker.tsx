@@ -17,18 +17,20 @@ interface PeoplePickerProps extends Pick<ProviderSubject, 'targetRepoData'> {
   readonly label: string;
   /** Those who are there already. */
   readonly chosen: readonly AssignableUser[];
+  readonly isOffered: (person: AssignableUser) => boolean;
   readonly isDisabled?: boolean;
   readonly onChoose: (person: AssignableUser) => void;
 }
 
 /** Finds people at the provider while one types. */
-export const PeoplePicker = ({ label, chosen, targetRepoData, isDisabled = false, onChoose }: PeoplePickerProps) => {
+export const PeoplePicker = (props: PeoplePickerProps) => {
+  const { label, chosen, isOffered, targetRepoData, isDisabled = false, onChoose } = props;
   const dispatch = useWindowDispatch();
   const provider = useWindowState(findRepositoryProvider);
   const users = useWindowState(({ pullRequests }) => pullRequests.users);
   const failure = useWindowState(({ pullRequests }) => pullRequests.failures[usersTopic]);
   const options = (users?.found ?? [])
-    .filter(({ userId }) => !chosen.some((person) => person.userId === userId))
+    .filter((user) => isOffered(user) && !chosen.some(({ userId }) => userId === user.userId))
     .map((person): PersonOption => {
       const { userId: value, displayName, login } = person;
       return { value, label: displayName, subLabel: login === displayName ? '' : login, person };

@@ -5,6 +5,7 @@ import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
 import { findRepositoryAccount } from '../repositoryAccount.ts';
 import { addPeople, removePerson, type PeopleRole } from './people.ts';
 import { People } from './People.tsx';
+import { isAuthor } from './pullRequests.ts';
 import { toWebAddress } from './RepositoryLink.tsx';
 import { findReviewTraits } from './review.ts';
 
@@ -75,12 +76,14 @@ interface ParticipantsProps {
 
 const Participants = ({ title, role, pullRequest, people }: ParticipantsProps) => {
   const dispatch = useWindowDispatch();
+  const account = useWindowState(findRepositoryAccount);
   return (
     <People
       title={title}
       people={people}
       isOpen={pullRequest.state === 'open'}
       isOwnOffered={role === 'assignees'}
+      isReviewOfOwn={role !== 'assignees' && account !== undefined && isAuthor(account, pullRequest)}
       onAdd={(person) => void dispatch(addPeople(role, [person]))}
       onRemove={(person) => void dispatch(removePerson(role, person))}
     />

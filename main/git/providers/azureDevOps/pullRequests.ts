@@ -7,7 +7,7 @@ import { toOffset, toPageInfo, withCursors } from '../offsetPaging.ts';
 import type { ProviderClient } from '../providerClient.ts';
 import { waitForMerge } from '../waitForMerge.ts';
 import type { AzureApi, AzurePlace } from './api.ts';
-import { contribute, countedAtMost, hosts, mergePolicy, repositoryRights } from './constants.ts';
+import { acceptPreview, contribute, countedAtMost, hosts, mergePolicy, repositoryRights } from './constants.ts';
 import {
   pullRequest as onePullRequest,
   repository,
@@ -99,6 +99,7 @@ export const createPullRequests = (
       const { body } = await ask('GET /{organization}/{project}/_apis/git/policy/configurations', {
         path: target,
         query: { repositoryId: id, refName: toBranchRef(targetBranchName), policyType: mergePolicy },
+        headers: { accept: acceptPreview },
       });
       const policy = body.value?.[0];
       const isInForce = policy?.isEnabled && !policy.isDeleted;

@@ -19,8 +19,15 @@ import {
   toUser,
   type CloudApi,
 } from './api.ts';
-import { findMergeTask } from './constants.ts';
-import { pullRequest as onePullRequest, pullRequests, repository, type CloudPullRequest } from './routes.ts';
+import { findMergeTask, perPage } from './constants.ts';
+import { followPages } from './followPages.ts';
+import {
+  pullRequest as onePullRequest,
+  pullRequests,
+  repository,
+  type CloudPullRequest,
+  type CloudUser,
+} from './routes.ts';
 
 interface Person {
   readonly userId?: string;
@@ -171,8 +178,14 @@ export const createPullRequests = ({ ask, target }: CloudApi, { userId, currentR
     removeReviewers: async ({ pullRequest: { number }, reviewers: removed }) => {
       await change(number, ({ reviewers }) => ({ reviewers: withoutPeople(reviewers, removed) }));
     },
-    getDefaultReviewers: async () =>
-      ((await ask(`GET ${repository}/default-reviewers`, { path: target })).body.values ?? []).map(toUser),
+    getDefaultReviewers: async () => {
+      const { found } = await followPages({
+        getPage: (query) => ask(`GET ${repository}/default-reviewers`, { path: target, query }),
+        toFound: (user: CloudUser) => [toUser(user)],
+        query: { pagelen: perPage },
+      });
+      return found;
+    },
   } satisfies Partial<ProviderClient>;
 };
 
