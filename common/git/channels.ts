@@ -327,6 +327,8 @@ interface CredentialQuestionBase {
   readonly repositoryFolderPath?: string;
   /** What the server said to the answer before. */
   readonly errorMessage?: string;
+  /** The window may know the answer, but the person isn't disturbed. */
+  readonly isInBackground?: boolean;
 }
 
 export type CredentialQuestion =

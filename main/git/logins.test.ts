@@ -47,16 +47,15 @@ test('a wrong password is asked for again, with what the server said, and the ri
   ]);
 });
 
-test('a refusal ends the operation, and the background asks nobody', async () => {
+test('a refusal ends the operation, and the background disturbs nobody', async () => {
   await using locked = await createLockedClone();
   using window = openGitWindow();
   const { repositoryFolderPath } = locked;
   const fetch = (silent: boolean) => window.request('git:fetch', { repositoryFolderPath, silent });
 
   await expect(fetch(true)).rejects.toMatchObject({ code: 'authCanceledByUser' });
-  expect(window.questions).toEqual([]);
   await expect(fetch(false)).rejects.toMatchObject({ code: 'authCanceledByUser' });
-  expect(window.questions).toHaveLength(1);
+  expect(window.questions.map(({ isInBackground }) => isInBackground)).toEqual([true, undefined]);
 });
 
 test('a login that is sent along is tried once, at no other server than that of the default remote', async () => {

@@ -37,11 +37,12 @@ export const createWindowGit = (window: Peer, passphrases: PassphraseStore): Win
     detection: 'qzvSuffix',
     open: ({ repositoryFolderPath, connectionOptions, silent, signal }, sent) => {
       const place = repositoryFolderPath === undefined ? {} : { repositoryFolderPath };
-      const ask: Login['ask'] = (question) => window.request('git:askCredentials', { ...question, ...place });
+      const ask: Login['ask'] = (question) =>
+        window.request('git:askCredentials', { ...question, ...place, ...(silent && { isInBackground: true }) });
       return openRepository(repositoryFolderPath ?? homedir(), {
         connectionOptions,
         signal: signal ? AbortSignal.any([life.signal, signal]) : life.signal,
-        login: { sent, passphrases, ask: silent ? undefined : ask },
+        login: { sent, passphrases, ask },
       });
     },
     close: async () => {

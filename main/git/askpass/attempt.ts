@@ -4,7 +4,7 @@ import { readQuestion } from './readQuestion.ts';
 
 /** How one operation gets past the locks of a remote. */
 export interface Login {
-  /** Nobody is asked where this is missing: the work goes on in the background. */
+  /** Nobody is asked where this is missing. */
   readonly ask?: ((question: CredentialQuestion) => Promise<CredentialAnswer | undefined>) | undefined;
   /** Tried first, and only at this host: another remote may ask first. */
   readonly sent?: (Credentials & { readonly host: string }) | undefined;

@@ -18,7 +18,7 @@ export const answerCredentialQuestions: Thunk = function answerCredentialQuestio
 const answerQuestion = (question: CredentialQuestion): Thunk<Promise<CredentialAnswer | undefined>> =>
   async function answerQuestionAction(dispatch) {
     const known = await dispatch(findLogin(question));
-    if (known) return known;
+    if (known || question.isInBackground) return known;
     const answer = await dispatch(openDialog(authModal, question));
     if (question.kind === 'login' && answer && 'password' in answer) {
       void dispatch(adoptGitLogin({ url: question.url, login: answer })).catch(() => {});

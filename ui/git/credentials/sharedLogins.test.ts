@@ -35,7 +35,8 @@ test('who logs in for git is known to the provider, and the other way round', { 
   await store.dispatch(keepConnection({ connection: await store.dispatch(tryConnection(connection)) }));
   expect(store.getState().providerAccounts).toMatchObject([{ username: 'ann' }, { domain: other.origin }]);
   clone.git('remote', 'set-url', 'origin', `${other.origin}/shop/shop.git`);
-  await store.dispatch(fetchRemotes());
+  // The background asks no person.
+  await store.dispatch(fetchRemotes({ silent: true }));
   expect(store.getState()).toMatchObject({ dialogs: [], gitContext: { isRepoCredentialsValid: true } });
 
   // Git can still log in there, but nobody has asked for it.
