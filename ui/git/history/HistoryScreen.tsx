@@ -10,7 +10,7 @@ import { usePageSize } from '../table/usePageSize.tsx';
 import { CommitDetails } from './CommitDetails.tsx';
 import { layOutGraph } from './graph.ts';
 import { HistoryFilters } from './HistoryFilters.tsx';
-import { HistoryGraph, laneWidth } from './HistoryGraph.tsx';
+import { getGraphWidth, HistoryGraph } from './HistoryGraph.tsx';
 import { getHistoryMenu } from './historyMenu.tsx';
 import {
   getCommitChangedFiles,
@@ -53,7 +53,7 @@ const HistoryScreen = () => {
         <GitTable
           id="history"
           label={title}
-          columns={getColumns(graph.laneCount, marks)}
+          columns={getColumns(getGraphWidth(graph), marks)}
           rows={commits}
           getKey={getRowKey}
           selected={selectedCommit === undefined ? undefined : (selectedCommit ?? '')}
@@ -67,7 +67,7 @@ const HistoryScreen = () => {
                 : getText(undefined, 'GIT_HISTORY_VIEW_PLACEHOLDER_MESSAGE')
           }
         >
-          <HistoryGraph graph={graph} width={Math.min(graph.laneCount, mostLanes) * laneWidth} />
+          <HistoryGraph graph={graph} />
         </GitTable>
         <PageBar
           isByTime
@@ -85,9 +85,7 @@ export default HistoryScreen;
 
 const getRowKey = ({ commitHash }: HistoryRow): string => commitHash ?? '';
 
-const mostLanes = 12;
-
-const getColumns = (laneCount: number, marks: ComparisonMarks): readonly Column<HistoryRow>[] => [
+const getColumns = (graphWidth: number, marks: ComparisonMarks): readonly Column<HistoryRow>[] => [
   {
     id: 'comparison',
     title: getText(undefined, 'GIT_HISTORY_VIEW_TABLE_HEADER_COMPARISON'),
@@ -101,7 +99,7 @@ const getColumns = (laneCount: number, marks: ComparisonMarks): readonly Column<
     Cell: (row) => (
       <>
         {/* The graph is drawn over all rows. */}
-        <span style={{ flex: 'none', width: Math.min(laneCount, mostLanes) * laneWidth }} />
+        <span style={{ flex: 'none', width: graphWidth }} />
         {row.commitHash !== null && <RefNames refs={row.refs} />}
         <span className="name" title={row.message}>
           {row.message}
