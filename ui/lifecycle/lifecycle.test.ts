@@ -364,6 +364,25 @@ describe('somebody else changes the open file', () => {
     expect(store.getState().mainModel.modelName).toBe('From a colleague');
   });
 
+  test('a merge elsewhere that stops at the open model is told, and shown once it is solved', async () => {
+    const path = pathOf('models/shop.json');
+    const merged = readFileSync(path, 'utf8');
+    writeFileSync(path, `<<<<<<< HEAD\n${merged}\n=======\n>>>>>>> other\n`);
+    utimesSync(path, new Date(), new Date(Date.now() + changes++ * 1000));
+    const told = store.dispatch(offerToReload);
+    expect(await answer('close')).toContain('conflicts');
+    await told;
+    await store.dispatch(offerToReload);
+    expect([store.getState().dialogs, store.getState().mainModel.modelName]).toEqual([[], 'Shop']);
+
+    writeFileSync(path, merged);
+    changeOutside('Solved');
+    const offered = store.dispatch(offerToReload);
+    await answer('yes');
+    await offered;
+    expect(store.getState().mainModel.modelName).toBe('Solved');
+  });
+
   test('a file that only went to another branch and back is the same', async () => {
     changeOutside('On a branch');
     changeOutside('Shop');
