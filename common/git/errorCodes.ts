@@ -4,6 +4,8 @@ export type GitErrorCode =
   | 'gitClientNotFound'
   | 'gitClientExecutableWrongName'
   | 'gitClientNotExecutable'
+  // This application itself: its words say why, and what to do first.
+  | 'refused'
   // The folder
   | 'folderDoesNotExist'
   | 'isNotGitRepositoryFolder'
@@ -45,6 +47,9 @@ export type GitErrorCode =
 
 export const hasGitErrorCode = (error: unknown, code: GitErrorCode): boolean =>
   error instanceof Error && 'code' in error && error.code === code;
+
+/** Git would lose something, or could only fail. `message` is for the person. */
+export const refuse = (message: string): Error => createGitError('refused', message);
 
 export const createGitError = (code: GitErrorCode, message: string, added: object = {}): Error =>
   Object.assign(new Error(message), { code, ...added });

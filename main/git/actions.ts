@@ -2,7 +2,7 @@ import { lstat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { gitActions, type GitCommand, type GitStep } from '../../common/git/actions.ts';
 import type { ActionChannels, FileVersion, TagChannels } from '../../common/git/channels.ts';
-import { createGitError } from '../../common/git/errorCodes.ts';
+import { createGitError, refuse } from '../../common/git/errorCodes.ts';
 import type { ChainAnswer } from '../../common/git/records.ts';
 import { toRemoteReference } from '../../common/git/references.ts';
 import { findOwnUpstream, splitRemoteBranch } from '../../common/git/remoteAddress.ts';
@@ -40,11 +40,12 @@ export const commitFiles = (repository: Repository, words: Words<'git:commitFile
       });
 
 /** Made on a stage of its own: the files in the folder stay as they are. */
-const commitVersions = (
+const commitVersions = async (
   repository: Repository,
   { filePaths, versions = [], commitMessage }: Words<'git:commitFiles'>,
-): Promise<ChainAnswer> =>
-  withEmptyStage(repository, (options) => {
+): Promise<ChainAnswer> => {
+  const base = await findObject(repository, 'HEAD');
+  return withEmptyStage(repository, (options) => {
     const own = new Set(versions.map(({ filePath }) => filePath));
     const paths = filePaths.filter((path) => !own.has(path));
     return performActionChain(repository.folder, [
@@ -59,12 +60,25 @@ const commitVersions = (
         label: 'GIT_CONTEXT_ACTIONS_COMMANDS_COMMIT',
         run: async () => {
           await repository.git(['commit', `--message=${commitMessage}`], options);
+          await checkNothingIsTakenBack(repository, base);
           // The person's own stage still has what came before. The commit is made, whatever becomes of that.
           await orNothing(runCommand(repository, { args: ['reset', '--quiet'], paths: filePaths }));
         },
       },
     ]);
   });
+};
+
+const findObject = ({ git }: Repository, name: string): Promise<string | undefined> =>
+  orNothing(git(['rev-parse', '--quiet', '--verify', name]));
+
+/** The stage was filled from `base`. On top of what another program has committed since, it would undo that. */
+const checkNothingIsTakenBack = async (repository: Repository, base: string | undefined): Promise<void> => {
+  const [made = '', parent] = await Promise.all(['HEAD', 'HEAD^'].map((name) => findObject(repository, name)));
+  if (parent === undefined || parent === base) return;
+  await repository.git(['update-ref', '-m', 'commit: taken back', 'HEAD', parent, made]);
+  throw refuse('Another program has committed at the same moment. Please look at the changes again, and commit them.');
+};
 
 const stageVersion = async (
   { git }: Repository,
@@ -114,8 +128,8 @@ export const pullCommits = async (repository: Repository, words: Words<'git:pull
   });
 };
 
-const isCommitted = async ({ git }: Repository, path = ''): Promise<boolean> =>
-  (await orNothing(git(['rev-parse', '--quiet', '--verify', `HEAD:${path}`]))) !== undefined;
+const isCommitted = async (repository: Repository, path = ''): Promise<boolean> =>
+  (await findObject(repository, `HEAD:${path}`)) !== undefined;
 
 export const mergeBranch = async (
   repository: Repository,
@@ -161,7 +175,7 @@ export const runMerge = async (repository: Repository, step: GitStep): Promise<v
 /** The first pull into a new folder commits all that is staged, or takes it all back. */
 const checkNothingIsStaged = async ({ git }: Repository): Promise<void> => {
   if ((await git(['diff', '--cached', '--name-only'])) === '') return;
-  throw new Error('Some changes are staged for the next commit. Please commit or discard them first.');
+  throw refuse('Some changes are staged for the next commit. Please commit or discard them first.');
 };
 
 const getConflictData = async (repository: Repository) => {

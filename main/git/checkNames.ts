@@ -1,3 +1,5 @@
+import { refuse } from '../../common/git/errorCodes.ts';
+
 /** Members of requests that git takes for the name of something: a branch, a commit, a tag, a remote, a stash. */
 const names: ReadonlySet<string> = new Set([
   'branch',
@@ -23,7 +25,7 @@ export const checkNames = (request: unknown): void => {
   for (const [key, value] of Object.entries(request ?? {})) {
     if (typeof value === 'object') checkNames(value);
     else if (names.has(key) && typeof value === 'string' && value.startsWith('-')) {
-      throw new Error(`A name can't begin with "-" in Git: "${value}"`);
+      throw refuse(`A name can't begin with "-" in Git: "${value}"`);
     }
   }
 };

@@ -1,5 +1,6 @@
 import { lstat, readdir } from 'node:fs/promises';
 import { join, posix } from 'node:path';
+import { refuse } from '../../common/git/errorCodes.ts';
 import type { StoppedOperation } from '../../common/git/records.ts';
 import { getEmptyTree } from './comparisons.ts';
 import { orNothing, runCommand, splitAtNul, type Repository } from './repository.ts';
@@ -12,15 +13,13 @@ export const checkNothingIsLeftBehind = async ({ git }: Repository): Promise<voi
   if ((await orNothing(git(['symbolic-ref', '--quiet', 'HEAD']))) !== undefined) return;
   const count = Number(await git(['rev-list', '--count', 'HEAD', '--not', '--branches', '--remotes', '--tags', '--']));
   if (count === 0) return;
-  throw new Error(
-    `${count} commit(s) made here are on no branch, and would be lost. Please create a branch here first.`,
-  );
+  throw refuse(`${count} commit(s) made here are on no branch, and would be lost. Please create a branch here first.`);
 };
 
 /** Going to another branch, a new one too, forgets that the next commit would have been a merge. */
 export const checkNothingIsStopped = async (repository: Repository): Promise<void> => {
   const operation = await findStoppedOperation(repository);
-  if (operation) throw new Error(`${operationNames[operation]} is not finished. Please finish or undo it first.`);
+  if (operation) throw refuse(`${operationNames[operation]} is not finished. Please finish or undo it first.`);
 };
 
 const operationNames: Readonly<Record<StoppedOperation, string>> = {
@@ -54,7 +53,7 @@ export const checkIgnoredFilesStay = async (
   const args = ['ls-files', '--others', '--ignored', '--exclude-standard', '-z'];
   const [ignored] = splitAtNul(await runCommand(repository, { args, paths }));
   if (ignored === undefined) return;
-  throw new Error(`"${ignored}" is ignored here, and would be overwritten. Please move or rename it first.`);
+  throw refuse(`"${ignored}" is ignored here, and would be overwritten. Please move or rename it first.`);
 };
 
 interface Discarding {
@@ -77,11 +76,11 @@ const checkFolders = async ({ folder, git }: Repository, named: ReadonlySet<stri
   for (const path of paths.filter((_, index) => kinds[index] === 'folder')) {
     const wasFile = (await orNothing(git(['cat-file', '-t', `HEAD:${path}`]))) === 'blob';
     if (!wasFile && (await findKind(join(folder, path, '.git')))) {
-      throw new Error(`"${path}" is a repository of its own. Please open it to discard what has changed there.`);
+      throw refuse(`"${path}" is a repository of its own. Please open it to discard what has changed there.`);
     }
     const entries = await readdir(join(folder, path), { recursive: true, withFileTypes: true });
     if (entries.every((entry) => entry.isDirectory() || places.has(join(entry.parentPath, entry.name)))) continue;
-    throw new Error(`"${path}" is a folder now, and files in it would be lost. Please move or discard them first.`);
+    throw refuse(`"${path}" is a folder now, and files in it would be lost. Please move or discard them first.`);
   }
 };
 
@@ -91,7 +90,7 @@ const checkFilesAbove = async (
 ): Promise<void> => {
   for (const path of new Set(restored.flatMap(listFoldersAbove))) {
     if (named.has(path) || (await findKind(join(folder, path))) !== 'file') continue;
-    throw new Error(`"${path}" is a file now, and would be lost. Please move or discard it first.`);
+    throw refuse(`"${path}" is a file now, and would be lost. Please move or discard it first.`);
   }
 };
 

@@ -1,4 +1,5 @@
 import type { Remotes } from '../../common/git/channels.ts';
+import { refuse } from '../../common/git/errorCodes.ts';
 import type { RemoteRecord } from '../../common/git/records.ts';
 import { getDefaultRemote, maskAddress, parseRemoteAddress } from '../../common/git/remoteAddress.ts';
 import { getBranches } from './branches.ts';
@@ -23,7 +24,7 @@ export const fetchRemotes = async (repository: Repository): Promise<void> => {
 /** Where branches and tags are pushed. */
 export const getDefaultRemoteName = async (repository: Repository): Promise<string> => {
   const remote = getDefaultRemote(await getRemotes(repository));
-  if (!remote) throw new Error('The repository has no remote to push to.');
+  if (!remote) throw refuse('The repository has no remote to push to.');
   return remote.name;
 };
 

@@ -139,6 +139,26 @@ test('a commit can have only a part of what has changed in a file', async () => 
   expect(readFileSync(join(shop.folder, 'a,b.json'), 'utf8')).toBe('one\ntwo\n');
 });
 
+test('a commit of a part doesn’t take back what another program commits at that moment', async () => {
+  using shop = createTestRepository({
+    files: { 'a.json': '1\n2\n', 'b.json': '1', '.gitattributes': 'a.json filter=slow' },
+  });
+  shop.git('checkout', '--quiet', '-b', 'other');
+  shop.commit('Other', { 'b.json': '2' });
+  shop.git('checkout', '--quiet', 'main');
+  // Runs while the commit is prepared.
+  shop.git('config', 'filter.slow.clean', 'git update-ref refs/heads/main refs/heads/other; cat');
+  shop.write({ 'a.json': 'one\ntwo\n' });
+  const words = { filePaths: ['a.json'], commitMessage: 'Part', versions: [{ filePath: 'a.json', text: 'one\n2\n' }] };
+  const { error } = await request('git:commitFiles', { repositoryFolderPath: shop.folder, ...words });
+  expect(error).toMatchObject({ code: 'refused' });
+  expect([shop.git('log', '--format=%s'), shop.git('show', 'HEAD:b.json')]).toEqual(['Other\nFirst', '2']);
+
+  shop.git('config', 'filter.slow.clean', 'cat');
+  expect((await request('git:commitFiles', { repositoryFolderPath: shop.folder, ...words })).error).toBeUndefined();
+  expect([shop.git('show', 'HEAD:a.json'), shop.git('show', 'HEAD:b.json')]).toEqual(['one\n2', '2']);
+});
+
 test('both versions of a file are read whatever its name is, and a link is the text of where it leads', async () => {
   const names = ['line\nbreak.json', ':(top)a.json', '-f', 'tab\t"quote".json', 'U\u0308bung.json', 'Übung.json'];
   using shop = createTestRepository({ files: Object.fromEntries(names.map((name) => [name, '1'])) });

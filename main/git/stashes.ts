@@ -1,3 +1,4 @@
+import { refuse } from '../../common/git/errorCodes.ts';
 import type { Stash } from '../../common/git/records.ts';
 import type { Repository } from './repository.ts';
 
@@ -16,6 +17,6 @@ export const getStashes = async ({ git }: Repository): Promise<readonly Stash[]>
  */
 export const findStashReference = async (repository: Repository, hash: string): Promise<string> => {
   const found = (await getStashes(repository)).find((stash) => stash.hash === hash);
-  if (!found) throw new Error('The stash does not exist anymore.');
+  if (!found) throw refuse('The stash does not exist anymore.');
   return `refs/${found.ref}`;
 };

@@ -65,7 +65,7 @@ const getErrorMessageByCode = ({
   providerId,
   errorMessage,
 }: KnownGitError): string | undefined => {
-  if (errorCode === 'requestConflictError' && errorMessage) return errorMessage;
+  if ((errorCode === 'requestConflictError' || errorCode === 'refused') && errorMessage) return errorMessage;
   const key = texts[errorCode as GitErrorCode];
   return key && findText(providerId && wordingOfProvider(providerId), key, errorData);
 };
