@@ -4,6 +4,7 @@ import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { ToolButton } from '../look/ToolButton.tsx';
 import { useRest } from '../look/useRest.tsx';
 import type { Thunk } from '../store/store.ts';
+import { mendLogin } from './connectRepository.ts';
 import { isRepositoryLoading } from './gitContext.ts';
 import { refreshLocalRepositoryData } from './repository.ts';
 
@@ -30,6 +31,8 @@ export const ScreenFrame = ({
   children,
 }: ScreenFrameProps) => {
   const dispatch = useWindowDispatch();
+  // Whoever asks for what is new while the login is refused wants that mended.
+  const isRefused = useWindowState(({ gitContext }) => !gitContext.isRepoCredentialsValid);
   const isResting = useWindowState(isRepositoryLoading) || isLoading;
   return (
     <>
@@ -42,7 +45,7 @@ export const ScreenFrame = ({
           className="toolbar-item push"
           text={getText(undefined, 'GIT_CONTEXT_TOP_BAR_PAGE_REFRESH_TOOLTIP')}
           isDisabled={isResting}
-          onPress={() => void dispatch(refresh)}
+          onPress={() => void dispatch(isRefused ? mendLogin : refresh)}
         />
         {isResting && <progress aria-label={title} />}
       </div>
