@@ -24,16 +24,19 @@ export const KeepButtons = ({ file }: { readonly file: ShownFile }) => {
           {getText(undefined, getWord(file, side))}
         </button>
       ))}
+      {hasBothSides(file) && <p className="secondary">{getText(undefined, 'MODEL_COMPARISON_VIEW__KEPT_WHOLE')}</p>}
     </div>
   );
 };
 
+const hasBothSides = ({ sides: { left, right } }: ShownFile): boolean => left.text !== '' && right.text !== '';
+
 /** Where one side has deleted the file, that is the question. */
-const getWord = ({ sides: { left, right } }: ShownFile, side: Side): TextKey => {
-  if (left.text !== '' && right.text !== '') {
+const getWord = (file: ShownFile, side: Side): TextKey => {
+  if (hasBothSides(file)) {
     return side === 'left'
       ? 'MODEL_COMPARISON_VIEW__KEEP_LOCAL_CHANGES'
       : 'MODEL_COMPARISON_VIEW__KEEP_INCOMING_CHANGES';
   }
-  return { left, right }[side].text === '' ? 'MODEL_COMPARISON_VIEW__DELETE_FILE' : 'MODEL_COMPARISON_VIEW__KEEP_FILE';
+  return file.sides[side].text === '' ? 'MODEL_COMPARISON_VIEW__DELETE_FILE' : 'MODEL_COMPARISON_VIEW__KEEP_FILE';
 };

@@ -3,10 +3,10 @@ import { getText } from '../../../config/texts/getText.ts';
 import type { DecidedFile } from '../../comparing/comparedFile.ts';
 import { askForText } from '../../frame/dialogs/textPrompt.ts';
 import type { Thunk } from '../../store/store.ts';
-import { getAction, gitActionChanged } from '../gitContext.ts';
+import { getAction } from '../gitContext.ts';
 import { commitFiles } from './localChanges.ts';
 import { printMergedModel } from './modelTexts.ts';
-import { getFilesOfAction } from './runGitAction.ts';
+import { forgetInputs, getFilesOfAction } from './runGitAction.ts';
 
 /**
  * Commits what the person has approved of the reviewed files. All else stays in the folder, for another commit; so does
@@ -31,7 +31,7 @@ export const commitReviewed =
           : [],
       );
       const isDone = await dispatch(commitFiles(commitMessage, { filePaths, versions }));
-      if (isDone) dispatch(gitActionChanged({ action: 'commit', filesToSkip: [], inputs: {} }));
+      if (isDone) dispatch(forgetInputs('commit'));
       return isDone;
     };
 

@@ -1,10 +1,11 @@
 import type { ChainAnswer, GitFailure, RepositoryFile } from '../../../common/git/records.ts';
 import { memoizeWith } from '../../../common/memoize.ts';
 import { getText } from '../../../config/texts/getText.ts';
+import { pick } from '../../../model/objects.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
-import { getAction, gitActionChanged, type GitAction } from '../gitContext.ts';
+import { getAction, gitActionChanged, type ActionInputs, type GitAction } from '../gitContext.ts';
 import { showGitError } from '../gitErrors.ts';
 import { showGitScreen } from '../gitMenu.ts';
 import { getChangedFiles } from '../repositoryFiles.ts';
@@ -64,3 +65,13 @@ const chooseFiles = memoizeWith((skipped: readonly string[], changed: readonly R
   const left = new Set(skipped);
   return changed.filter(({ filePath, fileStatus }) => fileStatus !== 'conflict' && !left.has(filePath));
 });
+
+/** Once it is done. What the person has left out stays left out: it was to wait, or to stay as it is. */
+export const forgetInputs = (action: GitAction, kept: readonly (keyof ActionInputs)[] = []): Thunk =>
+  function forgetInputsAction(dispatch, getState) {
+    const { filesToSkip: skipped, inputs } = getAction(getState(), action);
+    const changed = new Set(getChangedFiles(getState().gitContext.files).map(({ filePath }) => filePath));
+    const filesToSkip = skipped.filter((path) => changed.has(path));
+    const choice = filesToSkip.length > 0 && { isAll: false };
+    dispatch(gitActionChanged({ action, inputs: { ...pick(inputs, kept), ...choice }, filesToSkip }));
+  };

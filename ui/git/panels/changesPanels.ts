@@ -6,13 +6,12 @@ import { isModelChanged } from '../../store/openFile.ts';
 import type { Thunk } from '../../store/store.ts';
 import { findPathInRepository } from '../openModel.ts';
 import { commitFiles, discardChanges, getDiscardRequest, pushCommits, stashFiles } from '../actions/localChanges.ts';
-import { getFilesOfAction } from '../actions/runGitAction.ts';
+import { forgetInputs, getFilesOfAction } from '../actions/runGitAction.ts';
 import { getAction, type GitAction } from '../gitContext.ts';
 import { showGitScreen } from '../gitMenu.ts';
 import { getChangedFiles } from '../repositoryFiles.ts';
 import { findMergeObstacle, findRemoteObstacle, getPushSteps } from './obstacles.ts';
 import type { Panel, PanelNotice, PanelView } from './panel.ts';
-import { forgetInputs } from './runPanel.ts';
 
 const countFiles = ({ state }: PanelView, action: GitAction): number => getFilesOfAction(state, action).length;
 
@@ -93,7 +92,8 @@ export const commitPanel: Panel = {
     const filesNumber = countFiles(view, 'commit');
     if (filesNumber > 0) return getText(undefined, 'GIT_CONTEXT_ACTIONS__COMMIT_FILES_NUMBER', { filesNumber });
     if (findMergeObstacle(view.state) !== undefined) return '';
-    return getAction(view.state, 'commit').actionStatuses.length > 0
+    const isNothingLeft = getChangedFiles(view.state.gitContext.files).length === 0;
+    return isNothingLeft && getAction(view.state, 'commit').actionStatuses.length > 0
       ? getText(undefined, 'GIT_CONTEXT_ACTIONS__ALL_CHANGES_COMMITTED')
       : getText(undefined, 'GIT_CONTEXT_ACTIONS__NO_CHANGES_TO_COMMIT');
   },

@@ -6,6 +6,8 @@ interface MergeTypeTexts {
   readonly description?: TextKey;
   /** What is lost, or not gained for good. */
   readonly warning?: TextKey;
+  /** What isn't seen at once. */
+  readonly advice?: TextKey;
 }
 
 /** What can be done about conflicts, in the order in which it is offered. */
@@ -21,6 +23,7 @@ export const mergeTypes: Readonly<Record<MergeType, MergeTypeTexts>> = {
   keepIncomingChanges: {
     label: 'GIT_CONTEXT_ACTIONS_PULL__INPUT_OPTION_DISCARD_LOCAL_STATE_TITLE',
     warning: 'GIT_CONTEXT_ACTIONS_PULL__INPUT_OPTION_DISCARD_LOCAL_STATE_WARNING',
+    advice: 'MODEL_COMPARISON_VIEW__KEPT_WHOLE',
   },
   undoOperation: {
     label: 'GIT_CONTEXT_ACTIONS_PULL__INPUT_OPTION_UNDO_STATE_TITLE',
@@ -30,6 +33,7 @@ export const mergeTypes: Readonly<Record<MergeType, MergeTypeTexts>> = {
   keepLocalChanges: {
     label: 'GIT_CONTEXT_ACTIONS_PULL__INPUT_OPTION_KEEP_LOCAL_CHANGES_STATE_TITLE',
     warning: 'GIT_CONTEXT_ACTIONS_PULL__INPUT_OPTION_KEEP_LOCAL_CHANGES_STATE_WARNING',
+    advice: 'MODEL_COMPARISON_VIEW__KEPT_WHOLE',
   },
 };
 

@@ -35,7 +35,10 @@ test('a commit takes the chosen files, and what it needs is said until it is the
   const isTaken = press(commitPanel);
   expect([await press(commitPanel), await isTaken]).toEqual([false, true]);
   expect(repository.git('log', '-1', '--format=%s', '--name-only')).toBe('Both "a" and new\n\na.json\nnew.json');
-  expect(look(commitPanel)).toEqual(['1 file(s) to commit', 'No commit message', 'No commit message']);
+  // What was left out isn't next.
+  expect(look(commitPanel)).toEqual(['No changes to commit', 'Nothing to commit', 'Nothing to commit']);
+  store.dispatch(changeInputs('commit', { isAll: true }));
+  expect(look(commitPanel)[0]).toBe('1 file(s) to commit');
 });
 
 test('changes are discarded only after a yes, and new files with them', async () => {

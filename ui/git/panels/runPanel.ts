@@ -1,9 +1,9 @@
 import type { MergeType } from '../../../common/git/records.ts';
 import { getText } from '../../../config/texts/getText.ts';
-import { pick } from '../../../model/objects.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
 import { resolveConflicts } from '../actions/resolveConflicts.ts';
+import { forgetInputs } from '../actions/runGitAction.ts';
 import { getAction, gitActionChanged, type ActionInputs, type GitAction } from '../gitContext.ts';
 import { showGitError } from '../gitErrors.ts';
 import { reviewChanges } from '../review.ts';
@@ -23,15 +23,8 @@ export const runPanel = ({ panel: { action, keptInputs }, button, subject }: Pre
     const view = getPanelView(getState(), action, subject);
     if (button.findObstacle(view) !== undefined) return false;
     const isDone = await dispatch(button.run(view));
-    // What a person has kept from being discarded stays kept.
-    if (isDone && action !== 'discard') dispatch(forgetInputs(action, keptInputs));
+    if (isDone) dispatch(forgetInputs(action, keptInputs));
     return isDone;
-  };
-
-export const forgetInputs = (action: GitAction, kept: Panel['keptInputs'] = []): Thunk =>
-  function forgetInputsAction(dispatch, getState) {
-    const inputs = pick(getAction(getState(), action).inputs, kept);
-    dispatch(gitActionChanged({ action, inputs, filesToSkip: [] }));
   };
 
 /** What went well is old news once the person has left: beside new changes, it would seem to be about those. */
@@ -82,7 +75,7 @@ export const getCommitDetails = ({ action, getRange }: Panel): Thunk<Promise<voi
 /** Ends a merge as the person has chosen. What would cost one side its changes is asked about first. */
 export const endMerge = (mergeType: MergeType, action: GitAction): Thunk<Promise<boolean>> =>
   async function endMergeAction(dispatch) {
-    const { label, warning } = mergeTypes[mergeType];
+    const { label, warning, advice } = mergeTypes[mergeType];
     if (warning) {
       const title = getText(undefined, label);
       const choice = await dispatch(
@@ -90,6 +83,7 @@ export const endMerge = (mergeType: MergeType, action: GitAction): Thunk<Promise
           type: 'warning',
           title,
           message: getText(undefined, warning),
+          ...(advice && { advice: getText(undefined, advice) }),
           buttons: { go: title, cancel: getText(undefined, 'GIT_CONTEXT_ACTIONS__CANCEL_BUTTON') },
           isDestructive: true,
         }),
