@@ -50,7 +50,7 @@ serveWorker({
   'databases:test': () => getDatabase().test?.(),
   'databases:validate': () => getDatabase().validate?.(),
   'databases:parseConnectionString': async (text) => (await getDatabase().parseConnectionString?.(text)) ?? {},
-  'databases:listDatabases': () => getDatabase().listDatabases?.() ?? [],
+  'databases:listDatabases': (lastId) => getDatabase().listDatabases?.(lastId) ?? [],
   'databases:listDocumentKinds': (choices) => getDatabase().listDocumentKinds?.(choices) ?? [],
   'databases:listContainers': (choices) => getDatabase().listContainers?.(choices) ?? [],
   'databases:listEntities': (request) => getDatabase().listEntities(request),

@@ -29,7 +29,7 @@ export interface SessionChannels {
   'databases:test': () => void;
   'databases:validate': () => string | undefined;
   'databases:parseConnectionString': (text: string) => ConnectionInfo;
-  'databases:listDatabases': () => readonly string[];
+  'databases:listDatabases': (lastId?: string) => readonly string[];
   'databases:listDocumentKinds': (choices: Choices) => readonly DocumentKinds[];
   'databases:listContainers': (choices: Choices) => readonly string[];
   'databases:listEntities': (request: ListingRequest) => readonly ContainerListing[];

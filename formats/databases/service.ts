@@ -70,8 +70,8 @@ export interface OpenDatabase {
   /** A remark on settings that work, but may not do what the person expects. */
   validate?(): Promise<string | undefined>;
   parseConnectionString?(text: string): Promise<ConnectionInfo>;
-  /** The person chooses one. */
-  listDatabases?(): Promise<readonly string[]>;
+  /** The person chooses one. That of a data dictionary which they used last comes first: its id is known. */
+  listDatabases?(lastId?: string): Promise<readonly string[]>;
   listDocumentKinds?(choices: Choices): Promise<readonly DocumentKinds[]>;
   /** Where listing all entities would take too long: they are then asked for container by container. */
   listContainers?(choices: Choices): Promise<readonly string[]>;

@@ -10,6 +10,7 @@ import { openExternally } from '../../main/window/openExternally.ts';
 import { shopModel } from '../../testing/exampleShop.ts';
 import { startDictionary } from '../../testing/servers/dictionaryServer.ts';
 import { modelReplaced } from '../store/mainModel.ts';
+import { withAssetIds } from './assetIds.ts';
 import { publishFromMenu } from './publishFromMenu.ts';
 import { readDictionary } from './readDictionary.ts';
 
@@ -103,6 +104,8 @@ test('a person signs in at their provider, agrees to new types, and the model le
 test('a refused login leads back to the list, and a cancel ends all and changes nothing', async () => {
   await using server = await startDictionary({ instead: { 'POST outputModule/export/json-job': () => undefined } });
   const { dispatch, getState, answer } = await openWindow();
+  const published = { domainId: 'shop', assetIds: { orders: 'asset' } };
+  dispatch(modelReplaced({ model: withAssetIds(getState().mainModel, published) }));
   const before = getState().mainModel;
 
   const done = dispatch(readDictionary);
@@ -112,7 +115,7 @@ test('a refused login leads back to the list, and a cancel ends all and changes 
     message: expect.stringContaining('Wrong user name or password'),
   });
   await answer('connections', connect(server.origin));
-  await answer('instanceDatabase', domain);
+  expect(await answer('instanceDatabase', domain)).toMatchObject({ databases: [domain, 'Shops / Concepts'] });
   await expect.poll(() => server.lines, patience).toContain('POST outputModule/export/json-job');
   getState().longRuns[0]?.cancel();
   await done;

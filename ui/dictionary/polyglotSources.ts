@@ -36,7 +36,7 @@ export const findPolyglotSources: Thunk<Promise<FoundSources>> = async function 
 };
 
 /** Where it was published last. */
-const findDomainId = ({ buckets = [], collections = [] }: Model): string | undefined =>
+export const findDomainId = ({ buckets = [], collections = [] }: Model): string | undefined =>
   [...collections, ...buckets]
     .map((item) => textOf(recordOrEmpty(recordOrEmpty(item)['collibraMetadata'])['domainId']))
     .find(Boolean);

@@ -15,6 +15,7 @@ import type { ImportRequest, ImportSource } from '../importing/runImport.ts';
 import { databaseDialog } from '../instances/questions.ts';
 import type { Thunk } from '../store/store.ts';
 import { findTarget, getTarget } from '../store/targets.ts';
+import { findDomainId } from './polyglotSources.ts';
 
 export const usesDictionary = (target: TargetConfigs): boolean =>
   !checkFeature(target, 'disableCollibraDataDictionary');
@@ -59,7 +60,7 @@ const askForDomain: Thunk<Promise<ImportRequest | undefined>> = async function a
 
 /** Logs in, and leaves the session open. A cancel is thrown. */
 export const chooseDomain = (wanted: WantedSession): Thunk<Promise<string>> =>
-  async function chooseDomainAction(dispatch) {
+  async function chooseDomainAction(dispatch, getState) {
     const title = getText(undefined, 'DATA_DICTIONARY_RESOURCES_HEADER');
     const message = getText(undefined, 'MODAL_WINDOW___CONNECTING');
     const databases = orCancel(
@@ -68,7 +69,7 @@ export const chooseDomain = (wanted: WantedSession): Thunk<Promise<string>> =>
           dispatch(
             watchSession(run, async (main) => {
               await dispatch(openSession(wanted));
-              return main.request('databases:listDatabases');
+              return main.request('databases:listDatabases', findDomainId(getState().mainModel));
             }),
           ),
         ),

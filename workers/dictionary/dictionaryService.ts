@@ -10,7 +10,7 @@ import type { DatabaseService } from '../../formats/databases/service.ts';
 import { recordOrEmpty } from '../../model/objects.ts';
 import { createServerRequests } from '../databases/serverRequests.ts';
 import { type DictionaryClient, openClient } from './client.ts';
-import { findDomain, listDomains } from './domains.ts';
+import { type Domain, findDomain, listDomains } from './domains.ts';
 import { publish } from './publish.ts';
 import { readExports } from './readExports.ts';
 import { resources } from './resources.ts';
@@ -22,7 +22,11 @@ export const dictionaryService: DatabaseService = async (context) => {
   const { report } = context;
 
   return {
-    listDatabases: async () => (await listDomains(client)).map(({ path }) => path),
+    listDatabases: async (lastId) => {
+      const isOther = ({ id }: Domain): boolean => id !== lastId;
+      const domains = await listDomains(client);
+      return domains.toSorted((left, right) => Number(isOther(left)) - Number(isOther(right))).map(({ path }) => path);
+    },
     listEntities: async () => [],
     read: async ({ database }, request) => {
       const { id: domain } = await findDomain(client, database);
