@@ -19,6 +19,7 @@ const openFrom = openProject({
   choose: openDialog(openFromDialog, {
     title: getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_HEADER_TITLE_OPEN'),
     filter: { name: 'JSON', extensions: ['json'] },
+    isForModel: true,
   }),
 });
 

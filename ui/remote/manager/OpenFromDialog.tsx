@@ -6,7 +6,7 @@ import { Modal } from '../../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../../frame/dialogs/ModalButtons.tsx';
 import { useWindowDispatch } from '../../frame/hooks.tsx';
 import { findPathOfFile } from '../../host/pageHost.tsx';
-import type { ModelOrigin } from '../../lifecycle/opening/readModel.ts';
+import { readModel, type ModelOrigin } from '../../lifecycle/opening/readModel.ts';
 import { ToolButton } from '../../look/ToolButton.tsx';
 import { fetchModel } from '../fetchModel.ts';
 import { fetchLinkedModel } from '../openLink.ts';
@@ -39,8 +39,10 @@ export const OpenFromDialog = ({ request, onAnswer }: DialogProps<OpenRequest, M
   const browse = async () => answer(await dispatch(chooseFileToOpen({ title, category: 'models', filters: [filter] })));
   const submit = async () => {
     if (source !== 'clipboard') return chosen && open(chosen);
-    const name = getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_CLIPBOARD');
-    answer(isModelLink(pasted) ? await dispatch(fetchLinkedModel(pasted)) : { name, text: pasted });
+    if (isModelLink(pasted)) return answer(await dispatch(fetchLinkedModel(pasted)));
+    const copied = { name: getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_CLIPBOARD'), text: pasted };
+    // What is no model is said, and stays here to be mended.
+    if (!request.isForModel || (await dispatch(readModel(copied)))) answer(copied);
   };
   const isReady = source === 'clipboard' ? pasted.trim() !== '' : chosen !== undefined;
 

@@ -18,6 +18,7 @@ export interface OpenRequest {
   readonly title: string;
   /** What is wanted, by the ends of its name. */
   readonly filter: FileFilter;
+  readonly isForModel?: boolean;
 }
 
 /** In place of a file dialog. */
