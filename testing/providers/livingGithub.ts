@@ -56,6 +56,7 @@ export const startLivingGithub = (files: Readonly<Record<string, string>>) =>
       }),
 
       on('GET /repos/{owner}/{repo}/commits', ({ query }) => {
+        if (own.listBranches().length === 0) return { status: 409, reason: 'Git Repository is empty.' };
         const sha = own.findHead(query.get('sha') ?? undefined, query.get('path') ?? undefined);
         return { body: sha ? [{ sha }] : [] };
       }),

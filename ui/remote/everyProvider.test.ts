@@ -112,7 +112,7 @@ test.each(providers)(
     server.repository.git('update-ref', '-d', 'refs/heads/main');
     const source = await connect(provider, server);
     store.dispatch(showDocument({ document: shop }));
-    const saved = store.dispatch(saveToRepository(source));
+    const saved = store.dispatch(saveToRepository({ ...source, branchName: 'not-there-yet' }));
     await commit('main');
     expect(await saved).toBe(true);
     expect(server.repository.git('show', 'main', '--format=%s', '--name-status', '-z')).toContain(path);

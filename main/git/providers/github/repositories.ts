@@ -1,12 +1,13 @@
 import { createGitError } from '../../../../common/git/errorCodes.ts';
 import type { FilePlace, RepositoryPlace } from '../../../../common/git/providerOperations.ts';
 import type { ConnectionData } from '../../../../common/git/providers.ts';
+import { isResponseError } from '../../../http/responses.ts';
 import { refuseBranch, toBranchRef } from '../branches.ts';
 import { directoriesFirst } from '../directoriesFirst.ts';
 import { checkFileExists } from '../fileExists.ts';
 import { findLinkedPage } from '../linkHeader.ts';
 import type { ProviderClient } from '../providerClient.ts';
-import type { GithubApi, GithubRecords } from './api.ts';
+import type { GithubApi, GithubRecords, GithubRoutes } from './api.ts';
 import { acceptRawFile, mostEntries } from './constants.ts';
 
 const perPage = 100;
@@ -21,7 +22,7 @@ export const createRepositories = ({ rest, repository }: GithubApi, { username }
     const { body } = await rest('GET /repos/{owner}/{repo}/commits', {
       path: toPath(place),
       query: { sha: branchName, path: pathToLocation, per_page: 1, page: 1 },
-    });
+    }).catch(whenEmpty);
     return { commitSHA: body[0]?.sha };
   };
   const getContent = async (place: RepositoryPlace & { readonly filePath: string }, ref: string | undefined) => {
@@ -143,6 +144,12 @@ export const createRepositories = ({ rest, repository }: GithubApi, { username }
       };
     },
   } satisfies Partial<ProviderClient>;
+};
+
+/** GitHub has no list of commits where there are none, and calls that a conflict. */
+const whenEmpty = (error: unknown): { readonly body: GithubRoutes['GET /repos/{owner}/{repo}/commits']['answer'] } => {
+  if (!isResponseError(error) || error.status !== 409) throw error;
+  return { body: [] };
 };
 
 const toPath = ({ repoOwner, repoName }: RepositoryPlace) => ({ owner: repoOwner, repo: repoName });
