@@ -10,6 +10,7 @@ import { omit, withChanges } from '../../model/objects.ts';
 import type { GraphConnection } from '../../model/relationship.ts';
 import { mapPropertiesWithDefinitions, withDifferences } from '../../model/treeWalks.ts';
 import { deleteRelationshipLinks } from '../../modelling/items/relationshipLinks.ts';
+import { collectItemIds } from '../../modelling/polyglot/separateObjects.ts';
 import { filterRedundantReferenceDiff } from '../../modelling/references/editDiff.ts';
 import { alignSiblings } from '../visual/alignSiblings.ts';
 import type { ComparedRow, Comparison, Decisions, HeadingKind } from '../visual/comparison.ts';
@@ -18,7 +19,6 @@ import { isAlike } from '../visual/isAlike.ts';
 import { isSameDefinition, keepItems, mergeItem, mergeRows, type Merging } from './mergeItems.ts';
 import { mergeValues } from './mergeValues.ts';
 import { getOwnRows } from '../visual/rows.ts';
-import { collectItemIds } from './separateIds.ts';
 
 interface Choice {
   readonly decisions: Decisions;

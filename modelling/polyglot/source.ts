@@ -20,6 +20,7 @@ import {
   objectKinds,
   type PolyglotLink,
 } from './links.ts';
+import { separateObjects } from './separateObjects.ts';
 import { avoidTakenIds } from './takenIds.ts';
 
 /** A polyglot model as one derived model would take it now. */
@@ -50,8 +51,9 @@ export function* prepareSource({ target, model, polyglotTarget, polyglotModel, l
   });
   const converted = model.isLineageEnabled ? traceOrigin(plain, link) : plain;
   const idMap = avoidTakenIds(model, { link, source: converted });
+  const renamed = isBlank(idMap) ? converted : replaceIdsByMap(idMap, converted);
 
-  return { link, model: isBlank(idMap) ? converted : replaceIdsByMap(idMap, converted), idMap };
+  return { link, model: yield* separateObjects(renamed, getDefinitionsOf(model, link)), idMap };
 }
 
 /** Under this id the model lists the polyglot one among the sources of its lineage. */

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest';
+import type { Entity } from '../../model/entity.ts';
+import type { Model } from '../../model/model.ts';
+import { exampleTarget as target } from '../../testing/examplePlugin.ts';
+import { findRepeatedIds } from '../../testing/invariants.ts';
+import { polyglotShop, table, takeFrom, text } from '../../testing/polyglotShop.ts';
+import { getEmptyModel } from '../items/newEntities.ts';
+
+test('no two fields get one id when a source holds what normalizing has once made of it', () => {
+  const home = { id: 'home', name: 'home', type: 'document', childType: 'object', properties: [text('city')] };
+  const people = table('people', [home]);
+  const update = (model: Model, collections: readonly Entity[]): Model => {
+    const polyglotModel = { ...polyglotShop, views: [], relationships: [], collections };
+    return takeFrom({ target, model, polyglotModel, normalization: true }).model;
+  };
+  const getMade = ({ vodaravoDefinitions }: Model) =>
+    vodaravoDefinitions?.properties?.find(({ collectionName }) => collectionName === 'home')?.properties;
+
+  const derived = update(getEmptyModel(target), [people]);
+  const made = getMade(derived);
+  const withCopy = [table('copied', made?.filter(({ name }) => name === 'id') ?? []), people];
+  const updated = update(derived, withCopy);
+
+  expect(findRepeatedIds(updated)).toEqual([]);
+  // What the model has already is the same still.
+  expect(getMade(updated)).toEqual(made);
+  expect(update(updated, withCopy)).toBe(updated);
+});

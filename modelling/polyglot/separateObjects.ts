@@ -1,0 +1,67 @@
+import type { Sliced } from '../../common/breathe.ts';
+import { isRecordOrList } from '../../common/records.ts';
+import type { TreeItem } from '../../model/field.ts';
+import { getAssociatedId, type Id } from '../../model/ids.ts';
+import { mapList } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { withChanges } from '../../model/objects.ts';
+import { renewIds } from '../items/duplicate.ts';
+import { mapIdPaths } from './mapIdPaths.ts';
+
+/**
+ * Two entities may have come to fields of the same ids: both have the content of one definition for their own now, or
+ * converting has made again what is there from an earlier time. The one that has such a field in the version that is
+ * known keeps the id, or else the first.
+ */
+export function* separateObjects(model: Model, known: readonly TreeItem[]): Sliced<Model> {
+  const idsOf = new Map<Id, ReadonlySet<Id>>();
+  const owners = new Map<Id, Id>();
+  let hasRepeated = false;
+  for (const item of listObjects(model)) {
+    const ids = collectItemIds(item, new Set());
+    idsOf.set(item.id, ids);
+    for (const id of ids) {
+      if (owners.has(id)) hasRepeated = true;
+      else owners.set(id, item.id);
+    }
+    yield;
+  }
+  if (!hasRepeated) return model;
+
+  for (const item of known) {
+    for (const id of collectItemIds(item, new Set())) if (idsOf.get(item.id)?.has(id)) owners.set(id, item.id);
+  }
+  const idMaps = new Map<Id, Record<Id, Id>>();
+  const separate = <Item extends TreeItem>(item: Item): Item => {
+    const repeated = [...(idsOf.get(item.id) ?? [])].filter((id) => owners.get(id) !== item.id);
+    if (repeated.length === 0) return item;
+
+    const idMap = Object.fromEntries(repeated.map((id) => [id, getCopyId(id, item.id)]));
+    idMaps.set(item.id, idMap);
+    return renewIds(item, { id: item.id, createId: (id) => idMap[id] ?? id }).item;
+  };
+  const { collections, views } = model;
+  const separated = withChanges(model, {
+    ...(collections && { collections: mapList(collections, separate) }),
+    ...(views && { views: mapList(views, separate) }),
+  });
+  return mapIdPaths(separated, ([first = '', ...below]) => {
+    const idMap = idMaps.get(first);
+    return [first, ...(idMap ? below.map((id) => idMap[id] ?? id) : below)];
+  });
+}
+
+export const listObjects = ({ collections = [], views = [] }: Model): readonly TreeItem[] => [...collections, ...views];
+
+/** Edits derive ids from the id of an item and that of its holder, too: these must be others. */
+export const getCopyId = (id: Id, holderId = ''): Id => getAssociatedId(`copy ${holderId}`, id);
+
+/** Adds the ids of an item, of all below it, and of the rows of its keys and indexes. */
+export const collectItemIds = (value: unknown, ids: Set<Id>): Set<Id> => {
+  if (!isRecordOrList(value)) return ids;
+
+  if (typeof value['id'] === 'string') ids.add(value['id']);
+  // In there are the ids of a definition's fields.
+  for (const key in value) if (key !== 'referenceDiff') collectItemIds(value[key], ids);
+  return ids;
+};
