@@ -218,3 +218,33 @@ test('an entity that a diagram view shows now may lose a field', () => {
   expect(comparison.differences.filter(({ isConflict }) => isConflict)).toEqual([]);
   expect([collections?.[0]?.properties, diagramViews?.[0]?.entities]).toEqual([[], ['a']]);
 });
+
+test('who changes a reference to another file goes on with what somebody else changes in that file', () => {
+  const text = (id: string, change: Partial<Field> = {}): Field => ({ id, name: id, type: 'string', ...change });
+  const refIdPath = [shopModel.id, 'files', 'address'];
+  const reference = { id: 'home', name: 'home', type: 'reference', refType: 'external', ref: 'address', refIdPath };
+  const shopWith = (fields: readonly Field[], change: Partial<Field> = {}): Document => {
+    const { model, layout } = shopOf([entity('a', { properties: [{ ...reference, ...change } as Field] })]);
+    const address = { id: 'address', name: 'address', type: 'document', properties: fields };
+    return {
+      model: { ...model, externalDefinitions: { id: 'files', type: 'definitions', properties: [address] } },
+      layout,
+    };
+  };
+  const base = shopWith([text('street'), text('zip'), text('city')]);
+  const referenceDiff = { properties: [{ id: 'street', description: 'With its number' }] };
+  const described = shopWith([text('street'), text('zip'), text('city')], { referenceDiff });
+  const updated = shopWith([text('street'), text('city', { description: 'In full' })]);
+
+  for (const sides of [
+    { left: described, right: updated },
+    { left: updated, right: described },
+  ]) {
+    const { comparison, decisions } = atOnce(followBase({ target: mongoDbTarget, ...sides }, base));
+    const { collections, externalDefinitions } = atOnce(mergeModels(comparison, decisions)).model;
+
+    expect(comparison.differences.filter(({ isConflict }) => isConflict)).toEqual([]);
+    expect(externalDefinitions?.properties).toMatchObject(updated.model.externalDefinitions!.properties!);
+    expect(collections?.[0]?.properties?.[0]?.referenceDiff).toEqual(referenceDiff);
+  }
+});

@@ -45,20 +45,27 @@ export function* followBase(request: ComparisonRequest, base: Document): Sliced<
 
 const followChanges = (root: ComparedRow, changes: BothChanges): Decisions => {
   const decisions = new Map<string, Decision>();
-  const visit = (row: ComparedRow, contentOf: ChosenSide | undefined): void => {
-    const { types, left, right, elsewhere, isConflict, children = [] } = row;
+  const visit = (row: ComparedRow, { contentOf, definitionId }: Above): void => {
+    const { types, left, right, elsewhere, isConflict, stored, children = [] } = row;
     const isOnBoth = left !== undefined && right !== undefined;
-    const decided = isConflict && !isOnBoth && elsewhere === undefined ? undefined : decide(row, changes);
+    const decided = isConflict && !isOnBoth && elsewhere === undefined ? undefined : decide(row, changes, definitionId);
     // What lies in a field of another type, or in one that refers to a definition, comes with that.
     const isContent = contentOf !== undefined && !isOnBoth && elsewhere === undefined && decided === undefined;
     const decision = isContent ? { resolution: (contentOf === 'left') === (left !== undefined) } : decided;
     if (decision && types.length > 0) decisions.set(row.key, decision);
     const chosen = [...contentKeys].flatMap((key) => decision?.properties?.[key] ?? [])[0];
-    for (const child of children) visit(child, chosen);
+    const below = { contentOf: chosen, definitionId: stored?.contentPath.at(-1) ?? definitionId };
+    for (const child of children) visit(child, below);
   };
-  visit(root, undefined);
+  visit(root, {});
   return decisions;
 };
+
+interface Above {
+  readonly contentOf?: ChosenSide | undefined;
+  /** The definition whose content a reference shows here. A side may have changed it there, and not in the reference. */
+  readonly definitionId?: Id | undefined;
+}
 
 interface BothChanges {
   readonly left: SideChanges;
@@ -111,7 +118,11 @@ const clash = (own: ComparedRow, other: ComparedRow): boolean => {
 };
 
 /** Nothing where the change stays as every comparison has it. */
-const decide = (row: ComparedRow, { left: ofLeft, right: ofRight, losses }: BothChanges): Decision | undefined => {
+const decide = (
+  row: ComparedRow,
+  { left: ofLeft, right: ofRight, losses }: BothChanges,
+  definitionId: Id | undefined,
+): Decision | undefined => {
   const { left, right, item, elsewhere, types } = row;
   const name = identify(row, ofLeft.modelId);
   const isMovedBy = ({ movedIds, reordered }: SideChanges): boolean =>
@@ -123,14 +134,20 @@ const decide = (row: ComparedRow, { left: ofLeft, right: ofRight, losses }: Both
     return staysOnLeft ? { resolution: left !== undefined } : undefined;
   }
 
-  const [own, other] = [ofLeft, ofRight].map(({ rows }) => rows.get(name));
+  const names = [name, ...(definitionId ? [`${definitionId} ${item.id}`] : [])];
   if (!left || !right) {
-    const isDeletion = (left ? other : own)?.types.includes('deleted') ?? false;
+    const { rows } = left ? ofRight : ofLeft;
+    const isDeletion = names.some((each) => rows.get(each)?.types.includes('deleted'));
     return isDeletion ? { resolution: false } : undefined;
   }
   const keeper = losses.left.has(item.id) ? 'right' : losses.right.has(item.id) ? 'left' : undefined;
+  const decideNearest = (difference: PropertyDifference): ReturnType<typeof decideProperty> => {
+    const changes = names.map((each) => [ofLeft, ofRight].map(({ rows }) => rows.get(each)?.properties));
+    const nearest = changes.find((sides) => sides.flat().some((each) => each?.key === difference.key));
+    return decideProperty(difference, nearest?.[0], nearest?.[1]);
+  };
   const properties = row.properties
-    .flatMap((difference) => decideProperty(difference, own?.properties, other?.properties))
+    .flatMap(decideNearest)
     .map(([key, side]) => [key, (contentKeys.has(key) && keeper) || side] as const);
   return {
     ...(types.includes('moved') && isMovedHere && { moved: false }),

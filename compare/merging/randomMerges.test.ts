@@ -116,9 +116,13 @@ test.each(everyTarget)(
 /** What somebody has changed, and the merged model has otherwise. */
 const findUndone = (changes: Comparison, after: Comparison): readonly ComparedRow[] => {
   const changed = new Map(changes.differences.map((row) => [row.item.id, row]));
+  // The content of one definition stands in many entities, and may be new in one of them.
+  const added = new Set(
+    changes.differences.flatMap(({ types, path, item }) => (types.includes('added') ? `${path[0]} ${item.id}` : [])),
+  );
   return after.differences.filter(({ item, types, path, category, properties }) => {
     const change = changed.get(item.id);
-    const isNew = path.some((id) => changed.get(id)?.types.includes('added'));
+    const isNew = path.some((id) => added.has(`${path[0]} ${id}`));
     if (types.includes('deleted')) return isNew || change?.types.includes('modified');
     if (types.includes('added')) return change?.types.includes('deleted');
     // The way to the same field may lead through another definition now.
