@@ -1,9 +1,15 @@
+import { mkdtempSync, readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
-import { expect, test } from 'vitest';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, expect, test, vi } from 'vitest';
 import type { GitProviderConnection } from '../../../common/git/providers.ts';
 import { openProviders } from '../../../testing/providers/openProviders.ts';
 import { startJsonServer } from '../../../testing/servers/httpServers.ts';
 import { listen } from '../../../testing/servers/listen.ts';
+import { logPath } from '../../log/logFile.ts';
+
+afterEach(() => vi.unstubAllEnvs());
 
 const token: GitProviderConnection = {
   id: 'own',
@@ -84,6 +90,23 @@ test('a person signs in at GitLab in the browser', async () => {
   });
   expect(opened.map(({ origin, pathname }) => origin + pathname)).toEqual(['https://gitlab.com/oauth/authorize']);
   expect(server.grants).toMatchObject([{ client_id: 'app', grant_type: 'authorization_code', code: 'real' }]);
+});
+
+test('the code of a sign-in is in no log, whatever the provider quotes', async () => {
+  await using server = await listen(
+    createServer((request, response) => response.writeHead(400) && request.pipe(response)),
+  );
+  vi.stubEnv('HOME', mkdtempSync(join(tmpdir(), 'sign-in-')));
+  const { http, connect } = openProviders(clientIds, (address) => {
+    const { redirect_uri: back = '', state = '' } = Object.fromEntries(new URL(address).searchParams);
+    void fetch(`${back}?${new URLSearchParams({ code: 'one-time-code', state })}`);
+  });
+  http.redirects.set({ routesMap: { 'https://gitlab.com/*': `http://127.0.0.1:${server.port}` } });
+
+  await expect(connect(signedIn)).rejects.toMatchObject({ code: 'oAuthConnectionError' });
+  const log = readFileSync(logPath('Quorvelan.log'), 'utf8');
+  expect(log).toContain('code=*****');
+  expect(log).not.toContain('one-time-code');
 });
 
 test('whoever gives up signing in hears nothing more', async () => {

@@ -4,9 +4,14 @@ import { isResponseError } from '../../http/responses.ts';
 import { writeLog } from '../../log/writeLog.ts';
 import type { ProviderCall } from './explainFailure.ts';
 
+interface FailedCall extends ProviderCall {
+  /** What else was sent that lets somebody in. Servers quote what they don't understand. */
+  readonly secrets?: readonly string[];
+}
+
 /** One record for a failed operation, with whatever helps to find out why, and with none of the connection's secrets. */
-export const logFailure = (error: unknown, { connectionData, operation }: ProviderCall): void => {
-  const hide = createTextHider(listSecrets(connectionData));
+export const logFailure = (error: unknown, { connectionData, operation, secrets = [] }: FailedCall): void => {
+  const hide = createTextHider([...listSecrets(connectionData), ...secrets]);
   const { provider, connectWith, domain, username, organizationName, tokenExpirationDate } = connectionData;
   writeLog({
     kind: 'simpleError',

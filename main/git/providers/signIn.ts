@@ -78,7 +78,8 @@ export const createSignIn = ({ settings, loadHttp, listen = listenForRedirect }:
       return toTokens((await http.post<TokenAnswer>(`${address}/token`, words, options)).body);
     } catch (error) {
       const operation = 'refresh_token' in grant ? 'refreshAccessToken' : 'connectOAuthProvider';
-      logFailure(error, { connectionData: connection, operation });
+      const secrets = [grant['code'], grant['code_verifier']].filter((secret) => secret !== undefined);
+      logFailure(error, { connectionData: connection, operation, secrets });
       throw error;
     }
   };
