@@ -8,7 +8,21 @@ export interface StandInDatabase {
   readonly run: (script: string) => Promise<void>;
   /** Every table, view and constraint, by name. Each view can be read. */
   readonly describe: () => Promise<readonly Description[]>;
+  /** Gives each table two rows. No column but keys has a value of another one. */
+  readonly fill: () => Promise<void>;
+  /** Leaves no row. */
+  readonly empty: () => Promise<void>;
+  /** What each column of a table holds, whatever it is called by now. */
+  readonly readValues: () => Promise<readonly StoredColumn[]>;
   readonly clear: () => Promise<void>;
+}
+
+export interface StoredColumn {
+  /** With its table's and schema's. */
+  readonly name: string;
+  /** Stays the same under another name. */
+  readonly place: string;
+  readonly values: string;
 }
 
 export interface Description {
@@ -42,6 +56,13 @@ export const startDatabase = async (dialect: Dialect): Promise<StandInDatabase> 
       });
       return [...(await Promise.all(views)), ...(await list(relations)), ...(await list(constraints))];
     },
+    fill: async () => {
+      await database.exec('CALL public.fill()');
+    },
+    empty: async () => {
+      for (const { name } of await list(tables)) await database.exec(`TRUNCATE ${name} CASCADE`);
+    },
+    readValues: async () => (await database.query<StoredColumn>(storedColumns)).rows,
     clear: async () => {
       for (const { name } of await list(schemas)) await database.exec(`DROP SCHEMA ${name} CASCADE`);
     },
@@ -73,7 +94,7 @@ const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
       /ALTER TABLE (\S+?)\.(\S+) RENAME TO (\S+?)\.(\S+)/,
       'ALTER TABLE $1.$2 RENAME TO moving; ALTER TABLE $1.moving SET SCHEMA $3; ALTER TABLE $3.moving RENAME TO $4',
     ],
-    [/(ALTER COLUMN \S+ SET DATA TYPE .*)/, '$1 USING NULL'],
+    [/(ALTER COLUMN \S+ SET DATA TYPE .*)/, '$1'],
   ],
   mssql: [
     [/\[(\w+)\]/g, '$1'],
@@ -87,35 +108,17 @@ const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
     [/CREATE TYPE (\S+) FROM/, 'CREATE DOMAIN $1 AS'],
     [/DROP INDEX (\S+) ON (\w+)\.\w+/, 'DROP INDEX $2.$1'],
     [/DROP TYPE/, 'DROP DOMAIN'],
+    [/^\s*IF EXISTS \(SELECT \* FROM (.*)\)\s+BEGIN\s+RAISERROR.*$/s, 'SELECT 1 / (1 - SIGN(COUNT(*))) FROM $1'],
+    [/SET NOEXEC OFF/, ''],
+    [/EXEC sp_rename N'(\S+)\.(\w+)', N'(\w+)', N'OBJECT'/, "CALL public.rename_constraint('$1', '$2', '$3')"],
     [/PRIMARY KEY CLUSTERED/g, 'PRIMARY KEY'],
     [/^\s*DECLARE.*ALTER SCHEMA (\w+) TRANSFER (\w+)\..*$/s, "CALL public.transfer('$2', '$1')"],
     [/ALTER SCHEMA (\w+) TRANSFER (\S+)/, "CALL public.require_free('$2'); ALTER TABLE $2 SET SCHEMA $1"],
     [/EXEC sp_rename N'(\S+)\.(\w+)', N'(\w+)', N'COLUMN'/, 'ALTER TABLE $1 RENAME COLUMN $2 TO $3'],
     [/EXEC sp_rename N'(\S+)', N'(\w+)'/, "CALL public.require_free('$1'); ALTER TABLE $1 RENAME TO $2"],
-    [/(ALTER TABLE \S+) ALTER COLUMN (\S+) (.+?)( NOT)? NULL/, '$1 ALTER $2 TYPE $3 USING NULL'],
+    [/(ALTER TABLE \S+) ALTER COLUMN (\S+) (.+?)( NOT)? NULL/, '$1 ALTER $2 TYPE $3 USING $2::$3'],
   ],
 };
-
-/** `transfer` moves all that lies in a schema. `require_free` refuses a table that a view is bound to. */
-const procedures = `
-  CREATE PROCEDURE public.require_free(name regclass) LANGUAGE plpgsql AS $$
-  BEGIN
-    IF EXISTS (SELECT FROM pg_depend WHERE refobjid = name AND classid = 'pg_rewrite'::regclass AND deptype = 'n')
-      THEN RAISE 'A view is bound to %', name; END IF;
-  END $$;
-  CREATE PROCEDURE public.drop_view(name text) LANGUAGE plpgsql AS $$
-  BEGIN
-    EXECUTE format('DROP %s %s', (SELECT CASE relkind WHEN 'v' THEN 'VIEW' ELSE 'TABLE' END
-      FROM pg_class WHERE oid = name::regclass), name);
-  END $$;
-  CREATE PROCEDURE public.transfer(home text, target text) LANGUAGE plpgsql AS $$
-  DECLARE name text;
-  BEGIN
-    FOR name IN SELECT oid::regclass::text FROM pg_class WHERE relnamespace = home::regnamespace AND relkind = 'r'
-      LOOP CALL public.require_free(name::regclass); EXECUTE format('ALTER TABLE %s SET SCHEMA %I', name, target); END LOOP;
-    FOR name IN SELECT oid::regtype::text FROM pg_type WHERE typnamespace = home::regnamespace AND typtype = 'd'
-      LOOP EXECUTE format('ALTER DOMAIN %s SET SCHEMA %I', name, target); END LOOP;
-  END $$`;
 
 const isOwn = "n.nspname !~ '^(pg_|information_schema|public)'";
 
@@ -137,3 +140,52 @@ const relations = listClasses(
 
 const constraints = `SELECT conname AS name, conrelid::regclass::text || ' ' || pg_get_constraintdef(c.oid) AS definition
   FROM pg_constraint c JOIN pg_namespace n ON n.oid = connamespace WHERE ${isOwn} AND contype <> 'n' ORDER BY 1, 2`;
+
+const tableColumns = `SELECT a.* FROM pg_attribute a JOIN pg_class c ON c.oid = attrelid JOIN pg_namespace n ON n.oid = relnamespace
+  WHERE ${isOwn} AND relkind = 'r' AND obj_description(c.oid) IS NULL AND attnum > 0 AND NOT attisdropped`;
+
+const tables = `SELECT DISTINCT attrelid::regclass::text AS name FROM (${tableColumns}) found`;
+
+const storedColumns = `SELECT attrelid::regclass || '.' || attname AS name, attrelid || '.' || attnum AS place,
+  (xpath('//v/text()', query_to_xml(format('SELECT string_agg(%I::text, '','' ORDER BY %I) AS v FROM %s',
+    attname, attname, attrelid::regclass), false, true, '')))[1]::text AS values
+  FROM (${tableColumns}) found`;
+
+/** `transfer` moves all that lies in a schema. `require_free` refuses a table that a view is bound to. */
+const procedures = `
+  CREATE PROCEDURE public.require_free(name regclass) LANGUAGE plpgsql AS $$
+  BEGIN
+    IF EXISTS (SELECT FROM pg_depend WHERE refobjid = name AND classid = 'pg_rewrite'::regclass AND deptype = 'n')
+      THEN RAISE 'A view is bound to %', name; END IF;
+  END $$;
+  CREATE PROCEDURE public.rename_constraint(home text, old text, name text) LANGUAGE plpgsql AS $$
+  BEGIN
+    EXECUTE format('ALTER TABLE %s RENAME CONSTRAINT %s TO %s', (SELECT conrelid::regclass FROM pg_constraint
+      WHERE conname = old AND connamespace = home::regnamespace), old, name);
+  END $$;
+  CREATE PROCEDURE public.drop_view(name text) LANGUAGE plpgsql AS $$
+  BEGIN
+    EXECUTE format('DROP %s %s', (SELECT CASE relkind WHEN 'v' THEN 'VIEW' ELSE 'TABLE' END
+      FROM pg_class WHERE oid = name::regclass), name);
+  END $$;
+  CREATE PROCEDURE public.transfer(home text, target text) LANGUAGE plpgsql AS $$
+  DECLARE name text;
+  BEGIN
+    FOR name IN SELECT oid::regclass::text FROM pg_class WHERE relnamespace = home::regnamespace AND relkind = 'r'
+      LOOP CALL public.require_free(name::regclass); EXECUTE format('ALTER TABLE %s SET SCHEMA %I', name, target); END LOOP;
+    FOR name IN SELECT oid::regtype::text FROM pg_type WHERE typnamespace = home::regnamespace AND typtype = 'd'
+      LOOP EXECUTE format('ALTER DOMAIN %s SET SCHEMA %I', name, target); END LOOP;
+  END $$;
+  CREATE PROCEDURE public.fill() LANGUAGE plpgsql AS $$
+  DECLARE owner record;
+  BEGIN
+    SET LOCAL session_replication_role = replica;
+    FOR owner IN SELECT attrelid::regclass AS name, string_agg(quote_ident(attname), ', ') AS columns,
+        string_agg(format('(%s + r)::text::%s', CASE WHEN EXISTS (SELECT FROM pg_constraint
+          WHERE contype IN ('p', 'f') AND conrelid = attrelid AND attnum = ANY (conkey)) THEN 0
+          ELSE 2 * row_number END, format_type(atttypid, atttypmod)), ', ') AS row
+      FROM (SELECT *, row_number() OVER (ORDER BY attrelid, attnum) FROM (${tableColumns}) found) numbered
+      WHERE attgenerated = '' GROUP BY attrelid
+    LOOP EXECUTE format('INSERT INTO %s (%s) SELECT %s FROM generate_series(1, 2) r', owner.name, owner.columns, owner.row);
+    END LOOP;
+  END $$`;

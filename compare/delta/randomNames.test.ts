@@ -9,7 +9,7 @@ import type { View } from '../../model/view.ts';
 import { createPicker } from '../../testing/edits/chance.ts';
 import { writeDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
-import { type Dialect, startDatabase } from '../../testing/standInDatabase.ts';
+import { type Dialect, type StandInDatabase, startDatabase, type StoredColumn } from '../../testing/standInDatabase.ts';
 import { writeAlter } from '../../testing/writeAlter.ts';
 
 // Whoever looks for faults asks for more: SEEDS=500 vitest run compare/delta/randomNames
@@ -28,6 +28,8 @@ test.each(dialects)(
       const views = present.views?.filter(({ id }) => !stuck.has(id)) ?? [];
       // Those stay as they are, in a schema that may have got another name.
       const left = [old, { ...old, buckets: present.buckets }, present].flatMap((model) => nameViews(model, stuck));
+      // Redshift has no such key for a column that was added later.
+      if (format === 'redshift') left.push('pk_new');
       const describe = async () => (await database.describe()).filter(({ name }) => !left.includes(name));
 
       await database.run(await writeDdl({ ...present, views }, { format }));
@@ -36,7 +38,12 @@ test.each(dialects)(
         await database.clear();
         await database.run(await writeDdl(old, { format }));
         const script = await writeAlter(old, present, { format, matching: 'id', applyDropStatements });
+        const before = await fillFor(script, database);
         await expect(database.run(script), `Seed ${seed}\n${script}`).resolves.toBeUndefined();
+        const after = await database.readValues();
+        if (applyDropStatements)
+          expect(pickKept(after, present, old), `Seed ${seed}\n${script}`).toEqual(pickKept(before, old, present));
+        else expect(withPlaces(after), `Seed ${seed}\n${script}`).toMatchObject(withPlaces(before));
         if (applyDropStatements) expect(await describe(), `Seed ${seed}\n${script}`).toEqual(wanted);
       }
       await database.clear();
@@ -55,13 +62,45 @@ test.each(dialects)(
       for (const applyDropStatements of [false, true]) {
         await database.run(await writeDdl(old, { format }));
         const script = await writeAlter(old, present, { format, matching: 'id', applyDropStatements });
+        const before = await fillFor(script, database);
         await expect(database.run(script), `Seed ${seed}\n${script}`).resolves.toBeUndefined();
+        if (!applyDropStatements)
+          expect(withPlaces(await database.readValues()), `Seed ${seed}\n${script}`).toMatchObject(withPlaces(before));
         await database.clear();
       }
     }
   },
   600_000,
 );
+
+/** Rows that the script can't take must stop it before it has changed anything. */
+const fillFor = async (script: string, database: StandInDatabase): Promise<readonly StoredColumn[]> => {
+  await database.fill();
+  const stored = await database.readValues();
+  if (!script.includes('-- Rows need a value')) return stored;
+
+  await expect(database.run(script)).rejects.toThrow('division by zero');
+  expect(await database.readValues()).toEqual(stored);
+  await database.empty();
+  return database.readValues();
+};
+
+const withPlaces = (columns: readonly StoredColumn[]) =>
+  Object.fromEntries(columns.map(({ place, values }) => [place, values]));
+
+/** What the columns of one model hold that the other one has as well, by their ids. */
+const pickKept = (columns: readonly StoredColumn[], model: Model, other: Model) => {
+  const stored = new Map(columns.map(({ name, values }) => [name, values]));
+  return Object.fromEntries(
+    (model.collections ?? []).flatMap(({ id, bucketId = '', collectionName, properties = [] }) => {
+      const known = indexById(indexById(other.collections).get(id)?.properties);
+      const table = `${indexById(model.buckets).get(bucketId)?.name}.${collectionName}`;
+      return properties.flatMap((field) =>
+        known.has(field.id) ? [[field.id, stored.get(`${table}.${field.name}`)]] : [],
+      );
+    }),
+  );
+};
 
 type Pick = ReturnType<typeof createPicker>;
 
@@ -103,8 +142,10 @@ const withDependents = (model: Model, pick: Pick, keeps = () => false): Model =>
     const isSound = indexById(buckets).has(String(known?.bucketId)) && findShown({ ...model, views }, known);
     views.push(known && isSound && keeps() ? known : createView(id, id === 'v3' ? views : collections, buckets, pick));
   }
-  const relationships = ['r1', 'r2'].map((id): RelationshipRecord => {
-    const [parent, child] = [pick(collections), pick(collections)];
+  // Rows can't refer to a table that has none yet.
+  const filled = collections.filter(({ id }) => id !== 'new');
+  const relationships = (filled.length > 0 ? ['r1', 'r2'] : []).map((id): RelationshipRecord => {
+    const [parent, child] = [pick(filled), pick(collections)];
     return {
       id,
       name: `fk_${id}`,

@@ -96,7 +96,7 @@ export const scriptsTexts = {
   SCRIPTS___OLD_NAMES_IN_DELETED_VIEW:
     'The view ${view} has to be deleted, since the database refuses changes below it. Its query still has names that are gone: ${names}. Change the query, and create the view again:',
   SCRIPTS___VIEWS_MADE_ANEW: 'Views that are made anew lose the rights that were given on them: ${views}',
-  SCRIPTS___NEEDS_VALUES: 'Rows need a value in these columns, or the script stops there. Fill the columns before, and give new ones a default: ${columns}',
+  SCRIPTS___NEEDS_VALUES: 'Rows need a value in these columns, or the script stops before it changes anything. Fill the columns first, and give new ones a default: ${columns}',
   SCRIPTS___TRY_AGAIN: 'Try again',
   SCRIPTS___VALIDATING: 'Validating...',
 

@@ -74,6 +74,14 @@ interface Alteration {
   /** What can't change in the tables that a view reads, as long as it stands. */
   readonly holdsSources: (view: SqlView) => 'nothing' | 'columns' | 'columns and names';
   readonly dropUdt: (type: Column, schema: Schema) => readonly Change[];
+  /** Keys and checks give up their names. Empty where each table has names of its own for them. */
+  readonly renameConstraint: (names: Versions<string>, table: SchemaObject) => readonly Change[];
+  /** Whether a column can be made one that must be filled. */
+  readonly canRequireValues: boolean;
+  /** Stops a script that has changed nothing yet. */
+  readonly refuseRows: (rows: RefusedRows) => readonly Change[];
+  /** Clients that go on after an error have skipped all up to here. */
+  readonly endRefusal: readonly Change[];
   /** Keys, checks and indexes must be away while a column of theirs changes its type. */
   readonly holdsColumns: boolean;
   readonly isDropInStatements: (changes: readonly Change[]) => boolean;
@@ -84,6 +92,14 @@ export interface Change extends Statement {
   readonly isDrop?: boolean | undefined;
   /** Rows or their values are gone, too. */
   readonly losesData?: boolean | undefined;
+}
+
+export interface RefusedRows {
+  readonly table: Table;
+  /** Only rows without a value here. All rows if there is none. */
+  readonly column: Column | undefined;
+  /** What the person reads who runs the script. */
+  readonly message: string;
 }
 
 /** A constraint of a table that stands, as it can be found there. */

@@ -8,7 +8,7 @@ import { type Delta, sortChanges } from '../../../delta/delta.ts';
 import type { ScriptJob } from '../../../writing/writer.ts';
 import { describeObject, describeTable } from '../describeTable.ts';
 import { sortByNames } from '../order.ts';
-import type { Column, DdlJob, SchemaObject, SqlView, Table } from '../provider.ts';
+import type { DdlJob, SchemaObject, SqlView, Table } from '../provider.ts';
 import { withProvider } from '../providers/providers.ts';
 import { createTableDdl, joinStatements } from '../statements.ts';
 import { type ChangedTable, changeTable } from './changeTable.ts';
@@ -59,6 +59,7 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
   const tables = changeTables({ jobs, delta, dropped, pairs, remadeTypes: types.remade });
   const { changed, changes, isLate } = tables;
   const kept = dropped.filter(({ id }) => !appliesDrops(job) || indexById(delta.entities.new).has(id));
+  const refused = refuseRows(jobs, tables);
   const freed = kept.map(({ id }) => freeOfTypes(jobs, id, types.released));
   const foreignKeys = changeForeignKeys(jobs, delta, {
     isRemade: ({ id }, parts) => parts.some(({ name }) => changes.get(id)?.remadeColumns.has(name.toLowerCase())),
@@ -86,12 +87,13 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
   });
 
   return [
-    ...noteFilledColumns(changed),
+    ...refused,
     // Whatever holds on to tables and columns has to let go of them first.
     ...views.drop,
     ...foreignKeys.drop,
     ...schemas.deleted,
     ...schemas.changed,
+    ...releaseNames(jobs, kept),
     ...changed.flatMap(({ standing, release }) => at(standing.schema, release)),
     ...freed.flatMap(({ standing, release }) => at(standing.schema, release)),
     ...dropped.flatMap((entity) => (emptied.has(entity.bucketId ?? '') ? [] : drop(jobs.standing, entity))),
@@ -103,8 +105,7 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
     ...created.flatMap(({ id }) => {
       const table = describeTable(job, findEntity(job, id));
       const statement = createTableDdl(job, table, []);
-      const needsDrop = isLate(table, new Set()) || tables.hasHeldConstraint(table);
-      return at(table.schema, withDrops([{ statement, isActivated: true }], needsDrop));
+      return at(table.schema, withDrops([{ statement, isActivated: true }], isLate(table, new Set())));
     }),
     ...changed.flatMap(({ table, constrain }) => at(table.schema, constrain)),
     ...freed.flatMap(({ standing, constrain }) => at(standing.schema, constrain)),
@@ -113,6 +114,7 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
     ...views.create,
     ...types.drop,
     ...schemas.left,
+    ...refused.slice(0, 1).flatMap(({ schema }) => at(schema, job.provider.endRefusal)),
   ];
 };
 
@@ -128,16 +130,27 @@ const freeOfTypes = ({ standing: job, present }: Jobs, id: Id, types: ReadonlySe
   return { standing, release: isFree ? [] : changes.release, constrain: isFree ? [] : changes.constrain };
 };
 
-/** No script knows whether the tables have rows. */
-const noteFilledColumns = (
-  changed: readonly { readonly table: Table; readonly filledColumns: readonly Column[] }[],
+/** No script knows whether the tables have rows. If they lack values, it stops before it has changed anything. */
+const refuseRows = (
+  { old, present }: Jobs,
+  { changed, isLate }: Pick<ReturnType<typeof changeTables>, 'changed' | 'isLate'>,
 ): readonly Step[] => {
-  const found = changed.filter(({ table, filledColumns }) => table.isActivated && filledColumns.length > 0);
-  const columns = found
-    .flatMap(({ table, filledColumns }) => filledColumns.map(({ name }) => `${nameFully(table)}.${name}`))
-    .join(', ');
-  const statement = getText(undefined, 'SCRIPTS___NEEDS_VALUES', { columns });
-  return found.slice(0, 1).flatMap(({ table }) => at(table.schema, [{ statement, isActivated: false }]));
+  const write = (columns: string): string => getText(undefined, 'SCRIPTS___NEEDS_VALUES', { columns });
+  const found = changed.flatMap(({ table, filledColumns, narrowedColumns }) => {
+    const standing = describeOne(old, table.id);
+    return filledColumns.flatMap((wanted) => {
+      const key = wanted.name.toLowerCase();
+      const waits = !appliesDrops(present) && (isLate(table, new Set([key])) || narrowedColumns.has(key));
+      if (!table.isActivated || waits) return [];
+      const column = standing.columns.find(({ properties }) => properties.id === wanted.properties.id);
+      const name = `${nameFully(table)}.${wanted.name}`;
+      const rows = { table: standing, column: column?.isActivated ? column : undefined, message: write(name) };
+      return { name, steps: at(standing.schema, present.provider.refuseRows(rows)) };
+    });
+  });
+  const steps = found.flatMap((each) => each.steps);
+  const note = { statement: write(found.map(({ name }) => name).join(', ')), isActivated: false };
+  return [...steps.slice(0, 1).flatMap(({ schema }) => at(schema, [note])), ...steps];
 };
 
 interface StandingTables {
@@ -184,16 +197,27 @@ const changeTables = ({ jobs, delta, dropped, pairs, remadeTypes }: StandingTabl
       columns.map(([name, obstacle]) => (usedColumns.has(name) || usedColumns.has('*') ? obstacle : undefined)),
     );
   };
-  /** Some databases have each name of a key or check once in a schema. */
-  const heldConstraints = new Set(
-    present.provider.holdsColumns ? dropped.flatMap(({ id }) => nameConstraints(describeOne(standing, id))) : [],
-  );
-  const hasHeldConstraint = (table: Table): boolean => nameConstraints(table).some((name) => heldConstraints.has(name));
-  return { changed, changes, isLate, hasHeldConstraint, findObstacle };
+  return { changed, changes, isLate, findObstacle };
 };
 
-const nameConstraints = ({ schema, keys, checks }: Table): readonly string[] =>
-  [...keys, ...checks].flatMap(({ name }) => (name ? JSON.stringify([schema.name, name]).toLowerCase() : []));
+/** Some databases have each name of a key or check once in a schema. Tables that stay hand theirs on. */
+const releaseNames = ({ standing, present }: Jobs, kept: readonly Entity[]): readonly Step[] => {
+  const list = ({ schema, keys, checks }: Table) =>
+    [...keys, ...checks].flatMap(({ name }) =>
+      name ? { name, fullName: JSON.stringify([schema.name, name]).toLowerCase() } : [],
+    );
+  const stays = indexById(kept);
+  const others = (present.model.collections ?? []).filter(({ id }) => !stays.has(id));
+  const taken = new Set(others.flatMap(({ id }) => list(describeOne(present, id)).map(({ fullName }) => fullName)));
+  return kept.flatMap(({ id }) => {
+    const table = describeOne(standing, id);
+    return list(table).flatMap(({ name, fullName }) =>
+      taken.has(fullName)
+        ? at(table.schema, present.provider.renameConstraint({ old: name, new: `deleted_${name}` }, table))
+        : [],
+    );
+  });
+};
 
 /** The keys and checks of tables that stand are statements of their own. */
 const createJobs = (job: DdlJob, delta: Delta): Jobs => {

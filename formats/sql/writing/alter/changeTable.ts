@@ -35,7 +35,7 @@ export interface TableChanges {
   readonly remadeColumns: ReadonlySet<string>;
   /** In small letters, the names that columns get only once something is deleted. */
   readonly lateColumns: ReadonlySet<string>;
-  /** Columns that no longer take rows without a value. */
+  /** Columns that are no longer to take rows without a value. */
   readonly filledColumns: readonly Column[];
   /** In small letters, the names of columns whose new type holds less. They keep the old one until a person asks for that. */
   readonly narrowedColumns: ReadonlySet<string>;
@@ -79,6 +79,9 @@ export const changeTable = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
   const late = new Set(renamings.flatMap(({ pair, needsDrop }) => (needsDrop ? (nameColumns(pair).new ?? []) : [])));
   const isLate = (names: readonly string[]): boolean => names.some((name) => late.has(name));
 
+  const filled = columns.flatMap((pair) => (needsValues(pair) ? (pair.new ?? []) : []));
+  const unfilled = new Set(filled.map(({ name }) => name.toLowerCase()));
+
   return {
     release: [
       ...released.flatMap(({ drop, newColumns }) => withDrops(drop, isLate(newColumns))),
@@ -99,10 +102,13 @@ export const changeTable = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
       ...renamings.flatMap(({ pair, needsDrop }) => withDrops(changeColumn(job, pair, table), needsDrop)),
       ...noteOptions(job, changed),
     ],
-    constrain: constrained.flatMap(({ add, columns: names }) => withDrops([add], isLate(names))),
+    constrain: constrained.flatMap(({ add, columns: names, isPrimaryKey }) => {
+      const isPossible = provider.canRequireValues || !isPrimaryKey || !names.some((name) => unfilled.has(name));
+      return withDrops([{ ...add, isActivated: add.isActivated && isPossible }], isLate(names));
+    }),
     remadeColumns: remade,
     lateColumns: late,
-    filledColumns: columns.flatMap((pair) => (needsValues(pair) ? (pair.new ?? []) : [])),
+    filledColumns: provider.canRequireValues ? filled : [],
     narrowedColumns: new Set(
       columns.flatMap((pair) => (pair.new && isNarrowed(job, pair, table) ? pair.new.name.toLowerCase() : [])),
     ),
@@ -244,13 +250,13 @@ const changeColumn = (job: DdlJob, pair: ColumnPair, table: Table): readonly Cha
 const asComments = (changes: readonly Change[]): readonly Change[] =>
   changes.map((change) => ({ ...change, isActivated: false }));
 
-/** What people have entered makes way for what is computed. */
+/** What people have entered makes way for what is computed, or what was computed for an empty column. */
 const losesValues = ({ old, renamed, new: column }: ColumnPair): boolean =>
   [old, column].every((each) => each && isActive(each)) &&
   renamed !== undefined &&
   column !== undefined &&
   isComputedAnew(renamed, column) &&
-  !getExpression(renamed);
+  !(getExpression(renamed) && getExpression(column));
 
 const isComputedAnew = (old: Column, column: Column): boolean => getExpression(old) !== getExpression(column);
 

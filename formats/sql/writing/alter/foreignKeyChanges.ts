@@ -58,10 +58,15 @@ export const changeForeignKeys = (
       const changes = provider.dropConstraint({ kind: 'FOREIGN KEY', name, columns, isActivated: true }, foreignTable);
       const tables = [foreignTable, primaryTable];
       const next = findKey(jobs.present, key.properties['id']);
-      // It goes with its table, and stays as long as that, unless another key takes its place.
-      const losesData = tables.some(isDropped) && !(next?.isActivated && !needsDrop(next));
+      // It goes with its table, and stays as long as that, unless another key takes its place or one of its columns changes.
+      const renamed = findKey(jobs.renamed, key.properties['id']);
+      const isInTheWay = renamed !== undefined && holds(renamed);
+      const losesData = tables.some(isDropped) && !isInTheWay && !(next?.isActivated && !needsDrop(next));
       const isGone = tables.some((table) => isDropped(table) && !isSwitchedOff(table));
-      const states = { losesData, isActivated: isGone || next?.isActivated || !tables.some(isSwitchedOff) };
+      const states = {
+        losesData,
+        isActivated: isInTheWay || isGone || next?.isActivated || !tables.some(isSwitchedOff),
+      };
       return at(
         foreignTable.schema,
         changes.map((change) => ({ ...change, ...states })),

@@ -6,6 +6,8 @@ export interface Held {
   /** Says all about it, so two of the same text are the same. */
   readonly statement: string;
   readonly isActivated: boolean;
+  /** Its columns must be filled. */
+  readonly isPrimaryKey: boolean;
   /** In small letters. */
   readonly columns: readonly string[];
   readonly drop: readonly Change[];
@@ -30,6 +32,7 @@ export const listHeld = (job: DdlJob, table: Table): readonly Held[] => {
     return {
       statement,
       isActivated,
+      isPrimaryKey: kind === 'PRIMARY KEY',
       columns: inSmallLetters(columns),
       drop: provider.dropConstraint({ kind, name, columns, isActivated }, table),
       add: { statement: provider.addConstraint(constraint, table), isActivated: isActivated && table.isActivated },
@@ -41,6 +44,7 @@ export const listHeld = (job: DdlJob, table: Table): readonly Held[] => {
     return {
       statement,
       isActivated: index.isActivated,
+      isPrimaryKey: false,
       // Only one that holds all columns names none.
       columns: inSmallLetters(columns.length > 0 ? columns : table.columns.map(({ name }) => name)),
       drop: provider.dropIndex(index, table),

@@ -110,6 +110,23 @@ const createView = (view: SqlView): string => {
   ]);
 };
 
+/** It takes a new one that must be filled only with a default, even where there are no rows. */
+const addColumn = (column: Column, table: Table): readonly Change[] => {
+  const tableName = standard.getFullName(table);
+  const isFilled = !column.isRequired || getDefault(column) !== '' || getIdentity(column.properties['identity']) !== '';
+  const definition = convertColumnDefinition(isFilled ? column : { ...column, isRequired: false });
+  return [
+    ...changesOf(
+      [table, column],
+      [`ALTER TABLE ${tableName} ADD COLUMN ${definition};`, describeColumn(column, table)],
+    ),
+    ...changesOf(
+      [{ isActivated: false }],
+      [when(!isFilled, `ALTER TABLE ${tableName} ALTER COLUMN ${quote(column.name)} SET NOT NULL;`)],
+    ),
+  ];
+};
+
 /** Of a column that stands, it changes only the name and the length of a text. The rest is written as comments. */
 const alterColumn = (difference: ColumnDifference, table: Table): readonly Change[] => {
   const { old, new: column, types, defaults, isRenamed, isDescribedAnew } = difference;
@@ -199,16 +216,10 @@ export const redshiftProvider: DdlProvider = {
   createView,
   createDualityView: createView,
   holdsSources: ({ properties }) => (properties['withNoSchema'] && !properties['materialized'] ? 'nothing' : 'columns'),
-  addColumn: (column, table) =>
-    changesOf(
-      [table, column],
-      [
-        `ALTER TABLE ${standard.getFullName(table)} ADD COLUMN ${convertColumnDefinition(column)};`,
-        describeColumn(column, table),
-      ],
-    ),
+  addColumn,
   alterColumn,
   alterTable,
   dropConstraint,
   dropIndex: () => [],
+  canRequireValues: false,
 };

@@ -2,6 +2,7 @@ import { isActive, writeKeyList, writeOptions } from '../lists.ts';
 import type { DdlProvider, Key, Table } from '../provider.ts';
 import { clause, oneOf, when } from '../values.ts';
 import { withoutChecks } from './common.ts';
+import { refuseRows } from './mssql/alterations.ts';
 import { mssqlProvider } from './mssql/mssqlProvider.ts';
 import { quote, standard } from './mssql/spelling.ts';
 import { createTable } from './mssql/tables.ts';
@@ -17,6 +18,8 @@ export const synapseProvider: DdlProvider = {
   }),
   createTable: (table, constraints) => createTable(table, constraints, getTableOptions(table)),
   createUdt: () => '',
+  refuseRows: (rows) => refuseRows(rows, ''),
+  endRefusal: [],
   createSchemaObjects: () => [],
   createKeyConstraint: (key, table) => {
     const columns = standard.listKeys(key.parts, key.isActivated, ({ name }) => quote(name));

@@ -70,6 +70,18 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable) => {
       return changesOf([view], [`DROP${kind} VIEW IF EXISTS ${standard.getFullName(view)};`], { isDrop: true });
     },
     dropUdt: () => [],
+    renameConstraint: () => [],
+    canRequireValues: true,
+    // No other statement of theirs fails on a condition.
+    refuseRows: ({ table, column }) =>
+      changesOf(
+        [],
+        [
+          `SELECT 1 / (1 - SIGN(COUNT(*))) FROM ${standard.getFullName(table)}` +
+            `${when(column, ` WHERE ${quote(column?.name ?? '', table)} IS NULL`)};`,
+        ],
+      ),
+    endRefusal: [],
     holdsColumns: false,
   } satisfies Partial<DdlProvider>;
 

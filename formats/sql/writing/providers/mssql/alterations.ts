@@ -7,6 +7,7 @@ import type {
   DdlProvider,
   Difference,
   Index,
+  RefusedRows,
   Schema,
   SchemaObject,
   SqlView,
@@ -154,6 +155,18 @@ const dropIndex = (index: Index, owner: SchemaObject): readonly Change[] =>
     isDrop: true,
   });
 
+const renameConstraint = ({ old, new: name }: Versions<string>, { schema }: SchemaObject): readonly Change[] => {
+  const names = [standard.getFullName({ name: old, schema }), name, 'OBJECT'];
+  return changesOf([], inBatches([`EXEC sp_rename ${names.map(quoteText).join(', ')}`]));
+};
+
+/** Many clients go on with the next batch after an error, so the server is told to `skip` it. */
+export const refuseRows = ({ table, column, message }: RefusedRows, skip = '\nSET NOEXEC ON;'): readonly Change[] => {
+  const rows = standard.getFullName(table) + when(column, ` WHERE ${quote(column?.name ?? '')} IS NULL`);
+  const stop = `RAISERROR(N'%s', 16, 1, ${quoteText(message)});${skip}`;
+  return changesOf([], inBatches([`IF EXISTS (SELECT * FROM ${rows})\nBEGIN\n${stop}\nEND`]));
+};
+
 const dropView = (view: SqlView): readonly Change[] =>
   changesOf([view], inBatches([`DROP VIEW IF EXISTS ${standard.getFullName(view)}`]), { isDrop: true });
 
@@ -198,6 +211,10 @@ export const alterations = {
   dropIndex,
   dropView,
   dropUdt,
+  renameConstraint,
+  canRequireValues: true,
+  refuseRows: (rows) => refuseRows(rows),
+  endRefusal: changesOf([], inBatches(['SET NOEXEC OFF'])),
   holdsColumns: true,
   holdsSources: ({ properties: { viewAttrbute, materialized } }) =>
     materialized || oneOf(viewAttrbute, ['SCHEMABINDING']) ? 'columns and names' : 'nothing',
