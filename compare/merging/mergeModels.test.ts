@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
 import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import { countOverlaps } from '../../diagrams/geometry/rectangles.ts';
+import { generateViewFromPipeline, updateViews } from '../../formats/mongoDb/pipeline/updateView.ts';
 import type { Document } from '../../model/document.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
@@ -161,6 +162,27 @@ test('a polyglot definition has the version of the side whose content was chosen
 
   expect(merge(left, right, takeSide(comparison, 'left'))).toMatchObject(left);
   expect(merge(left, right, takeSide(comparison, 'right'))).toMatchObject(right);
+});
+
+test('a view computes its fields, and looks them up, as the chosen side does', () => {
+  const shopWith = (name: string, expression: unknown, properties: readonly Field[] = []): Model => {
+    const stages = [
+      { $lookup: { from: 'bills', localField: name, foreignField: 'number', as: 'bill' } },
+      { $project: { total: expression, bill: 1, [name]: 1, _id: 0 } },
+    ];
+    const model = shop([entity('orders', [field('sum'), field('tax')]), entity('bills', [field('number')])]);
+    const view = { id: 'totals', name: 'totals', viewOn: 'orders', pipeline: JSON.stringify(stages), properties };
+    return { ...model, views: [generateViewFromPipeline({ target, model, view })] };
+  };
+  const listPipelines = (model: Model) => updateViews({ target, model }).views?.map(({ pipeline }) => pipeline);
+  const left = shopWith('sum', { $round: '$sum' });
+
+  for (const expression of [{ $ceil: '$tax' }, { $toUpper: '$tax' }]) {
+    const right = shopWith('tax', expression, left.views?.[0]?.properties);
+    const fromLeft = merge(left, right, takeSide(compare(left, right), 'left'));
+    expect(listPipelines(fromLeft)).toEqual(listPipelines(left));
+    expect(listPipelines(merge(left, right))?.[0]).toContain(JSON.stringify({ total: expression }).slice(1, -1));
+  }
 });
 
 test('nothing leads to what wasn’t taken: fields get the content of a definition, relationships lose an end', () => {

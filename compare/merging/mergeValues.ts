@@ -6,6 +6,7 @@ import { omit, pick, recordOrEmpty } from '../../model/objects.ts';
 import { isGroup } from '../../model/referenceDiff.ts';
 import { getMultipleShredProperties } from '../../modelling/convert/multipleTypes.ts';
 import { referenceOnlyKeys } from '../../modelling/references/referenceKeys.ts';
+import { lookupKeys } from '../../modelling/views/keepFields.ts';
 import { alignSiblings } from '../visual/alignSiblings.ts';
 import type { ChosenSide, ComparedRow, Decisions, PropertyDifference } from '../visual/comparison.ts';
 import { getPropertyResolution, getTypeResolution } from '../visual/decisions.ts';
@@ -25,12 +26,18 @@ export const mergeValues = (target: TargetConfigs, decisions: Decisions, row: Sh
   for (const difference of properties) {
     const { key, keyword, decidedBy } = difference;
     if (difference === leader || (leader && decidedBy === leader.key)) continue;
-    if (key === 'refPath') {
-      if (sideOf(difference) === 'left') for (const each of referenceOnlyKeys) setValue(merged, each, left[each]);
-    } else setValue(merged, keyword, mergeValue(difference, sideOf));
+    const together = decidedTogether.get(key);
+    if (!together) setValue(merged, keyword, mergeValue(difference, sideOf));
+    else if (sideOf(difference) === 'left') for (const each of together) setValue(merged, each, left[each]);
   }
   return merged as TreeItem;
 };
+
+/** Where a reference leads, and which documents a view looks up, take several properties to say. */
+const decidedTogether: ReadonlyMap<string, readonly string[]> = new Map([
+  ['refPath', referenceOnlyKeys],
+  ['stage', lookupKeys],
+]);
 
 type SideOf = (difference: PropertyDifference) => ChosenSide;
 

@@ -102,5 +102,8 @@ const undescribed: Readonly<Partial<Record<ItemCategory, readonly PropertyDescri
     { fieldKeyword: 'type', fieldType: 'select' },
     { fieldKeyword: 'childType', fieldType: 'select' },
     { fieldKeyword: 'isPatternField', fieldType: 'checkbox' },
+    // What a view computes or looks up for the field. Its own pipeline is made of these.
+    { fieldKeyword: 'pipeline', fieldType: 'text' },
+    { fieldKeyword: 'stage', fieldType: 'text' },
   ],
 };
