@@ -1,7 +1,7 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { TreeItem } from '../../model/field.ts';
-import type { Id, IdPath } from '../../model/ids.ts';
+import { getAssociatedId, type Id, type IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { asOwnItem } from '../../modelling/polyglot/asOwnItem.ts';
@@ -27,7 +27,7 @@ export const createAssetNames = (
 ): AssetNames => {
   const taken = new Set<string>();
   const reserve = (id: Id, wanted: string): string => {
-    const name = wanted && !taken.has(wanted) ? wanted : [wanted, id].filter(Boolean).join('-');
+    const name = wanted && !taken.has(wanted) ? wanted : [wanted, shorten(id)].filter(Boolean).join('-');
     taken.add(name);
     return name;
   };
@@ -59,6 +59,9 @@ export const createAssetNames = (
     },
   };
 };
+
+/** That of a column below several references is as long as all theirs. */
+const shorten = (id: Id): Id => (id.includes('/') ? getAssociatedId(id, 'column') : id);
 
 /** Entities that derive from the same one share the ids of their fields. */
 const toKey = (owner: Id, columnId: Id): string => `${owner} ${columnId}`;

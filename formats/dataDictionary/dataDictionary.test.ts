@@ -549,6 +549,18 @@ test('what a reference leads to is found below it, and stays in its definition',
   }
 });
 
+test('what an array holds is found below the array', async () => {
+  const list = (id: string, item: Field) => field(id, 'array', { properties: [{ ...item, name: undefined }] });
+  const line = field('line', 'document', { properties: [field('sku', 'string')] });
+  const properties = [list('lines', line), list('stops', refer('stop', 'place'))];
+  const model = { ...trade, collections: [{ id: 'orders', collectionName: 'orders', properties }], relationships: [] };
+  const published = await writeModel({ target: mongoDbTarget, model, breathe });
+
+  const names = published.assets.map(({ name }) => name.replace('Undefined Database.', ''));
+  expect(names).toEqual(expect.arrayContaining(['orders.lines.sku', 'orders.stops.city', 'orders.stops.land.code']));
+  expect(new Set(names).size).toBe(names.length);
+});
+
 test('somebody changes, adds and joins columns below references', async () => {
   const found = store(await writeModel({ target: mongoDbTarget, model: trade, breathe }));
   const idOf = (name: string) => `asset Undefined Database.${name}`;

@@ -103,7 +103,7 @@ const add = ({ request: { target, model }, attributes, assets }: Writing, item: 
 interface FieldPlace {
   /** The entity, the view or the block of definitions. */
   readonly owner: Id;
-  /** The name path of what holds it. */
+  /** The name path of what holds it. What has no name of its own, such as an item of an array, isn't in it. */
   readonly above: string;
   readonly position: number;
   /** It joins what holds it, which has other parts already. Else that names all of its parts. */
@@ -117,11 +117,12 @@ const writeField = (writing: Writing, field: Field, place: FieldPlace): string =
   const { names, shown } = writing;
   const { owner, above, position, isAdded, shownBelow } = place;
   const id = getShownId(shownBelow, field.id);
-  const name = names.note(owner, id, names.reserve(id, getNamePath(above, field.name)));
+  const path = getNamePath(above, field.name);
+  const name = names.note(owner, id, names.reserve(id, path));
   const properties = shown.listFields(owner, id);
   const attributeToAttribute = properties
-    ? writeFields(writing, { id, properties }, { owner, above: name, shownBelow: id })
-    : writeFields(writing, field, { owner, above: name, shownBelow: shownBelow && id });
+    ? writeFields(writing, { id, properties }, { owner, above: path, shownBelow: id })
+    : writeFields(writing, field, { owner, above: path, shownBelow: shownBelow && id });
   add(writing, { ...field, id, columnPosition: position } as TreeItem, {
     name,
     displayName: field.name || `[${position}]`,
