@@ -21,7 +21,14 @@ export interface ProviderCall {
 export const explainFailure = (error: unknown, call: ProviderCall): unknown => {
   if (isResponseError(error)) return explainResponse(error, call);
   const code = error instanceof Error && 'code' in error ? String(error.code) : '';
-  if (code === 'ENOTFOUND' || code === 'EAI_AGAIN') {
+  if (code === 'ERR_SSL_WRONG_VERSION_NUMBER') {
+    const provider = titleOfProvider(call.connectionData.provider);
+    return createGitError(
+      'providerHostIssue',
+      `${provider} doesn’t answer by https at this address. If it has none, begin the address with “http://”.`,
+    );
+  }
+  if (['ENOTFOUND', 'EAI_AGAIN', 'ERR_INVALID_URL'].includes(code)) {
     return createGitError(
       'providerHostIssue',
       getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_ERROR_HOST'),

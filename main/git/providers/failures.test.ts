@@ -119,7 +119,9 @@ test('a token that has expired is told from a wrong one', async () => {
 test('a connection that breaks, and a host that nobody knows, are told apart', async () => {
   await using server = await listen(createServer((request) => void request.socket.destroy()));
   expect(await askFor(connectionTo(server))).toMatchObject({ message: expect.stringContaining('can’t be reached') });
-  expect(await askFor(connectionTo(server, { domain: 'git.invalid' }))).toMatchObject({ code: 'providerHostIssue' });
+  for (const domain of ['git.invalid', 'not a host!']) {
+    expect(await askFor(connectionTo(server, { domain }))).toMatchObject({ code: 'providerHostIssue' });
+  }
 });
 
 test('a company’s own certificate authority is trusted once the connection names it', async () => {
@@ -140,6 +142,14 @@ test('a company’s own certificate authority is trusted once the connection nam
   expect(await askFor(connectionTo(server, { ...withAuthority, sslCustomCaPath: 'missing.pem' }))).toMatchObject({
     code: 'sslCertificateValidationFailed',
     message: expect.stringContaining('check the provided Certificate Authority file'),
+  });
+});
+
+test('a server that has no https is told from a broken connection', async () => {
+  await using server = await answerWith(200);
+  expect(await askFor(connectionTo(server, { domain: `https://${server.host}:${server.port}` }))).toMatchObject({
+    code: 'providerHostIssue',
+    message: expect.stringContaining('“http://”'),
   });
 });
 
