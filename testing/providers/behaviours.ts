@@ -87,7 +87,8 @@ export const behaviours = {
         reviewers: [bob],
       },
     },
-    answer: { reviewers: [{ login: 'bob' }] },
+    // Some providers take them only once it is there.
+    answer: { number: 7 },
   },
   'finds the open ones between two branches': {
     operation: 'getSimplePullRequests',

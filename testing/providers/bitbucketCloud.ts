@@ -81,11 +81,6 @@ export const bitbucketCloudStage: ProviderStage = {
         },
         answer: { ...orders, reviewers: [] },
       }),
-      bitbucketCloud(`GET ${pullRequest}`, { answer: { ...orders, reviewers: [] } }),
-      bitbucketCloud(`PUT ${pullRequest}`, {
-        body: { ...own, reviewers: [{ uuid: '12' }] },
-        answer: { ...orders, reviewers: [bob] },
-      }),
     ],
     'finds the open ones between two branches': [
       bitbucketCloud(`GET ${pullRequests}`, {

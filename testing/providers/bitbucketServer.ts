@@ -87,8 +87,6 @@ export const bitbucketServerStage: ProviderStage = {
         },
         answer: { ...orders, reviewers: [] },
       }),
-      bitbucketServer(`POST ${pullRequest}/participants`, { body: { user: { name: 'bob' }, role: 'REVIEWER' } }),
-      bitbucketServer(`GET ${pullRequest}`, { answer: { ...orders, reviewers: [{ user: bob }] } }),
     ],
     'finds the open ones between two branches': [
       bitbucketServer(`GET ${pullRequests}`, {

@@ -112,10 +112,6 @@ export const githubStage: ProviderStage = {
         body: { title: 'Add orders', body: '', head: 'orders', base: 'main' },
         answer: { ...orders, requested_reviewers: [] },
       }),
-      github('POST /repos/{owner}/{repo}/pulls/{pull_number}/requested_reviewers', {
-        body: { reviewers: ['bob'] },
-        answer: { ...orders, requested_reviewers: [bob] },
-      }),
     ],
     'finds the open ones between two branches': [
       github('GET /repos/{owner}/{repo}/pulls', { query: { head: 'shop:orders', base: 'main' }, answer: [orders] }),

@@ -11,7 +11,6 @@ import type { Settings } from '../../settings/settings.ts';
 import { createConnections, type ProviderConnections } from './connections.ts';
 import { createCertificateError, createExpiryError, explainFailure, type ProviderCall } from './explainFailure.ts';
 import { logFailure } from './logFailure.ts';
-import { openPullRequest } from './openPullRequest.ts';
 import type { CreateClient, ProviderClient, ProviderUser } from './providerClient.ts';
 import { createSignIn, type SignIn } from './signIn.ts';
 
@@ -65,10 +64,7 @@ export const createProviders = ({
       const [{ createClient }, http] = await Promise.all([clients[connectionData.provider](), loadHttp()]);
       const certificateAuthority = await readAuthority(connectionData);
       const client = createClient({ connectionData, http, certificateAuthority });
-      const answer = await act({
-        ...client,
-        openPullRequest: (request) => openPullRequest(client, request.pullRequest),
-      });
+      const answer = await act(client);
       // A server may refuse a good login once, while it starts or is being mended.
       if (connectionData.error) await connections.markAsRefused(connectionData, false);
       return answer;
