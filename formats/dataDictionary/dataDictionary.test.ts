@@ -516,6 +516,7 @@ const trade: Model = {
     properties: [
       field('place', 'document', { properties: [field('city', 'string'), refer('land', 'country')] }),
       field('country', 'document', { properties: [field('code', 'string'), refer('capital', 'place')] }),
+      refer('site', 'place'),
     ],
   },
 };
@@ -552,7 +553,7 @@ test('what a reference leads to is found below it, and stays in its definition',
 test('what an array holds is found below the array', async () => {
   const list = (id: string, item: Field) => field(id, 'array', { properties: [{ ...item, name: undefined }] });
   const line = field('line', 'document', { properties: [field('sku', 'string')] });
-  const properties = [list('lines', line), list('stops', refer('stop', 'place'))];
+  const properties = [list('lines', line), list('stops', refer('stop', 'site'))];
   const model = { ...trade, collections: [{ id: 'orders', collectionName: 'orders', properties }], relationships: [] };
   const published = await writeModel({ target: mongoDbTarget, model, breathe });
 

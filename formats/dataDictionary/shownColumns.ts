@@ -61,7 +61,7 @@ export const findShownColumns = async (model: Model, breathe: Breathe): Promise<
     addReferences(references, owner.properties, { owner, name: getShownName(owner), through: [] });
   }
 
-  const shown = new Map<string, Field>();
+  const shown = new Map<string, readonly Field[]>();
   const byOwner = new Map<Id, (readonly [Id, Field])[]>();
   const leftOut: string[] = [];
   let count = 0;
@@ -69,7 +69,8 @@ export const findShownColumns = async (model: Model, breathe: Breathe): Promise<
   for (const { field, columnId, ...place } of references) {
     await breathe();
     const { owner, name, through } = place;
-    const definition = findDefinition(model, owner, field);
+    const definitions = followReference(model, owner, field);
+    const definition = definitions.at(-1);
     if (!definition?.properties?.length || through.includes(definition.id)) continue;
 
     const { size } = indexFields(definition);
@@ -78,7 +79,7 @@ export const findShownColumns = async (model: Model, breathe: Breathe): Promise<
       continue;
     }
     count += size;
-    shown.set(toKey(owner.id, columnId), definition);
+    shown.set(toKey(owner.id, columnId), definitions);
     const ofOwner = byOwner.get(owner.id) ?? [];
     byOwner.set(owner.id, ofOwner);
     ofOwner.push([columnId, definition]);
@@ -87,15 +88,16 @@ export const findShownColumns = async (model: Model, breathe: Breathe): Promise<
   }
 
   return {
-    listFields: (owner, columnId) => shown.get(toKey(owner, columnId))?.properties,
+    listFields: (owner, columnId) => shown.get(toKey(owner, columnId))?.at(-1)?.properties,
     listIds: (owner) =>
       (byOwner.get(owner) ?? []).flatMap(([columnId, { properties }]) => listIdsBelow(columnId, properties)),
     getColumnId: ([owner = '', ...path]) => {
-      let [above, columnId, passed]: [Id | undefined, Id, Id | undefined] = [undefined, owner, undefined];
+      let [above, columnId]: [Id | undefined, Id] = [undefined, owner];
+      let passed: readonly Field[] | undefined;
       for (const id of path) {
-        if (id === passed) continue;
+        if (passed?.some((definition) => definition.id === id)) continue;
         columnId = getShownId(above, id);
-        passed = shown.get(toKey(owner, columnId))?.id;
+        passed = shown.get(toKey(owner, columnId));
         if (above || passed) above = columnId;
       }
       return columnId;
@@ -120,6 +122,17 @@ const addReferences = (references: Reference[], fields: readonly Field[] = [], p
     else if (field.properties)
       addReferences(references, field.properties, { ...place, name, above: place.above && columnId });
   }
+};
+
+/** A definition may be a reference to another one itself. */
+const followReference = (model: Model, owner: TreeItem, reference: Field): readonly Field[] => {
+  const passed: Field[] = [];
+  let next = findDefinition(model, owner, reference);
+  while (next && !passed.includes(next)) {
+    passed.push(next);
+    next = isReference(next) ? findDefinition(model, owner, next) : undefined;
+  }
+  return passed;
 };
 
 const findDefinition = (model: Model, owner: TreeItem, { refType, refIdPath = [] }: Field): Field | undefined => {
