@@ -16,7 +16,7 @@ export const SideBox = ({ side, isTaken, isMixed, isMove, whyNot, onPress }: Sid
   const takeRight = isMove ? 'MODEL_COMPARISON_VIEW__APPROVE_MOVE_ACTION' : 'COMPARING___TAKE_RIGHT';
   const text = whyNot ?? getText(undefined, side === 'left' ? 'COMPARING___TAKE_LEFT' : takeRight);
   return (
-    <span className="side-box" data-side={side} title={text}>
+    <span className="side-box" data-side={side} title={text} onClick={whyNot === undefined ? onPress : undefined}>
       <input
         ref={(element) => {
           if (element) element.indeterminate = isMixed;
@@ -27,7 +27,8 @@ export const SideBox = ({ side, isTaken, isMixed, isMove, whyNot, onPress }: Sid
         aria-label={text}
         checked={isTaken}
         disabled={whyNot !== undefined}
-        onChange={() => onPress?.()}
+        // The click goes on to what lies around it.
+        onChange={() => {}}
       />
     </span>
   );
