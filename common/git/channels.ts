@@ -83,16 +83,13 @@ export interface GitClient {
 
 export interface RepositoryChannels {
   /**
-   * Opens a repository for this window, and asks its remotes first, unless `skipsFetch` says that this comes later. From then on, `git:statusChanged` and
-   * `git:filesChanged` tell the window what happens there, until it opens another one or closes it.
+   * Opens a repository for this window, and asks no remote. From then on, `git:statusChanged` and `git:filesChanged` tell
+   * the window what happens there, until it opens another one or closes it.
    * Fails with "folderDoesNotExist", "isNotGitRepositoryFolder" or "isGitRepositorySubFolder".
    */
   'git:getLocalRepositoryData': (
     request: WithRemote & {
       readonly quorvelanModelDetectionType: ModelDetectionType;
-      /** Asks nobody for a password. */
-      readonly silent?: boolean | undefined;
-      readonly skipsFetch?: boolean | undefined;
       /** The repository is open already. */
       readonly isRefresh?: boolean | undefined;
     },

@@ -49,8 +49,6 @@ export interface CurrentBranch extends LocalBranch {
 
 export interface LocalRepository extends RepositoryStatus {
   readonly files: readonly RepositoryFile[];
-  /** Whether the remotes could be asked. Also true where there is none. */
-  readonly isFetchSuccessful: boolean;
   readonly stashes: readonly Stash[];
   readonly remotes: readonly RemoteRecord[];
   readonly tags: readonly TagRecord[];

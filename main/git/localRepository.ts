@@ -2,10 +2,8 @@ import type { LocalRepository } from '../../common/git/records.ts';
 import type { RequestOf } from '../../common/messages/channels.ts';
 import type { Peer } from '../../common/messages/peer.ts';
 import { readSnapshot } from './files.ts';
-import { logGitError } from './gitLog.ts';
 import { checkIsRepository } from './places.ts';
-import { fetchRemotes, getRemotes, logRepositoryRemotes } from './remotes.ts';
-import type { Repository } from './repository.ts';
+import { getRemotes, logRepositoryRemotes } from './remotes.ts';
 import { getStashes } from './stashes.ts';
 import { getRepositoryTags } from './tags.ts';
 import { watchRepository } from './watchRepository.ts';
@@ -22,7 +20,6 @@ export const getLocalRepositoryData = async (
   const isOpen = request.isRefresh && git.watch?.folder === repository.folder;
   if (!isOpen) await git.close();
 
-  const isFetchSuccessful = !request.skipsFetch && (await tryToFetch(repository));
   const remotes = await getRemotes(repository);
   if (!isOpen) {
     logRepositoryRemotes(repository.folder, remotes);
@@ -36,14 +33,5 @@ export const getLocalRepositoryData = async (
     getRepositoryTags(repository),
   ]);
   const { workTreeFiles: _, ...status } = snapshot.status;
-  return { ...status, files: snapshot.files, isFetchSuccessful, stashes, remotes, tags };
+  return { ...status, files: snapshot.files, stashes, remotes, tags };
 };
-
-const tryToFetch = (repository: Repository): Promise<boolean> =>
-  fetchRemotes(repository).then(
-    () => true,
-    (error) => {
-      logGitError(error, repository.folder);
-      return false;
-    },
-  );

@@ -4,6 +4,7 @@ import { startGitServer } from '../../testing/servers/gitServer.ts';
 import { host, store } from '../../testing/windowRun.ts';
 import { gitOptions } from '../store/gitOptions.ts';
 import { startBackgroundFetch } from './backgroundFetch.ts';
+import { answerCredentialQuestions } from './credentials/credentials.ts';
 import { followRepository } from './followRepository.ts';
 import { gitContextChanged } from './gitContext.ts';
 import { openLocalRepository } from './repository.ts';
@@ -12,8 +13,7 @@ test('new commits of others show by themselves; where a password is missing, nob
   using remote = createTestRepository({ isBare: true, files: { 'shop.json': '{}' } });
   using own = createTestRepository({ cloneOf: remote.folder });
   using other = createTestRepository({ cloneOf: remote.folder });
-  const questions: unknown[] = [];
-  host.main.answer('git:askCredentials', (question) => void questions.push(question));
+  store.dispatch(answerCredentialQuestions);
   store.dispatch(followRepository);
   store.dispatch(gitOptions.change({ autoDetectRemoteTimeout: 1 }));
   await store.dispatch(openLocalRepository(own.folder));
@@ -26,6 +26,6 @@ test('new commits of others show by themselves; where a password is missing, nob
   const server = await startGitServer({ repository: remote, password: 'secret' });
   own.git('remote', 'set-url', 'origin', server.address);
   await expect.poll(() => store.getState().gitContext.isRepoCredentialsValid).toBe(false);
-  expect(questions).toEqual([]);
+  expect(store.getState().dialogs).toEqual([]);
   store.dispatch(gitContextChanged({ remotes: [] }));
 });

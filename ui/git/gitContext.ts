@@ -6,7 +6,7 @@ import { createSlice } from '../store/slice.ts';
 import type { WindowState } from '../store/state.ts';
 
 /** What the window knows of the repository that is open in it. */
-export interface GitContextState extends Omit<LocalRepository, 'isFetchSuccessful'> {
+export interface GitContextState extends LocalRepository {
   /** The root of the open repository; empty while none is open. */
   readonly repositoryFolderPath: string;
   readonly screen: GitScreen;

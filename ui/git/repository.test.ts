@@ -2,8 +2,10 @@ import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, test } from 'vitest';
 import { createTestRepository } from '../../testing/gitRepository.ts';
-import { answer, pathOf, store } from '../../testing/windowRun.ts';
-import { cloneRepository, openLocalRepository } from './repository.ts';
+import { answer, host, pathOf, store } from '../../testing/windowRun.ts';
+import { startGitServer } from '../../testing/servers/gitServer.ts';
+import { pullCommits } from './actions/merging.ts';
+import { cloneRepository, openLocalRepository, refreshLocalRepositoryData } from './repository.ts';
 
 afterEach(() => {
   delete process.env['GIT_SSH_COMMAND'];
@@ -25,4 +27,21 @@ test('who may not clone reads which address refused', async () => {
   const cloned = store.dispatch(cloneRepository({ repositoryUrl, destinationFolderPath }));
   expect(await answer()).toContain(`access to ${repositoryUrl}`);
   expect(await cloned).toBe(false);
+});
+
+test('who gives no password at a refresh is told that one is missing, until a pull has got it', async () => {
+  using remote = createTestRepository({ isBare: true, files: { 'shop.json': '{}' } });
+  using own = createTestRepository({ cloneOf: remote.folder });
+  await using server = await startGitServer({ repository: remote, password: 'secret' });
+  own.git('remote', 'set-url', 'origin', server.address);
+  let password = '';
+  host.main.answer('git:askCredentials', () => (password === '' ? undefined : { username: 'ann', password }));
+  const isTold = () => !store.getState().gitContext.isRepoCredentialsValid;
+  await store.dispatch(openLocalRepository(own.folder));
+  await store.dispatch(refreshLocalRepositoryData);
+  expect(isTold()).toBe(true);
+
+  password = 'secret';
+  expect(await store.dispatch(pullCommits())).toBe(true);
+  expect(isTold()).toBe(false);
 });

@@ -95,11 +95,11 @@ interface RepositoryToRead {
 
 const readRepository = ({ path, isRefresh = false }: RepositoryToRead): Thunk<Promise<boolean>> =>
   async function readRepositoryAction(dispatch, getState, { host }) {
-    const { isFetchSuccessful, ...repository } = await host.main.request('git:getLocalRepositoryData', {
+    if (isRefresh) await dispatch(fetchRemotes());
+    const repository = await host.main.request('git:getLocalRepositoryData', {
       ...getRepositoryRequest(getState()),
       repositoryFolderPath: path,
       quorvelanModelDetectionType: getModelDetectionType(getState()),
-      skipsFetch: !isRefresh,
       isRefresh,
     });
     // Closed while it was read again.
@@ -115,7 +115,6 @@ const readRepository = ({ path, isRefresh = false }: RepositoryToRead): Thunk<Pr
         ...repository,
         repositoryFolderPath: path,
         ...(!isRefresh && { actions: getState().gitContext.leftActions[path] ?? {} }),
-        ...(isFetchSuccessful && { isRepoCredentialsValid: true }),
       }),
     );
     // New models belong there, and those to open lie there.

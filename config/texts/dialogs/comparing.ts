@@ -95,7 +95,7 @@ export const comparingTexts = {
   MODEL_COMPARISON_VIEW__MATCHING_OPTION_ID: 'Match on internal id',
   MODEL_COMPARISON_VIEW__MATCHING_OPTION_TECHNICAL_NAME: 'Match on technical name',
   MODEL_COMPARISON_VIEW__MERGE_PANE_NOT_AVAILABLE: 'Merge pane not available (text file)',
-  MODEL_COMPARISON_VIEW__KEPT_WHOLE: 'A file is kept whole, without any change of the other side.',
+  MODEL_COMPARISON_VIEW__KEPT_WHOLE: 'Files in conflict are kept whole, without any change of the other side.',
   MODEL_COMPARISON_VIEW__METADATA_CONFLICT: 'The 2 models have the exact same content. The changes only affect the visual layout and can be ignored.',
   MODEL_COMPARISON_VIEW__NEW: 'New',
   MODEL_COMPARISON_VIEW__PARENT_COMMIT: 'Parent commit',

@@ -15,12 +15,18 @@ export interface Pull {
 
 /** Fetches, and brings the commits of a remote's branch into the current one. */
 export const pullCommits = ({ sourceBranch, subtreeFolderPath }: Pull = {}): Thunk<Promise<boolean>> =>
-  beginMerge(subtreeFolderPath ? 'pullSubtree' : 'pull', (_dispatch, getState, { host }) =>
-    host.main.request('git:pullCommits', {
-      ...getRepositoryRequest(getState()),
-      sourceBranch: sourceBranch ?? getState().gitContext.currentBranch.upstream,
-      subtreeFolderPath,
-    }),
+  beginMerge(
+    subtreeFolderPath ? 'pullSubtree' : 'pull',
+    async function requestPullAction(dispatch, getState, { host }) {
+      const answer = await host.main.request('git:pullCommits', {
+        ...getRepositoryRequest(getState()),
+        sourceBranch: sourceBranch ?? getState().gitContext.currentBranch.upstream,
+        subtreeFolderPath,
+      });
+      const [fetched] = answer.gitOperationStatuses;
+      if (fetched?.result === 'success') dispatch(gitContextChanged({ isRepoCredentialsValid: true }));
+      return answer;
+    },
   );
 
 /** Brings the commits of a branch that is here already into the current one. */
