@@ -32,5 +32,7 @@ export const mendLogin: Thunk<Promise<void>> = async function mendLoginAction(di
     await dispatch(readAccounts);
   }
   if (findRepositoryAccount(getState())?.error) await dispatch(connectRepository);
+  // Who has left it as it is would only be asked once more.
+  if (findRepositoryAccount(getState())?.error) return;
   await dispatch(refreshLocalRepositoryStatus);
 };
