@@ -15,6 +15,7 @@ import {
 } from '../pullRequests/newPullRequest.ts';
 import { reviewTraits, type ReviewTraits } from '../pullRequests/traits.ts';
 import { findRepositoryAccount, findRepositoryProvider } from '../repositoryAccount.ts';
+import { getChangedFiles } from '../repositoryFiles.ts';
 import { getPanelView, type Panel, type PanelNotice, type PanelView } from './panel.ts';
 import { getTargetOptions, reachTargetRepository } from './targetRepository.ts';
 
@@ -84,13 +85,19 @@ const describeExisting = ({ number, sourceBranch }: PullRequest): string =>
   ].join(' ');
 
 const getNotice = (view: PanelView): PanelNotice | undefined => {
-  const { commitsToPush } = view.state.gitContext;
+  const { commitsToPush, files } = view.state.gitContext;
   const push = {
     text: getText(undefined, 'GIT_CONTEXT_ACTIONS__NO_REMOTE_PUSH_ACTION_BUTTON'),
     run: showGitScreen('push'),
   };
   if (!findSourceBranch(view)) {
-    return { text: getText(undefined, 'GIT_CONTEXT_ACTIONS__NO_REMOTE_BRANCH_WARNING'), button: push };
+    // What isn't committed wouldn't be pushed either. Both are done there.
+    const commit = {
+      text: getText(undefined, 'GIT_CONTEXT_COMMIT_CHANGES_SCREEN___TITLE'),
+      run: showGitScreen('commit'),
+    };
+    const button = getChangedFiles(files).length > 0 ? commit : push;
+    return { text: getText(undefined, 'GIT_CONTEXT_ACTIONS__NO_REMOTE_BRANCH_WARNING'), button };
   }
   const existing = getCheck(view)?.existingPRData;
   if (existing) {

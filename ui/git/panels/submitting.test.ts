@@ -1,3 +1,5 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { createTestRepository } from '../../../testing/gitRepository.ts';
 import { startLivingGithub } from '../../../testing/providers/livingGithub.ts';
@@ -33,6 +35,10 @@ test('a branch is submitted for review once, and the panel says what is missing'
   await store.dispatch(keepConnection({ connection: await store.dispatch(tryConnection(connection)) }));
   await store.dispatch(openLocalRepository(clone.folder));
   expect(look().notice).toBe('You need to push your local commits before opening a pull request');
+  const getButton = () => pullRequestPanel.getNotice?.(getPanelView(store.getState(), 'openPullRequest'))?.button?.text;
+  expect(getButton()).toBe('Push...');
+  writeFileSync(join(clone.folder, 'draft.json'), '{}');
+  await expect.poll(getButton).toBe('Commit local changes');
 
   expect(await press(pushPanel)).toBe(true);
   await expect.poll(() => look().notice).toBeUndefined();
