@@ -41,7 +41,14 @@ export const LineComparison = ({ file }: { readonly file: ShownFile }) => {
         />
       </ColumnTitles>
       {!file.comparison && <KeepButtons file={file} />}
-      <div ref={scroller} className={`scroll compared-lines ${layout}`} tabIndex={0} role="group" onScroll={onScroll}>
+      <div
+        ref={scroller}
+        className={`scroll compared-lines ${layout}`}
+        tabIndex={0}
+        role="group"
+        data-autofocus
+        onScroll={onScroll}
+      >
         {sides.obstacle && <p className="placeholder">{sides.obstacle}</p>}
         {list && !sides.obstacle && (
           <div style={{ height: list.length * rowHeight }}>

@@ -28,7 +28,8 @@ export interface ModalProps {
 
 /**
  * The frame of every dialog. The page's own modal element does most of it: what lies behind rests, Escape cancels, and
- * the focus goes back to where it was. What should have the focus first says so with `data-autofocus`.
+ * the focus goes back to where it was. At first the focus is on what says `data-autofocus`, else on the first input or
+ * the last button: a dialog without inputs whose last button destroys something has to name another one.
  */
 export const Modal = ({ title, width = 440, isResizable, onCancel, onSubmit, children, footer }: ModalProps) => {
   const element = useRef<HTMLDialogElement>(null);
@@ -85,7 +86,16 @@ export const Modal = ({ title, width = 440, isResizable, onCancel, onSubmit, chi
 
 const show = (dialog: HTMLDialogElement) => {
   dialog.showModal();
-  dialog.querySelector<HTMLElement>('[data-autofocus]')?.focus();
+  findFirst(dialog)?.focus();
+};
+
+/** Left to itself, the browser takes the cross of the header, and Enter would close what has just been opened. */
+const findFirst = (dialog: HTMLDialogElement): HTMLElement | undefined => {
+  const find = (selector: string) =>
+    [...dialog.querySelectorAll<HTMLElement>(selector)].filter((element) => element.checkVisibility());
+  const [named] = find('[data-autofocus]:not(:disabled)');
+  const [input] = find(':is(input:not([type="radio"]:not(:checked)), select, textarea):enabled');
+  return named ?? input ?? find('.modal-footer button:enabled').at(-1);
 };
 
 /** A dialog may hide the very thing that it asks about. Its header stays inside of the window. */
