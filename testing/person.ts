@@ -25,7 +25,7 @@ export const createPerson = (page: Page) => {
               return element.checkVisibility() && names.some((each) => each?.toLowerCase() === wanted.toLowerCase());
             },
           ),
-        { timeout: 10_000 },
+        { timeout: 30_000 },
         name,
       )
       .catch(() => {

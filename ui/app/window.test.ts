@@ -242,3 +242,13 @@ test.each([
   await person.click('Discard changes');
   await page.waitForFunction(() => !document.querySelector('dialog'));
 });
+
+test.each([
+  { name: 'gitProviderConnections', request: {} },
+  { name: 'messageBox', request: { title: 'Sure?', consent: 'I am', buttons: { go: 'Go', cancel: 'Cancel' } } },
+])('the keyboard begins at the first input of $name, not at the button that closes it', async (dialog) => {
+  await dispatch({ type: 'dialogOpened', payload: { dialog: { ...dialog, id: 'own' } } });
+  await page.waitForSelector('dialog');
+  expect(await page.evaluate(() => document.activeElement?.tagName)).toBe('INPUT');
+  await dispatch({ type: 'dialogClosed', payload: { id: 'own' } });
+});
