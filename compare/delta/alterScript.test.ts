@@ -358,3 +358,20 @@ test('a new schema comes into the database of the others, also when it names non
     '',
   ]);
 });
+
+test('where no table can move to another schema, its own statements find it in the old one', async () => {
+  const old = await modelOfDdl('CREATE TABLE s.t (a int, b int); CREATE TABLE r.t (a int, b int)');
+  const [first, second] = old.collections ?? [];
+  const [s] = old.buckets ?? [];
+  const collections = [{ ...first!, bucketId: second!.bucketId!, properties: first!.properties!.slice(1) }];
+  const buckets = old.buckets!.filter(({ id }) => id !== s!.id);
+  const script = await writeAlter(old, { ...old, buckets, collections }, { format: 'redshift', matching: 'id' });
+  expect(script).toBe(`-- This script deletes data. Look for DROP, and for types that hold less, before you run it.
+
+-- This database can't move tables to another schema. These stay in theirs: s.t
+
+DROP TABLE IF EXISTS r.t;
+
+ALTER TABLE s.t DROP COLUMN a;
+`);
+});

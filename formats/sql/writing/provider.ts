@@ -66,6 +66,8 @@ interface Alteration {
   readonly dropColumn: (column: Column, table: Table) => readonly Change[];
 
   readonly dropTable: (table: Table) => readonly Change[];
+  /** To another schema. */
+  readonly canMoveTables: boolean;
   /** Its name, its schema, its description, and whatever else the database can change of one that stands. */
   readonly alterTable: (tables: Versions<Table>) => readonly Change[];
   readonly dropConstraint: (constraint: StandingConstraint, table: SchemaObject) => readonly Change[];

@@ -16,6 +16,7 @@ import { changeForeignKeys } from './foreignKeyChanges.ts';
 import { changeSchemas } from './schemaChanges.ts';
 import { deleteReplaced } from './replaced.ts';
 import { getStandingModels } from './standingModels.ts';
+import { keepTablesInPlace } from './stayingTables.ts';
 import { at, type Step, withDrops, writeSteps } from './steps.ts';
 import { changeTypes } from './typeChanges.ts';
 import { changeViews, joinObstacles, nameFully, type Obstacle } from './viewChanges.ts';
@@ -33,7 +34,8 @@ export interface Jobs {
 /** What makes of a database that has the old model one that has the new. */
 export const generateAlterScript = (given: ScriptJob, delta: Delta): string => {
   const job = withProvider(given);
-  const steps = listSteps(job, deleteReplaced(delta));
+  const standing = job.provider.canMoveTables ? { delta, note: '' } : keepTablesInPlace(delta);
+  const steps = listSteps(job, deleteReplaced(standing.delta));
   const applies = appliesDrops(job);
   const written = steps.map(({ schema, change }) =>
     change.losesData && !applies ? { schema, change: { ...change, isActivated: false } } : { schema, change },
@@ -43,7 +45,7 @@ export const generateAlterScript = (given: ScriptJob, delta: Delta): string => {
     ? getText(undefined, applies ? 'SCRIPTS___DELETES_DATA' : 'SCRIPTS___DELETES_IN_COMMENTS')
     : '';
   if (note) job.warn?.(note);
-  return `${joinStatements([commentLines(note, '-- '), ...writeSteps(job, written)])}\n`;
+  return `${joinStatements([...[note, standing.note].map((each) => commentLines(each, '-- ')), ...writeSteps(job, written)])}\n`;
 };
 
 /** Where a person can choose, statements that lose data are comments until they do. */

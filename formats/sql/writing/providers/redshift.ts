@@ -153,31 +153,18 @@ const alterColumn = (difference: ColumnDifference, table: Table): readonly Chang
   ];
 };
 
-/** A table stays in its schema. */
 const alterTable = ({ old, new: table }: Versions<Table>): readonly Change[] => {
   const [before, description] = [old, table].map(({ properties }) => textOrEmpty(properties.description));
-  const moved = { ...table, schema: old.schema };
-  return [
-    ...changesOf(
-      [{ isActivated: false }],
-      [
-        when(
-          !isSameName(quote(old.schema.name), quote(table.schema.name)),
-          `ALTER TABLE ${standard.getFullName(old)} SET SCHEMA ${quote(table.schema.name)};`,
-        ),
-      ],
-    ),
-    ...changesOf(
-      [table],
-      [
-        when(
-          !isSameName(quote(old.name), quote(table.name)),
-          `ALTER TABLE ${standard.getFullName(old)} RENAME TO ${quote(table.name)};`,
-        ),
-        when(before !== description, commentOn(`TABLE ${standard.getFullName(moved)}`, description ?? '')),
-      ],
-    ),
-  ];
+  return changesOf(
+    [table],
+    [
+      when(
+        !isSameName(quote(old.name), quote(table.name)),
+        `ALTER TABLE ${standard.getFullName(old)} RENAME TO ${quote(table.name)};`,
+      ),
+      when(before !== description, commentOn(`TABLE ${standard.getFullName(table)}`, description ?? '')),
+    ],
+  );
 };
 
 /** Where the model has no name for it, the server has made this one up. */
@@ -221,5 +208,6 @@ export const redshiftProvider: DdlProvider = {
   alterTable,
   dropConstraint,
   dropIndex: () => [],
+  canMoveTables: false,
   canRequireValues: false,
 };

@@ -71,6 +71,7 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable) => {
     },
     dropUdt: () => [],
     renameConstraint: () => [],
+    canMoveTables: true,
     canRequireValues: true,
     // No other statement of theirs fails on a condition.
     refuseRows: ({ table, column }) =>

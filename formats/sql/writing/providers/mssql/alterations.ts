@@ -212,6 +212,7 @@ export const alterations = {
   dropView,
   dropUdt,
   renameConstraint,
+  canMoveTables: true,
   canRequireValues: true,
   refuseRows: (rows) => refuseRows(rows),
   endRefusal: changesOf([], inBatches(['SET NOEXEC OFF'])),

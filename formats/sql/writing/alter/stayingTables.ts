@@ -1,0 +1,42 @@
+import { getText } from '../../../../config/texts/getText.ts';
+import type { Container } from '../../../../model/container.ts';
+import type { Entity } from '../../../../model/entity.ts';
+import { indexById } from '../../../../model/indexById.ts';
+import { mapList } from '../../../../model/lists.ts';
+import type { Delta } from '../../../delta/delta.ts';
+import { isItemActivated } from '../../../writing/deactivated.ts';
+import { nameOf } from '../describeTable.ts';
+
+/**
+ * For databases that can't move a table to another schema. It stays, and its schema with it. Under the name that it was
+ * to have, the statements that change it would hit another one.
+ */
+export const keepTablesInPlace = (delta: Delta): { readonly delta: Delta; readonly note: string } => {
+  const { buckets = [], collections = [] } = delta.new;
+  const before = indexById(delta.old.collections);
+  const homes = indexById(delta.old.buckets);
+  const findHome = (entity: Entity): Container | undefined => {
+    const old = before.get(entity.id);
+    const home = old && isItemActivated(old) ? homes.get(old.bucketId ?? '') : undefined;
+    return home && isItemActivated(home) && home.id !== entity.bucketId ? home : undefined;
+  };
+  const staying = collections.filter(findHome);
+  if (staying.length === 0) return { delta, note: '' };
+
+  const keep = (entity: Entity): Entity => {
+    const home = findHome(entity);
+    return home ? { ...entity, bucketId: home.id } : entity;
+  };
+  const known = indexById(buckets);
+  const kept = [...new Set(staying.flatMap((entity) => findHome(entity) ?? []))].filter(({ id }) => !known.has(id));
+  const tables = staying.map((entity) => `${nameOf(findHome(entity) ?? {})}.${nameOf(before.get(entity.id) ?? {})}`);
+  return {
+    delta: {
+      ...delta,
+      new: { ...delta.new, buckets: [...buckets, ...kept], collections: mapList(collections, keep) },
+      containers: { ...delta.containers, new: [...delta.containers.new, ...kept] },
+      entities: { ...delta.entities, new: mapList(delta.entities.new, keep) },
+    },
+    note: getText(undefined, 'SCRIPTS___STAY_IN_SCHEMA', { tables: tables.join(', ') }),
+  };
+};
