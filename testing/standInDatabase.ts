@@ -10,8 +10,6 @@ export interface StandInDatabase {
   readonly describe: () => Promise<readonly Description[]>;
   /** Gives each table two rows. No column but keys has a value of another one. */
   readonly fill: () => Promise<void>;
-  /** Leaves no row. */
-  readonly empty: () => Promise<void>;
   /** What each column of a table holds, whatever it is called by now. */
   readonly readValues: () => Promise<readonly StoredColumn[]>;
   readonly clear: () => Promise<void>;
@@ -58,9 +56,6 @@ export const startDatabase = async (dialect: Dialect): Promise<StandInDatabase> 
     },
     fill: async () => {
       await database.exec('CALL public.fill()');
-    },
-    empty: async () => {
-      for (const { name } of await list(tables)) await database.exec(`TRUNCATE ${name} CASCADE`);
     },
     readValues: async () => (await database.query<StoredColumn>(storedColumns)).rows,
     clear: async () => {
@@ -143,8 +138,6 @@ const constraints = `SELECT conname AS name, conrelid::regclass::text || ' ' || 
 
 const tableColumns = `SELECT a.* FROM pg_attribute a JOIN pg_class c ON c.oid = attrelid JOIN pg_namespace n ON n.oid = relnamespace
   WHERE ${isOwn} AND relkind = 'r' AND obj_description(c.oid) IS NULL AND attnum > 0 AND NOT attisdropped`;
-
-const tables = `SELECT DISTINCT attrelid::regclass::text AS name FROM (${tableColumns}) found`;
 
 const storedColumns = `SELECT attrelid::regclass || '.' || attname AS name, attrelid || '.' || attnum AS place,
   (xpath('//v/text()', query_to_xml(format('SELECT string_agg(%I::text, '','' ORDER BY %I) AS v FROM %s',

@@ -375,3 +375,27 @@ DROP TABLE IF EXISTS r.t;
 ALTER TABLE s.t DROP COLUMN a;
 `);
 });
+
+test('what Snowflake would refuse to change in a column stays a comment', async () => {
+  const old = await modelOfDdl('CREATE TABLE s.t (a int, b varchar(5), c decimal(9,2), d int)');
+  const present = await modelOfDdl('CREATE TABLE s.t (a varchar(20), b varchar(9), c decimal(12,4), d int DEFAULT 1)');
+  const script = await writeAlter(old, present, { format: 'snowflake' });
+  expect(script.split('\n').filter((line) => line.startsWith('ALTER'))).toEqual([
+    'ALTER TABLE s.t ALTER COLUMN b SET DATA TYPE VARCHAR(9);',
+  ]);
+  expect(script.match(/^-- ALTER/gm)).toHaveLength(3);
+});
+
+test('a foreign key goes over to the table that takes the name of its own', async () => {
+  const key = 'CONSTRAINT p PRIMARY KEY (a), CONSTRAINT f FOREIGN KEY (a) REFERENCES s.t (a)';
+  const old = await modelOfDdl(`CREATE TABLE s.t (a int NOT NULL, ${key}); CREATE TABLE s.u (a int NOT NULL)`);
+  const [first, second] = old.collections ?? [];
+  const heir = { ...second!, collectionName: 't', code: 't' };
+  const relationships = JSON.parse(
+    JSON.stringify(old.relationships)
+      .replaceAll(first!.id, heir.id)
+      .replaceAll(first!.properties![0]!.id, heir.properties![0]!.id),
+  );
+  const script = await writeAlter(old, { ...old, collections: [heir], relationships }, { matching: 'id' });
+  expect(script).toContain('ADD CONSTRAINT [f] FOREIGN KEY ([a]) REFERENCES [s].[t] ([a])');
+});

@@ -100,6 +100,8 @@ export interface RefusedRows {
   readonly table: Table;
   /** Only rows without a value here. All rows if there is none. */
   readonly column: Column | undefined;
+  /** As it is to be. */
+  readonly wanted: Column;
   /** What the person reads who runs the script. */
   readonly message: string;
 }

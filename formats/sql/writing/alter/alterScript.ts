@@ -146,8 +146,9 @@ const refuseRows = (
       if (!table.isActivated || waits) return [];
       const column = standing.columns.find(({ properties }) => properties.id === wanted.properties.id);
       const name = `${nameFully(table)}.${wanted.name}`;
-      const rows = { table: standing, column: column?.isActivated ? column : undefined, message: write(name) };
-      return { name, steps: at(standing.schema, present.provider.refuseRows(rows)) };
+      const rows = { table: standing, column: column?.isActivated ? column : undefined, wanted, message: write(name) };
+      const changes = present.provider.refuseRows(rows);
+      return changes.length > 0 ? { name, steps: at(standing.schema, changes) } : [];
     });
   });
   const steps = found.flatMap((each) => each.steps);

@@ -35,7 +35,10 @@ export const changeForeignKeys = (
     isRemade(primaryTable, primaryKey) || isRemade(foreignTable, foreignKey);
   const isKept = (relationship: RelationshipRecord): boolean => {
     const [renamed, present] = [jobs.renamed, jobs.present].map((job) => findKey(job, relationship.id));
-    return renamed !== undefined && present !== undefined && write(renamed) === write(present) && !holds(present);
+    if (!renamed || !present || holds(present)) return false;
+    // Another table may have taken the name.
+    const isSameTable = (end: 'foreignTable' | 'primaryTable'): boolean => renamed[end].id === present[end].id;
+    return write(renamed) === write(present) && isSameTable('foreignTable') && isSameTable('primaryTable');
   };
   const listKeys = (job: DdlJob, list: readonly RelationshipRecord[]): readonly ForeignKey[] =>
     list.flatMap((relationship) => (isKept(relationship) ? [] : (findKey(job, relationship.id) ?? [])));

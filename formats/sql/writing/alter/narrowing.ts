@@ -23,6 +23,15 @@ export const holdsLess = (types: Versions<string>): boolean => {
   return true;
 };
 
+/** Whether both are texts, or numbers with as many digits behind the point, or the like. A type that isn't known may be. */
+export const areAlike = (types: Versions<string>): boolean => {
+  const [old, type] = [readType(types.old), readType(types.new)];
+  if (!old || !type) return true;
+  if (old.kind === 'number' && type.kind === 'number') return old.scale === type.scale;
+  if (old.kind === 'moment' && type.kind === 'moment') return old.rank === type.rank;
+  return old.kind === type.kind;
+};
+
 type SqlType =
   | { readonly kind: 'text'; readonly length: number; readonly isWide: boolean }
   | { readonly kind: 'bytes'; readonly length: number }

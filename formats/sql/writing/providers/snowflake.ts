@@ -6,6 +6,7 @@ import { typeOf } from '../../../../modelling/fieldTypes/fieldTypes.ts';
 import type { Versions } from '../../../delta/delta.ts';
 import { isItemActivated } from '../../../writing/deactivated.ts';
 import { nameOf } from '../describeTable.ts';
+import { areAlike } from '../alter/narrowing.ts';
 import { endComment, inBrackets } from '../expressions.ts';
 import { isActive, writeElements, writeKeyList } from '../lists.ts';
 import type {
@@ -179,20 +180,26 @@ const createView = (view: SqlView): string => {
   );
 };
 
+/** Of a column that stands, it changes only the size of the type, and a default only from sequence to sequence. */
 const alterColumn = (difference: ColumnDifference, table: Table): readonly Change[] => {
   const { old, new: column, types, defaults, isRenamed, isDescribedAnew } = difference;
   const [tableName, name] = [standard.getFullName(table), getName(column.name, table)];
   const alter = (action: string): string => `ALTER TABLE ${tableName} ALTER COLUMN ${name} ${action};`;
   const owners = [table, column];
+  const setType = when(differ(types), alter(`SET DATA TYPE ${types.new}`));
+  const setDefault = when(differ(defaults) && defaults.new, alter(`SET DEFAULT ${defaults.new}`));
+  const canSetType = areAlike(types);
+  const countsOn = [defaults.old, defaults.new].every((value) => /\.nextval$/i.test(value));
   return [
     ...changesOf(owners, [
       when(isRenamed, `ALTER TABLE ${tableName} RENAME COLUMN ${getName(old.name, table)} TO ${name};`),
-      when(differ(types), alter(`SET DATA TYPE ${types.new}`)),
+      when(canSetType, setType),
       when(old.isRequired !== column.isRequired, alter(`${column.isRequired ? 'SET' : 'DROP'} NOT NULL`)),
-      when(differ(defaults) && defaults.new, alter(`SET DEFAULT ${defaults.new}`)),
+      when(countsOn, setDefault),
       when(isDescribedAnew, commentOn(`COLUMN ${tableName}.${name}`, column.description)),
     ]),
     ...changesOf(owners, [when(differ(defaults) && !defaults.new, alter('DROP DEFAULT'))], { isDrop: true }),
+    ...changesOf([{ isActivated: false }], [when(!canSetType, setType), when(!countsOn, setDefault)]),
   ];
 };
 

@@ -161,7 +161,13 @@ const renameConstraint = ({ old, new: name }: Versions<string>, { schema }: Sche
 };
 
 /** Many clients go on with the next batch after an error, so the server is told to `skip` it. */
-export const refuseRows = ({ table, column, message }: RefusedRows, skip = '\nSET NOEXEC ON;'): readonly Change[] => {
+export const refuseRows = (
+  { table, column, wanted, message }: RefusedRows,
+  skip = '\nSET NOEXEC ON;',
+): readonly Change[] => {
+  // The server fills these itself.
+  if (/^(?:timestamp|rowversion)$/i.test(getType(wanted, table.schema))) return [];
+
   const rows = standard.getFullName(table) + when(column, ` WHERE ${quote(column?.name ?? '')} IS NULL`);
   const stop = `RAISERROR(N'%s', 16, 1, ${quoteText(message)});${skip}`;
   return changesOf([], inBatches([`IF EXISTS (SELECT * FROM ${rows})\nBEGIN\n${stop}\nEND`]));
