@@ -13,14 +13,15 @@ import { nameOf } from '../describeTable.ts';
  */
 export const keepTablesInPlace = (delta: Delta): { readonly delta: Delta; readonly note: string } => {
   const { buckets = [], collections = [] } = delta.new;
-  const before = indexById(delta.old.collections);
+  // The models also have what views read, which may be other views.
+  const before = indexById(delta.entities.old);
   const homes = indexById(delta.old.buckets);
   const findHome = (entity: Entity): Container | undefined => {
     const old = before.get(entity.id);
     const home = old && isItemActivated(old) ? homes.get(old.bucketId ?? '') : undefined;
     return home && isItemActivated(home) && home.id !== entity.bucketId ? home : undefined;
   };
-  const staying = collections.filter(findHome);
+  const staying = delta.entities.new.filter(findHome);
   if (staying.length === 0) return { delta, note: '' };
 
   const keep = (entity: Entity): Entity => {
