@@ -3,7 +3,7 @@ import { atOnce } from '../../common/breathe.ts';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { Document } from '../../model/document.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { Field } from '../../model/field.ts';
+import type { Definition, Field } from '../../model/field.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
@@ -219,32 +219,86 @@ test('an entity that a diagram view shows now may lose a field', () => {
   expect([collections?.[0]?.properties, diagramViews?.[0]?.entities]).toEqual([[], ['a']]);
 });
 
+/** An entity whose fields come from another file, or which itself does. */
+const shopWithFile = (change: Partial<Entity>, fields: readonly Field[]): Document => {
+  const { model, layout } = shopOf([entity('a', change)]);
+  const address: Definition = { id: 'address', name: 'address', type: 'document', properties: fields };
+  const externalDefinitions = { id: 'files', type: 'definitions', properties: [address] } as const;
+  return { model: { ...model, externalDefinitions }, layout };
+};
+const toAddress = {
+  type: 'reference',
+  refType: 'external',
+  ref: 'address',
+  refIdPath: [shopModel.id, 'files', 'address'],
+} as const;
+const text = (id: string, change: Partial<Field> = {}): Field => ({ id, name: id, type: 'string', ...change });
+
+const mergeBothWays = (base: Document, one: Document, other: Document) =>
+  [
+    { left: one, right: other },
+    { left: other, right: one },
+  ].map((sides) => {
+    const { comparison, decisions } = atOnce(followBase({ target: mongoDbTarget, ...sides }, base));
+    const conflicts = comparison.differences.filter(({ isConflict }) => isConflict).map(({ item }) => item.id);
+    return { conflicts, model: atOnce(mergeModels(comparison, decisions)).model };
+  });
+
 test('who changes a reference to another file goes on with what somebody else changes in that file', () => {
-  const text = (id: string, change: Partial<Field> = {}): Field => ({ id, name: id, type: 'string', ...change });
-  const refIdPath = [shopModel.id, 'files', 'address'];
-  const reference = { id: 'home', name: 'home', type: 'reference', refType: 'external', ref: 'address', refIdPath };
-  const shopWith = (fields: readonly Field[], change: Partial<Field> = {}): Document => {
-    const { model, layout } = shopOf([entity('a', { properties: [{ ...reference, ...change } as Field] })]);
-    const address = { id: 'address', name: 'address', type: 'document', properties: fields };
-    return {
-      model: { ...model, externalDefinitions: { id: 'files', type: 'definitions', properties: [address] } },
-      layout,
-    };
-  };
-  const base = shopWith([text('street'), text('zip'), text('city')]);
+  const shopWith = (fields: readonly Field[], change: Partial<Field> = {}): Document =>
+    shopWithFile({ properties: [{ id: 'home', name: 'home', ...toAddress, ...change }] }, fields);
+  const fields = [text('street'), text('zip'), text('city')];
   const referenceDiff = { properties: [{ id: 'street', description: 'With its number' }] };
-  const described = shopWith([text('street'), text('zip'), text('city')], { referenceDiff });
   const updated = shopWith([text('street'), text('city', { description: 'In full' })]);
 
-  for (const sides of [
-    { left: described, right: updated },
-    { left: updated, right: described },
-  ]) {
-    const { comparison, decisions } = atOnce(followBase({ target: mongoDbTarget, ...sides }, base));
-    const { collections, externalDefinitions } = atOnce(mergeModels(comparison, decisions)).model;
-
-    expect(comparison.differences.filter(({ isConflict }) => isConflict)).toEqual([]);
-    expect(externalDefinitions?.properties).toMatchObject(updated.model.externalDefinitions!.properties!);
-    expect(collections?.[0]?.properties?.[0]?.referenceDiff).toEqual(referenceDiff);
+  for (const { conflicts, model } of mergeBothWays(shopWith(fields), shopWith(fields, { referenceDiff }), updated)) {
+    expect(conflicts).toEqual([]);
+    expect(model.externalDefinitions?.properties).toMatchObject(updated.model.externalDefinitions!.properties!);
+    expect(model.collections?.[0]?.properties?.[0]?.referenceDiff).toEqual(referenceDiff);
   }
+});
+
+test('a field that one person has taken out of one of two references to the same file is gone there only', () => {
+  const refer = (id: string, street?: object) => {
+    const referenceDiff = street && { properties: [{ id: 'street', ...street }] };
+    return { id, name: id, ...toAddress, ...(referenceDiff && { referenceDiff }) } as Field;
+  };
+  const shopWith = (...properties: readonly Field[]) => shopWithFile({ properties }, [text('street'), text('city')]);
+  const changed = [refer('home', { referenceDiffDeleted: true }), refer('office', { description: 'Of the gate' })];
+  const base = shopWith(refer('home'), refer('office'));
+
+  for (const { model } of mergeBothWays(base, shopWith(...changed), base))
+    expect(model.collections?.[0]?.properties).toMatchObject(changed);
+});
+
+test('an entity of another file keeps the indexes that one person has given it, where it holds them', () => {
+  const indexes = [{ id: 'index', name: 'byCity', indxName: 'byCity' }];
+  const shopWith = (change: Partial<Entity> = {}) =>
+    shopWithFile({ ...toAddress, properties: [], ...change }, [text('street'), text('city')]);
+  const referenceDiff = { properties: [{ id: 'street', description: 'With its number' }] };
+
+  const merged = mergeBothWays(shopWith(), shopWith({ indexes }), shopWith({ referenceDiff }));
+  for (const { model } of merged) expect(model.collections?.[0]).toMatchObject({ indexes, referenceDiff });
+});
+
+test('the two ends of a relationship are in conflict when each person has changed one', () => {
+  const shopWith = (change: Partial<RelationshipRecord>): Document => {
+    const { model, layout } = shopOf(['a', 'b', 'c'].map((id) => entity(id)));
+    const relationship = {
+      id: 'link',
+      name: 'link',
+      relationshipType: 'Foreign Key',
+      parentCollection: 'a',
+      parentField: [['a', 'aId']],
+      childCollection: 'b',
+      childField: [['b', 'bId']],
+      ...change,
+    };
+    return { model: { ...model, relationships: [relationship] }, layout };
+  };
+  const [parent, child] = [
+    shopWith({ parentCollection: 'c', parentField: [['c', 'cId']] }),
+    shopWith({ childCollection: 'c', childField: [['c', 'cId']] }),
+  ];
+  expect(mergeBothWays(shopWith({}), parent, child).map(({ conflicts }) => conflicts)).toEqual([['link'], ['link']]);
 });

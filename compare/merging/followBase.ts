@@ -5,6 +5,9 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import { getParentIds } from '../../modelling/entities/nesting.ts';
+import { compareProperties } from '../visual/compareProperties.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { ItemCategory } from '../../model/itemKinds.ts';
 import { compareModelObjects } from '../visual/compareModels.ts';
 import type {
   ChosenSide,
@@ -34,7 +37,7 @@ export function* followBase(request: ComparisonRequest, base: Document): Sliced<
   const other = listChanges(yield* compareModelObjects({ target, left: base, right }));
   const losses = { left: listLosses(own, other), right: listLosses(other, own) };
   const changes = { left: own, right: other, losses };
-  const conflicts = [...findConflicts(changes), ...findCircles(changes, left.model, right.model)];
+  const conflicts = [...findConflicts(target, changes), ...findCircles(changes, left.model, right.model)];
   const comparison = yield* compareModelObjects({
     ...request,
     left: { ...left, layout: followLayout(base.layout, left.layout, right.layout) },
@@ -78,13 +81,13 @@ interface BothChanges {
 const listLosses = ({ removed }: SideChanges, { needed }: SideChanges): ReadonlySet<Id> =>
   new Set([...removed].flatMap(([id, cause]) => (needed.has(id) ? cause : [])));
 
-const findConflicts = ({ left, right, losses }: BothChanges): readonly Id[] => [
+const findConflicts = (target: TargetConfigs, { left, right, losses }: BothChanges): readonly Id[] => [
   ...losses.left,
   ...losses.right,
   ...[...left.rows].flatMap(([key, own]) => {
     const other = right.rows.get(key);
     if (!other || own.category === 'heading') return [];
-    return isAdded(own) && isAdded(other) ? listShared(own, other) : clash(own, other) ? own.item.id : [];
+    return isAdded(own) && isAdded(other) ? listShared(own, other) : clash(target, own, other) ? own.item.id : [];
   }),
 ];
 
@@ -111,10 +114,17 @@ const findCircles = (changes: BothChanges, left: Model, right: Model): readonly 
   });
 };
 
-const clash = (own: ComparedRow, other: ComparedRow): boolean => {
+const clash = (target: TargetConfigs, own: ComparedRow, other: ComparedRow): boolean => {
   if (own.types.includes('moved') && other.types.includes('moved')) return true;
   const keys = new Set(own.properties.flatMap(listEnds));
-  return other.properties.flatMap(listEnds).some((key) => keys.has(key));
+  if (other.properties.flatMap(listEnds).some((key) => keys.has(key))) return true;
+  if (own.properties.length === 0 || other.properties.length === 0 || !own.right || !other.right) return false;
+
+  // What can only be decided together makes one change.
+  const category = described[own.category] ?? (own.category as ItemCategory);
+  return compareProperties({ target, category, left: own.right, right: other.right }).some(
+    ({ key, decidedBy }) => decidedBy !== undefined && hasChanged(own, key) !== hasChanged(own, decidedBy),
+  );
 };
 
 /** Nothing where the change stays as every comparison has it. */
@@ -134,17 +144,17 @@ const decide = (
     return staysOnLeft ? { resolution: left !== undefined } : undefined;
   }
 
-  const names = [name, ...(definitionId ? [`${definitionId} ${item.id}`] : [])];
+  const names = [row.key, ...(definitionId ? [`${definitionId} ${item.id}`] : []), name];
+  const changes = names.map((each) => [ofLeft, ofRight].map(({ rows }) => rows.get(each)));
   if (!left || !right) {
-    const { rows } = left ? ofRight : ofLeft;
-    const isDeletion = names.some((each) => rows.get(each)?.types.includes('deleted'));
+    const nearest = changes.find((sides) => sides.some(Boolean));
+    const isDeletion = nearest?.[left ? 1 : 0]?.types.includes('deleted');
     return isDeletion ? { resolution: false } : undefined;
   }
   const keeper = losses.left.has(item.id) ? 'right' : losses.right.has(item.id) ? 'left' : undefined;
   const decideNearest = (difference: PropertyDifference): ReturnType<typeof decideProperty> => {
-    const changes = names.map((each) => [ofLeft, ofRight].map(({ rows }) => rows.get(each)?.properties));
-    const nearest = changes.find((sides) => sides.flat().some((each) => each?.key === difference.key));
-    return decideProperty(difference, nearest?.[0], nearest?.[1]);
+    const [own, other] = changes.find((sides) => sides.some((side) => hasChanged(side, difference.key))) ?? [];
+    return decideProperty(difference, own?.properties, other?.properties);
   };
   const properties = row.properties
     .flatMap(decideNearest)
@@ -154,6 +164,15 @@ const decide = (
     ...(properties.length > 0 && { properties: Object.fromEntries(properties) }),
   };
 };
+
+/** As what a row of another category has its properties. */
+const described: Readonly<Partial<Record<ComparedRow['category'], ItemCategory>>> = {
+  patternField: 'field',
+  graphConnection: 'relationship',
+};
+
+const hasChanged = (row: ComparedRow | undefined, key: string): boolean =>
+  row?.properties.some((each) => each.key === key) ?? false;
 
 /** From the side that has changed it; where both have, part by part. */
 const decideProperty = (

@@ -4,6 +4,7 @@ import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { omit, pick, withChanges } from '../../model/objects.ts';
 import { fitChildren } from '../../modelling/fieldTypes/fitChildren.ts';
+import { isReference } from '../../modelling/navigation.ts';
 import { structuralKeys, withDifferencesOf } from '../../modelling/references/generateDiff.ts';
 import { placeKeys } from '../../modelling/references/referenceKeys.ts';
 import type { ComparedRow, Decisions } from '../visual/comparison.ts';
@@ -69,8 +70,20 @@ export const mergeItem = (merging: Merging, row: ComparedRow): TreeItem => {
   if (!definition) return reference;
   const isUntouched =
     content === row[side] && isSameDefinition(definition, merging.findDefinition(definition.id, side));
-  return isUntouched ? reference : withContent(reference, content, definition);
+  if (isUntouched) return reference;
+
+  // What the other one holds beside its differences, such as the keys of an entity, has its place there.
+  const other = stored[side === 'left' ? 'right' : 'left'];
+  const known = other && isReference(other) ? omit(other, structuralKeys) : {};
+  const held = pickDifferent(content, definition, Object.keys(known));
+  return withContent({ ...held, ...reference }, content, definition);
 };
+
+const pickDifferent = (content: TreeItem, definition: Definition, keys: readonly string[]): object =>
+  pick(
+    content,
+    keys.filter((key) => !isEqual(content[key], definition[key])),
+  );
 
 export const isSameDefinition = (one: Definition, other: Definition | undefined): boolean =>
   one === other || isEqual(omit(one, ['definitionRefs']), other && omit(other, ['definitionRefs']));

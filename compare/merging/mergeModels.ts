@@ -51,6 +51,8 @@ const isNowhere = (decisions: Decisions, row: ComparedRow): boolean =>
 const findStandIns = (root: ComparedRow, decisions: Decisions): ReadonlySet<string> => {
   const found = new Set<string>();
   const visit = (row: ComparedRow): void => {
+    // The row of its present place tells what a moved one is.
+    if (row.movedTo !== undefined) return;
     if (row.category === 'collection') {
       const side = row.right && getPropertyResolution(decisions, row, 'refPath') !== 'left' ? 'right' : 'left';
       const { refIdPath } = row.stored?.[side] ?? row[side] ?? row.item;

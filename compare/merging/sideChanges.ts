@@ -9,6 +9,7 @@ import { canShareChildren } from '../visual/typeChanges.ts';
 /** What one side has made of the version that both come from. */
 export interface SideChanges {
   readonly modelId: Id;
+  /** By their keys, and by the names that `identify` gives. */
   readonly rows: ReadonlyMap<string, ComparedRow>;
   /** What it has put into another entity or container. */
   readonly movedIds: ReadonlySet<Id>;
@@ -34,7 +35,9 @@ export const listChanges = ({ root, target }: Comparison): SideChanges => {
     const { types, below, item, elsewhere, movedTo, left, children = [] } = row;
     if (movedTo === undefined && types.length + below.length > 0) {
       // One that has another parent now was in one place before.
-      if (elsewhere === undefined || left) changes.rows.set(identify(row, modelId), row);
+      if (elsewhere === undefined || left) {
+        for (const name of [row.key, identify(row, modelId)]) changes.rows.set(name, row);
+      }
       if (hasOtherHolder(row)) changes.movedIds.add(item.id);
     }
     const isReordered = children.some((child) => child.types.includes('moved') && !isInOtherContainer(child));
@@ -106,7 +109,7 @@ const collectTexts = (value: unknown, texts = new Set<string>()): Set<string> =>
 
 /**
  * Each comparison may lead to a field through another definition. In its entity, or its definition of the model, it
- * stands once.
+ * stands once, unless that shows one definition in several places: then only the keys of the rows tell them apart.
  */
 export const identify = ({ key, path, item }: ComparedRow, modelId: Id): string =>
   path.length > 1 ? `${path[0] === modelId ? path[2] : path[0]} ${item.id}` : key.replace(/ before$/, '');
