@@ -302,3 +302,14 @@ test('the two ends of a relationship are in conflict when each person has change
   ];
   expect(mergeBothWays(shopWith({}), parent, child).map(({ conflicts }) => conflicts)).toEqual([['link'], ['link']]);
 });
+
+test('a definition that has itself in it, with a difference, comes to an end', () => {
+  const described = (description: string) => ({ referenceDiff: { properties: [{ id: 'street', description }] } });
+  const next = { id: 'next', name: 'next', ...toAddress, ...described('Of the next one') } as Field;
+  const shopWith = (change: Partial<Field> = {}) =>
+    shopWithFile({ properties: [{ id: 'home', name: 'home', ...toAddress, ...change }] }, [text('street'), next]);
+  const changed = shopWith(described('With its number'));
+
+  for (const { model } of mergeBothWays(shopWith(), changed, shopWith()))
+    expect(model.collections).toMatchObject(changed.model.collections!);
+});

@@ -1,13 +1,13 @@
 import type { Sliced } from '../../common/breathe.ts';
+import type { TargetConfigs } from '../../config/target.ts';
 import type { Document } from '../../model/document.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
+import type { ItemCategory } from '../../model/itemKinds.ts';
 import type { Model } from '../../model/model.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import { getParentIds } from '../../modelling/entities/nesting.ts';
 import { compareProperties } from '../visual/compareProperties.ts';
-import type { TargetConfigs } from '../../config/target.ts';
-import type { ItemCategory } from '../../model/itemKinds.ts';
 import { compareModelObjects } from '../visual/compareModels.ts';
 import type {
   ChosenSide,
@@ -144,6 +144,7 @@ const decide = (
     return staysOnLeft ? { resolution: left !== undefined } : undefined;
   }
 
+  // The nearest change counts: in this very place, in the definition that is shown here, or else in the same entity.
   const names = [row.key, ...(definitionId ? [`${definitionId} ${item.id}`] : []), name];
   const changes = names.map((each) => [ofLeft, ofRight].map(({ rows }) => rows.get(each)));
   if (!left || !right) {
@@ -165,7 +166,7 @@ const decide = (
   };
 };
 
-/** As what a row of another category has its properties. */
+/** Rows of these categories have the properties of another one. */
 const described: Readonly<Partial<Record<ComparedRow['category'], ItemCategory>>> = {
   patternField: 'field',
   graphConnection: 'relationship',

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
 import { builtInRegistry, setConfigsByTarget } from '../../config/registry/targetRegistry.ts';
+import { isEqual } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { findSchemaViolation } from '../../formats/modelFile/findSchemaViolation.ts';
 import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
@@ -9,6 +10,7 @@ import { updateViews } from '../../formats/mongoDb/pipeline/updateView.ts';
 import type { Document } from '../../model/document.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
 import { createChance, createPicker, NothingToPick } from '../../testing/edits/chance.ts';
 import { polyglotEdits } from '../../testing/edits/polyglotEdits.ts';
 import { randomEdits } from '../../testing/edits/randomEdits.ts';
@@ -19,7 +21,14 @@ import { graphTarget, shardedTarget } from '../../testing/unusualTargets.ts';
 import { getDocument } from '../../ui/store/document.ts';
 import type { WindowServices } from '../../ui/store/services.ts';
 import { createWindowStore } from '../../ui/store/store.ts';
-import type { ComparedRow, Comparison, Decision, Decisions, DifferenceType } from '../visual/comparison.ts';
+import type {
+  ComparedRow,
+  Comparison,
+  Decision,
+  Decisions,
+  DifferenceType,
+  PropertyDifference,
+} from '../visual/comparison.ts';
 import { compareModelObjects } from '../visual/compareModels.ts';
 import { takeSide } from '../visual/decisions.ts';
 import { followBase } from './followBase.ts';
@@ -126,10 +135,17 @@ const findUndone = (changes: Comparison, after: Comparison): readonly ComparedRo
     if (types.includes('deleted')) return isNew || change?.types.includes('modified');
     if (types.includes('added')) return change?.types.includes('deleted');
     // The way to the same field may lead through another definition now.
-    const ends = category === 'relationship' ? [] : properties.flatMap(listEnds);
+    const ends = category === 'relationship' ? [] : properties.filter(leadsElsewhere).flatMap(listEnds);
     const changedEnds = new Set(change?.properties.flatMap(listEnds));
     return ends.some((key) => isNew || changedEnds.has(key));
   });
+};
+
+const leadsElsewhere = ({ oldValue, currentValue }: PropertyDifference): boolean => {
+  const [before, after] = [oldValue, currentValue].map((value) =>
+    mapIdPaths(value, (path) => [path[0]!, path.at(-1)!]),
+  );
+  return !isEqual(before, after);
 };
 
 const createTrial = (target: TargetConfigs) => {

@@ -36,7 +36,8 @@ export const settleReferences = (merged: Merged): Model => {
   const { collections, graphConnections, definitions, externalDefinitions, vodaravoDefinitions } = merged.model;
   const settleOwn = <Item extends TreeItem>(item: Item, ownerId?: Id): Item =>
     mapFieldsBelow(item, (field) => settleField(merged, field, { ownerId }));
-  const settleEntity = (entity: Entity): Entity => settleDifferences(merged, settleOwn(entity, entity.id), [entity.id]);
+  const settleEntity = (entity: Entity): Entity =>
+    settleDifferences(merged, settleOwn(entity, entity.id), { homes: [entity.id] });
 
   return withChanges(merged.model, {
     ...(collections && { collections: mapList(collections, settleEntity) }),
@@ -53,7 +54,9 @@ interface Way {
   /** Whose own field it is. It can refer to the internal definitions of that. */
   readonly ownerId?: Id | undefined;
   /** What else has internal definitions that it can refer to, when it is among the differences of an entity. */
-  readonly homes?: readonly Id[];
+  readonly homes?: readonly Id[] | undefined;
+  /** The definitions whose differences it is among. One may have itself in it, with differences. */
+  readonly opened?: readonly Id[] | undefined;
 }
 
 const settleField = (merged: Merged, field: Field, way: Way = {}): Field => {
@@ -65,7 +68,8 @@ const settleField = (merged: Merged, field: Field, way: Way = {}): Field => {
   const isInReach = refType !== 'internal' || homes.some((id) => id && refIdPath.includes(id));
   // Only what another model defines can be shown with differences.
   const isOwnWithDifferences = field.referenceDiff !== undefined && !leadsToForeign(field, model);
-  if (isInReach && !isOwnWithDifferences && isThere(model, refIdPath)) return settleDifferences(merged, field);
+  if (isInReach && !isOwnWithDifferences && isThere(model, refIdPath))
+    return settleDifferences(merged, field, { opened: way.opened });
 
   const block = refType === 'internal' && !isOwnWithDifferences ? findInternalBlock(model, ownerId, ref) : undefined;
   if (ownerId && block) return { ...field, refIdPath: [ownerId, block, ref] };
@@ -98,12 +102,12 @@ const findInternalBlock = (model: Model, ownerId: Id | undefined, ref: Id): Id |
 const settleDifferences = <Reference extends Entity | Field>(
   merged: Merged,
   reference: Reference,
-  homes?: readonly Id[],
+  { homes, opened = [] }: Pick<Way, 'homes' | 'opened'>,
 ): Reference => {
   const { item, definition } = reference.referenceDiff ? openReference(reference, merged.model) : {};
-  if (!item || !definition) return reference;
+  if (!item || !definition || opened.includes(definition.id)) return reference;
 
-  const way = homes ? { homes: [...homes, definition.id] } : {};
+  const way = { opened: [...opened, definition.id], ...(homes && { homes: [...homes, definition.id] }) };
   const content = mapFieldsBelow(item, (field) => settleField(merged, field, way));
   return content === item ? reference : withContent(reference, content, definition);
 };

@@ -41,7 +41,9 @@ export const compareItem = (
   { category, above, isInDefinition = false }: Place,
 ): ComparedRow => {
   const path = [...above, item.id];
-  const isOpen = isOpened(left, isInDefinition) || isOpened(right, isInDefinition);
+  // A definition may have a reference to itself in it, with differences: opened there again, it would have no end.
+  const isInItself = [left, right].some((each) => isReference(each) && above.includes(each?.ref ?? ''));
+  const isOpen = !isInItself && (isOpened(left, isInDefinition) || isOpened(right, isInDefinition));
   const show = (side: 'left' | 'right', stored: TreeItem | undefined): ShownItem | undefined =>
     stored && (isOpen ? openReference(stored, comparing[side]) : { item: stored });
   const [old, current] = [show('left', left), show('right', right)];
