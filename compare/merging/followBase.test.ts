@@ -313,3 +313,14 @@ test('a definition that has itself in it, with a difference, comes to an end', (
   for (const { model } of mergeBothWays(shopWith(), changed, shopWith()))
     expect(model.collections).toMatchObject(changed.model.collections!);
 });
+
+test('a field that one person changes is in conflict when the other one moves it into a document', () => {
+  const shopWith = (properties: readonly Field[]) => shopOf([entity('a', { properties })]);
+  const document = (properties: readonly Field[]): Field => ({ id: 'to', name: 'to', type: 'document', properties });
+  const base = shopWith([text('city'), document([])]);
+  const described = shopWith([text('city', { description: 'In full' }), document([])]);
+  const moved = shopWith([document([text('city')])]);
+
+  for (const { conflicts } of mergeBothWays(base, described, moved))
+    expect(new Set(conflicts)).toEqual(new Set(['city']));
+});

@@ -116,6 +116,8 @@ const findCircles = (changes: BothChanges, left: Model, right: Model): readonly 
 
 const clash = (target: TargetConfigs, own: ComparedRow, other: ComparedRow): boolean => {
   if (own.types.includes('moved') && other.types.includes('moved')) return true;
+  if (isPutElsewhere(own) !== isPutElsewhere(other))
+    return ![own, other].every(({ types }) => types.includes('deleted'));
   const keys = new Set(own.properties.flatMap(listEnds));
   if (other.properties.flatMap(listEnds).some((key) => keys.has(key))) return true;
   if (own.properties.length === 0 || other.properties.length === 0 || !own.right || !other.right) return false;
@@ -126,6 +128,10 @@ const clash = (target: TargetConfigs, own: ComparedRow, other: ComparedRow): boo
     ({ key, decidedBy }) => decidedBy !== undefined && hasChanged(own, key) !== hasChanged(own, decidedBy),
   );
 };
+
+/** With all that it had in it. What the other side has changed there stays behind. */
+const isPutElsewhere = ({ types, elsewhere }: ComparedRow): boolean =>
+  elsewhere !== undefined && types.includes('deleted');
 
 /** Nothing where the change stays as every comparison has it. */
 const decide = (
