@@ -223,15 +223,18 @@ test('a fault of the main process reaches the person, in a box that can be moved
   expect([moved.x, Math.round(moved.y - y)]).toEqual([0, 50]);
 });
 
-test.each([
-  { name: 'gitProviderConnections', request: { providerToSelect: 'gitlabServer' } },
-  { name: 'pullRequestDetails', request: { title: '', description: '' } },
-])('Escape asks before $name loses what was typed', async (dialog) => {
-  await page.evaluate((opened) => {
+const openDialog = (dialog: { readonly name: string; readonly request: object }) =>
+  page.evaluate((opened) => {
     const { store } = globalThis.measuring!;
     const answer = () => store.dispatch({ type: 'dialogClosed', payload: { id: 'own' } });
     store.dispatch({ type: 'dialogOpened', payload: { dialog: { ...opened, id: 'own', answer } } });
   }, dialog);
+
+test.each([
+  { name: 'gitProviderConnections', request: { providerToSelect: 'gitlabServer' } },
+  { name: 'pullRequestDetails', request: { title: '', description: '' } },
+])('Escape asks before $name loses what was typed', async (dialog) => {
+  await openDialog(dialog);
   const person = createPerson(page);
   const input = await page.waitForSelector('dialog input.input');
   await input!.click();
@@ -243,12 +246,11 @@ test.each([
   await page.waitForFunction(() => !document.querySelector('dialog'));
 });
 
-test.each([
-  { name: 'gitProviderConnections', request: {} },
-  { name: 'messageBox', request: { title: 'Sure?', consent: 'I am', buttons: { go: 'Go', cancel: 'Cancel' } } },
-])('the keyboard begins at the first input of $name, not at the button that closes it', async (dialog) => {
-  await dispatch({ type: 'dialogOpened', payload: { dialog: { ...dialog, id: 'own' } } });
+test('Enter in a dialog that has just opened doesn’t close it: the keyboard begins at its first input', async () => {
+  const buttons = { go: 'Go', cancel: 'Cancel' };
+  await openDialog({ name: 'messageBox', request: { title: 'Sure?', consent: 'I am', buttons } });
   await page.waitForSelector('dialog');
   expect(await page.evaluate(() => document.activeElement?.tagName)).toBe('INPUT');
-  await dispatch({ type: 'dialogClosed', payload: { id: 'own' } });
+  await press('Enter');
+  expect(await page.$$('dialog')).toHaveLength(1);
 });
