@@ -103,7 +103,7 @@ const undescribed: Readonly<Partial<Record<ItemCategory, readonly PropertyDescri
     { fieldKeyword: 'childType', fieldType: 'select' },
     { fieldKeyword: 'isPatternField', fieldType: 'checkbox' },
     // What a view computes or looks up for the field. Its own pipeline is made of these.
-    { fieldKeyword: 'pipeline', fieldType: 'text' },
-    { fieldKeyword: 'stage', fieldType: 'text' },
+    { fieldName: 'Expression', fieldKeyword: 'pipeline', fieldType: 'text' },
+    { fieldName: 'Pipeline stage', fieldKeyword: 'stage', fieldType: 'text' },
   ],
 };
