@@ -15,7 +15,7 @@ import {
   nameOf,
   readKeyList,
 } from './describeTable.ts';
-import { findAliases, findNames, findUsedColumns, getDependentEntityNames } from './expressions.ts';
+import { findAliases, findHiddenColumns, findNames, findUsedColumns, getDependentEntityNames } from './expressions.ts';
 import { isActive } from './lists.ts';
 import type { DdlJob, ForeignKey, KeyPart, Schema, SchemaObject, SqlView, ViewColumn, ViewSource } from './provider.ts';
 import { rowsOf, trimmedText } from './values.ts';
@@ -115,10 +115,12 @@ const renamesColumns = (selectStatement: string, columns: readonly ViewColumn[])
   if (!selectStatement) return false;
 
   const [names, aliases] = [findNames(selectStatement), findAliases(selectStatement)];
+  const hidden = findHiddenColumns(selectStatement);
   const hasStar = /(?:select|[,.])\s{0,200}\*/i.test(selectStatement);
   return columns.some((column) => {
     const [name, shown] = [column.name.toLowerCase(), column.source?.name.toLowerCase()];
-    return shown === undefined ? !hasStar && !names.has(name) : shown !== name && !aliases.has(name);
+    if (shown === undefined) return !hasStar && !names.has(name);
+    return shown === name ? !hasStar && hidden.has(name) : !aliases.has(name);
   });
 };
 

@@ -98,6 +98,15 @@ export const findAliases = (query: string): ReadonlySet<string> => {
   return new Set(tokens.filter((_, place) => isAlias(place)).map(toName));
 };
 
+/** In small letters, the columns that a query shows under other names only: `a` in `SELECT a AS b, c`. */
+export const findHiddenColumns = (query: string): ReadonlySet<string> => {
+  const tokens = splitIntoTokens(query);
+  const isShown = (place: number): boolean => /^(?:from|,)$/i.test(tokens[place + 1] ?? '');
+  const shown = new Set(tokens.filter((_, place) => isShown(place)).map(toName));
+  const renamed = tokens.filter((_, place) => /^as$/i.test(tokens[place + 1] ?? '') && isShown(place + 2));
+  return new Set(renamed.map(toName).filter((name) => !shown.has(name)));
+};
+
 /** What a query reads from, each as its name and that of its schema, in small letters. */
 export const getDependentEntityNames = (query: string): readonly { name: string; schemaName?: string }[] => {
   const tokens = splitIntoTokens(query);
