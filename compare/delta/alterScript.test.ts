@@ -399,3 +399,15 @@ test('a foreign key goes over to the table that takes the name of its own', asyn
   const script = await writeAlter(old, { ...old, collections: [heir], relationships }, { matching: 'id' });
   expect(script).toContain('ADD CONSTRAINT [f] FOREIGN KEY ([a]) REFERENCES [s].[t] ([a])');
 });
+
+test('a view no longer shows a deactivated column whose name another takes', async () => {
+  const model = await modelOfDdl(
+    'CREATE TABLE s.t (a int, b int, c int); CREATE VIEW s.v AS SELECT a, b AS g FROM s.t',
+  );
+  const [table] = model.collections ?? [];
+  const [a, b, c] = table!.properties ?? [];
+  const old = { ...model, views: model.views!.map((view) => ({ ...view, selectStatement: '' })) };
+  const properties = [a!, { ...b!, isActivated: false }, { ...c!, name: 'b', code: 'b' }];
+  const script = await writeAlter(old, { ...old, collections: [{ ...table!, properties }] }, { matching: 'id' });
+  expect(script).toMatch(/^CREATE VIEW \[s\]\.\[v\]\nAS SELECT\n\t\[a\]\n\t\/\*.*\*\/\nFROM/m);
+});

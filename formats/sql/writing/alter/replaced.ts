@@ -1,9 +1,11 @@
 import type { Container } from '../../../../model/container.ts';
 import type { TreeItem } from '../../../../model/field.ts';
+import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
 import { mapList, without } from '../../../../model/lists.ts';
+import type { View } from '../../../../model/view.ts';
 import { isItemActivated } from '../../../writing/deactivated.ts';
-import { type Changes, type Delta, sortChanges } from '../../../delta/delta.ts';
+import { type Delta, sortChanges } from '../../../delta/delta.ts';
 import { nameOf } from '../describeTable.ts';
 
 /**
@@ -47,22 +49,32 @@ export const deleteReplaced = (delta: Delta): Delta => {
   };
   const settle = <Item extends TreeItem>(items: readonly Item[]): readonly Item[] =>
     mapList(without(items, isReplaced), deleteFields);
-  const settleChanges = <Item extends TreeItem>(changes: Changes<Item>): Changes<Item> => ({
-    ...changes,
-    new: settle(changes.new),
-  });
+  const settled = { collections: settle(collections), views: settle(views) };
+  const left = new Set(listIds([...settled.collections, ...settled.views]));
+  const gone = new Set(listIds([...collections, ...views]).filter((id) => !left.has(id)));
+  /** Views show as little of what is deleted as of what is deactivated. */
+  const hideGone = (items: readonly View[]): readonly View[] =>
+    mapList(items, (view) => {
+      const properties = mapList(view.properties ?? [], (field) =>
+        field.refIdPath?.some((id) => gone.has(id)) ? { ...field, isActivated: false } : field,
+      );
+      return { ...view, properties, ...(gone.has(view.viewOn ?? '') && { isActivated: false }) };
+    });
   return {
     ...delta,
     new: {
       ...delta.new,
       buckets: without(buckets, isSchemaReplaced),
-      collections: settle(collections),
-      views: settle(views),
+      collections: settled.collections,
+      views: hideGone(settled.views),
     },
     containers: { ...delta.containers, new: without(delta.containers.new, isSchemaReplaced) },
-    entities: settleChanges(delta.entities),
-    views: settleChanges(delta.views),
+    entities: { ...delta.entities, new: settle(delta.entities.new) },
+    views: { ...delta.views, new: hideGone(settle(delta.views.new)) },
   };
 };
+
+const listIds = (items: readonly TreeItem[]): readonly Id[] =>
+  items.flatMap(({ id, properties = [] }) => [id, ...properties.map((field) => field.id)]);
 
 const nameInSmallLetters = (item: object): string => nameOf(item as TreeItem).toLowerCase();
