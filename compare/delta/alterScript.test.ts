@@ -140,8 +140,12 @@ test('a table moves to a new schema with its indexes', async () => {
   );
 });
 
-test('a query that a person wrote is told which of its names are gone', async () => {
-  const old = await modelOfDdl(`${orders}\nGO\nCREATE VIEW s.notes AS SELECT note FROM s.orders`);
+test.each([
+  ['its columns come from', {}],
+  ['nothing but the query tells of', { viewOn: undefined, properties: [] }],
+])('a query that a person wrote is told which names are gone from a table that %s', async (_what, changes) => {
+  const model = await modelOfDdl(`${orders}\nGO\nCREATE VIEW s.notes AS SELECT note FROM s.orders`);
+  const old = { ...model, views: model.views!.map((view) => ({ ...view, ...changes })) };
   const present = JSON.parse(JSON.stringify(old).replaceAll('"orders"', '"purchases"').replaceAll('"note"', '"memo"'));
   expect(await writeAlter(old, present, { matching: 'id' })).toContain('names that are gone: s.orders, note\n');
 });

@@ -115,25 +115,29 @@ const findSwitched = ({ old, new: present }: Versions<Model>): ReadonlySet<Id> =
   );
 };
 
-const findViews = (models: Versions<Model>): readonly Id[] => {
-  const nameSource = (model: Model, path: IdPath): readonly unknown[] => {
-    const source = findInLists<TreeItem>([model.collections, model.views], path[0] ?? '');
-    const container = indexById(model.buckets).get(String(source?.['bucketId']));
-    const field = source && path[1] ? indexById(source.properties).get(path[1]) : undefined;
-    return [source, container, field].map(
-      (item) => item && [getObjectName(item, 'technical'), item.isActivated !== false],
-    );
-  };
-  return (models.new.views ?? []).flatMap(({ id, viewOn, properties = [] }) => {
+const findViews = (models: Versions<Model>): readonly Id[] =>
+  (models.new.views ?? []).flatMap(({ id, viewOn, properties = [] }) => {
     const paths = [
       ...(viewOn ? [[viewOn]] : []),
       ...properties.flatMap(({ refIdPath }) => (refIdPath ? [refIdPath] : [])),
     ];
-    return paths.every((path) => isEqual(nameSource(models.old, path), nameSource(models.new, path))) ? [] : id;
+    return paths.some((path) => isCalledOtherwise(models, path)) ? id : [];
   });
+
+/** Whether a table or view, its schema or the column that the path leads to has another name, or is switched on or off. */
+const isCalledOtherwise = (models: Versions<Model>, [sourceId = '', fieldId]: IdPath): boolean => {
+  const [old, now] = [models.old, models.new].map((model) => {
+    const source = findInLists<TreeItem>([model.collections, model.views], sourceId);
+    const container = indexById(model.buckets).get(String(source?.['bucketId']));
+    const field = source && fieldId ? indexById(source.properties).get(fieldId) : undefined;
+    return [source, container, field].map(
+      (item) => item && [getObjectName(item, 'technical'), item.isActivated !== false],
+    );
+  });
+  return !isEqual(old, now);
 };
 
-/** They read a table that is gone, or has a column less or one of another type, or a view that is made anew. */
+/** They read a view that is made anew, or a table that is gone, has another name, or has other columns. */
 const findViewsAbove = (
   models: Versions<Model>,
   differences: Differences,
@@ -143,11 +147,20 @@ const findViewsAbove = (
   const present = { entities: indexById(models.new.collections), views: indexById(models.new.views) };
   const hasOtherColumns = ({ id, properties = [] }: TreeItem): boolean => {
     const fields = indexById(present.entities.get(id)?.properties);
-    return properties.some((field) => !fields.has(field.id) || hasOtherType(models, differences, [id, field.id]));
+    return properties.some(
+      (field) =>
+        !fields.has(field.id) ||
+        hasOtherType(models, differences, [id, field.id]) ||
+        isCalledOtherwise(models, [id, field.id]),
+    );
   };
   const changed = new Set<Id>([
     ...collections.flatMap((entity) =>
-      !present.entities.has(entity.id) || (differences.has(entity.id) && hasOtherColumns(entity)) ? entity.id : [],
+      !present.entities.has(entity.id) ||
+      isCalledOtherwise(models, [entity.id]) ||
+      (differences.has(entity.id) && hasOtherColumns(entity))
+        ? entity.id
+        : [],
     ),
     ...views.flatMap(({ id }) => (!present.views.has(id) || differences.has(id) ? id : [])),
     ...renamedViews,
