@@ -390,6 +390,16 @@ test('what Snowflake would refuse to change in a column stays a comment', async 
   expect(script.match(/^-- ALTER/gm)).toHaveLength(3);
 });
 
+test('a column can do without the length that its definition has', async () => {
+  const old = await modelOfDdl('CREATE TYPE s.code FROM varchar(5)\nGO\nCREATE TABLE s.t (a s.code)');
+  const [entity] = old.collections ?? [];
+  const properties = entity!.properties!.map((field) => ({ ...field, length: '' }));
+  const present = { ...old, collections: [{ ...entity!, properties }] };
+  expect(await writeAlter(old, present, { format: 'snowflake', matching: 'id' })).toContain(
+    'ALTER TABLE s.t ALTER COLUMN a SET DATA TYPE VARCHAR;',
+  );
+});
+
 test('a foreign key goes over to the table that takes the name of its own', async () => {
   const key = 'CONSTRAINT p PRIMARY KEY (a), CONSTRAINT f FOREIGN KEY (a) REFERENCES s.t (a)';
   const old = await modelOfDdl(`CREATE TABLE s.t (a int NOT NULL, ${key}); CREATE TABLE s.u (a int NOT NULL)`);

@@ -2,16 +2,20 @@ import { isEqual } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Versions } from '../../formats/delta/delta.ts';
 import type { Difference } from '../../formats/delta/nodes.ts';
-import type { TreeItem } from '../../model/field.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
+import type { Model } from '../../model/model.ts';
 import { textOrEmpty } from '../../model/objects.ts';
+import { convertReferenceToAttribute } from '../../modelling/convert/references.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
+import { isReference } from '../../modelling/navigation.ts';
 import { alignSiblings } from '../visual/alignSiblings.ts';
 import { compareProperties } from '../visual/compareProperties.ts';
 
 export interface ObjectComparing {
   readonly target: TargetConfigs;
+  readonly models: Versions<Model>;
   readonly ignoreExtraProperties?: boolean | undefined;
   /** Fields in another order are no difference. */
   readonly ignoreOrder?: boolean | undefined;
@@ -34,14 +38,26 @@ export const compareObject = (
     if (!known) hasOthers = true;
     else if (
       known.field !== field &&
-      (path.at(-2) !== known.path.at(-2) ||
-        listKeywords(comparing, 'field', { old: known.field, new: field }).length > 0)
+      (path.at(-2) !== known.path.at(-2) || isFieldOtherwise(comparing, { old: known.field, new: field }))
     )
       fieldIds.add(id);
   }
   if (!comparing.ignoreOrder) for (const id of listMoved(old, present)) fieldIds.add(id);
 
   return keywords.length > 0 || fieldIds.size > 0 || hasOthers ? { keywords, fieldIds } : undefined;
+};
+
+/** An empty value of a reference says something: it hides the definition's. */
+const isFieldOtherwise = (comparing: ObjectComparing, { old, new: present }: Versions<Field>): boolean => {
+  if (listKeywords(comparing, 'field', { old, new: present }).length > 0) return true;
+  if (!isReference(old) || !isReference(present)) return false;
+
+  const { target, models } = comparing;
+  const shown = {
+    old: convertReferenceToAttribute(target, old, models.old),
+    new: convertReferenceToAttribute(target, present, models.new),
+  };
+  return listKeywords(comparing, 'field', shown).length > 0;
 };
 
 const listKeywords = (

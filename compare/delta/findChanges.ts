@@ -25,7 +25,7 @@ export interface DeltaOptions {
 export const findChanges = (comparison: Comparison, { ignoreOrder }: DeltaOptions = {}): DeltaToWrite => {
   const { target, left, right, options } = comparison;
   const models = { old: withOwnItems(target, left.model), new: withOwnItems(target, right.model) };
-  const comparing = { target, ignoreExtraProperties: options.ignoreExtraProperties, ignoreOrder };
+  const comparing = { target, models, ignoreExtraProperties: options.ignoreExtraProperties, ignoreOrder };
   const differences = new Map<Id, Difference>();
   for (const group of deltaGroups) {
     const before = indexById<TreeItem>(listObjects(models.old, group));

@@ -29,7 +29,7 @@ const writeObject = async (model: Model, id: Id): Promise<string> => {
   const script = await writeDdl(model, {
     format: 'snowflake',
     subject: { level: 'entity', id },
-    choices: { foreignKeys: 'ignore' },
+    choices: { foreignKeys: 'ignore', primaryKeys: 'separate' },
   });
   return script.split(/,?\n/).toSorted().join('\n');
 };
