@@ -52,3 +52,11 @@ test('resolves a whole tree, and does it once', () => {
   expect(resolveDiffOfTree(address, difference)).toBe(resolved);
   expect(resolveDiffOfTree(address, undefined)).toBe(address);
 });
+
+test('a field that became a reference there has what its own definition says', () => {
+  const column: Field = { id: 'name', type: 'string', length: 20 };
+
+  const resolved = resolveDiff(column, { type: 'reference', $ref: '#model/definitions/Name', length: '' });
+
+  expect(resolved).toEqual({ id: 'name', type: 'reference', $ref: '#model/definitions/Name' });
+});

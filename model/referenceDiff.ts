@@ -22,7 +22,11 @@ export const resolveDiff = <Item extends TreeItem>(item: Item, difference: Refer
   const staysReference = resolved['type'] === 'reference' || difference === item.referenceDiff;
   if (item.type === 'reference' && staysReference) return Object.assign(resolved, { type: 'reference' }) as Item;
   // Here it was made a reference, which has no children.
-  if (resolved['type'] === 'reference') return omit(resolved, ['properties']) as Item;
+  if (resolved['type'] === 'reference') {
+    // What it only lacks is its own definition's to say.
+    const lacking = Object.keys(difference).filter((key) => difference[key] === '');
+    return omit(resolved, ['properties', ...lacking]) as Item;
+  }
   // Here it was given content of its own.
   if (item.type === 'reference') for (const key of pointingKeys) Reflect.deleteProperty(resolved, key);
 
