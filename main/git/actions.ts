@@ -18,7 +18,7 @@ import {
 } from './preventLoss.ts';
 import { getDefaultRemoteName, getRemotes } from './remotes.ts';
 import { continueOperation } from './continueOperation.ts';
-import { orNothing, runCommand, splitAtNul, type Repository, type RunOptions } from './repository.ts';
+import { findObject, orNothing, runCommand, splitAtNul, type Repository, type RunOptions } from './repository.ts';
 import { findStashReference } from './stashes.ts';
 import { getStatus } from './status.ts';
 
@@ -68,9 +68,6 @@ const commitVersions = async (
     ]);
   });
 };
-
-const findObject = ({ git }: Repository, name: string): Promise<string | undefined> =>
-  orNothing(git(['rev-parse', '--quiet', '--verify', name]));
 
 /** The stage was filled from `base`. On top of what another program has committed since, it would undo that. */
 const checkNothingIsTakenBack = async (repository: Repository, base: string | undefined): Promise<void> => {

@@ -2,7 +2,7 @@ import type { CommitDetails, RepositoryFile } from '../../common/git/records.ts'
 import { toRevision } from './branches.ts';
 import { getDifferences } from './comparisons.ts';
 import { markModelsByContent } from './modelDetection.ts';
-import { orNothing, type Repository } from './repository.ts';
+import { findObject, type Repository } from './repository.ts';
 
 const format = '--format=%H%x00%aI%x00%an%x00%s';
 
@@ -52,7 +52,7 @@ export const getCommitChangedFiles = async (
   repository: Repository,
   { from, to }: { readonly from?: string | undefined; readonly to: string },
 ): Promise<readonly RepositoryFile[]> => {
-  const parent = from ?? (await orNothing(repository.git(['rev-parse', '--quiet', '--verify', `${to}^`])));
+  const parent = from ?? (await findObject(repository, `${to}^`));
   const files = await getDifferences(repository, { from: parent, to });
   return markModelsByContent(repository, { files, current: parent ? [parent] : [], incoming: [to] });
 };

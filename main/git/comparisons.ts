@@ -3,7 +3,7 @@ import type { Comparison, FileVersions, GitFileStatus, RepositoryFile } from '..
 import { toRevision } from './branches.ts';
 import { mapTexts, readText, workTree, type Source } from './fileTexts.ts';
 import { markModelsByContent } from './modelDetection.ts';
-import { orNothing, splitAtNul, type Repository } from './repository.ts';
+import { findObject, orNothing, splitAtNul, type Repository } from './repository.ts';
 import { getWorkTreeFiles } from './status.ts';
 import { findConflictStages } from './stoppedOperation.ts';
 
@@ -49,8 +49,7 @@ export const getFileVersions = async (
 ): Promise<FileVersions> => {
   const { current, incoming } = await findSides(repository, comparison);
   const read = async (sources: readonly Source[]) => (await readText(repository, { sources, filePath })) ?? '';
-  const findHash = async ([source]: readonly Source[]) =>
-    orNothing(repository.git(['rev-parse', '--quiet', '--verify', `${source}^{commit}`]));
+  const findHash = ([source]: readonly Source[]) => findObject(repository, `${source}^{commit}`);
   const [currentCommitHash, incomingCommitHash] = await Promise.all([findHash(current), findHash(incoming)]);
   return {
     current: await read(current),

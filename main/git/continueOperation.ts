@@ -3,12 +3,11 @@ import type { StoppedOperation } from '../../common/git/records.ts';
 import type { Repository } from './repository.ts';
 import { getStatus } from './status.ts';
 import type { StepConflicts } from './actionChain.ts';
-import { findStoppedOperation } from './stoppedOperation.ts';
 
 /** Commits what has been solved. A rebase then goes on, and may stop at the conflicts of its next commit: these come back. */
 export const continueOperation = async (repository: Repository): Promise<void | StepConflicts> => {
-  const operation = (await findStoppedOperation(repository)) ?? 'merge';
-  const { mergeConflicts: unsolved } = await getStatus(repository);
+  const { mergeConflicts: unsolved, stoppedOperation } = await getStatus(repository);
+  const operation = stoppedOperation ?? 'merge';
   try {
     await repository.git([operation, (await isEmptied(repository, operation)) ? '--skip' : '--continue']);
   } catch (error) {

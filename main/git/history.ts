@@ -2,7 +2,7 @@ import type { HistoryCommit, HistoryFilters } from '../../common/git/records.ts'
 import { toTagReference } from '../../common/git/references.ts';
 import { toRevision } from './branches.ts';
 import { addColorsToCommits } from './commitColors.ts';
-import { orNothing, type Repository } from './repository.ts';
+import { findObject, type Repository } from './repository.ts';
 
 interface Page {
   readonly skip: number;
@@ -18,7 +18,7 @@ export const getCommitsLog = async (
   const { git } = repository;
   const [anyCommit, head] = await Promise.all([
     git(['rev-list', '--max-count=1', '--all']),
-    orNothing(git(['rev-parse', '--quiet', '--verify', 'HEAD'])),
+    findObject(repository, 'HEAD'),
   ]);
   const chosen = anyCommit ? await chooseCommits(repository, { filters, head }) : undefined;
   if (!chosen) return { commits: [], hasMore: false };

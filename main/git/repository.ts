@@ -126,3 +126,7 @@ export const orNothing = (output: Promise<string>): Promise<string | undefined> 
     (text) => text.trim(),
     () => undefined,
   );
+
+/** What a name stands for: "HEAD", "main^". */
+export const findObject = ({ git }: Repository, name: string): Promise<string | undefined> =>
+  orNothing(git(['rev-parse', '--quiet', '--verify', name]));

@@ -3,7 +3,7 @@ import { runStep } from './actionChain.ts';
 import { stashFiles } from './actions.ts';
 import { mapTexts, workTree, type Source } from './fileTexts.ts';
 import { checkOnlyNamedFilesGo } from './preventLoss.ts';
-import { orNothing, runCommand, splitAtNul, type Repository } from './repository.ts';
+import { findObject, orNothing, runCommand, splitAtNul, type Repository } from './repository.ts';
 import { findStoppedOperation } from './stoppedOperation.ts';
 
 /**
@@ -38,7 +38,7 @@ const listChanges = async ({ git }: Repository, ...range: readonly string[]): Pr
 /** Ending a merge takes back all that is staged: also a new model, if a commit of it was refused. */
 const unstageOwnFiles = async (repository: Repository): Promise<void> => {
   // What git has made of the two sides by itself.
-  const merged = await orNothing(repository.git(['rev-parse', '--quiet', '--verify', 'AUTO_MERGE']));
+  const merged = await findObject(repository, 'AUTO_MERGE');
   if (!merged) return;
   const brought = new Set(await listChanges(repository, 'HEAD', merged));
   const paths = (await listChanges(repository, '--cached', merged)).filter((path) => !brought.has(path));

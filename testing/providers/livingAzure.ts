@@ -9,7 +9,8 @@ import {
   type GraphRoutes,
   type ProfileRoutes,
 } from '../../main/git/providers/azureDevOps/routes.ts';
-import { toBranchName, toBranchRef } from '../../main/git/providers/branches.ts';
+import { toBranchReference } from '../../common/git/references.ts';
+import { toBranchName } from '../../main/git/providers/branches.ts';
 import { startLivingServer, type PartOf } from './livingServer.ts';
 import { findPeople, people, type Entry, type Person, type Proposal, type Thread, type Verdict } from './proposals.ts';
 
@@ -73,7 +74,9 @@ export const startLivingAzure = (files: Readonly<Record<string, string>>) =>
           return objectId ? { body: { objectId, content: own.read(version, path) } } : { status: 404 };
         }),
         on(`GET ${repositoryRoute}/refs`, ({ query }) => {
-          const known = own.listBranches().map((name) => ({ name: toBranchRef(name), objectId: own.findHead(name) }));
+          const known = own
+            .listBranches()
+            .map((name) => ({ name: toBranchReference(name), objectId: own.findHead(name) }));
           return { body: { value: known.filter(({ name }) => name.startsWith(`refs/${query.get('filter')}`)) } };
         }),
         on(`POST ${repositoryRoute}/refs`, ({ body: [{ name, newObjectId = '' } = {}] }) => {
@@ -198,8 +201,8 @@ const describe = ({ number, source, target, ...given }: Proposal): PartOf<AzureP
   title: given.title,
   description: given.description,
   status: states.find(([state]) => state === given.state)?.[1],
-  sourceRefName: toBranchRef(source),
-  targetRefName: toBranchRef(target),
+  sourceRefName: toBranchReference(source),
+  targetRefName: toBranchReference(target),
   createdBy: toUser(given.author),
   creationDate: given.created,
   reviewers: given.reviewers.map(toUser),

@@ -1,4 +1,5 @@
-import { toBranchName, toBranchRef } from '../../main/git/providers/branches.ts';
+import { toBranchReference } from '../../common/git/references.ts';
+import { toBranchName } from '../../main/git/providers/branches.ts';
 import { whoAmI } from '../../main/git/providers/bitbucketServer/constants.ts';
 import {
   pullRequest,
@@ -203,8 +204,8 @@ const toPullRequest = ({
   title: given.title,
   description: given.description,
   state: states.find(([state]) => state === given.state)?.[1],
-  fromRef: { id: toBranchRef(source), displayId: source, repository: models },
-  toRef: { id: toBranchRef(target), displayId: target, repository: models },
+  fromRef: { id: toBranchReference(source), displayId: source, repository: models },
+  toRef: { id: toBranchReference(target), displayId: target, repository: models },
   reviewers: given.reviewers.map((user) => ({ user: toUser(user) })),
   createdDate: Date.parse(given.created),
   updatedDate: Date.parse(given.created),

@@ -4,9 +4,7 @@ import { writeLog } from '../../log/writeLog.ts';
 import { isResponseError } from '../../http/responses.ts';
 import { findProviderMessage } from './explainFailure.ts';
 
-/** Some providers want the whole name of a branch, and say it. */
-export const toBranchRef = (name: string): string => `refs/heads/${name}`;
-
+/** Some providers say the whole name of a branch. */
 export const toBranchName = (ref = ''): string => ref.replace(/^refs\/heads\//, '');
 
 /** In place of a fork's owner, where both are gone. The branch is none of the repository's own, whatever its name. */

@@ -1,6 +1,7 @@
 import { createGitError } from '../../../../common/git/errorCodes.ts';
 import type { AssignableUser, MergeMethod, PullRequest, PullRequestList } from '../../../../common/git/providers.ts';
-import { toBranchName, toBranchRef, unknownOwner } from '../branches.ts';
+import { toBranchReference } from '../../../../common/git/references.ts';
+import { toBranchName, unknownOwner } from '../branches.ts';
 import { offerMergeMethods } from '../mergeMethods.ts';
 import { countPullRequests } from '../countPullRequests.ts';
 import { toOffset, toPageInfo, withCursors } from '../offsetPaging.ts';
@@ -44,8 +45,8 @@ export const createPullRequests = (
         body: {
           title: pullRequest.title,
           description: pullRequest.description,
-          sourceRefName: toBranchRef(pullRequest.currentBranch),
-          targetRefName: toBranchRef(pullRequest.targetBranch),
+          sourceRefName: toBranchReference(pullRequest.currentBranch),
+          targetRefName: toBranchReference(pullRequest.targetBranch),
           reviewers: toNewReviewers(pullRequest),
           ...(forkId && { forkSource: { repository: { id: forkId } } }),
         },
@@ -56,8 +57,8 @@ export const createPullRequests = (
       const { body } = await ask(`GET ${repository}/pullrequests`, {
         path: target,
         query: {
-          'searchCriteria.sourceRefName': headBranch && toBranchRef(headBranch),
-          'searchCriteria.targetRefName': baseBranch && toBranchRef(baseBranch),
+          'searchCriteria.sourceRefName': headBranch && toBranchReference(headBranch),
+          'searchCriteria.targetRefName': baseBranch && toBranchReference(baseBranch),
           'searchCriteria.sourceRepositoryId': forkId,
           'searchCriteria.status': 'active',
         },
@@ -98,7 +99,7 @@ export const createPullRequests = (
       const { id } = (await ask(`GET ${repository}`, { path: target })).body;
       const { body } = await ask('GET /{organization}/{project}/_apis/git/policy/configurations', {
         path: target,
-        query: { repositoryId: id, refName: toBranchRef(targetBranchName), policyType: mergePolicy },
+        query: { repositoryId: id, refName: toBranchReference(targetBranchName), policyType: mergePolicy },
         headers: { accept: acceptPreview },
       });
       const policy = body.value?.[0];

@@ -1,6 +1,7 @@
 import { createGitError } from '../../../../common/git/errorCodes.ts';
 import type { FilePlace } from '../../../../common/git/providerOperations.ts';
-import { toBranchName, toBranchRef } from '../branches.ts';
+import { toBranchReference } from '../../../../common/git/references.ts';
+import { toBranchName } from '../branches.ts';
 import { directoriesFirst } from '../directoriesFirst.ts';
 import { checkFileExists } from '../fileExists.ts';
 import type { ProviderClient } from '../providerClient.ts';
@@ -109,7 +110,7 @@ export const createRepositories = (
       return { fileTextContent: content, commitSHA };
     },
     createCommitInRemoteRepository: async ({ filePath, fileTextContent, commitMessage, branchName, ...given }) => {
-      const [path, name, seen] = [toPath(given), toBranchRef(branchName), given.parentCommitSHA];
+      const [path, name, seen] = [toPath(given), toBranchReference(branchName), given.parentCommitSHA];
       const { body: refs } = await ask(`GET ${repository}/refs`, { path, query: { filter: `heads/${branchName}` } });
       // The filter lets through whatever begins so.
       const head = refs.value?.find((ref) => ref.name === name)?.objectId;
@@ -146,7 +147,7 @@ export const createRepositories = (
     createBranchInRemoteRepository: async ({ branchName, parentCommitSHA, ...place }) => {
       const { body } = await ask(`POST ${repository}/refs`, {
         path: toPath(place),
-        body: [{ name: toBranchRef(branchName), oldObjectId: noCommit, newObjectId: parentCommitSHA }],
+        body: [{ name: toBranchReference(branchName), oldObjectId: noCommit, newObjectId: parentCommitSHA }],
       });
       const { success, updateStatus = '', newObjectId } = body.value?.[0] ?? {};
       if (success) return { commitSHA: newObjectId };

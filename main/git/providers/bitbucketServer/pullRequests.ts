@@ -1,6 +1,7 @@
 import { createGitError } from '../../../../common/git/errorCodes.ts';
 import type { AssignableUser, MergeMethod, PullRequest, PullRequestList } from '../../../../common/git/providers.ts';
-import { deleteMergedBranch, toBranchRef, unknownOwner } from '../branches.ts';
+import { toBranchReference } from '../../../../common/git/references.ts';
+import { deleteMergedBranch, unknownOwner } from '../branches.ts';
 import { countPullRequests } from '../countPullRequests.ts';
 import { findMergeMethod } from '../mergeMethods.ts';
 import { toOffset, toPageInfo, withCursors } from '../offsetPaging.ts';
@@ -58,9 +59,9 @@ export const createPullRequests = (
         body: {
           title: pullRequest.title,
           description: pullRequest.description,
-          toRef: { id: toBranchRef(pullRequest.targetBranch) },
+          toRef: { id: toBranchReference(pullRequest.targetBranch) },
           fromRef: {
-            id: toBranchRef(pullRequest.currentBranch),
+            id: toBranchReference(pullRequest.currentBranch),
             repository: { slug: source.repositorySlug, project: { key: source.projectKey } },
           },
         },
@@ -70,7 +71,12 @@ export const createPullRequests = (
     getSimplePullRequests: async ({ headBranch, baseBranch }) => {
       const { body } = await ask(`GET ${pullRequests}`, {
         path: source,
-        query: { state: 'OPEN', direction: 'OUTGOING', at: headBranch && toBranchRef(headBranch), limit: perPage },
+        query: {
+          state: 'OPEN',
+          direction: 'OUTGOING',
+          at: headBranch && toBranchReference(headBranch),
+          limit: perPage,
+        },
       });
       const wanted = describePlace(target.projectKey, target.repositorySlug);
       const isWanted = ({ toRef: { displayId, repository: into } = {} }: ServerRecords['RestPullRequest']) =>
@@ -116,7 +122,7 @@ export const createPullRequests = (
         await deleteMergedBranch(pullRequest, (name) =>
           ask('DELETE /branch-utils/latest/projects/{projectKey}/repos/{repositorySlug}/branches', {
             path: target,
-            body: { name: toBranchRef(name), dryRun: false },
+            body: { name: toBranchReference(name), dryRun: false },
           }),
         );
       }
@@ -189,9 +195,9 @@ export const createPullRequests = (
           path: target,
           query: {
             sourceRepoId: isOfFork ? await findId(source) : targetRepoId,
-            sourceRefId: toBranchRef(sourceBranch),
+            sourceRefId: toBranchReference(sourceBranch),
             targetRepoId,
-            targetRefId: toBranchRef(targetBranch),
+            targetRefId: toBranchReference(targetBranch),
           },
         },
       );

@@ -2,7 +2,8 @@ import { createGitError } from '../../../../common/git/errorCodes.ts';
 import type { FilePlace, RepositoryPlace } from '../../../../common/git/providerOperations.ts';
 import type { ConnectionData } from '../../../../common/git/providers.ts';
 import { isResponseError } from '../../../http/responses.ts';
-import { refuseBranch, toBranchRef } from '../branches.ts';
+import { toBranchReference } from '../../../../common/git/references.ts';
+import { refuseBranch } from '../branches.ts';
 import { directoriesFirst } from '../directoriesFirst.ts';
 import { checkFileExists } from '../fileExists.ts';
 import { findLinkedPage } from '../linkHeader.ts';
@@ -125,7 +126,7 @@ export const createRepositories = ({ rest, repository }: GithubApi, { username }
     createBranchInRemoteRepository: async ({ branchName, parentCommitSHA, ...place }) => {
       const { body } = await rest('POST /repos/{owner}/{repo}/git/refs', {
         path: toPath(place),
-        body: { ref: toBranchRef(branchName), sha: parentCommitSHA },
+        body: { ref: toBranchReference(branchName), sha: parentCommitSHA },
       }).catch(refuseBranch(422));
       return { commitSHA: body.object.sha };
     },
