@@ -45,6 +45,9 @@ export const sortByDependencies = <Item>(
   return sorted;
 };
 
+/** Names with those of what they lie in, to be compared: databases tell none apart by their case alone. */
+export const toNameKey = (...names: readonly string[]): string => JSON.stringify(names).toLowerCase();
+
 export interface Renaming<Item> {
   readonly item: Item;
   /** What it is called meanwhile, because another one gets its name first. */

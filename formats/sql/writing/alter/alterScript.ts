@@ -7,7 +7,7 @@ import { commentLines } from '../../../writing/comments.ts';
 import { type Delta, sortChanges } from '../../../delta/delta.ts';
 import type { ScriptJob } from '../../../writing/writer.ts';
 import { describeObject, describeTable } from '../describeTable.ts';
-import { sortByNames } from '../order.ts';
+import { sortByNames, toNameKey } from '../order.ts';
 import type { DdlJob, SchemaObject, SqlView, Table } from '../provider.ts';
 import { withProvider } from '../providers/providers.ts';
 import { createTableDdl, joinStatements } from '../statements.ts';
@@ -167,7 +167,7 @@ interface StandingTables {
 /** All tables that stand, each behind those whose names it is to have. */
 const changeTables = ({ jobs, delta, dropped, pairs, remadeTypes }: StandingTables) => {
   const { old, standing, present } = jobs;
-  const toKey = ({ schema, name }: SchemaObject): string => JSON.stringify([schema.name, name]).toLowerCase();
+  const toKey = ({ schema, name }: SchemaObject): string => toNameKey(schema.name, name);
   /** They are free only once something is deleted. */
   const heldNames = new Set(dropped.map(({ id }) => toKey(describeOne(standing, id))));
   const getNames = (pair: (typeof pairs)[number]) => ({ old: toKey(pair.standing), new: toKey(pair.table) });
@@ -206,9 +206,7 @@ const changeTables = ({ jobs, delta, dropped, pairs, remadeTypes }: StandingTabl
 /** Some databases have each name of a key or check once in a schema. Tables that stay hand theirs on. */
 const releaseNames = ({ standing, present }: Jobs, kept: readonly Entity[]): readonly Step[] => {
   const list = ({ schema, keys, checks }: Table) =>
-    [...keys, ...checks].flatMap(({ name }) =>
-      name ? { name, fullName: JSON.stringify([schema.name, name]).toLowerCase() } : [],
-    );
+    [...keys, ...checks].flatMap(({ name }) => (name ? { name, fullName: toNameKey(schema.name, name) } : []));
   const stays = indexById(kept);
   const others = (present.model.collections ?? []).filter(({ id }) => !stays.has(id));
   const taken = new Set(others.flatMap(({ id }) => list(describeOne(present, id)).map(({ fullName }) => fullName)));

@@ -4,7 +4,7 @@ import { describeSchema } from '../describeTable.ts';
 import { isActive } from '../lists.ts';
 import type { Change, DdlJob, DdlProvider, ObjectStatement, Schema } from '../provider.ts';
 import { createSchemaDdl } from '../statements.ts';
-import { sortByNames } from '../order.ts';
+import { sortByNames, toNameKey } from '../order.ts';
 import type { Jobs } from './alterScript.ts';
 import { at, type Step } from './steps.ts';
 
@@ -80,7 +80,7 @@ interface SchemaPair {
 /** Each new or changed schema, behind those that free the name it is to have. */
 const placeInOrder = (job: DdlJob, pairs: readonly SchemaPair[]): readonly Step[] => {
   const { provider } = job;
-  const nameFully = ({ databaseName, name }: Schema): string => JSON.stringify([databaseName, name]).toLowerCase();
+  const nameFully = ({ databaseName, name }: Schema): string => toNameKey(databaseName, name);
   const getNames = ({ old, new: schema }: SchemaPair) => ({
     ...(old && { old: nameFully(old) }),
     new: nameFully(schema),

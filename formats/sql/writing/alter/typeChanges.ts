@@ -4,6 +4,7 @@ import { indexById } from '../../../../model/indexById.ts';
 import { indexUsers } from '../../../delta/definitionUse.ts';
 import { type Delta, sortChanges } from '../../../delta/delta.ts';
 import { describeColumn, describeSchema } from '../describeTable.ts';
+import { toNameKey } from '../order.ts';
 import type { Change, DdlJob, Schema, Statement } from '../provider.ts';
 import { at, type Step, withDrops } from './steps.ts';
 
@@ -90,7 +91,7 @@ const listTypes = (job: DdlJob, definitions: readonly Definition[]): ReadonlyMap
       const statement = job.provider.createUdt(type, schema);
       const isActivated = schema.isActivated && type.isActivated;
       const drop = job.provider.dropUdt(type, schema);
-      const name = JSON.stringify([schema.name, type.name]).toLowerCase();
+      const name = toNameKey(schema.name, type.name);
       const { id } = definition;
       return statement
         ? [[`${bucketId} ${id}`, { id, bucketId, name, schema, statement, isActivated, drop, users }] as const]

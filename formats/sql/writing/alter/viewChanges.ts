@@ -121,12 +121,9 @@ const judgeViews = (judging: Judging, { findObstacle, isLate }: Surroundings) =>
     const isBound = jobs.old.provider.holdsSources(view) !== 'nothing';
     const found = findSources(jobs.old, view).map((source) => {
       if (!before.has(source.id)) return findObstacle(source, view, usedColumns);
+      if (!isBound) return undefined;
       const isMadeAnew = !lostNames.has(source.id) && !isSame(source.id);
-      return isBound
-        ? isMadeAnew
-          ? 'change'
-          : (obstacles.get(source.id) ?? findObstacle(source, view, usedColumns))
-        : undefined;
+      return isMadeAnew ? 'change' : (obstacles.get(source.id) ?? findObstacle(source, view, usedColumns));
     });
     const obstacle = joinObstacles([findObstacleOfPlace(view), ...found]);
     if (obstacle) obstacles.set(view.id, obstacle);
