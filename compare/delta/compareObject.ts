@@ -50,7 +50,8 @@ export const compareObject = (
 /** An empty value of a reference says something: it hides the definition's. */
 const isFieldOtherwise = (comparing: ObjectComparing, { old, new: present }: Versions<Field>): boolean => {
   if (listKeywords(comparing, 'field', { old, new: present }).length > 0) return true;
-  if (!isReference(old) || !isReference(present)) return false;
+  // Of nearly all, only the definition may have changed, and that is found by its users.
+  if (!isReference(old) || !isReference(present) || isEqual(old, present)) return false;
 
   const { target, models } = comparing;
   const shown = {
