@@ -49,7 +49,8 @@ export const findTypeDifference = (differences: readonly PropertyDifference[]): 
   typeKeywords.flatMap((name) => differences.find(({ key }) => key === name) ?? [])[0];
 
 /** The last one differs alone where both sides have several types. */
-const typeKeywords = ['type', 'childType', 'multipleTypes'];
+/** What a model tells the type of a field by. */
+export const typeKeywords: readonly string[] = ['type', 'childType', 'multipleTypes'];
 
 /** With another value of these, a field has other content. */
 export const contentKeys: ReadonlySet<string> = new Set(['type', 'childType', 'refPath']);

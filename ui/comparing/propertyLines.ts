@@ -2,7 +2,7 @@ import type { DependencyContext } from '../../config/descriptors/checkDependency
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { getComparedProperties } from '../../compare/visual/comparedProperties.ts';
 import type { ComparedRow, Comparison, PropertyDifference } from '../../compare/visual/comparison.ts';
-import { findTypeDifference } from '../../compare/visual/typeChanges.ts';
+import { findTypeDifference, typeKeywords } from '../../compare/visual/typeChanges.ts';
 import { readValue, showValue, type ValueHolder } from '../../formats/documentation/content/propertyRows.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
@@ -77,13 +77,15 @@ export const getPropertyTabs = (request: PropertyRequest): readonly PropertyTab[
 const joinTypes = (properties: readonly PropertyDifference[]): readonly PropertyDifference[] => {
   const leader = findTypeDifference(properties);
   if (!leader) return properties;
-  const isIncompatible = properties.some((each) => typeKeywords.has(each.key) && each.isIncompatible);
+  const isIncompatible = properties.some((each) => typeKeywords.includes(each.key) && each.isIncompatible);
   return properties.flatMap((each) =>
-    each === leader ? { ...each, ...(isIncompatible && { isIncompatible }) } : typeKeywords.has(each.key) ? [] : each,
+    each === leader
+      ? { ...each, ...(isIncompatible && { isIncompatible }) }
+      : typeKeywords.includes(each.key)
+        ? []
+        : each,
   );
 };
-
-const typeKeywords: ReadonlySet<string> = new Set(['type', 'childType', 'multipleTypes']);
 
 const nameTypes = (field: Field): string =>
   field.type === 'multiple' ? (field.multipleTypes ?? []).map(typeOf).join(', ') : typeOf(field);
@@ -145,7 +147,7 @@ const listLines = (place: Place, descriptors: readonly PropertyDescriptor[]): re
     if (!fieldKeyword) return [];
 
     const { left, right, depth, differences, typeKey } = place;
-    const isType = typeKey !== undefined && depth === 0 && typeKeywords.has(fieldKeyword);
+    const isType = typeKey !== undefined && depth === 0 && typeKeywords.includes(fieldKeyword);
     const key = isType ? typeKey : place.above + fieldKeyword;
     const difference = differences.get(key);
     if (structure) {
