@@ -5,10 +5,13 @@ import type { Model } from '../../model/model.ts';
 import { isReference } from '../navigation.ts';
 import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
 
-interface Search {
+interface Place {
   readonly fields: readonly TreeItem[] | undefined;
   readonly keyId: Id;
   readonly model: Model;
+}
+
+interface Search extends Place {
   readonly nameOf?: (item: TreeItem, index: number) => string;
   /** What follows the field's own name, such as the "$**" of a wildcard index. */
   readonly ending?: (item: TreeItem) => string;
@@ -20,31 +23,39 @@ interface Search {
  * The name of a key's field with those of the fields around it: "address.city". Also inside of referenced definitions;
  * a field that is gone has the name that the model remembers.
  */
-export const getFieldNameHelper = ({
-  fields,
-  keyId,
-  model,
-  nameOf = getName,
-  ending,
-  divider = '.',
-}: Search): string => {
+export const getFieldNameHelper = ({ nameOf = getName, ending, divider = '.', ...place }: Search): string => {
+  const way = findWayToKey(place);
+  const field = way.at(-1)?.item;
+  return field
+    ? [...way.map(({ item, index }) => nameOf(item, index)), ending?.(field) ?? ''].filter(Boolean).join(divider)
+    : (place.model.idToNameHashTable?.[place.keyId] ?? '');
+};
+
+interface Step {
+  readonly item: TreeItem;
+  /** Among the fields beside it. */
+  readonly index: number;
+}
+
+/** From the top down to a key's field, through the references whose definitions it lies in. */
+export const findWayToKey = ({ fields, keyId, model }: Place): readonly Step[] => {
   // What many references show is searched once: definitions that use each other multiply, or contain themselves.
   const searched = new Set<TreeItem>();
-  const find = (items: readonly TreeItem[], above: readonly string[], path: IdPath): string | undefined => {
+  const find = (items: readonly TreeItem[], above: readonly Step[], path: IdPath): readonly Step[] | undefined => {
     for (const [index, item] of items.entries()) {
       if (searched.has(item) || path.includes(item.id)) continue;
       searched.add(item);
 
-      const names = [...above, nameOf(item, index)];
-      if (item.id === keyId) return [...names, ending?.(item) ?? ''].filter(Boolean).join(divider);
+      const way = [...above, { item, index }];
+      if (item.id === keyId) return way;
 
-      const found = find(childrenOf(item, model), item.role?.roleType === 'entity' ? [] : names, [...path, item.id]);
-      if (found !== undefined) return found;
+      const found = find(childrenOf(item, model), item.role?.roleType === 'entity' ? [] : way, [...path, item.id]);
+      if (found) return found;
     }
     return undefined;
   };
 
-  return find(fields ?? [], [], []) ?? model.idToNameHashTable?.[keyId] ?? '';
+  return find(fields ?? [], [], []) ?? [];
 };
 
 const childrenOf = (item: TreeItem, model: Model): readonly Field[] => {

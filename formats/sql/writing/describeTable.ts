@@ -6,6 +6,7 @@ import { omit, textOf } from '../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord, relationshipTypes } from '../../../model/relationship.ts';
 import { convertReferenceToAttributeByDefinition } from '../../../modelling/convert/references.ts';
 import { isChoice } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { findWayToKey } from '../../../modelling/keys/keyFieldNames.ts';
 import { getDefinitionByReference, isReference } from '../../../modelling/navigation.ts';
 import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
 import { isItemActivated } from '../../writing/deactivated.ts';
@@ -49,6 +50,11 @@ export const describeObject = (job: DdlJob, item: TreeItem): SchemaObject => {
     schema: describeSchema(job, textOf(item['bucketId'])),
     isActivated: isItemActivated(item) && (fields.length === 0 || fields.some(isItemActivated)),
     properties: item,
+    findWay: (keyId) =>
+      findWayToKey({ fields, keyId, model: job.model }).map((step) => {
+        const field = step.item as Field;
+        return { ...resolveField(job, field), isActivated: isItemActivated(field) };
+      }),
   };
 };
 

@@ -171,6 +171,8 @@ export interface SchemaObject extends Named {
   readonly id: Id;
   readonly schema: Schema;
   readonly properties: TreeItem;
+  /** From a column down to the field, also inside of a definition, which each reference has the content of. */
+  readonly findWay: (fieldId: Id) => readonly Field[];
 }
 
 export interface Table extends SchemaObject {

@@ -284,6 +284,7 @@ const noteOptions = ({ provider }: DdlJob, { renamed, table }: ChangedTable): re
         columns: [],
         indexes: [],
         findKeys: each.findKeys,
+        findWay: each.findWay,
         properties: { ...each.properties, description: '', ifNotExist: false },
       },
       [],

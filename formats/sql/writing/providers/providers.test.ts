@@ -271,25 +271,33 @@ test('Snowflake: clustering, and names whose case counts', async () => {
   const properties = [
     ...abc,
     column('doc', 'json', { properties: [{ id: 'item', type: 'jsonObject', arrayItem: true, properties: [city] }] }),
+    { id: 'home', name: 'home', type: 'reference', ref: 'address', refIdPath: ['model', 'definitions', 'address'] },
   ];
+  const street = { id: 'street', name: 'street', type: 'jsonString' };
+  const definitions = {
+    id: 'definitions',
+    properties: [column('address', 'json', { type: 'jsonObject', properties: [street] })],
+  };
   const clusteringKey = [
     { clusteringKey: keys('c') },
     { clusteringKey: keys('a'), expression: 'TRUNC(${name}, -5)' },
     { clusteringKey: keys('city') },
+    { clusteringKey: keys('street') },
     { clusteringKey: keys('gone') },
   ];
   const primaryKey = [{ compositePrimaryKey: keys('a', 'c') }];
-  expect(await write('snowflake', { isCaseSensitive: true, properties, clusteringKey, primaryKey }))
+  expect(await write('snowflake', { isCaseSensitive: true, properties, clusteringKey, primaryKey }, { definitions }))
     .toMatchInlineSnapshot(`
-    "CREATE TABLE "t" (
-    	"a" INT,
-    	"b" INT,
-    	-- "c" INT,
-    	"doc" VARIANT,
-    	PRIMARY KEY ("a" /* , "c" */)
-    )
-    CLUSTER BY (TRUNC("a", -5), ("doc":"city"::string) /* , "c" */);"
-  `);
+      "CREATE TABLE "t" (
+      	"a" INT,
+      	"b" INT,
+      	-- "c" INT,
+      	"doc" VARIANT,
+      	"home" VARIANT,
+      	PRIMARY KEY ("a" /* , "c" */)
+      )
+      CLUSTER BY (TRUNC("a", -5), ("doc":"city"::string), ("home":"street"::string) /* , "c" */);"
+    `);
 });
 
 test.each([

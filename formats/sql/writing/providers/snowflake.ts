@@ -1,7 +1,4 @@
-import { indexById } from '../../../../model/indexById.ts';
-import type { TreeItem } from '../../../../model/field.ts';
 import { textOf, textOrEmpty } from '../../../../model/objects.ts';
-import { indexFields } from '../../../../modelling/fieldIndex.ts';
 import { typeOf } from '../../../../modelling/fieldTypes/fieldTypes.ts';
 import type { Versions } from '../../../delta/delta.ts';
 import { isItemActivated } from '../../../writing/deactivated.ts';
@@ -134,28 +131,19 @@ const composeClusteringKey = (row: Properties, owner: SchemaObject): Statement |
   if (!key)
     return expression && !expression.includes('${name}') ? { statement: expression, isActivated: true } : undefined;
 
-  const chain = findChain(owner.properties, textOf(key['keyId']) ?? '');
-  const last = chain.at(-1);
+  const way = owner.findWay(textOf(key['keyId']) ?? '');
+  const last = way.at(-1);
   if (!last) return undefined;
-  const path = chain
+  const path = way
     .filter((field) => !field['arrayItem'] && nameOf(field))
     .map((field) => getName(nameOf(field), owner))
     .join(':');
   const type = wordOf(typeOf(last).replace(/json/i, '')).toLowerCase() || 'variant';
-  const plain = chain.length > 1 ? `(${path}::${type})` : path;
+  const plain = way.length > 1 ? `(${path}::${type})` : path;
   return {
     statement: expression ? expression.replaceAll('${name}', () => path) : plain,
-    isActivated: chain.every(isItemActivated),
+    isActivated: way.every(isItemActivated),
   };
-};
-
-/** From a column down to the field. */
-const findChain = (owner: TreeItem, id: string): readonly TreeItem[] => {
-  const column = indexById(owner.properties).get(id);
-  if (column) return [column];
-
-  const fields = indexFields(owner);
-  return (fields.get(id)?.path ?? []).flatMap((each) => fields.get(each)?.field ?? []);
 };
 
 const writeRetention = ({ properties }: Named): string =>
