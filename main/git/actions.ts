@@ -44,8 +44,7 @@ const commitVersions = async (
   repository: Repository,
   { filePaths, versions = [], commitMessage }: Words<'git:commitFiles'>,
 ): Promise<ChainAnswer> => {
-  const base = await findObject(repository, 'HEAD');
-  return withEmptyStage(repository, (options) => {
+  return withEmptyStage(repository, (options, base) => {
     const own = new Set(versions.map(({ filePath }) => filePath));
     const paths = filePaths.filter((path) => !own.has(path));
     return performActionChain(repository.folder, [
@@ -199,7 +198,10 @@ export const stashFiles = async (repository: Repository, words: Words<'git:stash
   return performSteps(repository, gitActions.stashFiles(words), {
     GIT_CONTEXT_ACTIONS_COMMANDS_STASH: async (step) => {
       if (words.filePaths && step.commands.length > 0) {
-        return withEmptyStage(repository, (options) => runStep(repository, step, options));
+        return withEmptyStage(repository, async (options, base) => {
+          await runStep(repository, step, options);
+          await restoreBaseOfStash(repository, base);
+        });
       }
       // Waits until no other program holds the index, or says that one does: stashing would fail without a word.
       await repository.git(['update-index', '--force-write-index']);
@@ -211,18 +213,42 @@ export const stashFiles = async (repository: Repository, words: Words<'git:stash
 
 /** Else other files that are staged would go into the stash too, and stay in the folder: applying it would meet them. */
 const withEmptyStage = async <Result>(
-  { git }: Repository,
-  work: (options: RunOptions) => Promise<Result>,
+  repository: Repository,
+  work: (options: RunOptions, base: string | undefined) => Promise<Result>,
 ): Promise<Result> => {
+  const base = await findObject(repository, 'HEAD');
   const folder = createTemporaryFolder('git-index');
   const environment = { GIT_INDEX_FILE: join(folder.get(), 'index') };
   try {
     // Before the first commit, stashing itself says what is missing.
-    await orNothing(git(['read-tree', 'HEAD'], { environment }));
-    return await work({ environment });
+    if (base) await repository.git(['read-tree', base], { environment });
+    return await work({ environment }, base);
   } finally {
     folder.remove();
   }
+};
+
+/**
+ * The stage was filled from `base`. If another program has committed since, the stash seems to have been made of that
+ * commit, and applying it would take the commit back.
+ */
+const restoreBaseOfStash = async (repository: Repository, base: string | undefined): Promise<void> => {
+  const [stash = '', seeming = ''] = await Promise.all(
+    ['refs/stash', 'refs/stash^1'].map((name) => findObject(repository, name)),
+  );
+  if (base === undefined || seeming === '' || seeming === base) return;
+  const replaceParents = async (commit: string, parents: Readonly<Record<string, string>>): Promise<string> => {
+    const text = await repository.git(['cat-file', 'commit', commit]);
+    const input = text.replaceAll(/^parent (.*)$/gm, (line, parent: string) =>
+      parents[parent] ? `parent ${parents[parent]}` : line,
+    );
+    return (await repository.git(['hash-object', '-t', 'commit', '-w', '--stdin'], { input })).trim();
+  };
+  const index = (await findObject(repository, `${stash}^2`)) ?? '';
+  const parents = { [seeming]: base, [index]: await replaceParents(index, { [seeming]: base }) };
+  const message = (await repository.git(['log', '-1', '--format=%s', stash, '--'])).trim();
+  await repository.git(['stash', 'store', `--message=${message}`, await replaceParents(stash, parents)]);
+  await repository.git(['stash', 'drop', await findStashReference(repository, stash)]);
 };
 
 export const applyStash = async (

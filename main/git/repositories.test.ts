@@ -159,6 +159,29 @@ test('a commit of a part doesn’t take back what another program commits at tha
   expect([shop.git('show', 'HEAD:a.json'), shop.git('show', 'HEAD:b.json')]).toEqual(['one\n2', '2']);
 });
 
+test('a stash of some files doesn’t take back what another program commits at that moment', async () => {
+  using shop = createTestRepository({
+    files: { 'a.json': '1\n2\n', 'b.json': '1', 'c.json': '1', '.gitattributes': 'a.json filter=slow' },
+  });
+  shop.git('checkout', '--quiet', '-b', 'other');
+  shop.commit('Other', { 'b.json': '2' });
+  shop.git('checkout', '--quiet', 'main');
+  // Runs while the stash is prepared.
+  shop.git('config', 'filter.slow.clean', 'git update-ref refs/heads/main refs/heads/other; cat');
+  shop.write({ 'a.json': 'one\n2\n', 'new.json': 'new', 'c.json': '2' });
+  const repositoryFolderPath = shop.folder;
+  const words = { filePaths: ['a.json', 'new.json'], stashMessage: 'Mine' };
+  const { error } = await request('git:stashFiles', { repositoryFolderPath, ...words });
+  expect(error).toBeUndefined();
+  shop.git('checkout', '--quiet', 'HEAD', '--', 'b.json');
+
+  const [{ hash = '', message } = {}, ...others] = await request('git:getStashes', { repositoryFolderPath });
+  expect([message, others]).toEqual(['On main: Mine', []]);
+  expect((await request('git:applyStash', { repositoryFolderPath, stash: hash })).error).toBeUndefined();
+  expect(shop.git('status', '--short')).toBe(' M a.json\n M c.json\n?? new.json');
+  expect([read(shop, 'a.json'), read(shop, 'b.json')]).toEqual(['one\n2\n', '2']);
+});
+
 test('both versions of a file are read whatever its name is, and a link is the text of where it leads', async () => {
   const names = ['line\nbreak.json', ':(top)a.json', '-f', 'tab\t"quote".json', 'U\u0308bung.json', 'Übung.json'];
   using shop = createTestRepository({ files: Object.fromEntries(names.map((name) => [name, '1'])) });
