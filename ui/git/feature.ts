@@ -6,7 +6,7 @@ import type { Feature } from '../frame/feature.ts';
 import { hangOn } from '../frame/hook.ts';
 import { openAddress } from '../frame/openAddress.ts';
 import { openOptions } from '../frame/optionsDialog.ts';
-import { titleAdditions } from '../lifecycle/hooks.ts';
+import { conflictSolving, titleAdditions } from '../lifecycle/hooks.ts';
 import { accountConnected } from '../providers/connectionsDialog.ts';
 import type { WindowState } from '../store/state.ts';
 import { startBackgroundFetch } from './backgroundFetch.ts';
@@ -78,7 +78,13 @@ export const gitFeature: Feature = {
   menus: {
     '+reviews': ['submitForReview', 'checkMyPullRequests', 'checkMyAssignments', 'checkMyReviews', 'checkPullRequests'],
   },
-  hooks: [hangOn(titleAdditions, describeBranchOfModel), hangOn(accountConnected, handLoginToGit)],
+  hooks: [
+    hangOn(titleAdditions, describeBranchOfModel),
+    hangOn(accountConnected, handLoginToGit),
+    hangOn(conflictSolving, (state) =>
+      findPathInRepository(state) === undefined ? undefined : showGitScreen('solveConflicts'),
+    ),
+  ],
   start: ({ host, store }) => {
     store.dispatch(answerCredentialQuestions);
     store.dispatch(followRepository);

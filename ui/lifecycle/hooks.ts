@@ -13,6 +13,9 @@ export const modelShown = defineHook<() => Thunk<unknown>>();
 /** What the window's title says of the open model besides its name: " - shop : main". Empty where that is nothing. */
 export const titleAdditions = defineHook<(state: WindowState) => string>();
 
+/** Leads to where the conflicts in the file of the open model are solved; nothing where that is elsewhere. */
+export const conflictSolving = defineHook<(state: WindowState) => Thunk | undefined>();
+
 /** The start has opened what it was asked to, and offered a backup. Each entry waits for the one before: they may ask. */
 export const windowStarted = defineHook<Thunk<Promise<unknown>>>();
 

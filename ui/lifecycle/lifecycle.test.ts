@@ -367,13 +367,27 @@ describe('somebody else changes the open file', () => {
   test('a merge elsewhere that stops at the open model is told, and shown once it is solved', async () => {
     const path = pathOf('models/shop.json');
     const merged = readFileSync(path, 'utf8');
-    writeFileSync(path, `<<<<<<< HEAD\n${merged}\n=======\n>>>>>>> other\n`);
-    utimesSync(path, new Date(), new Date(Date.now() + changes++ * 1000));
+    const stopMerge = () => {
+      writeFileSync(path, `<<<<<<< HEAD\n${merged}\n=======\n>>>>>>> other\n`);
+      utimesSync(path, new Date(), new Date(Date.now() + changes++ * 1000));
+    };
+    stopMerge();
     const told = store.dispatch(offerToReload);
     expect(await answer('close')).toContain('conflicts');
     await told;
     await store.dispatch(offerToReload);
     expect([store.getState().dialogs, store.getState().mainModel.modelName]).toEqual([[], 'Shop']);
+
+    writeFileSync(path, merged);
+    changeOutside('Solved');
+    const early = store.dispatch(offerToReload);
+    await expect.poll(() => store.getState().dialogs).toHaveLength(1);
+    // Another merge stops while the question stands.
+    stopMerge();
+    await answer('yes');
+    expect(await answer('close')).toContain('Until they are solved');
+    await early;
+    expect(store.getState().mainModel.modelName).toBe('Shop');
 
     writeFileSync(path, merged);
     changeOutside('Solved');

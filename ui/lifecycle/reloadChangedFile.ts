@@ -1,8 +1,10 @@
 import { getText } from '../../config/texts/getText.ts';
 import { hasConflictMarkers } from '../../formats/modelFile/parseModelFile.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { listEntries } from '../frame/hook.ts';
 import type { Thunk } from '../store/store.ts';
 import { outsideChangeIgnored } from '../store/openFile.ts';
+import { conflictSolving } from './hooks.ts';
 import { openProject } from './opening/openModel.ts';
 import { findOutsideChange } from './outsideChanges.ts';
 
@@ -14,10 +16,12 @@ export const offerToReload: Thunk<Promise<void>> = async function offerToReloadA
   const { path, session, ignoredChange } = getState().openFile;
   if (changedAt === undefined || changedAt === ignoredChange || path === undefined) return;
 
-  const text = await host.main.request('files:readText', { path }).catch(() => '');
+  const isInConflict = async () =>
+    hasConflictMarkers(await host.main.request('files:readText', { path }).catch(() => ''));
+  const isStopped = await isInConflict();
   if (getState().openFile.session !== session || getState().dialogs.length > 0) return;
   // A merge elsewhere has stopped at it. There is nothing to show before that is solved, and then it changes again.
-  if (hasConflictMarkers(text)) {
+  if (isStopped) {
     dispatch(outsideChangeIgnored(changedAt));
     await dispatch(tellConflicts);
     return;
@@ -32,13 +36,24 @@ export const offerToReload: Thunk<Promise<void>> = async function offerToReloadA
     }),
   );
   if (getState().openFile.session !== session) return;
-  if (choice === 'yes') await dispatch(openProject({ path }));
   if (choice === 'no') dispatch(outsideChangeIgnored(changedAt));
+  if (choice !== 'yes') return;
+  // It may have stopped while the question stood.
+  await dispatch((await isInConflict()) ? offerToReload : openProject({ path }));
 };
 
-const tellConflicts = showMessageBox({
-  type: 'warning',
-  title: getText(undefined, 'MODAL_WINDOW___GIT_CONFLICTS_MARKERS_DETECTED_TITLE'),
-  message: getText(undefined, 'MODAL_WINDOW___OPEN_FILE_IN_CONFLICT'),
-  buttons: { close: getText(undefined, 'MODAL_WINDOW___CLOSE') },
-});
+const tellConflicts: Thunk<Promise<void>> = async function tellConflictsAction(dispatch, getState) {
+  const [solve] = listEntries(conflictSolving).flatMap((find) => find(getState()) ?? []);
+  const choice = await dispatch(
+    showMessageBox({
+      type: 'warning',
+      title: getText(undefined, 'MODAL_WINDOW___GIT_CONFLICTS_MARKERS_DETECTED_TITLE'),
+      message: getText(undefined, 'MODAL_WINDOW___OPEN_FILE_IN_CONFLICT'),
+      buttons: {
+        ...(solve && { solve: getText(undefined, 'GIT_CONTEXT_MENU___SOLVE_CONFLICTS') }),
+        close: getText(undefined, 'MODAL_WINDOW___CLOSE'),
+      },
+    }),
+  );
+  if (choice === 'solve' && solve) dispatch(solve);
+};
