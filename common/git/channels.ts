@@ -223,7 +223,11 @@ export interface ConflictChannels {
    * conflicts are refused: they come back as `mergeConflicts`, with the code "mergeConflictsPresent".
    */
   'git:resolveConflicts': (
-    request: WithRemote & { readonly mergeType: Exclude<MergeType, 'solveConflicts'> },
+    request: WithRemote & {
+      readonly mergeType: Exclude<MergeType, 'solveConflicts'>;
+      /** In place of the one that git has, which a hook may have refused. */
+      readonly commitMessage?: string | undefined;
+    },
   ) => ChainAnswer & { readonly isSourceBranchOutOfDate?: boolean };
 }
 

@@ -26,6 +26,7 @@ export type GitErrorCode =
   | 'mergeConflictsPresent'
   | 'solveConflictCommitProblem'
   | 'autoResolveConflictCommitProblem'
+  | 'commitMessageRefused'
   // Hosting providers
   | 'providerBadCredentials'
   | 'providerHostIssue'

@@ -160,6 +160,8 @@ export interface ChainAnswer {
   /** Where the failure is one of conflicts, or a rebase has gone on to those of its next commit. */
   readonly mergeConflicts?: readonly RepositoryFile[];
   readonly isMergeInProgress?: boolean;
+  /** What the last commit was to say, where a hook of the repository has refused that. Another message may pass. */
+  readonly refusedMessage?: string;
 }
 
 /** What to do about the conflicts of a merge. The first is for the window: it opens the comparison of the models. */

@@ -17,7 +17,7 @@ import {
   checkOnlyNamedFilesGo,
 } from './preventLoss.ts';
 import { getDefaultRemoteName, getRemotes } from './remotes.ts';
-import { continueOperation } from './continueOperation.ts';
+import { continueOperation, explainRefusal } from './continueOperation.ts';
 import { findObject, orNothing, runCommand, splitAtNul, type Repository, type RunOptions } from './repository.ts';
 import { findStashReference } from './stashes.ts';
 import { getStatus } from './status.ts';
@@ -163,7 +163,8 @@ export const runMerge = async (repository: Repository, step: GitStep): Promise<v
   } catch (error) {
     const data = await getConflictData(repository);
     if (data) throw createGitError('mergeConflictsOnPull', (error as Error).message, { data });
-    if (isNewFolder) await orNothing(repository.git(['reset', '--merge']));
+    if (!isNewFolder) throw await explainRefusal(repository, error as Error);
+    await orNothing(repository.git(['reset', '--merge']));
     throw error;
   }
 };

@@ -74,18 +74,26 @@ interface Resolution {
   readonly mergeType: Exclude<MergeType, 'solveConflicts'>;
   /** The one that the conflicts come from, where it is known. */
   readonly stash?: string | undefined;
+  readonly commitMessage?: string | undefined;
 }
 
 /** Applying a stash leaves conflicts with nothing to commit in the end. */
 export const resolveConflicts = async (
   repository: Repository,
-  { mergeType, stash }: Resolution,
+  { mergeType, stash, commitMessage }: Resolution,
 ): Promise<ChainAnswer> => {
   const { mergeConflicts, stoppedOperation } = await getStatus(repository);
   const filePaths = mergeConflicts.map(({ filePath }) => filePath);
   const stage = (run: ChainStep['run']): ChainStep => ({ label: 'GIT_CONTEXT_ACTIONS_COMMANDS_ADD', run });
   const commit = (code: GitErrorCode): readonly ChainStep[] =>
-    stoppedOperation ? [{ label: 'GIT_CONTEXT_ACTIONS_COMMANDS_COMMIT', run: () => conclude(repository, code) }] : [];
+    stoppedOperation ? [{ label: 'GIT_CONTEXT_ACTIONS_COMMANDS_COMMIT', run: () => conclude(code) }] : [];
+  const conclude = (code: GitErrorCode): ReturnType<typeof continueOperation> =>
+    continueOperation(repository, commitMessage).catch((error: Error) => {
+      const isExplained = (['mergeConflictsPresent', 'commitMessageRefused'] as const).some((known) =>
+        hasGitErrorCode(error, known),
+      );
+      throw isExplained ? error : createGitError(code, error.message);
+    });
 
   switch (mergeType) {
     case 'markAsResolved':
@@ -118,8 +126,3 @@ const stageResolved = async (repository: Repository, filePaths: readonly string[
   if (filePaths.length === 0) return 'empty';
   await runCommand(repository, { args: ['add'], paths: filePaths });
 };
-
-const conclude = (repository: Repository, code: GitErrorCode): ReturnType<typeof continueOperation> =>
-  continueOperation(repository).catch((error: Error) => {
-    throw hasGitErrorCode(error, 'mergeConflictsPresent') ? error : createGitError(code, error.message);
-  });

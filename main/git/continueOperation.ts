@@ -1,18 +1,33 @@
+import { existsSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
+import { resolve } from 'node:path';
 import { createGitError } from '../../common/git/errorCodes.ts';
 import type { StoppedOperation } from '../../common/git/records.ts';
+import type { StepConflicts } from './actionChain.ts';
 import type { Repository } from './repository.ts';
 import { getStatus } from './status.ts';
-import type { StepConflicts } from './actionChain.ts';
+import { findStoppedOperation } from './stoppedOperation.ts';
 
-/** Commits what has been solved. A rebase then goes on, and may stop at the conflicts of its next commit: these come back. */
-export const continueOperation = async (repository: Repository): Promise<void | StepConflicts> => {
+/**
+ * Commits what has been solved, with git's own message where none is given. A rebase then goes on, and may stop at the
+ * conflicts of its next commit: these come back.
+ */
+export const continueOperation = async (
+  repository: Repository,
+  commitMessage?: string,
+): Promise<void | StepConflicts> => {
   const { mergeConflicts: unsolved, stoppedOperation } = await getStatus(repository);
   const operation = stoppedOperation ?? 'merge';
   try {
-    await repository.git([operation, (await isEmptied(repository, operation)) ? '--skip' : '--continue']);
+    if (commitMessage === undefined) {
+      await repository.git([operation, (await isEmptied(repository, operation)) ? '--skip' : '--continue']);
+    } else {
+      await repository.git(['commit', `--message=${commitMessage}`]);
+      if (await hasMoreToDo(repository)) await repository.git([operation, '--continue']);
+    }
   } catch (error) {
     const { mergeConflicts, isMergeInProgress } = await getStatus(repository);
-    if (mergeConflicts.length === 0) throw error;
+    if (mergeConflicts.length === 0) throw await explainRefusal(repository, error as Error, commitMessage);
     const conflicts = { mergeConflicts, isMergeInProgress };
     if (unsolved.length === 0) return { conflicts };
     throw createGitError('mergeConflictsPresent', (error as Error).message, { data: conflicts });
@@ -24,3 +39,20 @@ const isEmptied = async ({ git }: Repository, operation: StoppedOperation): Prom
   operation !== 'merge' &&
   operation !== 'rebase' &&
   (await git(['diff', '--cached', '--name-only', 'HEAD', '--'])) === '';
+
+/** Of several commits that are picked or reverted at once, the last takes this folder away. */
+const hasMoreToDo = async (repository: Repository): Promise<boolean> =>
+  (await findStoppedOperation(repository)) !== null || existsSync(await findOwnFile(repository, 'sequencer'));
+
+const findOwnFile = async ({ folder, git }: Repository, name: string): Promise<string> =>
+  resolve(folder, (await git(['rev-parse', '--git-path', name])).replace(/\n$/, ''));
+
+/** Where a hook reads the messages of commits, another message may be all that it takes. A rebase asks no hook. */
+export const explainRefusal = async (repository: Repository, error: Error, commitMessage?: string): Promise<Error> => {
+  const operation = await findStoppedOperation(repository);
+  const isAsked = operation === 'merge' || operation === 'cherry-pick' || operation === 'revert';
+  if (!isAsked || !existsSync(await findOwnFile(repository, 'hooks/commit-msg'))) return error;
+  const input = commitMessage ?? (await readFile(await findOwnFile(repository, 'MERGE_MSG'), 'utf8').catch(() => ''));
+  const refusedMessage = commitMessage ?? (await repository.git(['stripspace', '--strip-comments'], { input })).trim();
+  return createGitError('commitMessageRefused', error.message, { data: { refusedMessage } });
+};

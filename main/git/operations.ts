@@ -85,8 +85,8 @@ export const repositoryOperations: Operations = {
     // Without any, git would take all that there are.
     if (filePaths.length > 0) await runCommand(repository, { args: ['add'], paths: filePaths });
   },
-  'git:resolveConflicts': (repository, { mergeType }, { conflictingStash: stash }) =>
-    resolveConflicts(repository, { mergeType, stash }),
+  'git:resolveConflicts': (repository, { mergeType, commitMessage }, { conflictingStash: stash }) =>
+    resolveConflicts(repository, { mergeType, commitMessage, stash }),
 
   'git:commitFiles': async (repository, request, { detection }) => {
     const answer = await actions.commitFiles(repository, request);

@@ -36,7 +36,7 @@ export const isSourceBranchOutOfDate = async (
     to: toRemoteReference(targetBranch),
   })) > 0;
 
-/** After conflicts the update is there too: they wait in its folder. Any other failure leaves nothing behind. */
+/** After conflicts the update is there too, since they wait in its folder, and so does a refused message. Any other failure leaves nothing behind. */
 export const updateSourceBranch = async (
   repository: Repository,
   branches: Branches,
@@ -53,7 +53,7 @@ export const updateSourceBranch = async (
     { label: label('CHECKOUT_SOURCE_BRANCH'), run: () => addWorktree(update) },
     { label: label('MERGE_CHANGES'), run: () => mergeTarget(update) },
   ]);
-  if (!answer.error || answer.mergeConflicts) return { answer, update };
+  if (!answer.error || answer.mergeConflicts || answer.refusedMessage !== undefined) return { answer, update };
   await removeUpdate(update);
   return { answer };
 };

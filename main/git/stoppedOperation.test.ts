@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { createTestRepository, type TestRepository } from '../../testing/gitRepository.ts';
@@ -68,6 +68,23 @@ test('a commit ends whatever has stopped, and a side that leaves nothing of it p
   expect(shop.git('log', '--format=%s').split('\n')).toEqual(['My shop', 'Theirs', 'First']);
   const { stoppedOperation } = await request('git:status', { repositoryFolderPath });
   expect(stoppedOperation).toBeNull();
+});
+
+test('of several commits that are picked, a message that a hook refuses is changed, and the others follow', async () => {
+  using shop = createMeeting();
+  const repositoryFolderPath = shop.folder;
+  shop.git('checkout', '--quiet', 'feature');
+  shop.commit('My notes', { 'notes.txt': 'mine' });
+  shop.git('checkout', '--quiet', 'main');
+  const hook = join(shop.folder, '.git/hooks/commit-msg');
+  writeFileSync(hook, '#!/bin/sh\ngrep "#12" "$1" || exit 1\n', { mode: 0o755 });
+  expect(() => shop.git('cherry-pick', 'feature~2', 'feature')).toThrow();
+  shop.write({ 'shop.json': 'both' });
+  const end = (commitMessage?: string) =>
+    request('git:resolveConflicts', { repositoryFolderPath, mergeType: 'markAsResolved', commitMessage });
+  expect(await end()).toMatchObject({ error: { code: 'commitMessageRefused' }, refusedMessage: 'My shop' });
+  expect((await end('#12 My shop')).error).toBeUndefined();
+  expect(shop.git('log', '--format=%s').split('\n')).toEqual(['My notes', '#12 My shop', 'Theirs', 'First']);
 });
 
 test('no branch is left or begun while a merge waits for its commit', async () => {

@@ -48,6 +48,7 @@ export const gitConnectionsTexts = {
   GIT_ERROR_RESOLVING_CONFLICTS: 'Resolving conflicts',
   GIT_ERROR_SELECTED_FOLDER_A_GIT_REPOSITORY_SUBFOLDER: 'The selected folder is not the root directory of a Git repository',
   GIT_ERROR_SELECTED_FOLDER_DOES_NOT_EXIST: 'Selected folder does not exist anymore',
+  GIT_ERROR_COMMIT_REFUSED: 'The repository has refused the commit',
   GIT_ERROR_SOLVE_CONFLICT_COMMIT_PROBLEM: 'Solve conflicts: committing resolved conflicts error.',
   GIT_ERROR_UNCOMMITTED_CHANGES:
     'You have changed files that would be replaced now. Commit or stash your changes first, then try again.\n\n${files}',

@@ -6,7 +6,7 @@ import { ModalButtons } from './ModalButtons.tsx';
 import type { TextPromptRequest } from './textPrompt.ts';
 
 export const TextPrompt = ({ request, onAnswer }: DialogProps<TextPromptRequest, string>) => {
-  const { title, label, action, value = '', check, isSecret } = request;
+  const { title, reason, label, action, value = '', check, isSecret } = request;
   const [text, setText] = useState(value);
   const inputId = useId();
   const problem = check?.(text.trim());
@@ -20,6 +20,7 @@ export const TextPrompt = ({ request, onAnswer }: DialogProps<TextPromptRequest,
       footer={<ModalButtons action={action} isReady={isReady} onCancel={onAnswer} />}
     >
       <div className="modal-body text-prompt">
+        {reason && <p className="text-prompt-reason">{reason}</p>}
         <label htmlFor={inputId}>{label}</label>
         <input
           id={inputId}

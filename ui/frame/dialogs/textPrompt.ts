@@ -3,6 +3,8 @@ import { defineDialog, openDialog } from './dialogs.ts';
 
 export interface TextPromptRequest {
   readonly title: string;
+  /** Why the text is asked for, in lines. */
+  readonly reason?: string | undefined;
   readonly label: string;
   /** On the button: "Create". */
   readonly action: string;

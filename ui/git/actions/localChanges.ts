@@ -7,6 +7,7 @@ import { gitContextChanged } from '../gitContext.ts';
 import { changeWorkTree, findPathInRepository } from '../openModel.ts';
 import { applyFilesUpdate, getChangedFiles } from '../repositoryFiles.ts';
 import { getRepositoryRequest } from '../runOnRepository.ts';
+import { changeRefusedMessage } from './refusedMessage.ts';
 import { getFilesOfAction, runGitAction } from './runGitAction.ts';
 
 interface ReviewedFiles {
@@ -27,7 +28,7 @@ export const commitFiles = (commitMessage: string, reviewed?: ReviewedFiles): Th
     });
     const { files } = getState().gitContext;
     dispatch(gitContextChanged({ files: applyFilesUpdate(files, { updatedFiles, deletedPaths: [] }) }));
-    return answer;
+    return dispatch(changeRefusedMessage(answer));
   });
 
 /** A branch that no remote has yet is published, and follows that one from then on. */

@@ -4,6 +4,7 @@ import { gitContextChanged, type GitAction } from '../gitContext.ts';
 import { changeWorkTree } from '../openModel.ts';
 import { getRepositoryRequest } from '../runOnRepository.ts';
 import { autoSolveConflicts } from './autoSolveConflicts.ts';
+import { changeRefusedMessage } from './refusedMessage.ts';
 import { runGitAction } from './runGitAction.ts';
 
 export interface Pull {
@@ -52,7 +53,7 @@ const beginMerge = (action: GitAction, request: Thunk<Promise<ChainAnswer>>): Th
 export const runMerging = (action: GitAction, request: Thunk<Promise<ChainAnswer>>): Thunk<Promise<boolean>> =>
   runGitAction(action, function mergeAction(dispatch) {
     const merge = async () => {
-      const answer = await dispatch(request);
+      const answer = await dispatch(changeRefusedMessage(await dispatch(request)));
       // Before anything looks at the files: those in conflict can't be read as models.
       const { error, mergeConflicts = [], isMergeInProgress = false } = answer;
       if (!error || answer.mergeConflicts) dispatch(gitContextChanged({ mergeConflicts, isMergeInProgress }));

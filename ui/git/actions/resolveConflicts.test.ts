@@ -90,6 +90,36 @@ test('a decision that changed after the commit was refused is the one that is co
   expect(repository.git('status', '--short')).toBe('');
 });
 
+test('a message that a hook refuses is changed, and ends the merge', async () => {
+  using repository = createTestRepository({ files: { 'a.txt': 'a' } });
+  repository.git('checkout', '--quiet', '-b', 'other');
+  repository.commit('Other', { 'b.txt': 'other' });
+  repository.git('checkout', '--quiet', 'main');
+  repository.commit('Mine', { 'a.txt': 'mine' });
+  const hook = join(repository.folder, '.git/hooks/commit-msg');
+  writeFileSync(hook, '#!/bin/sh\ngrep "#12" "$1" || { echo "Name the ticket" >&2; exit 1; }\n', { mode: 0o755 });
+  await store.dispatch(openLocalRepository(repository.folder));
+
+  const begun = store.dispatch(mergeBranch('other'));
+  await expect.poll(() => store.getState().dialogs, { timeout: 30_000 }).toHaveLength(1);
+  const [dialog] = store.getState().dialogs;
+  expect(dialog!.request).toMatchObject({
+    reason: expect.stringContaining('Name the ticket'),
+    value: "Merge branch 'other'",
+  });
+  dialog!.answer();
+  expect(await begun).toBe(false);
+
+  const ended = store.dispatch(resolveConflicts('markAsResolved'));
+  for (const message of ['No ticket', '#12 Merge']) {
+    await expect.poll(() => store.getState().dialogs[0], { timeout: 30_000 }).toBeDefined();
+    store.getState().dialogs[0]!.answer(message);
+  }
+  expect(await ended).toBe(true);
+  expect(repository.git('log', '-1', '--format=%s %p').split(' ')).toHaveLength(4);
+  expect(repository.git('status', '--short')).toBe('');
+});
+
 test('nothing is written as long as a file is undecided', { timeout: 60_000 }, async () => {
   using repository = createTestRepository({ files: { 'a.txt': 'a', 'b.txt': 'b' } });
   repository.git('checkout', '--quiet', '-b', 'other');

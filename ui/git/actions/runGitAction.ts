@@ -10,8 +10,12 @@ import { showGitError } from '../gitErrors.ts';
 import { showGitScreen } from '../gitMenu.ts';
 import { getChangedFiles } from '../repositoryFiles.ts';
 
-/** The panels say these themselves, and offer what can be done. */
-const shownByPanels: readonly (string | number | undefined)[] = ['mergeConflictsOnPull', 'applyStashConflicts'];
+/** The panels say these themselves, and offer what can be done; the last was told when the person was asked for another. */
+const shownElsewhere: readonly (string | number | undefined)[] = [
+  'mergeConflictsOnPull',
+  'applyStashConflicts',
+  'commitMessageRefused',
+];
 
 /**
  * Does something in several steps. The panel of the action rests meanwhile, and shows the steps afterwards; a failure is
@@ -39,7 +43,7 @@ export const runGitAction = (
     } finally {
       dispatch(gitActionChanged({ action, isLoading: false }));
     }
-    if (failure && !shownByPanels.includes(failure.code)) await dispatch(showGitError(failure));
+    if (failure && !shownElsewhere.includes(failure.code)) await dispatch(showGitError(failure));
     if (!failure && conflictsNumber > 0) await dispatch(tellNextConflicts(conflictsNumber));
     return !failure;
   };

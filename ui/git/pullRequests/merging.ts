@@ -8,6 +8,7 @@ import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { openAddress } from '../../frame/openAddress.ts';
 import { keepSetting } from '../../store/keptSettings.ts';
 import type { Thunk } from '../../store/store.ts';
+import { changeRefusedMessage } from '../actions/refusedMessage.ts';
 import { solveModels } from '../actions/resolveConflicts.ts';
 import { runGitAction } from '../actions/runGitAction.ts';
 import { fetchRemotes } from '../fetchRemotes.ts';
@@ -107,11 +108,12 @@ export const updateSourceBranch: Thunk<Promise<boolean>> = runGitAction(
     const remote = getDefaultRemote(getState().gitContext.remotes)?.name;
     if (!pullRequest || remote === undefined) return undefined;
     const request = getRepositoryRequest(getState());
-    const update = await main.request('git:updateSourceBranch', {
+    const { tempWorktreeFolderPath, ...begun } = await main.request('git:updateSourceBranch', {
       ...request,
       sourceBranch: `${remote}/${pullRequest.sourceBranch}`,
       targetBranch: `${remote}/${pullRequest.targetBranch}`,
     });
+    const update = await dispatch(changeRefusedMessage(begun, tempWorktreeFolderPath));
     if (update.error && !update.mergeConflicts) return update;
 
     let answer: ChainAnswer = update;
@@ -121,7 +123,6 @@ export const updateSourceBranch: Thunk<Promise<boolean>> = runGitAction(
       dispatch(reviewChanged({ number: pullRequest.number, isSourceBranchOutOfDate }));
       return !end.error;
     };
-    const { tempWorktreeFolderPath } = update;
     await dispatch(
       update.mergeConflicts?.length
         ? solveModels({
@@ -130,8 +131,8 @@ export const updateSourceBranch: Thunk<Promise<boolean>> = runGitAction(
               if (writeSolved) await dispatch(writeSolved);
               const repository = getRepositoryRequest(getState(), tempWorktreeFolderPath);
               const merged = await main.request('git:resolveConflicts', { ...repository, mergeType: 'markAsResolved' });
-              answer = merged;
-              return merged.error ? false : dispatch(push);
+              answer = await dispatch(changeRefusedMessage(merged, tempWorktreeFolderPath));
+              return answer.error ? false : dispatch(push);
             },
           })
         : push,

@@ -1,0 +1,35 @@
+import type { ChainAnswer } from '../../../common/git/records.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import { askForText } from '../../frame/dialogs/textPrompt.ts';
+import type { Thunk } from '../../store/store.ts';
+import { getRepositoryRequest } from '../runOnRepository.ts';
+
+/**
+ * The message of a merge is git's own, and a hook of the repository may refuse it. The person then writes another first
+ * line, as often as it takes.
+ */
+export const changeRefusedMessage = (answer: ChainAnswer, repositoryFolderPath?: string): Thunk<Promise<ChainAnswer>> =>
+  async function changeRefusedMessageAction(dispatch, getState, { host: { main } }) {
+    let last = answer;
+    while (last.refusedMessage !== undefined) {
+      const [value = '', ...others] = last.refusedMessage.split('\n');
+      const subject = await dispatch(
+        askForText({
+          title: getText(undefined, 'GIT_ERROR_COMMIT_REFUSED'),
+          reason: last.error?.message,
+          label: getText(undefined, 'GIT_CONTEXT_ACTIONS_COMMIT__COMMIT_MESSAGE'),
+          action: getText(undefined, 'GIT_CONTEXT_ACTIONS_COMMIT__COMMIT_BUTTON'),
+          value,
+        }),
+      );
+      if (subject === undefined) return last;
+      const done = last.gitOperationStatuses.filter(({ result }) => result !== 'error');
+      const end = await main.request('git:resolveConflicts', {
+        ...getRepositoryRequest(getState(), repositoryFolderPath),
+        mergeType: 'markAsResolved',
+        commitMessage: [subject, ...others].join('\n'),
+      });
+      last = { ...end, gitOperationStatuses: [...done, ...end.gitOperationStatuses] };
+    }
+    return last;
+  };
