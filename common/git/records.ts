@@ -29,6 +29,7 @@ export interface RepositoryStatus {
   /** Also while a merge without conflicts waits for its commit, and while any other operation is stopped. */
   readonly isMergeInProgress: boolean;
   readonly stoppedOperation: StoppedOperation | null;
+  readonly remotes: readonly RemoteRecord[];
 }
 
 /** What git has begun and waits to go on with, by the name of its command. "am" applies patches that came by mail. */
@@ -50,7 +51,6 @@ export interface CurrentBranch extends LocalBranch {
 export interface LocalRepository extends RepositoryStatus {
   readonly files: readonly RepositoryFile[];
   readonly stashes: readonly Stash[];
-  readonly remotes: readonly RemoteRecord[];
   readonly tags: readonly TagRecord[];
 }
 

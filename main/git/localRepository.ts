@@ -20,9 +20,8 @@ export const getLocalRepositoryData = async (
   const isOpen = request.isRefresh && git.watch?.folder === repository.folder;
   if (!isOpen) await git.close();
 
-  const remotes = await getRemotes(repository);
   if (!isOpen) {
-    logRepositoryRemotes(repository.folder, remotes);
+    logRepositoryRemotes(repository.folder, await getRemotes(repository));
     const watch = await watchRepository({ repository, window, getDetection: () => git.detection });
     git.watch?.stop();
     git.watch = watch;
@@ -33,5 +32,5 @@ export const getLocalRepositoryData = async (
     getRepositoryTags(repository),
   ]);
   const { workTreeFiles: _, ...status } = snapshot.status;
-  return { ...status, files: snapshot.files, stashes, remotes, tags };
+  return { ...status, files: snapshot.files, stashes, tags };
 };

@@ -412,5 +412,7 @@ test('what a terminal does shows in the window whose repository it is', async ()
   await doAndHear('stash', 'drop', 'stash@{1}');
   await doAndHear('tag', 'v1');
   await doAndHear('commit', '--quiet', '--allow-empty', '--message=Empty');
+  await doAndHear('remote', 'add', 'origin', 'https://example.com/shop.git');
+  expect(statuses.at(-1)?.remotes).toMatchObject([{ name: 'origin', refData: { host: 'example.com' } }]);
   await request('git:clearSubscriptionsBeforeClosingRepository');
 });

@@ -11,16 +11,21 @@ import { findStoppedOperation } from './stoppedOperation.ts';
 export const getStatus = async (
   repository: Repository,
 ): Promise<RepositoryStatus & { readonly workTreeFiles: readonly RepositoryFile[] }> => {
-  const [status, branches, stoppedOperation] = await Promise.all([
+  const [status, branches, stoppedOperation, remotes] = await Promise.all([
     readStatus(repository),
     getBranches(repository),
     findStoppedOperation(repository),
+    getRemotes(repository),
   ]);
   const { workTreeFiles } = status;
   // The status would call it "remotes/origin/main" where a tag is called "origin/main".
   const { name: currentName, isDetached } = status.currentBranch;
   const upstream = isDetached ? undefined : branches.localBranches.find(({ name }) => name === currentName)?.upstream;
-  const { published, commitsToPush } = await compareWithRemote(repository, { ...status.currentBranch, ...branches });
+  const { published, commitsToPush } = await compareWithRemote(repository, {
+    ...status.currentBranch,
+    ...branches,
+    remotes,
+  });
   const conflicts = workTreeFiles.filter(({ fileStatus }) => fileStatus === 'conflict');
   return {
     currentBranch: { ...status.currentBranch, ...(upstream && { upstream }), ...(published && { published }) },
@@ -32,6 +37,7 @@ export const getStatus = async (
     ),
     isMergeInProgress: stoppedOperation !== null,
     stoppedOperation,
+    remotes,
     workTreeFiles,
   };
 };
@@ -98,9 +104,9 @@ const splitOnce = (line: string): [string, string] => {
  */
 const compareWithRemote = async (
   repository: Repository,
-  { name, isDetached, remoteBranches }: CurrentBranch & Pick<RepositoryStatus, 'remoteBranches'>,
+  { name, isDetached, remoteBranches, remotes }: CurrentBranch & Pick<RepositoryStatus, 'remoteBranches' | 'remotes'>,
 ): Promise<{ readonly published?: string; readonly commitsToPush: number }> => {
-  const remote = getDefaultRemote(await getRemotes(repository));
+  const remote = getDefaultRemote(remotes);
   if (!remote) return { commitsToPush: 0 };
   const place = `${remote.name}/${name}`;
   const isPublished = !isDetached && remoteBranches.includes(place);

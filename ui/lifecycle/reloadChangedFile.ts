@@ -39,20 +39,22 @@ export const offerToReload: Thunk<Promise<void>> = async function offerToReloadA
   if (choice === 'no') dispatch(outsideChangeIgnored(changedAt));
   if (choice !== 'yes') return;
   // It may have stopped while the question stood.
-  await dispatch((await isInConflict()) ? offerToReload : openProject({ path }));
+  if (await isInConflict()) await dispatch(offerToReload);
+  else await dispatch(openProject({ path }));
 };
 
 const tellConflicts: Thunk<Promise<void>> = async function tellConflictsAction(dispatch, getState) {
   const [solve] = listEntries(conflictSolving).flatMap((find) => find(getState()) ?? []);
+  const close = { close: getText(undefined, 'MODAL_WINDOW___CLOSE') };
+  const buttons: Readonly<Record<string, string>> = solve
+    ? { solve: getText(undefined, 'GIT_CONTEXT_MENU___SOLVE_CONFLICTS'), ...close }
+    : close;
   const choice = await dispatch(
     showMessageBox({
       type: 'warning',
       title: getText(undefined, 'MODAL_WINDOW___GIT_CONFLICTS_MARKERS_DETECTED_TITLE'),
       message: getText(undefined, 'MODAL_WINDOW___OPEN_FILE_IN_CONFLICT'),
-      buttons: {
-        ...(solve && { solve: getText(undefined, 'GIT_CONTEXT_MENU___SOLVE_CONFLICTS') }),
-        close: getText(undefined, 'MODAL_WINDOW___CLOSE'),
-      },
+      buttons,
     }),
   );
   if (choice === 'solve' && solve) dispatch(solve);
