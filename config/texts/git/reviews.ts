@@ -106,6 +106,7 @@ export const gitReviewsTexts = {
   GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_COMMITS_TO_BE_MERGED_SIN: ' commit to be merged',
   GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_DELETE_SOURCE_BRANCH_DISABLED_TOOLTIP: 'Cannot delete the source branch because it is the main branch of the repository.',
   GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_LOCAL_COMMITS_WARNING_PLU: 'You have ${commitsToPush} local commits that won’t be part of this pull request until you push them',
+  GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_UNCOMMITTED_WARNING: 'Changes in ${filesNumber} file(s) won’t be part of this pull request until you commit and push them',
   GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_LOCAL_COMMITS_WARNING_SIN: 'You have ${commitsToPush} local commit that won’t be part of this pull request until you push it',
   GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_NO_DIFF_MESSAGE: ' is up to date with all commits from ',
   GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_PRO_TIP: 'pull requests involve remote branches. Make sure to commit, pull and push all your changes before opening one.',

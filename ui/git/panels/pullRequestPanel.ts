@@ -5,6 +5,7 @@ import type { AssignableUser, NewPullRequest, PullRequest } from '../../../commo
 import { getText } from '../../../config/texts/getText.ts';
 import { openAddress } from '../../frame/openAddress.ts';
 import { showToast } from '../../frame/toast/toast.ts';
+import { isModelChanged } from '../../store/openFile.ts';
 import type { Thunk } from '../../store/store.ts';
 import { showGitScreen } from '../gitMenu.ts';
 import {
@@ -14,6 +15,7 @@ import {
   type PullRequestBranches,
 } from '../pullRequests/newPullRequest.ts';
 import { reviewTraits, type ReviewTraits } from '../pullRequests/traits.ts';
+import { findPathInRepository } from '../openModel.ts';
 import { findRepositoryAccount, findRepositoryProvider } from '../repositoryAccount.ts';
 import { getChangedFiles } from '../repositoryFiles.ts';
 import { getPanelView, type Panel, type PanelNotice, type PanelView } from './panel.ts';
@@ -84,19 +86,27 @@ const describeExisting = ({ number, sourceBranch }: PullRequest): string =>
     sourceBranch,
   ].join(' ');
 
+/** The open model counts with its unsaved changes. */
+const countUncommitted = ({ state }: PanelView): number => {
+  const paths = new Set(getChangedFiles(state.gitContext.files).map(({ filePath }) => filePath));
+  const openPath = isModelChanged(state) ? findPathInRepository(state) : undefined;
+  return paths.size + (openPath === undefined || paths.has(openPath) ? 0 : 1);
+};
+
 const getNotice = (view: PanelView): PanelNotice | undefined => {
-  const { commitsToPush, files } = view.state.gitContext;
+  const { commitsToPush } = view.state.gitContext;
   const push = {
     text: getText(undefined, 'GIT_CONTEXT_ACTIONS__NO_REMOTE_PUSH_ACTION_BUTTON'),
     run: showGitScreen('push'),
   };
+  // What isn't committed wouldn't be pushed either. Both are done there.
+  const commit = {
+    text: getText(undefined, 'GIT_CONTEXT_COMMIT_CHANGES_SCREEN___TITLE'),
+    run: showGitScreen('commit'),
+  };
+  const filesNumber = countUncommitted(view);
   if (!findSourceBranch(view)) {
-    // What isn't committed wouldn't be pushed either. Both are done there.
-    const commit = {
-      text: getText(undefined, 'GIT_CONTEXT_COMMIT_CHANGES_SCREEN___TITLE'),
-      run: showGitScreen('commit'),
-    };
-    const button = getChangedFiles(files).length > 0 ? commit : push;
+    const button = filesNumber > 0 ? commit : push;
     return { text: getText(undefined, 'GIT_CONTEXT_ACTIONS__NO_REMOTE_BRANCH_WARNING'), button };
   }
   const existing = getCheck(view)?.existingPRData;
@@ -113,6 +123,10 @@ const getNotice = (view: PanelView): PanelNotice | undefined => {
   }
   const failure = view.state.pullRequests.failures[creationTopic];
   if (failure) return { text: failure.message };
+  if (filesNumber > 0) {
+    const text = getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_UNCOMMITTED_WARNING', { filesNumber });
+    return { text, button: commit };
+  }
   if (commitsToPush === 0) return undefined;
   const text =
     commitsToPush === 1

@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs';
+import { rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { createTestRepository } from '../../../testing/gitRepository.ts';
@@ -41,6 +41,10 @@ test('a branch is submitted for review once, and the panel says what is missing'
   await expect.poll(getButton).toBe('Commit local changes');
 
   expect(await press(pushPanel)).toBe(true);
+  await expect
+    .poll(() => look().notice)
+    .toBe('Changes in 1 file(s) won’t be part of this pull request until you commit and push them');
+  rmSync(join(clone.folder, 'draft.json'));
   await expect.poll(() => look().notice).toBeUndefined();
   store.dispatch(checkBranches);
   await store.dispatch(getCommitDetails(pullRequestPanel));
