@@ -18,6 +18,7 @@ import { gitAutoModelComparison, gitModelComparison } from './gitComparison.ts';
 import { changeFilter, chooseRow, getDifferenceIndex, goToDifference } from './rowActions.ts';
 import { showFile, swapModels } from './runComparison.ts';
 import { saveDecisions } from './saveDecisions.ts';
+import { saveDeltaModel } from './saveDeltaModel.ts';
 import { saveModelToFile } from './saveMergedModel.ts';
 
 const toText = (document: Document): string =>
@@ -46,6 +47,11 @@ const listDifferences = () =>
   getShownFile(store.getState())?.comparison?.differences.map(({ key, types }) => `${key} ${types.join()}`);
 const press = (key: string, side: 'left' | 'right') =>
   store.dispatch(pressSideBox(getComparedRows(store.getState()).find(({ row }) => row.key === key)!.row, side));
+/** Answers what has opened in front of the comparison. */
+const answerInFront = async (name: string, given?: unknown): Promise<void> => {
+  await expect.poll(() => store.getState().dialogs.at(-1)?.name).toBe(name);
+  store.getState().dialogs.at(-1)!.answer(given);
+};
 const closeWindow = () => store.getState().dialogs[0]?.answer();
 
 test('the merged file has what was decided, and opens as it is; no save that fails takes a decision away', async () => {
@@ -57,17 +63,12 @@ test('the merged file has what was decided, and opens as it is; no save that fai
   const { decisions } = getShownFile(store.getState())!;
   const save = async (path?: string) => {
     const saved = store.dispatch(saveDecisions);
-    await expect.poll(() => store.getState().dialogs.at(-1)?.name).toBe('fileDialog');
-    store
-      .getState()
-      .dialogs.at(-1)!
-      .answer(path && [path]);
+    await answerInFront('fileDialog', path && [path]);
     return saved;
   };
   expect(await save()).toBe(false);
   const failed = save(pathOf('missing/merged.json'));
-  await expect.poll(() => store.getState().dialogs.at(-1)?.name).toBe('messageBox');
-  store.getState().dialogs.at(-1)!.answer();
+  await answerInFront('messageBox');
   expect(await failed).toBe(false);
   expect(getShownFile(store.getState())!.decisions).toBe(decisions);
 
@@ -101,6 +102,13 @@ test('a person goes through the differences that the filter shows, from the firs
   store.dispatch(chooseRow('orders'));
   store.dispatch(changeFilter('modifications'));
   expect([goOn(), getShownFile(store.getState())!.filter]).toEqual(['orders', 'modifications']);
+
+  // Neither shows the chosen row.
+  for (const filter of ['moves', 'matches'] as const) {
+    store.dispatch(chooseRow('orders'));
+    store.dispatch(changeFilter(filter));
+    expect(getShownFile(store.getState())!.filter).toBe(filter);
+  }
   closeWindow();
 });
 
@@ -126,6 +134,18 @@ test('a merged model in the file of the open one is offered in its place, and no
   const savedAgain = store.dispatch(saveProject());
   expect(await answer('cancel')).toContain('Saving would replace');
   expect(await savedAgain).toBe(false);
+});
+
+test('a delta model never takes the place of a model that it compares', async () => {
+  const right = write('b.json', renamed);
+  void store.dispatch(compareFiles({ left: write('a.json', shop), right }));
+  await waitForWindow();
+  const saved = store.dispatch(saveDeltaModel);
+  await answerInFront('fileDialog', [right]);
+  await answerInFront('messageBox');
+  expect(await saved).toBe(false);
+  expect(readFileSync(right, 'utf8')).toBe(toText(renamed));
+  closeWindow();
 });
 
 test('versions of a repository: what one lacks is all new, what is no model goes line by line', async () => {

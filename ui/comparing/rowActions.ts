@@ -40,18 +40,22 @@ export const changeFilter = (filter: DifferenceFilter): Thunk =>
   function changeFilterAction(dispatch, getState) {
     dispatch(comparedFileChanged({ filter, folds: new Map() }));
     const key = getShownFile(getState())?.currentKey;
-    const [first] = getShownDifferences(getState());
-    if (first && !getComparedRows(getState()).some(({ row }) => row.key === key)) dispatch(showDifference(first));
+    const rows = getComparedRows(getState());
+    if (rows.some(({ row }) => row.key === key)) return;
+    const first = filter === 'matches' ? undefined : getShownDifferences(getState())[0];
+    if (first) dispatch(showDifference(first));
+    else if (rows[0]) dispatch(chooseRow(rows[0].row.key));
   };
 
 const none: readonly ComparedRow[] = [];
 const listDifferences = rememberLast(({ differences }: Comparison, filter: DifferenceFilter) => {
   const { marks }: { readonly marks: ComparedRow['below'] } = differenceFilters[filter];
-  const shown = differences.filter((row) => getMarks(row).some((mark) => marks.includes(mark)));
-  return shown.length > 0 ? shown : differences;
+  return marks.length > 0
+    ? differences.filter((row) => getMarks(row).some((mark) => marks.includes(mark)))
+    : differences;
 });
 
-/** Those that a person goes through one by one: of the filter's kind, or all where it has none. */
+/** Those that a person goes through one by one: of the filter's kind. From among matches, it leads back to all. */
 export const getShownDifferences = (state: Pick<WindowState, 'comparing'>): readonly ComparedRow[] => {
   const { comparison, filter } = getShownFile(state) ?? {};
   return comparison && filter ? listDifferences(comparison, filter) : none;

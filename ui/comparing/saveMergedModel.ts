@@ -33,17 +33,21 @@ export const saveModelToFile = (document: Document | undefined, kind: keyof type
     const path = document && (await dispatch(choosePathToSave({ title, fileName, beside })));
     if (!path) return false;
 
+    const refuse = async (message: string): Promise<false> => {
+      const buttons = { close: getText(undefined, 'MODAL_WINDOW___CLOSE') };
+      await dispatch(showMessageBox({ type: 'error', title, message, buttons }));
+      return false;
+    };
     try {
       const isCopy = !(await dispatch(wouldModelReplace(path, [left?.path, right?.path])));
+      if (kind === 'delta' && !isCopy) return await refuse(getText(undefined, 'COMPARING___WOULD_REPLACE_MODEL'));
       const name = document.model.modelName;
       const saved = await dispatch(saveProjectFromModel({ document, path, name, isCopy }));
       const isOpen = await dispatch(wouldModelReplace(saved, [getState().openFile.path]));
       void dispatch(offerToOpen({ path: saved, title, success: getText(undefined, texts[kind].success), isOpen }));
       return true;
     } catch (error) {
-      const buttons = { close: getText(undefined, 'MODAL_WINDOW___CLOSE') };
-      await dispatch(showMessageBox({ type: 'error', title, message: explainSavingFailure(error, path), buttons }));
-      return false;
+      return await refuse(explainSavingFailure(error, path));
     }
   };
 

@@ -22,6 +22,7 @@ export const comparingTexts = {
   COMPARING___UNDECIDED: 'Both sides have changed these, and you haven’t decided between them yet. The merged model takes them as its column shows, and what the other side has made of them is lost:',
   COMPARING___UNSAVED: '${name}, with unsaved changes',
   COMPARING___UPDATE: 'Update',
+  COMPARING___WOULD_REPLACE_MODEL: 'A delta model is no version of the model. Choose a file that none of the compared models has.',
   MODAL_WINDOW___CANCEL_PULL: 'Cancel pull',
   MODAL_WINDOW___COMPARE_ERROR_MESSAGE: 'Please choose models to be compared.',
   MODAL_WINDOW___COMPARE_ERROR_TITLE: 'Comparing models error',
