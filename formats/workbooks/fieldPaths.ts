@@ -49,8 +49,9 @@ export const readStep = (step: string): string | undefined => {
 export const splitPath = (path: string): readonly string[] =>
   splitString(path).map((name) => name.replaceAll('\\u002e', '.'));
 
+/** Also where blanks would be taken for a slip of the person who typed them. */
 const quoteName = (name: string): string =>
-  /^['"`’]|\./.test(name) ? `"${name.replace(/(?<=['"`’])\./g, '\\u002e')}"` : name;
+  /^['"`’\s]|\.|\s$/.test(name) ? `"${name.replace(/(?<=['"`’])\./g, '\\u002e')}"` : name;
 
 /** The fields by their paths, and by those of their technical names. */
 export const indexPaths = memoize((owner: TreeItem): ReadonlyMap<string, Field> => {

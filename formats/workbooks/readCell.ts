@@ -167,6 +167,7 @@ const readDynamicValue = (cell: GivenCell, { target, item, isBrought }: Property
     case 'boolean':
       return /^(?:true|false)$/i.test(String(cell)) ? String(cell).toLowerCase() : cell;
     case 'any':
+    case 'multiple':
       return /^[^\s:;{[]+: /.test(String(cell)) ? readRecord(String(cell)) : cell;
     default:
       return cell;

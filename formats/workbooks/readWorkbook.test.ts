@@ -195,6 +195,15 @@ test('rows may be sorted, but a field whose parent has no row is named', () => {
   ]);
 });
 
+test('names keep the blanks at their ends, and what is below them is found', () => {
+  const inner = field('inner', 'document', { name: 'end\n', properties: [field('leaf', 'string')] });
+  const properties = [field('outer', 'document', { name: ' both ', properties: [inner] })];
+  const blank: Model = { ...shop, collections: [{ ...shop.collections![1]!, properties }] };
+  const { model, faults } = readBook(target, { ...blank, collections: [], buckets: [] }, writeBook(target, blank));
+  expect(faults).toEqual([]);
+  expect(model.collections).toMatchObject([{ properties }]);
+});
+
 test('a new row comes once, whatever rows are missing', () => {
   const { model } = read({ [`${attributes}/Name/7`]: 'new', [`${attributes}/Entity name/7`]: 'customers' }, (book) =>
     book.get(attributes)!.splice(2, 3),
@@ -308,8 +317,8 @@ test('a new model gets all that another one wrote, also what nobody could enter'
 });
 
 test('a new model has its values in the types that they had, whichever properties the fields’ types have', async () => {
-  const values = [false, 0, '007', { level: 'low' }, '["a"]'];
-  const types = ['boolean', 'numeric', 'string', 'any', 'array'];
+  const values = [false, 0, '007', { level: 'low' }, { level: 'low' }, '["a"]'];
+  const types = ['boolean', 'numeric', 'string', 'any', 'multiple', 'array'];
   const properties = values.map((value, index) => field(`f${index}`, types[index]!, { default: value }));
   const entity = { id: 'one', type: 'object', collectionName: '2024', properties };
   const document: Model = { id: 'model', appTarget: 'JSON', modelName: '', collections: [entity] };
