@@ -45,7 +45,7 @@ export interface FieldRows {
 
 /**
  * An item with its fields as the rows have them. Rows may stand in any order, and fields without a row stay where they
- * are. New ones follow those that were there.
+ * are. New ones go where their rows were inserted, or else behind those that were there.
  */
 export const applyFieldRows = <Owner extends TreeItem>(given: FieldRows, owner: Owner): Owner => {
   const { target } = given.applying;
@@ -62,21 +62,20 @@ export const applyFieldRows = <Owner extends TreeItem>(given: FieldRows, owner: 
     if (!own.has(row.existing.item.id)) warnOfDefinition(given, row);
     else if (move) given.applying.moves.push(move);
   }
-  const added = Map.groupBy(
-    rows.filter(({ existing }) => !existing),
-    (row) => parents.get(row) ?? owner,
-  );
+  const siblings = Map.groupBy(rows, (row) => parents.get(row) ?? owner);
+  const findNew = (source: ReadRow | Owner | undefined): readonly ReadRow[] =>
+    (source && siblings.get(source))?.filter(({ existing }) => !existing) ?? [];
   /** @param source the row of the parent, or the owner itself. Fields that have none get nothing new. */
   const build = (parent: TreeItem, source: ReadRow | Owner | undefined): readonly Field[] => {
     const kept = mapList(parent.properties ?? [], (field) => {
       const ownRow = known.get(field.id);
       return fill(ownRow && ownRow.changes.length > 0 ? changeField(given, field, ownRow) : field, ownRow);
     });
-    const brought = ((source && added.get(source)) ?? []).map((each) => fill(createField(given, parent, each), each));
-    return brought.length > 0 ? [...kept, ...brought] : kept;
+    const brought = new Map(findNew(source).map((each) => [each, fill(createField(given, parent, each), each)]));
+    return brought.size > 0 && source ? insertFields(kept, brought, siblings.get(source) ?? []) : kept;
   };
   const fill = (field: Field, row: ReadRow | undefined): Field => {
-    const brought = (row && added.get(row)) ?? [];
+    const brought = findNew(row);
     const hasNew = brought.length > 0;
     // A schema may have choices and conditions below any type.
     if (row && !brought.every(isConstruct) && !canHoldFields(given, field)) {
@@ -88,6 +87,33 @@ export const applyFieldRows = <Owner extends TreeItem>(given: FieldRows, owner: 
   };
   const changed = withChanges<TreeItem>(owner, { properties: build(owner, owner) }) as Owner;
   return keepKeys(given, changed, owner);
+};
+
+/** Each goes before the field of the next row that has one. In a sorted sheet that would mean nothing. */
+const insertFields = (
+  kept: readonly Field[],
+  brought: ReadonlyMap<ReadRow, Field>,
+  siblings: readonly ReadRow[],
+): readonly Field[] => {
+  const places = new Map(kept.map(({ id }, place) => [id, place]));
+  const known = siblings.map(({ existing }) => places.get(existing?.item.id ?? ''));
+  const found = known.filter((place) => place !== undefined);
+  const isSorted = found.some((place, index) => place < (found[index - 1] ?? 0));
+  if (isSorted || found.length === 0) return [...kept, ...brought.values()];
+
+  const inserted = new Map<number, Field[]>();
+  let next = kept.length;
+  for (const [index, row] of [...siblings.entries()].toReversed()) {
+    const field = brought.get(row);
+    next = known[index] ?? next;
+    if (field)
+      inserted
+        .set(next, inserted.get(next) ?? [])
+        .get(next)
+        ?.push(field);
+  }
+  const before = (place: number): readonly Field[] => inserted.get(place)?.toReversed() ?? [];
+  return [...kept.flatMap((field, place) => [...before(place), field]), ...before(kept.length)];
 };
 
 const isConstruct = ({ changes }: ReadRow): boolean =>

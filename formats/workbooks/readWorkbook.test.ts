@@ -8,6 +8,7 @@ import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { readBook, writeBook, type Book } from '../../testing/workbookInMemory.ts';
 import { describeCell, describeCells } from './describeCells.ts';
 import { readInformation } from './information.ts';
+import type { Cell } from './sheet.ts';
 
 const field = (id: string, type: string, more: object = {}): Field => ({ id, name: id, type, ...more });
 
@@ -209,6 +210,28 @@ test('a new row comes once, whatever rows are missing', () => {
     book.get(attributes)!.splice(2, 3),
   );
   expect(listFields(model.collections?.[0]?.properties)).toEqual(['key', ['address', 'street', 'city'], 'new']);
+});
+
+test('a new row gives its field the place where it was inserted, unless the sheet was sorted', () => {
+  const insert = (rows: Cell[][], place: number, name: string) =>
+    rows.splice(
+      place,
+      0,
+      rows[0]!.map((title) => ({ Name: name, 'Entity name': 'customers' })[String(title)] ?? null),
+    );
+  const inserted = read({}, (book) => {
+    insert(book.get(attributes)!, 4, 'address.number');
+    insert(book.get(attributes)!, 1, 'first');
+    insert(book.get(attributes)!, 3, 'third');
+  });
+  const fields = ['first', 'key', 'third', ['address', 'street', 'number', 'city']];
+  expect(listFields(inserted.model.collections?.[0]?.properties)).toEqual(fields);
+
+  const sorted = read({}, (book) => {
+    book.get(attributes)!.splice(1, 5, ...book.get(attributes)!.slice(1).toReversed());
+    insert(book.get(attributes)!, 1, 'last');
+  });
+  expect(listFields(sorted.model.collections?.[0]?.properties)).toEqual(['key', ['address', 'street', 'city'], 'last']);
 });
 
 test('rows without their GUIDs are still known by their names', () => {
