@@ -20,6 +20,7 @@ export const startLivingAzure = (files: Readonly<Record<string, string>>) =>
     files,
     api: /^(?=.*\/_apis\/)/,
     clonePath: '/acme/Our%20Shop/_git/Our%20Models',
+    forkPath: '/acme/Our%20Shop/_git/Anns%20Models',
     createRoutes: ({ repository, proposals, files: own, on }) => {
       const toPullRequest = (proposal: Proposal): PartOf<AzurePullRequest> => ({
         ...describe(proposal),
@@ -47,8 +48,8 @@ export const startLivingAzure = (files: Readonly<Record<string, string>>) =>
         })),
         on('GET /{organization}/{project}/_apis/git/policy/configurations', () => ({ body: { value: [] } })),
         on('GET /{organization}/_apis/permissions/{namespace}/{permissions}', () => ({ body: { value: [true] } })),
-        on(`GET ${repositoryRoute}`, () => ({
-          body: models,
+        on(`GET ${repositoryRoute}`, ({ words }) => ({
+          body: words['repository'] === annsFork.name ? annsFork : models,
         })),
 
         on(`GET ${repositoryRoute}/commits`, ({ query }) => {
@@ -115,6 +116,7 @@ export const startLivingAzure = (files: Readonly<Record<string, string>>) =>
             source: toBranchName(body.sourceRefName),
             target: toBranchName(body.targetRefName),
             author,
+            fork: body.forkSource ? { owner: author, address: annsFork.remoteUrl } : undefined,
             reviewers: findPeople(body.reviewers?.map(({ id }) => id)),
           });
           return { status: 201, body: toPullRequest(proposal) };
@@ -127,6 +129,8 @@ export const startLivingAzure = (files: Readonly<Record<string, string>>) =>
           if (body.status === 'abandoned') proposals.close(proposal, person);
           const before = toPullRequest(proposal);
           if (body.status !== 'completed') return { body: before };
+          // Whoever merges says what they have seen.
+          if (body.lastMergeSourceCommit?.commitId !== before.lastMergeSourceCommit?.commitId) return { status: 409 };
           // Azure does it a little later.
           proposals.merge(proposal, person);
           return { body: { ...before, mergeStatus: 'queued' } };
@@ -179,6 +183,15 @@ const models = {
   name: 'Our Models',
   project: { id: 's1', name: 'Our Shop' },
   defaultBranch: 'refs/heads/main',
+  remoteUrl: 'http://dev.azure.com/acme/Our%20Shop/_git/Our%20Models',
+};
+const annsFork = {
+  ...models,
+  id: 'm2',
+  name: 'Anns Models',
+  isFork: true,
+  parentRepository: { id: models.id, name: models.name, project: models.project },
+  remoteUrl: 'http://dev.azure.com/acme/Our%20Shop/_git/Anns%20Models',
 };
 
 const states = [
@@ -206,6 +219,9 @@ const describe = ({ number, source, target, ...given }: Proposal): PartOf<AzureP
   createdBy: toUser(given.author),
   creationDate: given.created,
   reviewers: given.reviewers.map(toUser),
+  ...(given.fork && {
+    forkSource: { name: toBranchReference(source), ...(given.fork.address && { repository: annsFork }) },
+  }),
   ...(given.mergeCommit && { lastMergeCommit: { commitId: given.mergeCommit } }),
 });
 

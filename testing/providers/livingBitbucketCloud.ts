@@ -31,7 +31,7 @@ export const startLivingBitbucketCloud = (files: Readonly<Record<string, string>
           body: { values: [{ workspace: { slug: 'shop', name: 'Our Shop' } }] },
         })),
         on('GET /repositories/{workspace}', () => ({ body: { values: [models] } })),
-        on(`GET ${repository}`, () => ({ body: models })),
+        on(`GET ${repository}`, ({ words }) => ({ body: words['workspace'] === 'ann' ? annsFork : models })),
         on(`GET ${repository}/refs/branches`, ({ query }) => {
           const [, wanted] = /name="(.*)"/.exec(query.get('q') ?? '') ?? [];
           const names = files.listBranches().filter((name) => wanted === undefined || name === wanted);
@@ -94,6 +94,7 @@ export const startLivingBitbucketCloud = (files: Readonly<Record<string, string>
             source: body.source?.branch?.name ?? '',
             target: body.destination?.branch?.name ?? '',
             author,
+            fork: body.source?.repository?.full_name === annsFork.full_name ? { owner: author, address } : undefined,
           });
           return { status: 201, body: toPullRequest(proposal) };
         }),
@@ -101,10 +102,11 @@ export const startLivingBitbucketCloud = (files: Readonly<Record<string, string>
         // What isn't there is removed.
         on(`PUT ${pullRequest}`, ({ words, body }) => {
           const proposal = find(words);
-          if (!body.title) return { status: 400 };
+          const reviewers = findPeople(body.reviewers?.map(({ uuid }) => uuid));
+          if (!body.title || reviewers.includes(proposal.author)) return { status: 400 };
           proposal.title = body.title;
           proposal.description = body.description ?? '';
-          proposal.reviewers = findPeople(body.reviewers?.map(({ uuid }) => uuid));
+          proposal.reviewers = reviewers;
           return { body: toPullRequest(proposal) };
         }),
         on(`POST ${pullRequest}/decline`, ({ words, person }) => {
@@ -165,7 +167,18 @@ export const startLivingBitbucketCloud = (files: Readonly<Record<string, string>
     },
   });
 
-const models = { full_name: 'shop/models', mainbranch: { name: 'main' } };
+const address = 'http://bitbucket.org/ann/models.git';
+const models = {
+  full_name: 'shop/models',
+  mainbranch: { name: 'main' },
+  links: { clone: [{ name: 'https', href: 'http://bitbucket.org/shop/models.git' }] },
+};
+const annsFork = {
+  full_name: 'ann/models',
+  mainbranch: { name: 'main' },
+  links: { clone: [{ name: 'https', href: address }] },
+  parent: models,
+};
 
 const states = [
   ['open', 'OPEN'],
@@ -181,7 +194,11 @@ const toPullRequest = ({ number: id, source, target, ...given }: Proposal): Part
   summary: { raw: given.description },
   state: states.find(([state]) => state === given.state)?.[1],
   author: toUser(given.author),
-  source: { branch: { name: source }, repository: models },
+  // A fork that is gone has no name any more.
+  source: {
+    branch: { name: source },
+    ...(given.fork?.address ? { repository: annsFork } : !given.fork && { repository: models }),
+  },
   destination: { branch: { name: target }, repository: models },
   reviewers: given.reviewers.map(toUser),
   participants: [...given.verdicts.keys()].map((person) => ({

@@ -28,7 +28,9 @@ export const startLivingBitbucketServer = (files: Readonly<Record<string, string
           body: pageOf(people.filter(({ username }) => username.includes(query.get('filter') ?? '')).map(toUser)),
         })),
         on('GET /api/latest/repos', () => ({ body: pageOf([models]) })),
-        on(`GET ${repository}`, () => ({ body: models })),
+        on(`GET ${repository}`, ({ words, origin }) => ({
+          body: words['projectKey'] === 'ann' ? toFork(toForkAddress(origin)) : models,
+        })),
         on(`GET ${repository}/settings/pull-requests`, () => ({
           body: {
             mergeConfig: {
@@ -86,13 +88,17 @@ export const startLivingBitbucketServer = (files: Readonly<Record<string, string
           });
           return { body: pageOf(found.map(toPullRequest)) };
         }),
-        on(`POST ${pullRequests}`, ({ body, person: author }) => {
+        on(`POST ${pullRequests}`, ({ body, person: author, origin }) => {
           const proposal = proposals.open({
             title: body.title ?? '',
             description: body.description ?? '',
             source: toBranchName(body.fromRef?.id),
             target: toBranchName(body.toRef?.id),
             author,
+            fork:
+              body.fromRef?.repository?.project?.key === 'ann'
+                ? { owner: author, address: toForkAddress(origin) }
+                : undefined,
           });
           return { status: 201, body: toPullRequest(proposal) };
         }),
@@ -169,6 +175,15 @@ export const startLivingBitbucketServer = (files: Readonly<Record<string, string
 
 const models = { id: 1, slug: 'models', name: 'Our Models', project: { key: 'SHOP', name: 'Shop' } };
 
+const toForkAddress = (origin: string): string => `${origin}/bitbucket/scm/ann/models.git`;
+const toFork = (href: string | undefined) => ({
+  ...models,
+  id: 2,
+  project: { key: 'ann', name: 'Ann Miller' },
+  links: { clone: [{ name: 'http', href }] },
+  origin: { ...models, links: { clone: [{ name: 'http', href: href?.replace('/ann/', '/shop/') }] } },
+});
+
 const pageOf = <Each>(values: readonly Each[]) => ({ values, size: values.length, isLastPage: true });
 
 const toFolder = (entries: ReturnType<LivingFiles['list']>) => ({
@@ -204,7 +219,11 @@ const toPullRequest = ({
   title: given.title,
   description: given.description,
   state: states.find(([state]) => state === given.state)?.[1],
-  fromRef: { id: toBranchReference(source), displayId: source, repository: models },
+  fromRef: {
+    id: toBranchReference(source),
+    displayId: source,
+    repository: given.fork ? toFork(given.fork.address) : models,
+  },
   toRef: { id: toBranchReference(target), displayId: target, repository: models },
   reviewers: given.reviewers.map((user) => ({ user: toUser(user) })),
   createdDate: Date.parse(given.created),

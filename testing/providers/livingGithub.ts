@@ -99,10 +99,11 @@ export const startLivingGithub = (files: Readonly<Record<string, string>>) =>
         const found = proposals.list({ state: 'open', source, target: query.get('base') ?? undefined });
         return { body: found.map(toPullRequest) };
       }),
-      on('POST /repos/{owner}/{repo}/pulls', ({ body, person: author }) => {
+      on('POST /repos/{owner}/{repo}/pulls', ({ body, person: author, origin }) => {
         const { title = '', body: description = '', head, base: target } = body;
-        const source = head.replace(/^.*:/, '');
-        const proposal = proposals.open({ title, description, source, target, author });
+        const [source = '', owner] = head.split(':').toReversed();
+        const fork = owner === author.username ? { owner: author, address: `${origin}/ann/models.git` } : undefined;
+        const proposal = proposals.open({ title, description, source, target, author, fork });
         return { status: 201, body: toPullRequest(proposal) };
       }),
       on('GET /repos/{owner}/{repo}/pulls/{pull_number}', ({ words }) => ({
@@ -208,7 +209,9 @@ const toNode = ({ number, source, target, ...given }: Proposal) => ({
   baseRefName: target,
   createdAt: given.created,
   updatedAt: given.created,
-  isCrossRepository: false,
+  isCrossRepository: given.fork !== undefined,
+  headRepositoryOwner: given.fork ? toPerson(given.fork.owner) : null,
+  mergeCommit: given.mergeCommit ? { oid: given.mergeCommit } : null,
   author: toPerson(given.author),
   assignees: { nodes: given.assignees.map(toPerson) },
   reviewRequests: { nodes: given.reviewers.map((reviewer) => ({ requestedReviewer: toPerson(reviewer) })) },
@@ -221,13 +224,15 @@ const toPullRequest = ({
   ...given
 }: Proposal): PartOf<Omit<GithubRecords['pull-request'], 'labels'>> => {
   const repo = { id: 1 };
+  const { owner, address } = given.fork ?? {};
+  const fork = owner && { user: toUser(owner), ...(address && { repo: { id: 2, clone_url: address, ssh_url: '' } }) };
   return {
     html_url: toPage(number),
     number,
     title: given.title,
     body: given.description,
     state: given.state === 'open' ? 'open' : 'closed',
-    head: { ref: source, repo },
+    head: { ref: source, ...(fork ?? { repo }) },
     base: { ref: target, repo },
     user: toUser(given.author),
     merged_at: given.state === 'merged' ? given.created : null,

@@ -11,9 +11,21 @@ export const startLivingGitlab = (files: Readonly<Record<string, string>>) =>
       on('GET /user', ({ person }) => ({ body: toUser(person) })),
       on('GET /personal_access_tokens/self', () => ({ body: { scopes: ['api'] } })),
       on('GET /version', () => ({ body: { version: '17.0.0' } })),
-      on('GET /projects/{id}', () => ({
-        body: { default_branch: 'main', merge_method: 'merge', squash_option: 'default_off' },
-      })),
+      on('GET /projects/{id}', ({ words: { id }, origin }) => {
+        const project = { default_branch: 'main', merge_method: 'merge', squash_option: 'default_off' };
+        if (id !== 'ann/shop' && id !== String(forkId)) return { body: { id: ownId, ...project } };
+        const parent = { id: ownId, path_with_namespace: 'shop/shop', http_url_to_repo: `${origin}/shop/shop.git` };
+        return {
+          body: {
+            id: forkId,
+            ...project,
+            namespace: { full_path: 'ann' },
+            http_url_to_repo: `${origin}/ann/shop.git`,
+            ssh_url_to_repo: '',
+            forked_from_project: { ...parent, ssh_url_to_repo: '', default_branch: 'main' },
+          },
+        };
+      }),
       on('GET /projects/{id}/users', ({ query }) => ({
         body: people.filter(({ username }) => username.includes(query.get('search') ?? '')).map(toUser),
       })),
@@ -76,13 +88,14 @@ export const startLivingGitlab = (files: Readonly<Record<string, string>>) =>
         const { list, headers } = cutPage(query.get('sort') === 'asc' ? found.toReversed() : found, query);
         return { headers, body: list.map(toMergeRequest) };
       }),
-      on('POST /projects/{id}/merge_requests', ({ body, person: author }) => {
+      on('POST /projects/{id}/merge_requests', ({ words: { id }, body, person: author, origin }) => {
         const proposal = proposals.open({
           title: body.title ?? '',
           description: body.description ?? '',
           source: body.source_branch ?? '',
           target: body.target_branch ?? '',
           author,
+          fork: id === 'ann/shop' ? { owner: author, address: `${origin}/ann/shop.git` } : undefined,
           reviewers: findPeople(body.reviewer_ids),
           assignees: findPeople(body.assignee_ids),
         });
@@ -145,6 +158,8 @@ export const startLivingGitlab = (files: Readonly<Record<string, string>>) =>
     ],
   });
 
+const [ownId, forkId] = [1, 2];
+
 const noChange = { action: 'create', file_path: '', content: '', last_commit_id: undefined } as const;
 
 const states = [
@@ -163,8 +178,9 @@ const toMergeRequest = ({ number: iid, state, source, target, ...given }: Propos
   state: state === 'open' ? 'opened' : state,
   source_branch: source,
   target_branch: target,
-  source_project_id: 1,
-  target_project_id: 1,
+  // Of a fork that is gone, there is no number.
+  ...(given.fork ? given.fork.address && { source_project_id: forkId } : { source_project_id: ownId }),
+  target_project_id: ownId,
   author: toUser(given.author),
   reviewers: given.reviewers.map(toUser),
   assignees: given.assignees.map(toUser),

@@ -50,8 +50,10 @@ interface Living<Described> {
   readonly files: Readonly<Record<string, string>>;
   /** What stands before the routes. All else is git. */
   readonly api: RegExp;
-  /** Of the clone: "/shop/models.git". Ann's fork of it is "/ann/models.git", and has the same branches. */
+  /** Of the clone: "/shop/models.git". */
   readonly clonePath: string;
+  /** Of Ann's fork of it, which has the same branches. */
+  readonly forkPath?: string;
   readonly createRoutes: (world: World<Described>) => readonly LivingRoute[];
 }
 
@@ -72,12 +74,14 @@ type AnswerOf<Of> = Answer<PartOf<Known<Of, 'answer'>>>;
  * A hosting provider that remembers: git, and pull requests over it, of one real repository. What it doesn't know gets 404.
  * Any token or password that ends in "-ann" is Ann's, and one in "-bob" is Bob's.
  */
-export const startLivingServer = async <Described>({ files, api, clonePath, createRoutes }: Living<Described>) => {
+export const startLivingServer = async <Described>(living: Living<Described>) => {
+  const { files, api, clonePath, forkPath = clonePath.replace('/shop/', '/ann/'), createRoutes } = living;
   const repository = createTestRepository({ isBare: true, files });
   repository.git('config', 'http.receivepack', 'true');
+  const proposals = createProposals(repository);
   const routes = createRoutes({
     repository,
-    proposals: createProposals(repository),
+    proposals,
     files: createLivingFiles(repository),
     on: (...route) => route,
   });
@@ -88,9 +92,7 @@ export const startLivingServer = async <Described>({ files, api, clonePath, crea
   const server = createServer(async (request, response) => {
     const url = new URL(request.url ?? '', 'http://any');
     const person = findPerson(request.headers.authorization);
-    const cloned = [clonePath, clonePath.replace('/shop/', '/ann/')].find((path) =>
-      url.pathname.startsWith(`${path}/`),
-    );
+    const cloned = [clonePath, forkPath].find((path) => url.pathname.startsWith(`${path}/`));
     if (cloned !== undefined) {
       if (!person) return void response.writeHead(401, { 'www-authenticate': 'Basic realm="git"' }).end();
       request.url = `/${basename(repository.folder)}${url.pathname.slice(cloned.length)}${url.search}`;
@@ -122,6 +124,7 @@ export const startLivingServer = async <Described>({ files, api, clonePath, crea
   return {
     ...running,
     repository,
+    proposals,
     origin,
     /** For whoever clones it, with a login in it. */
     getAddress: (username = 'ann', site = origin) =>

@@ -19,6 +19,8 @@ export interface Proposal {
   readonly source: string;
   readonly target: string;
   readonly author: Person;
+  /** Of a fork's branch. */
+  readonly fork?: Fork | undefined;
   reviewers: readonly Person[];
   /** Where the provider knows any. */
   assignees: readonly Person[];
@@ -29,6 +31,12 @@ export interface Proposal {
   mergeCommit?: string;
   /** Counts the changes. */
   version: number;
+}
+
+export interface Fork {
+  readonly owner: Person;
+  /** Nothing once it is gone. */
+  readonly address?: string;
 }
 
 export type Verdict = 'approved' | 'approvedWithSuggestions' | 'waitingForAuthor' | 'changesRequested';
@@ -100,7 +108,7 @@ export const createProposals = (repository: TestRepository) => {
     tell,
     open: (
       given: Pick<Proposal, 'title' | 'source' | 'target' | 'author'> &
-        Partial<Pick<Proposal, 'description' | 'reviewers' | 'assignees'>>,
+        Partial<Pick<Proposal, 'description' | 'fork' | 'reviewers' | 'assignees'>>,
     ) => {
       const proposal: Proposal = {
         description: '',

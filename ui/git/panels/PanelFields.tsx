@@ -4,7 +4,9 @@ import { getText } from '../../../config/texts/getText.ts';
 import { useWindowDispatch } from '../../frame/hooks.tsx';
 import { Check } from '../../look/Check.tsx';
 import { MarkdownEditor } from '../pullRequests/MarkdownEditor.tsx';
+import { canReview } from '../pullRequests/people.ts';
 import { People } from '../pullRequests/People.tsx';
+import { findRepositoryAccount } from '../repositoryAccount.ts';
 import { SearchMenu } from '../SearchMenu.tsx';
 import { findOptions } from '../searchOption.ts';
 import type { Panel, PanelField, PanelView } from './panel.ts';
@@ -124,7 +126,7 @@ const Field = ({ field, view, onChange }: FieldProps) => {
             people={people}
             targetRepoData={field.getRepository(view)}
             isOwnOffered={field.name === 'assignees'}
-            isReviewOfOwn={field.name !== 'assignees'}
+            isOffered={(person) => field.name === 'assignees' || canReview(findRepositoryAccount(view.state), person)}
             onAdd={(person) => onChange({ [field.name]: [...people, person] })}
             onRemove={({ userId }) => onChange({ [field.name]: people.filter((person) => person.userId !== userId) })}
           />

@@ -7,8 +7,6 @@ import { ToolButton } from '../../look/ToolButton.tsx';
 import type { ProviderSubject } from '../../providers/accounts.ts';
 import { findRepositoryAccount } from '../repositoryAccount.ts';
 import { PeoplePicker } from './PeoplePicker.tsx';
-import { isSamePerson } from './pullRequests.ts';
-import { reviewTraits } from './traits.ts';
 
 interface PeopleProps extends Pick<ProviderSubject, 'targetRepoData'> {
   readonly title: string;
@@ -17,18 +15,16 @@ interface PeopleProps extends Pick<ProviderSubject, 'targetRepoData'> {
   readonly isOpen?: boolean;
   /** Where nobody is named, the person can take the place with one press. */
   readonly isOwnOffered?: boolean;
-  /** Of their own work, which not every provider lets people review. */
-  readonly isReviewOfOwn?: boolean;
+  readonly isOffered?: (person: AssignableUser) => boolean;
   readonly onAdd: (person: AssignableUser) => void;
   readonly onRemove: (person: AssignableUser) => void;
 }
 
 /** Those who take one part in a pull request. Only who may write to the repository names them. */
 export const People = (props: PeopleProps) => {
-  const { title, people, isOpen = true, isOwnOffered = false, isReviewOfOwn, targetRepoData, onAdd, onRemove } = props;
+  const { title, people, isOpen = true, isOwnOffered = false, isOffered, targetRepoData, onAdd, onRemove } = props;
   const account = useWindowState(findRepositoryAccount);
   const isCollaborator = useWindowState(({ pullRequests }) => pullRequests.isCollaborator);
-  const isRefused = isReviewOfOwn && account && !reviewTraits[account.provider].canJudgeOwn;
   const assignYourself = () => {
     if (!account?.username) return;
     const { userId = account.username, username: login, displayName = login } = account;
@@ -49,7 +45,7 @@ export const People = (props: PeopleProps) => {
           >
             <PeoplePicker
               label={title}
-              isOffered={(person) => !isRefused || !isSamePerson(account, person)}
+              isOffered={isOffered}
               chosen={people}
               targetRepoData={targetRepoData}
               isDisabled={isCollaborator === false}

@@ -17,14 +17,14 @@ interface PeoplePickerProps extends Pick<ProviderSubject, 'targetRepoData'> {
   readonly label: string;
   /** Those who are there already. */
   readonly chosen: readonly AssignableUser[];
-  readonly isOffered: (person: AssignableUser) => boolean;
+  readonly isOffered?: ((person: AssignableUser) => boolean) | undefined;
   readonly isDisabled?: boolean;
   readonly onChoose: (person: AssignableUser) => void;
 }
 
 /** Finds people at the provider while one types. */
 export const PeoplePicker = (props: PeoplePickerProps) => {
-  const { label, chosen, isOffered, targetRepoData, isDisabled = false, onChoose } = props;
+  const { label, chosen, isOffered = () => true, targetRepoData, isDisabled = false, onChoose } = props;
   const dispatch = useWindowDispatch();
   const provider = useWindowState(findRepositoryProvider);
   const users = useWindowState(({ pullRequests }) => pullRequests.users);

@@ -3,9 +3,8 @@ import { getText } from '../../../config/texts/getText.ts';
 import { titleOfProvider } from '../../../config/texts/providerWording.ts';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
 import { findRepositoryAccount } from '../repositoryAccount.ts';
-import { addPeople, removePerson, type PeopleRole } from './people.ts';
+import { addPeople, canReview, removePerson, type PeopleRole } from './people.ts';
 import { People } from './People.tsx';
-import { isAuthor } from './pullRequests.ts';
 import { toWebAddress } from './RepositoryLink.tsx';
 import { findReviewTraits } from './review.ts';
 
@@ -83,7 +82,7 @@ const Participants = ({ title, role, pullRequest, people }: ParticipantsProps) =
       people={people}
       isOpen={pullRequest.state === 'open'}
       isOwnOffered={role === 'assignees'}
-      isReviewOfOwn={role !== 'assignees' && account !== undefined && isAuthor(account, pullRequest)}
+      isOffered={(person) => role === 'assignees' || canReview(account, person, pullRequest.user)}
       onAdd={(person) => void dispatch(addPeople(role, [person]))}
       onRemove={(person) => void dispatch(removePerson(role, person))}
     />

@@ -18,7 +18,7 @@ import { getAssignableUsers } from './assignableUsers.ts';
 import { createPRReview, newComment } from './comments.ts';
 import { changeDraft } from './drafts.ts';
 import { getPullRequests } from './lists.ts';
-import { mergePullRequest } from './merging.ts';
+import { mergePullRequest, updateSourceBranch } from './merging.ts';
 import { checkIfPRCanBeCreated, openPullRequest } from './newPullRequest.ts';
 import { getList, reviewChanged } from './pullRequests.ts';
 import { openReviewScreen } from './review.ts';
@@ -100,6 +100,14 @@ test.each(Object.keys(livingProviders) as LivingProviderId[])(
       expect(await store.dispatch(createPRReview)).toBe(true);
     }
     expect(listVerdicts()).toEqual(verdicts.map((verdict) => told[verdict]));
+
+    // Meanwhile, the target branch has gone on.
+    using upstream = createTestRepository({ cloneOf: server.repository.folder });
+    upstream.commit('Notes', { 'notes.md': 'New' });
+    upstream.git('push', '--quiet', 'origin', 'main');
+    await store.dispatch(openReviewScreen(1));
+    expect(getKnown().review?.isSourceBranchOutOfDate).toBe(true);
+    expect(await store.dispatch(updateSourceBranch)).toBe(true);
 
     expect(await store.dispatch(mergePullRequest({ mergeMethod: 'merge', deleteSourceBranch: true }))).toBe(true);
     expect(getKnown().review?.pullRequest).toMatchObject({ state: 'merged', mergeCommitSha: expect.any(String) });

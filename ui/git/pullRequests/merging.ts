@@ -17,7 +17,7 @@ import { getRepositoryRequest } from '../runOnRepository.ts';
 import { decrementOpenPullRequestCounts } from './lists.ts';
 import { pullRequestsChanged, reviewChanged } from './pullRequests.ts';
 import { askRepositoryProvider, changeAtProvider } from './questions.ts';
-import { recentMergeMethodKey, updateReviewEvents } from './review.ts';
+import { readPullRequestAgain, recentMergeMethodKey, updateReviewEvents } from './review.ts';
 
 export const mergeMethodTexts: Readonly<Record<MergeMethod, TextKey>> = {
   merge: 'GIT_CONTEXT_ACTIONS_MERGE_PR___MERGE',
@@ -120,8 +120,12 @@ export const updateSourceBranch: Thunk<Promise<boolean>> = runGitAction(
     const push: Thunk<Promise<boolean>> = async function pushUpdateAction() {
       const { isSourceBranchOutOfDate, ...end } = await main.request('git:pushTemporaryBranch', request);
       answer = end;
-      dispatch(reviewChanged({ number: pullRequest.number, isSourceBranchOutOfDate }));
-      return !end.error;
+      const { number } = pullRequest;
+      dispatch(reviewChanged({ number, isSourceBranchOutOfDate }));
+      if (end.error) return false;
+      // Azure DevOps merges only for whoever names the newest commit.
+      await Promise.all([dispatch(readPullRequestAgain(number)), dispatch(updateReviewEvents(number))]);
+      return true;
     };
     await dispatch(
       update.mergeConflicts?.length

@@ -1,12 +1,27 @@
 import type { AssignableUser, PullRequest } from '../../../common/git/providers.ts';
+import type { ProviderAccount } from '../../providers/accounts.ts';
 import type { Thunk } from '../../store/store.ts';
 import { countOwnPart } from './lists.ts';
-import { reviewChanged } from './pullRequests.ts';
+import { isSamePerson, reviewChanged } from './pullRequests.ts';
 import { askRepositoryProvider, changeAtProvider } from './questions.ts';
 import { readPullRequestAgain, updateReviewEvents } from './review.ts';
+import { reviewTraits } from './traits.ts';
 
 /** How people take part in a pull request. Where some reviewers must agree, the others are optional. */
 export type PeopleRole = 'reviewers' | 'optionalReviewers' | 'assignees';
+
+/**
+ * Not every provider takes whoever proposes the work as its reviewer. Unless somebody else does, that is the person at the
+ * window.
+ */
+export const canReview = (
+  account: ProviderAccount | undefined,
+  person: AssignableUser,
+  author?: PullRequest['user'],
+): boolean => {
+  if (!account || reviewTraits[account.provider].canReviewOwn) return true;
+  return author ? person.login !== author.login : !isSamePerson(account, person);
+};
 
 export const addPeople = (role: PeopleRole, people: readonly AssignableUser[]): Thunk<Promise<boolean>> =>
   changePeople(role, async function addPeopleAction(dispatch, pullRequest) {

@@ -3,6 +3,7 @@ import type { MergeMethod, PullRequestList } from '../../../common/git/providers
 import { getDefaultRemote } from '../../../common/git/remoteAddress.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
+import { gitActionChanged } from '../gitContext.ts';
 import { showGitScreen } from '../gitMenu.ts';
 import { findRepositoryAccount } from '../repositoryAccount.ts';
 import { getRepositoryRequest } from '../runOnRepository.ts';
@@ -23,6 +24,8 @@ export const findReviewTraits = (state: WindowState): ReviewTraits | undefined =
 export const openReviewScreen = (number: number, list: PullRequestList = 'allReviews'): Thunk<Promise<void>> =>
   function openReviewScreenAction(dispatch) {
     dispatch(pullRequestsChanged({ review: { list, number, ...nothingRead } }));
+    // Those were the steps of another branch.
+    dispatch(gitActionChanged({ action: 'updateSourceBranch', actionStatuses: [] }));
     dispatch(showGitScreen(list));
     return dispatch(getReviewData);
   };

@@ -6,6 +6,8 @@ export interface ReviewTraits {
   readonly verdicts: readonly ReviewType[];
   /** Whether people may judge what they propose themselves. */
   readonly canJudgeOwn: boolean;
+  /** Whether they can be among its reviewers, too. */
+  readonly canReviewOwn: boolean;
   /** Those that aren't taken without a reason. */
   readonly verdictsWithReason?: readonly ReviewType[];
   /** A verdict has a text of its own. Elsewhere, that is one more comment. */
@@ -37,6 +39,7 @@ const github: ReviewTraits = {
   verdictsWithReason: ['requestChanges'],
   hasVerdictTexts: true,
   canJudgeOwn: false,
+  canReviewOwn: false,
   timeline: { elementsPerPage: 30, direction: 'asc' },
   hasAssignees: true,
   mergeMethods: ['merge', 'squash', 'rebase'],
@@ -45,6 +48,7 @@ const github: ReviewTraits = {
 const gitlab: ReviewTraits = {
   verdicts: ['approve', 'resetReview'],
   canJudgeOwn: true,
+  canReviewOwn: true,
   timeline: { elementsPerPage: 30, direction: 'asc' },
   hasAssignees: true,
   mergeMethods: ['merge'],
@@ -61,6 +65,7 @@ export const reviewTraits: Readonly<Record<GitProviderId, ReviewTraits>> = {
   bitbucketCloud: {
     verdicts: ['approve'],
     canJudgeOwn: true,
+    canReviewOwn: false,
     timeline: { elementsPerPage: 30, direction: 'desc' },
     hasAssignees: false,
     mergeMethods: ['mergeCommit', 'squash', 'fastForward'],
@@ -71,6 +76,7 @@ export const reviewTraits: Readonly<Record<GitProviderId, ReviewTraits>> = {
   bitbucketServer: {
     verdicts: ['approve', 'requestChanges', 'resetReview'],
     canJudgeOwn: false,
+    canReviewOwn: false,
     timeline: { elementsPerPage: 30, direction: 'desc' },
     hasAssignees: false,
     mergeMethods: ['mergeCommit'],
@@ -81,6 +87,7 @@ export const reviewTraits: Readonly<Record<GitProviderId, ReviewTraits>> = {
   azureDevOps: {
     verdicts: ['approve', 'approvedWithSuggestions', 'waitForAuthor', 'requestChanges', 'resetReview'],
     canJudgeOwn: true,
+    canReviewOwn: true,
     // All come at once.
     timeline: { elementsPerPage: 30, direction: 'desc' },
     hasAssignees: false,
