@@ -103,6 +103,12 @@ const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
     [/CREATE TYPE (\S+) FROM/, 'CREATE DOMAIN $1 AS'],
     [/DROP INDEX (\S+) ON (\w+)\.\w+/, 'DROP INDEX $2.$1'],
     [/DROP TYPE/, 'DROP DOMAIN'],
+    [/^\s*EXEC sp_(?:add|update|drop)extendedproperty.*$/s, ''],
+    [
+      /^\s*DECLARE.*sys\.default_constraints.*OBJECT_ID\(N'(\S+)'\).* = N'(\w+)'\).*$/s,
+      'ALTER TABLE $1 ALTER $2 DROP DEFAULT',
+    ],
+    [/ADD DEFAULT (.*) FOR (\w+)/, 'ALTER $2 SET DEFAULT $1'],
     [/^\s*IF EXISTS \(SELECT \* FROM (.*)\)\s+BEGIN\s+RAISERROR.*$/s, 'SELECT 1 / (1 - SIGN(COUNT(*))) FROM $1'],
     [/SET NOEXEC OFF/, ''],
     [/EXEC sp_rename N'(\S+)\.(\w+)', N'(\w+)', N'OBJECT'/, "CALL public.rename_constraint('$1', '$2', '$3')"],

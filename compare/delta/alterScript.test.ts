@@ -305,6 +305,24 @@ test.each([
   await expect(database.run(await writeAlter(old, present, { matching: 'id' }))).resolves.toBeUndefined();
 });
 
+test('what is checked, computed and filtered by a column is away while that gets another name, and has it afterwards', async () => {
+  const old = await modelOfDdl(
+    'CREATE TABLE s.t (a int, b AS (a * 2), c int, CONSTRAINT k CHECK (a > 0)); CREATE INDEX i ON s.t (c) WHERE a > 1',
+  );
+  const present = JSON.parse(JSON.stringify(old).replaceAll('"a"', '"the a"')) as Model;
+  const script = await writeAlter(old, present, { matching: 'id' });
+  expect(script.split(/\s+GO\s+/).map((statement) => statement.replace(/\s+/g, ' '))).toEqual([
+    'ALTER TABLE [s].[t] DROP CONSTRAINT [k]',
+    'DROP INDEX [i] ON [s].[t]',
+    'ALTER TABLE [s].[t] DROP COLUMN [b]',
+    "EXEC sp_rename N'[s].[t].[a]', N'the a', N'COLUMN'",
+    'ALTER TABLE [s].[t] ADD [b] AS ([the a] * 2)',
+    'ALTER TABLE [s].[t] ADD CONSTRAINT [k] CHECK ([the a] > 0)',
+    'CREATE INDEX [i] ON [s].[t] ([c]) WHERE [the a] > 1',
+    '',
+  ]);
+});
+
 test('a script names the columns that rows need a value for', async () => {
   const script = await writeAlter(
     await modelOfDdl('CREATE TABLE s.t (a int, b int)'),

@@ -72,6 +72,15 @@ const withoutArguments =
 /** In small letters, all that could be a name. */
 export const findNames = (sql: string): ReadonlySet<string> => new Set(splitIntoTokens(sql).map(toName));
 
+/** @param getNewName for a name in small letters: how to write another one in its place */
+export const replaceNames = (sql: string, getNewName: (name: string) => string | undefined): string =>
+  sql.replace(tokenPattern, (token: string, ...rest: readonly unknown[]) => {
+    const end = Number(rest.find((each) => typeof each === 'number')) + token.length;
+    // A function, or the letter before a text: `year(x)`, `N'x'`.
+    const isName = !/^(?:'|--|\/\*)/.test(token) && !/^(?:'|\s*\()/.test(sql.slice(end));
+    return (isName && getNewName(toName(token))) || token;
+  });
+
 /** In small letters, what a query may read of its tables: neither they, nor the names that it gives itself. */
 export const findUsedColumns = (query: string): ReadonlySet<string> => {
   const tokens = splitIntoTokens(query);

@@ -6,6 +6,7 @@ import type { ScriptJob } from '../../writing/writer.ts';
 /** One dialect. The order of its statements, and which of them become comments, is the same for all. */
 export interface DdlProvider extends Hydration, Creation, Alteration {
   readonly commentIfDeactivated: (statement: string, item: Switched) => string;
+  readonly quoteName: Quote;
 }
 
 export interface DdlJob extends ScriptJob {

@@ -1,6 +1,7 @@
 import type { Entity } from '../../../../model/entity.ts';
 import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
+import { mapList } from '../../../../model/lists.ts';
 import type { Model } from '../../../../model/model.ts';
 import { getText } from '../../../../config/texts/getText.ts';
 import { commentLines } from '../../../writing/comments.ts';
@@ -12,6 +13,7 @@ import type { DdlJob, SchemaObject, SqlView, Table } from '../provider.ts';
 import { withProvider } from '../providers/providers.ts';
 import { createTableDdl, joinStatements } from '../statements.ts';
 import { type ChangedTable, changeTable } from './changeTable.ts';
+import { followRenames } from './followRenames.ts';
 import { changeForeignKeys } from './foreignKeyChanges.ts';
 import { changeSchemas } from './schemaChanges.ts';
 import { deleteReplaced } from './replaced.ts';
@@ -226,12 +228,14 @@ const createJobs = (job: DdlJob, delta: Delta): Jobs => {
   for (const keyword of ['primaryKeys', 'uniqueKeys', 'checkConstraints']) choices[keyword] = 'separate';
   const options = { ...job.options, scriptGenerationOptions: choices };
   const { standing, renamed } = getStandingModels(delta);
+  const follow = followRenames(delta, job.provider);
+  const withFollowers = (model: Model): Model => ({ ...model, collections: mapList(model.collections ?? [], follow) });
   const withModel = (model: Model): DdlJob => ({ ...job, options, model });
   return {
     old: withModel(delta.old),
     standing: withModel(standing),
-    renamed: withModel(renamed),
-    present: withModel(delta.new),
+    renamed: withModel(withFollowers(renamed)),
+    present: withModel(withFollowers(delta.new)),
   };
 };
 

@@ -56,13 +56,22 @@ export const changeTable = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
   const dropped = columns.flatMap(({ old: column, new: kept }) =>
     column && !kept && isActive(column) ? column.name.toLowerCase() : [],
   );
+  const renamedColumns = new Set(
+    provider.holdsColumns
+      ? columns.flatMap(({ old: column, new: kept }) =>
+          column && kept && column.name !== kept.name ? column.name.toLowerCase() : [],
+        )
+      : [],
+  );
   const describe = ({ statement, isActivated }: Held): string => `${isActivated} ${statement}`;
   const future = new Set(wanted.map(describe));
   const { stays = [], goes = [] } = Object.groupBy(
     old.map((each, place) => ({ each, standingOne: held[place] ?? each })),
     ({ each, standingOne }) => {
       const isHeld =
-        each.columns.some((name) => remade.has(name)) || standingOne.columns.some((name) => dropped.includes(name));
+        each.columns.some((name) => remade.has(name)) ||
+        standingOne.columns.some((name) => dropped.includes(name)) ||
+        standingOne.named.some((name) => renamedColumns.has(name));
       return each.isActivated && (isHeld || !future.has(describe(each))) ? 'goes' : 'stays';
     },
   );

@@ -10,6 +10,8 @@ export interface Held {
   readonly isPrimaryKey: boolean;
   /** In small letters. */
   readonly columns: readonly string[];
+  /** Those of them that an expression calls by their names. */
+  readonly named: readonly string[];
   readonly drop: readonly Change[];
   readonly add: Change;
 }
@@ -34,6 +36,7 @@ export const listHeld = (job: DdlJob, table: Table): readonly Held[] => {
       isActivated,
       isPrimaryKey: kind === 'PRIMARY KEY',
       columns: inSmallLetters(columns),
+      named: kind === 'CHECK' ? columns : [],
       drop: provider.dropConstraint({ kind, name, columns, isActivated }, table),
       add: { statement: provider.addConstraint(constraint, table), isActivated: isActivated && table.isActivated },
     };
@@ -41,12 +44,14 @@ export const listHeld = (job: DdlJob, table: Table): readonly Held[] => {
   const indexes = table.indexes.map((index): Held => {
     const statement = provider.createIndex(index, table);
     const columns = [...index.keys, ...index.include].map(({ name }) => name);
+    const named = [...findNames(index.filterExpression)];
     return {
       statement,
       isActivated: index.isActivated,
       isPrimaryKey: false,
       // Only one that holds all columns names none.
-      columns: inSmallLetters(columns.length > 0 ? columns : table.columns.map(({ name }) => name)),
+      columns: inSmallLetters([...(columns.length > 0 ? columns : table.columns.map(({ name }) => name)), ...named]),
+      named,
       drop: provider.dropIndex(index, table),
       add: { statement, isActivated: index.isActivated && table.isActivated },
     };

@@ -19,6 +19,7 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable) => {
 
   const operations = {
     ...commonOperations,
+    quoteName: quote,
     hydrateSchema: (schema) =>
       isInEveryDatabase(schema) ? { ...schema, properties: { ...schema.properties, ifNotExist: true } } : schema,
     hydrateJsonSchemaColumn: withScale,

@@ -133,6 +133,7 @@ const createView = (view: SqlView): string => {
 export const mssqlProvider: DdlProvider = {
   ...commonOperations,
   ...alterations,
+  quoteName: quote,
   hydrateJsonSchemaColumn,
   hydrateColumn,
   hydrateIndex,
