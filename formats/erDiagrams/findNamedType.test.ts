@@ -20,6 +20,7 @@ test.each([
   ['a synonym', 'DEC', withSynonyms, { type: 'amount', values: { mode: 'precise', synonym: 'dec' } }],
   ['a near name of a mode, of the first type that has one', 'approximatey', withSynonyms, { type: 'amount' }],
   ['what databases call it', 'bigint', mongoDbTarget, { type: 'numeric', values: { mode: 'integer64' } }],
+  ['a longer name of a few databases', 'timestamp without time zone', mongoDbTarget, { type: 'date' }],
   ['what programs call it', 'long', mongoDbTarget, { type: 'numeric', values: { mode: 'integer64' } }],
   ['its meaning, whatever is spelt like it', 'inet', vodaravoTarget, { type: 'varchar' }],
   ['a name that is misspelt', 'boolaen', vodaravoTarget, { type: 'boolean' }],

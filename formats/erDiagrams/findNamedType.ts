@@ -9,6 +9,7 @@ import { getModes } from '../../modelling/typeMapping/findType.ts';
 import type { KindType } from '../drafts/typeOfKind.ts';
 import { describeSqlType } from '../sql/sqlTypes.ts';
 import { findColumnType, isOffered } from '../sql/toModel/columnTypes.ts';
+import { sqlNames } from './sqlNames.ts';
 
 /**
  * The target's type for one that a diagram only names: "int", "varchar". People misspell, so a name that nobody knows
@@ -55,19 +56,26 @@ const listTypeNames = memoize((target: TargetConfigs): readonly (readonly TypeNa
 
 /** Databases and programming languages have names of their own for what the target calls otherwise. */
 const findByMeaning = (target: TargetConfigs, written: string): KindType | undefined => {
-  const type = ownValue(sqlNames, written) ?? written;
+  const type = ownValue(programNames, written) ?? ownValue(sqlNames, written) ?? written;
 
   return describeSqlType(type) && findColumnType(target, { name: '', type });
 };
 
-const sqlNames: Readonly<Record<string, string>> = {
+const programNames: Readonly<Record<string, string>> = {
   short: 'smallint',
   long: 'bigint',
   int16: 'smallint',
   int32: 'int',
   int64: 'bigint',
+  bigdecimal: 'decimal',
   bytes: 'varbinary',
   guid: 'uuid',
+  localdate: 'date',
+  localtime: 'time',
+  localdatetime: 'timestamp',
+  offsetdatetime: 'timestamptz',
+  zoneddatetime: 'timestamptz',
+  instant: 'timestamptz',
   // Otherwise nearly an "int".
   inet: 'varchar',
 };

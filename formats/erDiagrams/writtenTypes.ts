@@ -15,7 +15,9 @@ export const readWrittenType = (written: string): WrittenType => {
   const [length, scale] = [sizes?.[1], sizes?.[2]].map((digits) => (digits ? Number(digits) : undefined));
   // Generators of diagrams write underscores where brackets and quotes aren't allowed: "varchar_255_", "enum__a___b__".
   const [, listed] = /^([a-z]+)__.*_$/i.exec(written) ?? [];
-  const name = (sizes ? written.slice(0, sizes.index) : (listed ?? written.replace(/\??(?:\[\])?$/, ''))).trim();
+  const name = (sizes ? written.slice(0, sizes.index) : (listed ?? written.replace(/\??(?:\[\])?$/, '')))
+    .replace(/\(max\)$|^unsigned[_ ]|[_ ]unsigned$/i, '')
+    .trim();
 
   return {
     name,
@@ -24,7 +26,7 @@ export const readWrittenType = (written: string): WrittenType => {
       maxLength: length,
       precision: length,
       scale,
-      ...(largeTexts.has(name.toLowerCase()) && { hasMaxLength: true }),
+      ...((largeTexts.has(name.toLowerCase()) || /\(max\)/i.test(written)) && { hasMaxLength: true }),
       ...getImpliedValues(name.toLowerCase()),
     },
   };

@@ -11,18 +11,31 @@ export const toShellLiteral = (marked: string): string => toJsonText(marked);
 
 /** A schema or a document as YAML text. YAML has no values of a database, so those are plain ones. */
 export const toYaml = async (value: unknown, quotingType: QuotingType = 'unquoted'): Promise<string> => {
-  const { stringify } = await import('yaml');
-
-  return stringify(toPlainJson(value), {
-    singleQuote: quotingType === 'single',
-    defaultStringType: stringTypes[quotingType],
-    defaultKeyType: 'PLAIN',
+  const { Document, visit } = await import('yaml');
+  const document = new Document(toPlainJson(value), {
     aliasDuplicateObjects: false,
-    lineWidth: 0,
     // Many readers still take an unquoted `no` for false, and a date for more than a text.
     compat: 'yaml-1.1',
   });
+  visit(document, {
+    Scalar: (_key, scalar) => {
+      if (typeof scalar.value === 'string' && onlyQuoted.test(scalar.value)) scalar.type = 'QUOTE_DOUBLE';
+    },
+  });
+
+  return document
+    .toString({
+      singleQuote: quotingType === 'single',
+      defaultStringType: stringTypes[quotingType],
+      defaultKeyType: 'PLAIN',
+      lineWidth: 0,
+    })
+    .replaceAll(lineBreaks, (letter) => `\\u${letter.charCodeAt(0).toString(16).padStart(4, '0')}`);
 };
+
+/** Older readers take these for ends of lines, or refuse them. */
+const lineBreaks = /[\u007f-\u009f\u2028\u2029]/g;
+const onlyQuoted = /^=$|[\u007f-\u009f\u2028\u2029]/;
 
 const stringTypes = { unquoted: 'PLAIN', single: 'QUOTE_SINGLE', double: 'QUOTE_DOUBLE' } as const;
 

@@ -24,6 +24,8 @@ erDiagram
     varchar(20)[] tags
     decimal(10,2) total
     double_precision weight
+    bigint_unsigned views
+    nvarchar(max) story
     Basket basket
     string token UK
   }
@@ -35,7 +37,7 @@ test('a diagram has entities with keys, names and notes, containers, and lines w
 
   expect(outlineParts(parts)).toEqual([
     'Customer { number!* int }',
-    'ORDER { id!* uuid, customer_number int, tags array { varchar }, total decimal, weight float8, basket varchar, token varchar }',
+    'ORDER { id!* uuid, customer_number int, tags array { varchar }, total decimal, weight float8, views bigint, story nvarchar, basket varchar, token varchar }',
     'ITEM',
     'ORDER.customer_number -> Customer.number (0..n)',
     ' ->  (1..n)',
@@ -45,7 +47,19 @@ test('a diagram has entities with keys, names and notes, containers, and lines w
     buckets: [{ name: 'Buyers & sellers' }],
     collections: [
       { code: 'c', bucketId: parts.buckets?.[0]?.id, properties: [{ description: 'What they are called by' }] },
-      { properties: [{}, { description: 'Who pays' }, {}, { precision: 10, scale: 2 }, {}, {}, {}] },
+      {
+        properties: [
+          {},
+          { description: 'Who pays' },
+          {},
+          { precision: 10, scale: 2 },
+          {},
+          {},
+          { hasMaxLength: true },
+          {},
+          {},
+        ],
+      },
       {},
     ],
     relationships: [{ name: 'places' }, { name: 'lists', level: 'entity', parentCardinality: '0..n' }],
@@ -55,6 +69,34 @@ test('a diagram has entities with keys, names and notes, containers, and lines w
     expect.stringContaining('"ORDER_token_uk" was left out'),
     expect.stringContaining('"ignored" (people, ITEM)'),
   ]);
+});
+
+const page = `---
+title: A page
+---
+\`\`\`mermaid
+%%
+erDiagram
+  A ||--o{ B : x
+\`\`\`
+- and
+
+  ~~~ mermaid
+  ---
+  title: Later
+  ---
+  %%{init: {}}%%
+  erDiagram
+    B { int id PK }
+  ~~~
+\`\`\`mermaid
+flowchart TD
+\`\`\`
+`;
+
+test('the ER diagrams of a Markdown document are one, and faults are where they are in the document', async () => {
+  expect(outlineParts((await read(page)).parts)).toEqual(['A', 'B { id!* int }', ' ->  (0..n)']);
+  await expect(read(page.replace('int id PK', 'int'))).rejects.toMatchObject({ place: { line: 17 } });
 });
 
 const keys = 'erDiagram\n A { int a PK\n int b PK\n int c UK\n int d UK }\n B { int e UK }';

@@ -17,13 +17,14 @@ import { findNamedType } from '../erDiagrams/findNamedType.ts';
 import { readWrittenType } from '../erDiagrams/writtenTypes.ts';
 import { createReadFailure, getPlaceAt } from '../reading/readFailure.ts';
 import type { Reader, ReadRequest, ReadWarning } from '../reading/reader.ts';
+import { findDiagram } from './findDiagram.ts';
 import { findLines, type MarkedFields } from './findLines.ts';
 import { readLabel, readNotes, readTitle } from './labels.ts';
 
 /** The entities and relationships of an ER diagram. What it groups becomes containers. */
 export const readMermaid: Reader = async (request) => {
   const { file, target, report } = request;
-  const text = (await file.readText()).replaceAll('\r\n', '\n');
+  const text = findDiagram(await file.readText());
   const { model: diagram, ast } = parse(request, text);
   report(getText(target, 'MERMAID__RE_LOG_PROCESSING_ENTITIES'));
   const buckets = diagram.subgraphs

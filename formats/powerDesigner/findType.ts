@@ -3,7 +3,8 @@ import { ownValue } from '../../model/objects.ts';
 import { isPolyglotTarget } from '../../modelling/polyglot/links.ts';
 import type { KindType } from '../drafts/typeOfKind.ts';
 import { findNamedType } from '../erDiagrams/findNamedType.ts';
-import { logicalTypes, physicalTypes, sqlNames, typeNames } from './typeTables.ts';
+import { sqlNames } from '../erDiagrams/sqlNames.ts';
+import { logicalTypes, physicalTypes, typeNames } from './typeTables.ts';
 
 /** A type as the file has it: "VA20" of a conceptual model, "varchar(20)" of a physical one. */
 export interface PdType {

@@ -1,4 +1,5 @@
 import { SaxesParser } from 'saxes';
+import { getText } from '../../config/texts/getText.ts';
 import { createReadFailure } from '../reading/readFailure.ts';
 
 /**
@@ -46,7 +47,8 @@ export const parseFile = (text: string): PdFile | undefined => {
     // The tool keeps control characters that were pasted into a text.
     if (/(?:disallowed character|malformed character entity)\.$/.test(message)) return;
     const { line, column } = parser;
-    throw createReadFailure(message.replace(/^\d+:\d+: /, ''), { place: { line, column } });
+    const advice = getText(undefined, 'MODAL_WINDOW___ERROR_REVERSE_ENGINEERING_FROM_POWER_DESIGNER_CONTENT');
+    throw createReadFailure(`${advice} (${message.replace(/^\d+:\d+: |\.$/g, '')}).`, { place: { line, column } });
   });
   parser.on('processinginstruction', ({ target, body }) => {
     if (target === 'PowerDesigner') signature = /\ssignature="([^"]*)"/.exec(` ${body}`)?.[1] ?? '';

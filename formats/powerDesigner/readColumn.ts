@@ -1,6 +1,7 @@
 import { getText } from '../../config/texts/getText.ts';
 import { ownValue } from '../../model/objects.ts';
 import { getDefaultType } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { sqlNames } from '../erDiagrams/sqlNames.ts';
 import type { ParsedRow } from '../sql/parsedDdl.ts';
 import { describeSqlType } from '../sql/sqlTypes.ts';
 import { largeTexts } from '../sql/toModel/columnTypes.ts';
@@ -8,7 +9,6 @@ import { declares, getFieldDescriptors } from '../sql/toModel/fitValues.ts';
 import { findType, readType } from './findType.ts';
 import type { PdObject } from './parseFile.ts';
 import { isFlagged, nameOf, type PdReading, readNotes } from './pdReading.ts';
-import { sqlNames } from './typeTables.ts';
 
 interface Column {
   readonly object: PdObject;

@@ -54,7 +54,7 @@ export const readLines = (reading: PdReading): readonly Line[] => {
       childCardinality: drawn.childCardinality,
       values: {
         id: reading.getId(line),
-        code: codeOf(line),
+        code: line.texts.get('ForeignKeyConstraintName') || codeOf(line),
         ...readNotes(line),
         ...(Object.keys(customProperties).length > 0 && { customProperties }),
       },
@@ -104,8 +104,9 @@ const readTableEnds = (reading: PdReading, line: PdObject): Ends => {
   });
 
   return {
-    parent: listNamed(reading, line, 'ParentTable')[0],
-    child: listNamed(reading, line, 'ChildTable')[0],
+    // Old versions call them by the names that the ends of other lines have.
+    parent: listNamed(reading, line, 'ParentTable', 'Object1')[0],
+    child: listNamed(reading, line, 'ChildTable', 'Object2')[0],
     pairs,
     parentCardinality: pairs.every(([, column]) => isFlagged(column, 'Mandatory')) ? '1' : '0..1',
     childCardinality: readCardinality(line.texts.get('Cardinality') ?? ''),

@@ -182,8 +182,13 @@ const physical = writeFile('PDM', {
           object(
             'Index',
             'latest',
-            {},
-            { IndexColumns: [object('IndexColumn', 'ic', { Ascending: '0' }, { Column: refer('Column', 'l3') })] },
+            { Unique: '1' },
+            {
+              IndexColumns: [
+                object('IndexColumn', 'ic', { Ascending: '0' }, { Column: refer('Column', 'l3') }),
+                object('IndexColumn', 'lower', { 'IndexColumn.Expression': 'lower(L3)' }),
+              ],
+            },
           ),
         ],
       },
@@ -202,7 +207,7 @@ const physical = writeFile('PDM', {
     object(
       'Reference',
       'fk',
-      { Cardinality: '0..*', DeleteConstraint: '2' },
+      { Cardinality: '0..*', DeleteConstraint: '2', ForeignKeyConstraintName: 'FK_NOTES' },
       {
         ParentTable: refer('Table', 'lines'),
         ChildTable: refer('Table', 'notes'),
@@ -237,17 +242,25 @@ test('a physical model keeps what its database has', async () => {
     primaryKey: [{ compositePrimaryKey: [{ keyId: l1?.id }, { keyId: l2?.id }] }],
     Indxs: [{ indxName: 'latest', indxKey: [{ keyId: l3?.id, type: 'descending' }] }],
   });
+  // Its expression can't be read, and L3 alone isn't unique.
+  expect(lines).not.toMatchObject({ Indxs: [{ uniqueIndx: true }] });
   expect(l3).toMatchObject({ unique: true, uniqueKeyOptions: [{ constraintName: 'by_text' }] });
   // Each table has a key of this name, and a database would take only one.
   expect(JSON.stringify(lines)).not.toContain('KEY_1');
   expect(parts).toMatchObject({
     buckets: [{ name: 'sales' }],
     views: [{ name: 'texts', properties: [{ name: 't', refIdPath: [lines?.id, l3?.id] }] }],
-    relationships: [{ name: 'fk', customProperties: { relationshipOnDelete: 'CASCADE' } }],
+    relationships: [{ name: 'fk', code: 'FK_NOTES', customProperties: { relationshipOnDelete: 'CASCADE' } }],
   });
   expect(warnings).toMatchObject([
     { message: expect.stringContaining('"away" was left out'), skipped: 'relationship' },
   ]);
+});
+
+test('a reference of an old version names its tables as its ends', async () => {
+  const old = physical.replaceAll('c:ParentTable', 'c:Object1').replaceAll('c:ChildTable', 'c:Object2');
+
+  expect((await read(old, 'pdm')).parts.relationships).toMatchObject([{ name: 'fk' }]);
 });
 
 test('a view shows the table of the schema that its query names', async () => {
@@ -270,6 +283,7 @@ test.each([
   ['timestamp(3) with time zone', { type: 'timestamp', precision: 3 }],
   ['RAW(16)', { mode: 'varbinary', length: 16 }],
   ['numeric identity', { mode: 'numeric' }],
+  ['LONG', { type: 'string' }],
   ["enum('new','it''s used')", { enum: ['new', "it's used"] }],
 ])('a column of the type %s', async (type, expected) => {
   const text = writeFile('PDM', { Tables: [object('Table', 'goods', {}, { Columns: [column('c', type)] })] });

@@ -154,18 +154,23 @@ const readIndex = (
   reading: PdReading,
   index: PdObject,
   listCodes: (named: readonly PdObject[]) => readonly string[],
-): DdlProperties => ({
-  indxName: nameOf(index),
-  unique: isFlagged(index, 'Unique'),
-  indxKey: listOf(index, 'IndexColumns', 'IndexColumn').flatMap((part) =>
+): DdlProperties => {
+  const parts = listOf(index, 'IndexColumns', 'IndexColumn');
+  const indxKey = parts.flatMap((part) =>
     listCodes(listNamed(reading, part, 'Column')).map((name) => ({
       name,
       type: part.texts.get('Ascending') === '0' ? 'descending' : 'ascending',
     })),
-  ),
-  indxTablespace: listNamed(reading, index, 'Tablespace', 'TableSpace').map(nameOf)[0],
-  ...(/\bcompress\b/i.test(index.texts.get('PhysicalOptions') ?? '') && { indxCompress: true }),
-});
+  );
+  return {
+    indxName: nameOf(index),
+    // Without its expressions, it would allow less than it did.
+    unique: isFlagged(index, 'Unique') && indxKey.length === parts.length,
+    indxKey,
+    indxTablespace: listNamed(reading, index, 'Tablespace', 'TableSpace').map(nameOf)[0],
+    ...(/\bcompress\b/i.test(index.texts.get('PhysicalOptions') ?? '') && { indxCompress: true }),
+  };
+};
 
 const readView = (reading: PdReading, view: PdObject): ParsedView => {
   const query = view.texts.get('SQLQuery') ?? '';

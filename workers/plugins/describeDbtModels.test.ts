@@ -53,3 +53,11 @@ test('a view has none of the keys of the table that it shows', async () => {
 
   expect(await describeDbtModels(examplePluginFolder, { schemas: [view] })).toEqual(withoutConstraints('varchar(20)'));
 });
+
+test('dbt is told to quote names that no query could do without quotes', async () => {
+  const table = JSON.stringify({ collectionName: 't', properties: { 'First name': { type: 'int' } } });
+
+  expect(await describeDbtModels(tmpdir(), { schemas: [table] })).toMatchObject({
+    models: [{ columns: [{ name: 'First name', quote: true }] }],
+  });
+});

@@ -13,6 +13,7 @@ export const powerDesignerTexts = {
   MODAL_WINDOW___COULD_NOT_MAP_DATA_TYPES_TITLE: 'Data type',
   MODAL_WINDOW___COULD_NOT_REVERSE_ENGINEER_INDEXES_TO_DIFFERENT_TARGET_MESSAGE: 'The indexes were made for another database than this target and could not be reverse-engineered.',
   MODAL_WINDOW___COULD_NOT_REVERSE_ENGINEER_INDEXES_TO_DIFFERENT_TARGET_TITLE: 'Incompatible Indexes',
+  MODAL_WINDOW___ERROR_REVERSE_ENGINEERING_FROM_POWER_DESIGNER_CONTENT: 'There is an issue with the content of the PowerDesigner file. Please check the file, and if the issue persists, contact our support team for assistance',
   MODAL_WINDOW___ERROR_REVERSE_ENGINEERING_FROM_POWER_DESIGNER_TITLE: 'Error in reverse-engineering PowerDesigner file',
   MODAL_WINDOW___POWER_DESIGNER_INCOMPATIBLE_DATABASE_FOR_THIS_TARGET_TITLE: 'PowerDesigner file: Database doesn’t match this target',
   MODAL_WINDOW___REVERSE_ENGINEERING_PROGRESS_REPLACED_BUCKET_IDS_MULTIPLE_SUPER_TYPES_RE_FROM_POWER_DESIGNER: 'Supertypes ${superTypesNames} share some common subtypes but are not all in the same container, which is not allowed in Quorvelan. Those supertypes and their subtypes have been moved outside of any container to keep the model valid.',

@@ -5,6 +5,7 @@ import { toYaml } from '../../jsonSchema/texts.ts';
 import { collectBucketData } from '../plugins/payloads.ts';
 import { getItemName } from '../../writing/itemName.ts';
 import type { ScriptJob, ScriptWriter } from '../../writing/writer.ts';
+import { isPlainName } from './describeModels.ts';
 
 /** Properties of the models of a dbt project. The target's plugin knows which types and constraints there are. */
 export const dbtWriter: ScriptWriter = {
@@ -15,7 +16,7 @@ export const dbtWriter: ScriptWriter = {
 
 const writeModels = async (job: ScriptJob, entities: readonly Entity[], views: readonly View[]): Promise<string> => {
   const names = [...entities, ...views].map(getItemName);
-  for (const entityName of names.filter((name) => !/^[a-z_]\w*$/i.test(name))) {
+  for (const entityName of names.filter((name) => !isPlainName(name))) {
     job.warn?.(getText(job.target, 'MODAL_WINDOW___EXPORT_TO_DBT_WARNING_MESSAGE', { entityName }));
   }
   const { jsonSchema } = await collectBucketData(job, { entities, views });

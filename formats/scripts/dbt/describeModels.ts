@@ -16,6 +16,8 @@ interface DbtModel {
 
 interface DbtColumn {
   readonly name: string;
+  /** Without it, dbt writes the name into its queries as it stands. */
+  readonly quote?: true;
   readonly description?: string;
   readonly data_type?: string;
   readonly constraints?: readonly unknown[];
@@ -62,11 +64,15 @@ const describeColumn = (provider: DbtProvider, table: SchemaNode, name: string, 
 
   return {
     name,
+    ...(!isPlainName(name) && { quote: true }),
     ...getDescription(jsonSchema),
     ...(type && { data_type: type }),
     ...withConstraints(provider.getColumnConstraints({ columnDefinition, jsonSchema })),
   };
 };
+
+/** What any database takes for a name without quotes, unless it is one of its own words. */
+export const isPlainName = (name: string): boolean => /^[a-z_]\w*$/i.test(name);
 
 const getDescription = ({ description }: SchemaNode) =>
   typeof description === 'string' && description ? { description } : {};
