@@ -4,7 +4,6 @@ import { isEqual } from '../common/records.ts';
 import { compareModelObjects } from '../compare/visual/compareModels.ts';
 import type { ComparedRow } from '../compare/visual/comparison.ts';
 import { getConfigStructureByItemAndCategory } from '../config/levels/itemProperties.ts';
-import { builtInRegistry, setConfigsByTarget } from '../config/registry/targetRegistry.ts';
 import type { TargetConfigs } from '../config/target.ts';
 import type { Cell } from '../formats/workbooks/sheet.ts';
 import { repairDocument } from '../formats/modelFile/repairs/repairDocument.ts';
@@ -13,51 +12,19 @@ import type { Model } from '../model/model.ts';
 import { deepPickBy, isBlank } from '../model/objects.ts';
 import { relationshipLinkKeys } from '../modelling/items/relationshipLinks.ts';
 import { getEmptyDefinitions, getEmptyModel } from '../modelling/items/newEntities.ts';
-import type { WindowServices } from '../ui/store/services.ts';
-import { createWindowStore } from '../ui/store/store.ts';
-import { createChance, createPicker, NothingToPick, type Chance } from './edits/chance.ts';
-import { randomEdits } from './edits/randomEdits.ts';
-import { exampleTarget } from './examplePlugin.ts';
+import { createPicker, type Chance } from './edits/chance.ts';
+import { createRandomModel, editsWithinModel, targetsOfRandomModels } from './edits/createRandomModel.ts';
 import { findFaults } from './invariants.ts';
-import { classesTarget, resourcesTarget } from './nestingPlugins.ts';
-import { graphTarget, shardedTarget } from './unusualTargets.ts';
 import { readBook, writeBook } from './workbookInMemory.ts';
 
 // Whoever looks for faults asks for more: SEEDS=100 vitest run testing/workbooks
 const seeds = Array.from({ length: Number(process.env['SEEDS'] ?? 3) }, (_, index) => index + 1);
-const targets = [exampleTarget, shardedTarget, graphTarget, classesTarget, resourcesTarget].reduce(
-  setConfigsByTarget,
-  builtInRegistry,
-);
-const cases = [...targets.values()].flatMap((target) =>
+const cases = [...targetsOfRandomModels.values()].flatMap((target) =>
   seeds.map((seed) => ({ link: target.target.link, target, seed })),
 );
 
-/** Some edits bring content of other models, which no workbook can hold. */
-const isForeign = (name: string): boolean => /another|other file|polyglot|normalized|derive|stand for/.test(name);
-
-const createRandomModel = (target: TargetConfigs, seed: number, names: readonly string[]): Model => {
-  const pick = createPicker(seed);
-  const preloadedState = { targets, mainModel: getEmptyModel(target), layout: emptyLayout };
-  const { dispatch, getState } = createWindowStore({ services: {} as WindowServices, preloadedState });
-  const beginning = [
-    'add a container',
-    'add an entity',
-    'add an entity',
-    ...Array<string>(8).fill('add from the menu'),
-  ];
-  for (let step = 0; step < 80; step += 1) {
-    try {
-      dispatch(randomEdits[beginning[step] ?? pick(names)]!(createChance(target, getState().mainModel, pick)));
-    } catch (error) {
-      if (!(error instanceof NothingToPick)) throw error;
-    }
-  }
-  return getState().mainModel;
-};
-
 test.each(cases)('a $link model comes back from its workbook as the same one (seed $seed)', ({ target, seed }) => {
-  const model = createRandomModel(target, seed, Object.keys(randomEdits));
+  const model = createRandomModel({ target, pick: createPicker(seed) });
   const ways = [{}, { fullPathTechnicalNames: true }, { resolvedDefinitions: true }];
   for (const way of ways) {
     const read = readBook(target, model, writeBook(target, model, way), way);
@@ -67,8 +34,8 @@ test.each(cases)('a $link model comes back from its workbook as the same one (se
 });
 
 test.each(cases)('a workbook makes a new $link model like its own (seed $seed)', ({ target, seed }) => {
-  const names = Object.keys(randomEdits).filter((name) => !isForeign(name));
-  const model = createRandomModel(target, seed, names);
+  // No workbook can hold the content of other models.
+  const model = createRandomModel({ target, pick: createPicker(seed), names: editsWithinModel });
   const definitions = getEmptyDefinitions(model.definitions?.id);
   const read = readBook(target, { ...getEmptyModel(target), id: model.id, definitions }, writeBook(target, model));
   expect(read.faults).toEqual([]);
@@ -81,7 +48,7 @@ test.each(cases)('a workbook makes a new $link model like its own (seed $seed)',
 });
 
 test.each(cases)('whatever is done to a workbook, a $link model stays sound (seed $seed)', ({ target, seed }) => {
-  const model = createRandomModel(target, seed, Object.keys(randomEdits));
+  const model = createRandomModel({ target, pick: createPicker(seed) });
   for (let round = 0; round < 10; round += 1) {
     const book = writeBook(target, model);
     const pick = createPicker(seed * 100 + round);

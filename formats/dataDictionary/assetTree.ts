@@ -113,19 +113,21 @@ export const plantAssets = (
       }),
     findSource: (node) => sources.get(node as Growing),
     findDefinition: (refIdPath) => byId.get(String(listOrEmpty(refIdPath).at(-1))),
-    relationships: [...byRelationship].flatMap(([id, relations]) => {
-      const node = nodes.get(id);
-      const pairs = relations
-        .toSorted((left, right) => Number(left.attribute) - Number(right.attribute) || 0)
-        .flatMap(({ kind, legs }) => {
-          const [parent, child] = [nodes.get(legs.parent), nodes.get(legs.child)];
-          const fits = [parent, child].every((end) => end?.kind === complexRelationTypes[kind].legs.parent[0]);
-          return fits && parent && child ? { parent: getPath(parent), child: getPath(child) } : [];
-        });
-      // Somebody may have joined other assets than these relations are for.
-      const isRelationship = node && levelOfKind[node.kind] === 'relationshipLevel';
-      return isRelationship && relations[0] && pairs.length > 0 ? [{ node, kind: relations[0].kind, pairs }] : [];
-    }),
+    relationships: [...byRelationship]
+      .flatMap(([id, relations]) => {
+        const node = nodes.get(id);
+        const pairs = relations
+          .toSorted((left, right) => Number(left.attribute) - Number(right.attribute) || 0)
+          .flatMap(({ kind, legs }) => {
+            const [parent, child] = [nodes.get(legs.parent), nodes.get(legs.child)];
+            const fits = [parent, child].every((end) => end?.kind === complexRelationTypes[kind].legs.parent[0]);
+            return fits && parent && child ? { parent: getPath(parent), child: getPath(child) } : [];
+          });
+        // Somebody may have joined other assets than these relations are for.
+        const isRelationship = node && levelOfKind[node.kind] === 'relationshipLevel';
+        return isRelationship && relations[0] && pairs.length > 0 ? [{ node, kind: relations[0].kind, pairs }] : [];
+      })
+      .toSorted((left, right) => byPosition(left.node, right.node)),
   };
 };
 

@@ -7,7 +7,7 @@ import { isArray, isDocument, isExistingType, isTechnicalType, typeOf } from '..
 import { isReference } from '../../modelling/navigation.ts';
 import { findNumberKind, findTypeOfKind } from '../drafts/typeOfKind.ts';
 import { findKindByName, isNumberKind, type ValueKind } from '../drafts/valueKinds.ts';
-import { type AttributeEntry, otherProperties, ownPrefix } from './operatingModel.ts';
+import { type AttributeEntry, descriptionAttribute, otherProperties } from './operatingModel.ts';
 
 interface Describing {
   readonly target: TargetConfigs;
@@ -17,7 +17,7 @@ interface Describing {
 
 /**
  * The attributes of an item's asset, as texts. One of them holds all properties as JSON, so that the item comes back
- * whole. Of those that are blank, the application's own are emptied; others may be what somebody wrote there.
+ * whole. Those that are blank are emptied, but for a description, which somebody may have written there.
  */
 export const describeItem = ({ target, item, entries }: Describing): Readonly<Record<string, readonly string[]>> => {
   const valueKind = findKind(target, item);
@@ -42,7 +42,7 @@ export const describeItem = ({ target, item, entries }: Describing): Readonly<Re
     entries.flatMap((entry) => {
       const value = values[entry.propertyKeyword];
       const texts = isBlank(value) ? [] : toTexts(entry, value);
-      return texts.length > 0 || entry.name.startsWith(ownPrefix) ? [[entry.name, texts]] : [];
+      return texts.length > 0 || entry.name !== descriptionAttribute ? [[entry.name, texts]] : [];
     }),
   );
 };
@@ -58,7 +58,6 @@ const aboutPlace = [
   'definitions',
   'name',
   'collectionName',
-  'bucketId',
   'collectionIds',
   'definitionRefs',
   'collibraMetadata',

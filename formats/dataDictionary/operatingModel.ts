@@ -138,8 +138,11 @@ export const ownPrefix = 'QZV ';
 /** By these, an asset is found again when its object has another name, and left out when it has none any more. */
 export const tellingAttributes = { id: 'QZV Identifier', model: 'QZV Model', removed: 'QZV Removed' } as const;
 
+/** People write theirs in the dictionary, too. */
+export const descriptionAttribute = 'Description';
+
 const ofAll: readonly AttributeEntry[] = [
-  { name: 'Description', kind: 'STRING', propertyKeyword: 'description' },
+  { name: descriptionAttribute, kind: 'STRING', propertyKeyword: 'description' },
   { name: 'QZV Comments', kind: 'STRING', propertyKeyword: 'comments' },
   { name: 'QZV Technical Name', kind: 'STRING', propertyKeyword: 'code' },
   { name: 'QZV Activated', kind: 'BOOLEAN', propertyKeyword: 'isActivated' },

@@ -37,9 +37,12 @@ export const readDomain = (request: PartsRequest, domain: FoundDomain): ReadResu
   warnOfChanges(target, tree, warn);
   const reading: Reading = { request, tree, getOwnValues: createValueReader(target) };
 
-  const buckets = tree
-    .listKind('container')
-    .map((node) => getBucket({ target, id: node.id, data: { ...getValues(reading, node), name: node.name } }));
+  const buckets = tree.listKind('container').map((node) => {
+    const { id, name } = node;
+    const own = reading.getOwnValues(node);
+    // A value that was cleared has no default again: a key name would give all entities that key.
+    return own ? { ...own, id, name } : getBucket({ target, id, data: { ...pickShown(node.values), name } });
+  });
   const { definitions, ...objects } = readObjects(reading, warnings);
   const found: Model = {
     ...omit(model, ['diagramViews', 'decorativeSymbols']),
@@ -118,11 +121,10 @@ const readObjects = (reading: Reading, warnings: ReadWarning[]): ReadObjects => 
       const { id, name } = node;
       const properties = whole.get(id)?.properties ?? [];
       const warn = (message: string): void => void warnings.push({ message });
-      const values = reading.getOwnValues(node) ?? {
-        ...pickShown(node.values),
-        ...readViewSource(reading, node, properties, warn),
-      };
-      return { ...getView({ target, id, data: { ...values, name } }), properties, ...getPlace(node) };
+      const own = reading.getOwnValues(node);
+      if (own) return { ...own, id, name, properties, ...getPlace(node) };
+      const values = { ...pickShown(node.values), ...readViewSource(reading, node, properties, warn), name };
+      return { ...getView({ target, id, data: values }), properties, ...getPlace(node) };
     }),
   };
 };
@@ -154,8 +156,11 @@ const draftField = (reading: Reading, node: Node): FieldDraft => {
   const children = parts.filter((part) => !isDefinitions(part)).map((part) => draftField(reading, part));
   const draft = { id, ...(name && { name }), values: omit(pickShown(values), ['isActivated']), children };
   const technicalType = textOf(values['technicalType']) ?? textOf(values['type']) ?? '';
-  if (reading.getOwnValues(node))
-    return { ...draft, kind: isArray(target, technicalType) ? 'array' : children.length > 0 ? 'document' : 'string' };
+  if (reading.getOwnValues(node)) {
+    if (children.length === 0) return { ...draft, kind: 'string' };
+    // The target may have no type for documents in general.
+    return { ...draft, type: technicalType, kind: isArray(target, technicalType) ? 'array' : 'document' };
+  }
 
   const others = recordOrEmpty(values['otherProperties']);
   const definition =
@@ -222,7 +227,7 @@ const restoreFields = <Item extends { readonly id: Id; readonly properties?: rea
       ...own,
       id: field.id,
       type: textOf(own['type']) ?? field.type,
-      ...(node.name && { name: field.name ?? node.name }),
+      ...(node.name && { name: node.name }),
       ...(isOfModel && { refIdPath: [model.id, model.definitions?.id ?? '', ...refIdPath.slice(2)] }),
       ...(field.properties && (field.properties.length > 0 || !isLeaf(own)) && { properties: field.properties }),
     };

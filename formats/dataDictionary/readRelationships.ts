@@ -40,10 +40,11 @@ export const readRelationships = (
 
     if (own) {
       const paths = isEdge ? {} : ends;
-      const data = { ...omit(own, ['edge']), id, name, parentCollection, childCollection, ...paths };
+      const { edge, bucketId, ...values } = own;
+      const place = indexById(model.buckets).has(String(bucketId)) ? { bucketId: String(bucketId) } : {};
+      const data = { ...values, ...place, id, name, parentCollection, childCollection, ...paths };
       relationships.push(getRelationship({ target, data }));
-      const { edge } = own;
-      if (isRecord(edge)) graphConnections.push({ ...edge, id, name });
+      if (isRecord(edge)) graphConnections.push({ ...omit(edge, ['bucketId']), ...place, id, name });
       continue;
     }
     const type = kind === 'foreignKey' ? relationshipTypes.foreignKey : relationshipTypes.foreignMaster;
@@ -65,11 +66,14 @@ const findEnds = (model: Model, { values }: Node, pairs: Pairs) => {
   const published = recordOrEmpty(values['otherProperties']) as Partial<RelationshipRecord>;
   const findWays = (end: 'parent' | 'child'): readonly IdPath[] => {
     const ways = getFieldPaths(published[`${end}Field`]).filter((path) => isThere(model, path));
-    return pairs.map((pair, index) => {
+    const paired = pairs.map((pair, index) => {
       if (isInEntity(model, pair[end])) return pair[end];
       const leadsThere = (way: IdPath | undefined): boolean => way?.at(-1) === pair[end].at(-1);
       return (leadsThere(ways[index]) ? ways[index] : ways.find(leadsThere)) ?? pair[end];
     });
+    // A key may have more fields at one end. Those without a counterpart aren't joined in the dictionary.
+    const unpaired = ways.slice(getFieldPaths(published[end === 'parent' ? 'childField' : 'parentField']).length);
+    return [...paired, ...unpaired];
   };
   return { parentField: findWays('parent'), childField: findWays('child') };
 };

@@ -213,7 +213,7 @@ const writeEntities = async (writing: Writing): Promise<void> => {
     const displayName = getShownName(item);
     add(
       writing,
-      { ...item, position, viewScript: viewScripts?.get(id) },
+      { ...omit(item, ['bucketId']), position, viewScript: viewScripts?.get(id) },
       {
         name,
         displayName,
@@ -250,7 +250,7 @@ const writeRelationships = (writing: Writing): void => {
   const { model } = request;
   const relationships = model.relationships ?? [];
   const sameName = Map.groupBy(relationships, ({ name }) => name);
-  for (const given of relationships) {
+  for (const [position, given] of relationships.entries()) {
     const relationship = asOwnItem(model, given as TreeItem) as unknown as RelationshipRecord;
     const kind = getKind(relationship);
     const pairs = listPairs(relationship, names);
@@ -259,7 +259,7 @@ const writeRelationships = (writing: Writing): void => {
     const isOnly = sameName.get(given.name)?.length === 1;
     const name = names.reserve(given.id, isOnly ? given.name : `${given.name}-${given.id}`);
     const edge = indexById(model.graphConnections).get(given.id);
-    const item = { ...relationship, ...(edge && { edge }) } as unknown as TreeItem;
+    const item = { ...relationship, position, ...(edge && { edge }) } as unknown as TreeItem;
     add(writing, item, { name, displayName: given.name || name, kind });
     for (const [index, { parent, child }] of pairs.entries())
       complexRelations.push({
@@ -272,20 +272,25 @@ const writeRelationships = (writing: Writing): void => {
   }
 };
 
-const getKind = ({ level, relationshipType }: RelationshipRecord): Exclude<ComplexRelationKind, 'mapping'> => {
-  if (level === 'entity') return 'graphConnection';
+/** One that names no pair of fields joins its entities as a whole. */
+const joinsEntities = ({ level, parentField, childField }: RelationshipRecord): boolean =>
+  level === 'entity' || [parentField, childField].some((end) => getFieldPaths(end).length === 0);
+
+const getKind = (relationship: RelationshipRecord): Exclude<ComplexRelationKind, 'mapping'> => {
+  const { relationshipType } = relationship;
+  if (joinsEntities(relationship)) return 'graphConnection';
   return relationshipType === relationshipTypes.foreignKey ? 'foreignKey' : 'foreignMaster';
 };
 
 /** The names of the assets at both ends. A field without its counterpart, or that isn't published, has no line. */
 const listPairs = (
-  { level, parentCollection = '', childCollection = '', parentField, childField }: RelationshipRecord,
+  relationship: RelationshipRecord,
   names: AssetNames,
 ): readonly { readonly parent: string; readonly child: string }[] => {
-  const [parents, children]: readonly (readonly IdPath[])[] =
-    level === 'entity'
-      ? [[[parentCollection]], [[childCollection]]]
-      : [getFieldPaths(parentField), getFieldPaths(childField)];
+  const { parentCollection = '', childCollection = '', parentField, childField } = relationship;
+  const [parents, children]: readonly (readonly IdPath[])[] = joinsEntities(relationship)
+    ? [[[parentCollection]], [[childCollection]]]
+    : [getFieldPaths(parentField), getFieldPaths(childField)];
   return (parents ?? []).flatMap((path, index) => {
     const [parent, child] = [names.find(path), names.find(children?.[index] ?? [])];
     return parent && child ? { parent, child } : [];

@@ -103,12 +103,16 @@ const withDiagramViews = (model: Model, views: readonly DiagramView[] = []): Mod
   return views.length > 0 ? { ...model, diagramViews: known } : model;
 };
 
-/** One that has lasted is the model's own, as long as both its entities are. */
-const pairRelationships = (model: Model, { relationships = [] }: ModelParts, { idMap }: Pairing): void => {
-  for (const { id, parentCollection = '', childCollection = '' } of relationships) {
+/** One that has lasted is the model's own, as long as both its entities are. So is what an edge of a graph has on it. */
+const pairRelationships = (model: Model, parts: ModelParts, pairing: Pairing): void => {
+  const { idMap } = pairing;
+  for (const { id, parentCollection = '', childCollection = '' } of parts.relationships ?? []) {
     const own = indexById(model.relationships).get(id);
-    if (own && idMap[parentCollection] === own.parentCollection && idMap[childCollection] === own.childCollection)
-      idMap[id] = id;
+    if (!own || idMap[parentCollection] !== own.parentCollection || idMap[childCollection] !== own.childCollection)
+      continue;
+    idMap[id] = id;
+    const [ownEdge, edge] = [model, parts].map(({ graphConnections }) => indexById(graphConnections).get(id));
+    if (ownEdge && edge) pairIds(ownEdge, edge, pairing);
   }
 };
 
@@ -288,16 +292,21 @@ const succeed = (
 const addRelationships = (
   before: Model,
   { relationships = [], graphConnections = [] }: ModelParts,
-  { convention }: Joining,
+  { target, convention, mergeSourceId }: Joining,
 ): Model => {
   if (relationships.length === 0) return before;
 
   const lasting = indexById(relationships);
+  const edges = indexById(graphConnections);
   const model = {
     ...before,
     relationships: mapList(before.relationships ?? [], (own) => {
       const read = lasting.get(own.id);
       return read ? mergeValues(own, read) : own;
+    }),
+    graphConnections: mapList(before.graphConnections ?? [], (own) => {
+      const read = edges.get(own.id);
+      return read ? mergeItem(own, read, { target, category: 'graphConnection', mergeSourceId }) : own;
     }),
   };
   const known = new Set(model.relationships?.map(describeEnds));

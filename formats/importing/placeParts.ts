@@ -21,7 +21,14 @@ export const gatherInContainer = (target: TargetConfigs, parts: ModelParts, name
   const [first] = parts.buckets ?? [];
   const container = { ...(first ?? getBucket({ target, data: { name } })), name, code: name };
 
-  return { ...moveToContainers(parts, () => container.id), buckets: [container] };
+  const { relationships } = parts;
+  return {
+    ...moveToContainers(parts, () => container.id),
+    ...(relationships && {
+      relationships: relationships.map((each) => (each.bucketId ? { ...each, bucketId: container.id } : each)),
+    }),
+    buckets: [container],
+  };
 };
 
 /** What the file puts into no container gets one of this name. */

@@ -1,5 +1,9 @@
 import type { AssetRecord, AssetReference } from '../../formats/dataDictionary/assets.ts';
-import { type AssetKind, tellingAttributes } from '../../formats/dataDictionary/operatingModel.ts';
+import {
+  type AssetKind,
+  descriptionAttribute,
+  tellingAttributes,
+} from '../../formats/dataDictionary/operatingModel.ts';
 import type { Id } from '../../model/ids.ts';
 import type { DictionaryClient } from './client.ts';
 import { readAttributes } from './readExports.ts';
@@ -15,6 +19,7 @@ export interface KnownAsset {
   readonly modelId: string | undefined;
   /** That object is gone. */
   readonly isRemoved: boolean;
+  readonly isDescribed: boolean;
 }
 
 /** All that there is in the domains of a publication, whoever made it. */
@@ -30,6 +35,7 @@ export const findAssets = async (client: DictionaryClient, { domains }: TypeIds)
         objectId: telling[tellingAttributes.id],
         modelId: telling[tellingAttributes.model],
         isRemoved: telling[tellingAttributes.removed]?.toLowerCase() === 'true',
+        isDescribed: Boolean(telling[descriptionAttribute]),
       });
     }
   }

@@ -160,6 +160,26 @@ test('objects that swap their names keep what people have added to their assets'
   });
 });
 
+test('a description that the model has no more goes, and one that somebody has written in the dictionary stays', async () => {
+  await using server = await startDictionary();
+  const publish = await open(server);
+  const [customers, orders] = shopModel.collections ?? [];
+  const describe = (description?: string): Model => ({
+    ...shopModel,
+    collections: [
+      { ...customers!, description },
+      { ...orders!, description },
+    ],
+  });
+  const getDescription = (name: string) => server.assets.get(`shop/sales.${name}`)?.attributes['Description'];
+
+  await publish(describe('Typed'));
+  const written = [{ value: 'Written there' }];
+  server.assets.get('shop/sales.orders')!.attributes['Description'] = written;
+  await publish(describe());
+  expect([getDescription('customers'), getDescription('orders')]).toEqual([[], written]);
+});
+
 test('a derived model tells which columns come from the polyglot one, and a view which it shows', async () => {
   await using server = await startDictionary({ hasStewardship: true });
   const publish = await open(server);

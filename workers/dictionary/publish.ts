@@ -3,6 +3,7 @@ import type { AssetRecord, Publication } from '../../formats/dataDictionary/asse
 import type { ApplyRequest, ApplyResult } from '../../formats/databases/service.ts';
 import type { DictionaryClient } from './client.ts';
 import type { Domain } from './domains.ts';
+import { clearDescriptions } from './clearDescriptions.ts';
 import { fitLineage } from './fitLineage.ts';
 import { createImport } from './importRecords.ts';
 import { compareRelations, placeRelations } from './joinAssets.ts';
@@ -25,17 +26,17 @@ export const publish = async (
   report: (message: string, fraction?: number) => void,
 ): Promise<ApplyResult> => {
   report(getText(undefined, 'DATA_DICTIONARY___CHECKING_TYPES'));
-  const { publication, origins, warnings } = await fitLineage(client, readScript(script), domain.id);
-  const { assets, attributes, modelId, isWhole, hasAllSources } = publication;
-  const withLineage = assets.some(({ kind }) => kind === 'mapping') || origins.size > 0;
+  const { publication: fitted, origins, warnings } = await fitLineage(client, readScript(script), domain.id);
+  const { attributes, modelId, isWhole, hasAllSources } = fitted;
+  const withLineage = fitted.assets.some(({ kind }) => kind === 'mapping') || origins.size > 0;
   const ids = await ensureTypes(client, { attributes, domain, withLineage, mayCreate });
 
   report(getText(undefined, 'DATA_DICTIONARY___FINDING_ASSETS'));
   const known = await findAssets(client, ids);
-  const publishedIds = new Set(assets.map(({ id }) => id));
+  const publishedIds = new Set(fitted.assets.map(({ id }) => id));
   const matched = Object.values(ids.domains).map((each) =>
     matchAssets(
-      assets.filter(({ kind }) => getDomainOf(kind, ids) === each),
+      fitted.assets.filter(({ kind }) => getDomainOf(kind, ids) === each),
       known.filter((asset) => asset.domain === each),
       each === ids.domains.own || hasAllSources
         ? { modelId, isWhole, publishedIds }
@@ -43,8 +44,11 @@ export const publish = async (
     ),
   );
   const changes = matched.flatMap((each) => each.changes);
-  const importAll = createImport(client, publication, report);
   const aside = matched.flatMap((each) => each.aside);
+  const renamed = [...aside, ...changes];
+  const assets = await clearDescriptions(client, { assets: fitted.assets, known, renamed, domain: domain.id });
+  const publication = { ...fitted, assets };
+  const importAll = createImport(client, publication, report);
   await importAll(aside, toChangeRecord);
   await importAll(changes, toChangeRecord);
   await importAll(assets, (asset) => toImportRecord(asset, ids, { origins, hasAllSources }));

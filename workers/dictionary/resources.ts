@@ -1,5 +1,6 @@
 import type { AssetRecord, ComplexRelationRecord, Publication } from '../../formats/dataDictionary/assets.ts';
 import {
+  descriptionAttribute,
   tellingAttributes,
   type AssetKind,
   assetTypes,
@@ -39,13 +40,14 @@ export const csrfHeader = 'x-csrf-token';
 /** Fields of the form with which a file is imported: relations that a record names replace those of their type. */
 export const importSettings = { relationsAction: 'REPLACE', sendNotification: 'false' } as const;
 
-const telling = `attributes(where: { type: { name: { in: ${JSON.stringify(Object.values(tellingAttributes))} } } }) { type { name } value }`;
+const namesOfTelling = JSON.stringify([...Object.values(tellingAttributes), descriptionAttribute]);
+const telling = `attributes(where: { type: { name: { in: ${namesOfTelling} } } }) { type { name } value }`;
 
 /** Each gives rows for one domain, as `readExports.ts` takes them. */
 export const exportQueries = {
   assets: (domain: string) =>
     `query { assets(where: { domain: { id: { eq: ${JSON.stringify(domain)} } } }, limit: -1) { id fullName displayName type { name } attributes { type { name } value } } }`,
-  /** Only what tells which object of which model an asset is. */
+  /** Only what tells which object of which model an asset is, and its description. */
   names: (domain: string) =>
     `query { assets(where: { domain: { id: { eq: ${JSON.stringify(domain)} } } }, limit: -1) { id fullName ${telling} } }`,
   /** The same of all domains, for a model's id. */

@@ -1,0 +1,50 @@
+import { tryParseJson } from '../../common/parseJson.ts';
+import type { AssetRecord } from '../../formats/dataDictionary/assets.ts';
+import { descriptionAttribute, otherProperties } from '../../formats/dataDictionary/operatingModel.ts';
+import { recordOrEmpty } from '../../model/objects.ts';
+import type { DictionaryClient } from './client.ts';
+import type { KnownAsset } from './knownAssets.ts';
+import type { AssetChange } from './matchAssets.ts';
+import { readAttributes } from './readExports.ts';
+
+interface Clearing {
+  readonly assets: readonly AssetRecord[];
+  readonly known: readonly KnownAsset[];
+  /** Before they are published. */
+  readonly renamed: readonly AssetChange[];
+  readonly domain: string;
+}
+
+/**
+ * The assets to publish. A description that came from the model, and that it has no more, goes with them. Where somebody
+ * has written another one in the dictionary, that stays.
+ */
+export const clearDescriptions = async (
+  client: DictionaryClient,
+  { assets, known, renamed, domain }: Clearing,
+): Promise<readonly AssetRecord[]> => {
+  const names = new Map(renamed.map(({ id, name }) => [id, name]));
+  const described = new Map(
+    known
+      .filter((asset) => asset.isDescribed && asset.domain === domain)
+      .map(({ id, name }) => [names.get(id) ?? name, id]),
+  );
+  const inDoubt = new Map(
+    assets.flatMap((asset) => {
+      const id = asset.attributes[descriptionAttribute] ? undefined : described.get(asset.name);
+      return id ? [[asset, id] as const] : [];
+    }),
+  );
+  if (inDoubt.size === 0) return assets;
+
+  const published = new Set<unknown>();
+  for (const row of await client.exportRows('assets', domain)) {
+    const { [descriptionAttribute]: text, [otherProperties.name]: properties = '' } = readAttributes(row);
+    if (text && text === recordOrEmpty(tryParseJson(properties))['description']) published.add(row['id']);
+  }
+  return assets.map((asset) =>
+    published.has(inDoubt.get(asset))
+      ? { ...asset, attributes: { ...asset.attributes, [descriptionAttribute]: [] } }
+      : asset,
+  );
+};
