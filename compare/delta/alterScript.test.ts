@@ -381,6 +381,12 @@ test('a new schema comes into the database of the others, also when it names non
   ]);
 });
 
+test('a deletion in a comment names its database: the person who carries it out may be in another', async () => {
+  const old = await modelOfDdl(`USE shop\nGO\nCREATE SCHEMA s\nGO\n${orders}`);
+  const script = await writeAlter(old, { ...old, collections: [] }, { matching: 'id', applyDropStatements: false });
+  expect(script).toContain('-- USE [shop]\n-- GO\n\n-- DROP TABLE IF EXISTS [s].[orders]');
+});
+
 test('where no table can move to another schema, its own statements find it in the old one', async () => {
   const old = await modelOfDdl('CREATE TABLE s.t (a int, b int); CREATE TABLE r.t (a int, b int)');
   const [first, second] = old.collections ?? [];

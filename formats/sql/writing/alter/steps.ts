@@ -23,12 +23,19 @@ export const writeSteps = ({ provider }: DdlJob, steps: readonly Step[]): readon
   // A schema that names no database lies in that of all others.
   const [onlyHome] = homes.size === 1 ? homes.values() : [];
   let databaseName = '';
+  let databaseOfComments = '';
   return steps.flatMap(({ schema, change }) => {
     const statement = provider.commentIfDeactivated(change.statement, change).trim();
     if (!statement) return [];
     const home = schema.databaseName ? schema : onlyHome;
-    if (!change.isActivated || !home || home.databaseName === databaseName) return [statement];
-    databaseName = home.databaseName;
-    return [provider.enterDatabase(provider.hydrateDatabase(home)), statement];
+    // A deactivated one that loses nothing is a note.
+    if (!change.isActivated && !change.losesData) return [statement];
+    const places = change.isActivated ? [databaseName, databaseOfComments] : [databaseOfComments];
+    if (!home || places.every((place) => place === home.databaseName)) return [statement];
+    // Whoever makes a statement of a comment must not hit another database with it, nor with what follows.
+    databaseOfComments = home.databaseName;
+    if (change.isActivated) databaseName = home.databaseName;
+    const enter = provider.enterDatabase(provider.hydrateDatabase(home));
+    return [enter.startsWith('--') ? enter : provider.commentIfDeactivated(enter, change), statement];
   });
 };
