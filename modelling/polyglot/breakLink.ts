@@ -173,7 +173,10 @@ const followInReferences = (model: Model): Model =>
     }),
   );
 
-/** Only a polyglot definition can be used with differences. Such a use keeps them by getting content of its own. */
+/**
+ * Only a polyglot definition can be used with differences. Such a use keeps them by getting content of its own. Where a
+ * definition uses itself, that has no end: the use in that content is one without differences.
+ */
 const replaceDiffering = ({ target, model }: ModelOfTarget): Model => {
   const { collections = [], views = [], definitions } = model;
   const differing = [
@@ -181,8 +184,13 @@ const replaceDiffering = ({ target, model }: ModelOfTarget): Model => {
       .filter((object) => !isReference(object))
       .flatMap((object) => findAllReferences(object)),
     ...(definitions ? findAllReferences(definitions, [model.id]) : []),
-  ].filter(({ reference }) => reference.refType === 'model' && reference.referenceDiff);
-  const replaced = differing.reduce((changed, { path }) => replaceReferenceByAttributes(target, changed, path), model);
+  ].filter(({ reference }) => hasLostDifferences(reference));
+  if (differing.length === 0) return model;
 
-  return replaced === model ? model : followInReferences(replaced);
+  const replaced = differing.reduce((changed, { path }) => replaceReferenceByAttributes(target, changed, path), model);
+  const ended = mapFields(replaced, (field) => (hasLostDifferences(field) ? omit(field, ['referenceDiff']) : field));
+  return followInReferences(ended);
 };
+
+const hasLostDifferences = ({ refType, referenceDiff }: TreeItem): boolean =>
+  refType === 'model' && referenceDiff !== undefined;

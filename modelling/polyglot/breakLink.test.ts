@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest';
+import type { Field } from '../../model/field.ts';
+import { exampleTarget as target } from '../../testing/examplePlugin.ts';
+import { polyglotShop, takeFrom } from '../../testing/polyglotShop.ts';
+import { getEmptyModel } from '../items/newEntities.ts';
+import { findAllReferences } from '../references/allReferences.ts';
+import { breakAllLinks } from './breakLink.ts';
+
+test('a definition that uses itself with a difference still does when it is the model’s own, and has an end', () => {
+  const parent = { id: 'parent', name: 'parent', type: 'reference', refType: 'model', ref: 'person' } as const;
+  const refIdPath = ['polyglot', 'block', 'person'];
+  const person: Field = { id: 'person', name: 'person', type: 'document', properties: [{ ...parent, refIdPath }] };
+  const polyglotModel = { ...polyglotShop, collections: [], views: [], relationships: [] };
+  const definitions = { id: 'block', properties: [person] };
+  const { model } = takeFrom({
+    target,
+    model: getEmptyModel(target),
+    polyglotModel: { ...polyglotModel, definitions },
+  });
+  const withDifference = JSON.parse(
+    JSON.stringify(model).replace('"name":"parent"', '"name":"parent","referenceDiff":{"comments":"one up"}'),
+  );
+
+  const own = breakAllLinks({ target, model: withDifference });
+  const [first] = own.definitions?.properties ?? [];
+  expect(first?.properties).toMatchObject([{ name: 'parent', comments: 'one up', properties: [{ name: 'parent' }] }]);
+  expect(findAllReferences(own.definitions!).filter(({ reference }) => reference.referenceDiff)).toEqual([]);
+});
