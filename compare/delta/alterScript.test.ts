@@ -323,6 +323,37 @@ test('what is checked, computed and filtered by a column is away while that gets
   ]);
 });
 
+test('defaults that stay or change hand on their names first', async () => {
+  const old = await modelOfDdl('CREATE TABLE s.t (a int CONSTRAINT d DEFAULT 1, b int CONSTRAINT e DEFAULT 2)');
+  const present = await modelOfDdl('CREATE TABLE s.t (b int CONSTRAINT d DEFAULT 2, c int CONSTRAINT e DEFAULT 3)');
+  const script = await writeAlter(old, present, { applyDropStatements: false });
+  expect(script.split('\n').filter((line) => /^(?!GO|--)./.test(line))).toEqual([
+    "EXEC sp_rename N'[s].[d]', N'deleted_d', N'OBJECT'",
+    "EXEC sp_rename N'[s].[e]', N'deleted_e', N'OBJECT'",
+    'ALTER TABLE [s].[t] DROP CONSTRAINT [deleted_e]',
+    'ALTER TABLE [s].[t] ADD CONSTRAINT [d] DEFAULT 2 FOR [b]',
+    'ALTER TABLE [s].[t] ADD [c] INT CONSTRAINT [e] DEFAULT 3',
+  ]);
+});
+
+test('a foreign key to a table that stays hands on its name first', async () => {
+  const old = await modelOfDdl(
+    `${orders}${lines}ALTER TABLE s.lines ADD CONSTRAINT own FOREIGN KEY (o) REFERENCES s.lines (o)`,
+  );
+  const [, own] = old.relationships ?? [];
+  const present = {
+    ...old,
+    collections: (old.collections ?? []).filter(({ collectionName }) => collectionName === 'lines'),
+    relationships: [{ ...own!, name: 'fk', code: 'fk' }],
+  };
+  const script = await writeAlter(old, present, { matching: 'id', applyDropStatements: false });
+  expect(script.split('\n').filter((line) => /^(?!GO|--)./.test(line))).toEqual([
+    'ALTER TABLE [s].[lines] DROP CONSTRAINT [own]',
+    "EXEC sp_rename N'[s].[fk]', N'deleted_fk', N'OBJECT'",
+    'ALTER TABLE [s].[lines] ADD CONSTRAINT [fk] FOREIGN KEY ([o]) REFERENCES [s].[lines] ([o])',
+  ]);
+});
+
 test('a script names the columns that rows need a value for', async () => {
   const script = await writeAlter(
     await modelOfDdl('CREATE TABLE s.t (a int, b int)'),

@@ -77,8 +77,8 @@ interface Alteration {
   /** What can't change in the tables that a view reads, as long as it stands. */
   readonly holdsSources: (view: SqlView) => 'nothing' | 'columns' | 'columns and names';
   readonly dropUdt: (type: Column, schema: Schema) => readonly Change[];
-  /** Keys and checks give up their names. Empty where each table has names of its own for them. */
-  readonly renameConstraint: (names: Versions<string>, table: SchemaObject) => readonly Change[];
+  /** Keys, checks and defaults give up their names. Empty where each table has names of its own for them. */
+  readonly renameConstraint: (names: Versions<string>, owner: Pick<SchemaObject, 'schema'>) => readonly Change[];
   /** Whether a column can be made one that must be filled. */
   readonly canRequireValues: boolean;
   /** Stops a script that has changed nothing yet. */

@@ -8,13 +8,15 @@ import { commentLines } from '../../../writing/comments.ts';
 import { type Delta, sortChanges } from '../../../delta/delta.ts';
 import type { ScriptJob } from '../../../writing/writer.ts';
 import { describeObject, describeTable } from '../describeTable.ts';
+import { isActive } from '../lists.ts';
 import { sortByNames, toNameKey } from '../order.ts';
-import type { DdlJob, SchemaObject, SqlView, Table } from '../provider.ts';
+import type { DdlJob, ForeignKey, Schema, SchemaObject, SqlView, Table } from '../provider.ts';
 import { withProvider } from '../providers/providers.ts';
 import { createTableDdl, joinStatements } from '../statements.ts';
 import { type ChangedTable, changeTable } from './changeTable.ts';
 import { followRenames } from './followRenames.ts';
-import { changeForeignKeys } from './foreignKeyChanges.ts';
+import { releaseDefaults } from './heldDefaults.ts';
+import { changeForeignKeys, findKey } from './foreignKeyChanges.ts';
 import { changeSchemas } from './schemaChanges.ts';
 import { deleteReplaced } from './replaced.ts';
 import { getStandingModels } from './standingModels.ts';
@@ -71,6 +73,7 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
     isDropped: ({ id }) => indexById(dropped).has(id),
     isLate: (table, parts) => isLate(table, new Set(parts.map(({ name }) => name.toLowerCase()))),
     isSwitchedOff: ({ id }) => indexById(dropped).has(id) && indexById(delta.entities.new).has(id),
+    appliesDrops: appliesDrops(job),
   });
   const views = changeViews(jobs, delta, tables);
 
@@ -97,7 +100,8 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
     ...foreignKeys.drop,
     ...schemas.deleted,
     ...schemas.changed,
-    ...releaseNames(jobs, kept),
+    ...releaseNames(jobs, kept, foreignKeys.kept),
+    ...releaseDefaults(jobs.old, jobs.standing),
     ...changed.flatMap(({ standing, release }) => at(standing.schema, release)),
     ...freed.flatMap(({ standing, release }) => at(standing.schema, release)),
     ...dropped.flatMap((entity) => (emptied.has(entity.bucketId ?? '') ? [] : drop(jobs.standing, entity))),
@@ -206,20 +210,28 @@ const changeTables = ({ jobs, delta, dropped, pairs, remadeTypes }: StandingTabl
 };
 
 /** Some databases have each name of a key or check once in a schema. Tables that stay hand theirs on. */
-const releaseNames = ({ standing, present }: Jobs, kept: readonly Entity[]): readonly Step[] => {
-  const list = ({ schema, keys, checks }: Table) =>
-    [...keys, ...checks].flatMap(({ name }) => (name ? { name, fullName: toNameKey(schema.name, name) } : []));
+const releaseNames = (
+  { standing, present }: Jobs,
+  kept: readonly Entity[],
+  foreignKeys: readonly ForeignKey[],
+): readonly Step[] => {
+  const list = ({ schema, keys, checks }: Table) => [...keys, ...checks].map(({ name }) => ({ schema, name }));
+  const listForeign = (keys: readonly ForeignKey[]) =>
+    keys.map(({ name, foreignTable: { schema } }) => ({ schema, name }));
+  const toKey = ({ schema, name }: { readonly schema: Schema; readonly name: string }) => toNameKey(schema.name, name);
   const stays = indexById(kept);
   const others = (present.model.collections ?? []).filter(({ id }) => !stays.has(id));
-  const taken = new Set(others.flatMap(({ id }) => list(describeOne(present, id)).map(({ fullName }) => fullName)));
-  return kept.flatMap(({ id }) => {
-    const table = describeOne(standing, id);
-    return list(table).flatMap(({ name, fullName }) =>
-      taken.has(fullName)
-        ? at(table.schema, present.provider.renameConstraint({ old: name, new: `deleted_${name}` }, table))
-        : [],
-    );
-  });
+  const relationships = (present.model.relationships ?? []).flatMap(({ id }) => findKey(present, id) ?? []);
+  const taken = new Set(
+    [...others.flatMap(({ id }) => list(describeOne(present, id))), ...listForeign(relationships.filter(isActive))].map(
+      toKey,
+    ),
+  );
+  return [...kept.flatMap(({ id }) => list(describeOne(standing, id))), ...listForeign(foreignKeys)].flatMap((held) =>
+    held.name && taken.has(toKey(held))
+      ? at(held.schema, present.provider.renameConstraint({ old: held.name, new: `deleted_${held.name}` }, held))
+      : [],
+  );
 };
 
 /** The keys and checks of tables that stand are statements of their own. */

@@ -9,6 +9,8 @@ import { at, type Step, withDrops } from './steps.ts';
 export interface ForeignKeyChanges {
   readonly drop: readonly Step[];
   readonly add: readonly Step[];
+  /** Those that are gone from the model, and stay in the database until a person asks for more. */
+  readonly kept: readonly ForeignKey[];
 }
 
 interface Surroundings {
@@ -21,12 +23,13 @@ interface Surroundings {
   readonly isLate: (table: SchemaObject, columns: readonly KeyPart[]) => boolean;
   /** A table that is only deactivated. */
   readonly isSwitchedOff: (table: SchemaObject) => boolean;
+  readonly appliesDrops: boolean;
 }
 
 export const changeForeignKeys = (
   jobs: Jobs,
   { relationships }: Delta,
-  { isRemade, isNarrowed, isDropped, isLate, isSwitchedOff }: Surroundings,
+  { isRemade, isNarrowed, isDropped, isLate, isSwitchedOff, appliesDrops }: Surroundings,
 ): ForeignKeyChanges => {
   const { provider } = jobs.present;
   const write = (key: ForeignKey | undefined) =>
@@ -53,35 +56,38 @@ export const changeForeignKeys = (
     isNarrowed(foreignTable, foreignKey) !== isNarrowed(primaryTable, primaryKey) &&
     !findKey(jobs.old, properties['id']);
 
+  const dropped = listKeys(jobs.old, relationships.old).flatMap((key) => {
+    if (!key.isActivated) return [];
+    const tables = [key.foreignTable, key.primaryTable];
+    const next = findKey(jobs.present, key.properties['id']);
+    // It goes with its table, and stays as long as that, unless another key takes its place or one of its columns changes.
+    const renamed = findKey(jobs.renamed, key.properties['id']);
+    const isInTheWay = renamed !== undefined && holds(renamed);
+    const losesData = tables.some(isDropped) && !isInTheWay && !(next?.isActivated && !needsDrop(next));
+    const isGone = tables.some((table) => isDropped(table) && !isSwitchedOff(table));
+    const isActivated = isInTheWay || isGone || next?.isActivated || !tables.some(isSwitchedOff);
+    return { key, states: { losesData, isActivated } };
+  });
+
   return {
-    drop: listKeys(jobs.old, relationships.old).flatMap((key) => {
-      if (!key.isActivated) return [];
-      const { name, foreignKey, foreignTable, primaryTable } = key;
+    drop: dropped.flatMap(({ key: { name, foreignKey, foreignTable }, states }) => {
       const columns = foreignKey.map((part) => part.name);
       const changes = provider.dropConstraint({ kind: 'FOREIGN KEY', name, columns, isActivated: true }, foreignTable);
-      const tables = [foreignTable, primaryTable];
-      const next = findKey(jobs.present, key.properties['id']);
-      // It goes with its table, and stays as long as that, unless another key takes its place or one of its columns changes.
-      const renamed = findKey(jobs.renamed, key.properties['id']);
-      const isInTheWay = renamed !== undefined && holds(renamed);
-      const losesData = tables.some(isDropped) && !isInTheWay && !(next?.isActivated && !needsDrop(next));
-      const isGone = tables.some((table) => isDropped(table) && !isSwitchedOff(table));
-      const states = {
-        losesData,
-        isActivated: isInTheWay || isGone || next?.isActivated || !tables.some(isSwitchedOff),
-      };
       return at(
         foreignTable.schema,
         changes.map((change) => ({ ...change, ...states })),
       );
     }),
+    kept: dropped.flatMap(({ key, states: { isActivated, losesData } }) =>
+      isActivated && (appliesDrops || !losesData) ? [] : (findKey(jobs.standing, key.properties['id']) ?? []),
+    ),
     add: listKeys(jobs.present, relationships.new).flatMap((key) =>
       at(key.foreignTable.schema, withDrops([provider.createForeignKey(key)], needsDrop(key) || needsNarrowing(key))),
     ),
   };
 };
 
-const findKey = (job: DdlJob, id: unknown): ForeignKey | undefined => {
+export const findKey = (job: DdlJob, id: unknown): ForeignKey | undefined => {
   const relationship = indexById(job.model.relationships).get(String(id));
   return relationship && describeForeignKey(job, relationship);
 };

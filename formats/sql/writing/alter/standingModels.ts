@@ -6,17 +6,19 @@ import { mapList } from '../../../../model/lists.ts';
 import type { Model } from '../../../../model/model.ts';
 import { omit, pick } from '../../../../model/objects.ts';
 import { nameOf } from '../describeTable.ts';
+import { giveUpDefaultNames } from './heldDefaults.ts';
 
 /** The old model as the database has it while a script goes on. */
 export interface StandingModels {
-  /** Schemas have their new names, new ones are there, and those that are to go have given up names that others get. */
+  /** Schemas have their new names, new ones are there, and those that are to go have given up names that others get. So have defaults. */
   readonly standing: Model;
   /** Tables and columns have them as well: all that still differs is more than a name. */
   readonly renamed: Model;
 }
 
 export const getStandingModels = ({ old, new: present }: Pick<Delta, 'old' | 'new'>): StandingModels => {
-  const { buckets = [], collections = [], views = [] } = old;
+  const { buckets = [], views = [] } = old;
+  const collections = mapList(old.collections ?? [], giveUpDefaultNames(present));
   const created = (present.buckets ?? []).filter(({ id }) => !indexById(buckets).has(id));
   const taken = new Set(present.buckets?.map(nameInSmallLetters));
   const makeWay = (bucket: Container): Container =>
@@ -25,6 +27,7 @@ export const getStandingModels = ({ old, new: present }: Pick<Delta, 'old' | 'ne
       : bucket;
   const standing = {
     ...old,
+    collections,
     buckets: [...buckets.map((bucket) => renameLike(makeWay(bucket), present.buckets)), ...created],
   };
   const entities = [present.collections, present.views].flatMap((list): readonly TreeItem[] => list ?? []);

@@ -155,7 +155,10 @@ const dropIndex = (index: Index, owner: SchemaObject): readonly Change[] =>
     isDrop: true,
   });
 
-const renameConstraint = ({ old, new: name }: Versions<string>, { schema }: SchemaObject): readonly Change[] => {
+const renameConstraint = (
+  { old, new: name }: Versions<string>,
+  { schema }: Pick<SchemaObject, 'schema'>,
+): readonly Change[] => {
   const names = [standard.getFullName({ name: old, schema }), name, 'OBJECT'];
   return changesOf([], inBatches([`EXEC sp_rename ${names.map(quoteText).join(', ')}`]));
 };
