@@ -90,6 +90,10 @@ test('a branch is counted, compared and listed, not the tag that has its name', 
   );
   const comparison = { compareType: 'pr', comparisonData: { from: 'main', to: 'v1' } } as const;
   expect(await request('git:retrieveFilesForReview', { repositoryFolderPath, ...comparison })).toHaveLength(1);
+  const deleted = { compareType: 'pr', comparisonData: { from: 'main', to: 'refs/remotes/origin/v2' } } as const;
+  await expect(request('git:retrieveFilesForReview', { repositoryFolderPath, ...deleted })).rejects.toThrow(
+    'The branch origin/v2 doesn’t exist any more.',
+  );
   expect([await list('branch'), await list('tag')]).toEqual([['On the branch', 'First'], ['First']]);
   shop.git('checkout', '--quiet', 'main');
   const { currentBranch } = await request('git:status', { repositoryFolderPath });

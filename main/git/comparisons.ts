@@ -1,5 +1,7 @@
 import { assertNever } from '../../common/assertNever.ts';
+import { refuse } from '../../common/git/errorCodes.ts';
 import type { Comparison, FileVersions, GitFileStatus, RepositoryFile } from '../../common/git/records.ts';
+import { toShortName } from '../../common/git/references.ts';
 import { toRevision } from './branches.ts';
 import { mapTexts, readText, workTree, type Source } from './fileTexts.ts';
 import { markModelsByContent } from './modelDetection.ts';
@@ -32,8 +34,8 @@ const findSides = async (repository: Repository, comparison: Comparison): Promis
     case 'pr': {
       const { mergeCommitSha } = comparisonData;
       if (mergeCommitSha) return { current: [`${mergeCommitSha}^`], incoming: [mergeCommitSha] };
-      const from = await toRevision(repository, comparisonData.from);
-      const to = await toRevision(repository, comparisonData.to);
+      const from = await findBranch(repository, comparisonData.from);
+      const to = await findBranch(repository, comparisonData.to);
       // Branches that share nothing are compared as they are.
       const origin = await orNothing(repository.git(['merge-base', from, to]));
       return { current: [origin ?? from], incoming: [to] };
@@ -41,6 +43,13 @@ const findSides = async (repository: Repository, comparison: Comparison): Promis
     default:
       return assertNever(compareType);
   }
+};
+
+/** Pull requests are often looked at after their branch was deleted. Git calls that a "bad revision". */
+const findBranch = async (repository: Repository, name: string): Promise<string> => {
+  const revision = await toRevision(repository, name);
+  if (await findObject(repository, revision)) return revision;
+  throw refuse(`The branch ${toShortName(revision)} doesn’t exist any more.`);
 };
 
 export const getFileVersions = async (

@@ -21,10 +21,10 @@ export const startLivingAzure = (files: Readonly<Record<string, string>>) =>
     api: /^(?=.*\/_apis\/)/,
     clonePath: '/acme/Our%20Shop/_git/Our%20Models',
     forkPath: '/acme/Our%20Shop/_git/Anns%20Models',
-    createRoutes: ({ repository, proposals, files: own, on }) => {
+    createRoutes: ({ proposals, files: own, on }) => {
       const toPullRequest = (proposal: Proposal): PartOf<AzurePullRequest> => ({
         ...describe(proposal),
-        lastMergeSourceCommit: { commitId: repository.git('rev-parse', proposal.source) },
+        lastMergeSourceCommit: { commitId: own.findHead(proposal.source) },
       });
       return [
         on('GET /_apis/profile/profiles/me', ({ person }) => ({

@@ -126,6 +126,7 @@ export const startLivingBitbucketCloud = (files: Readonly<Record<string, string>
 
         on(`GET ${pullRequest}/commits`, ({ words }) => {
           const { source, target, mergeCommit } = find(words);
+          if (!mergeCommit && !files.findHead(source)) return { status: 404 };
           const log = own
             .git(
               'log',

@@ -12,6 +12,7 @@ import { createProposals, people, type Person, type Proposals } from './proposal
 export interface Refusal {
   readonly status: number;
   readonly headers?: Readonly<Record<string, string>>;
+  readonly body?: object;
 }
 
 interface Asked<Body> {
@@ -103,7 +104,9 @@ export const startLivingServer = async <Described>(living: Living<Described>) =>
     if (!api.test(url.pathname)) return void response.writeHead(404).end('{}');
     asked.push(line);
     const refusal = await interfere(line);
-    if (isRefusal(refusal)) return void response.writeHead(refusal.status, refusal.headers).end('{}');
+    if (isRefusal(refusal)) {
+      return void response.writeHead(refusal.status, refusal.headers).end(JSON.stringify(refusal.body ?? {}));
+    }
     if (!person) return void response.writeHead(401).end('{"message":"401 Unauthorized"}');
 
     for (const [name, answer] of routes) {

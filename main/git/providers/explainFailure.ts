@@ -173,7 +173,7 @@ const defaultWait = 60;
 
 /**
  * The sentence in a provider's refusal: `{ message, errors: [{ message }] }`, `{ error: { message } }`,
- * `{ error_description }`, or lists of sentences by field.
+ * `{ error_description }`, or lists of sentences by field. Bitbucket Server adds which checks forbid a merge.
  */
 export const findProviderMessage = (body: unknown): string => [...new Set(findSentences(body))].join('\n');
 
@@ -181,7 +181,7 @@ const findSentences = (value: unknown): readonly string[] => {
   if (typeof value === 'string') return /^\s*</.test(value) ? [] : [value];
   if (Array.isArray(value)) return value.flatMap(findSentences);
   if (typeof value !== 'object' || value === null) return [];
-  const { message, error, errors, error_description: description } = value as Readonly<Record<string, unknown>>;
-  const known = [message, description ?? error, errors].filter((part) => part !== undefined);
+  const { message, error, errors, vetoes, error_description: description } = value as Readonly<Record<string, unknown>>;
+  const known = [message, description ?? error, errors, vetoes].filter((part) => part !== undefined);
   return (known.length > 0 ? known : Object.values(value)).flatMap(findSentences);
 };

@@ -74,6 +74,17 @@ test.each([
   expect(error).toMatchObject({ message: expect.stringMatching(words), ...(code && { code }) });
 });
 
+test('Bitbucket Server names the checks that forbid a merge', async () => {
+  const vetoes = [{ summaryMessage: 'Not all builds are successful.', detailedMessage: 'Wait for “nightly”.' }];
+  await using server = await answerWith(409, {}, { errors: [{ message: 'A check forbids it.', vetoes }] });
+  const connectionData = connectionTo(server, { provider: 'bitbucketServer' });
+  const merging = openProviders().ask('mergePR', { connectionData, pullRequest: { number: 7 } as PullRequest });
+  await expect(merging).rejects.toMatchObject({
+    code: 'providerMergePRIssue',
+    message: 'A check forbids it.\nNot all builds are successful.\nWait for “nightly”.',
+  });
+});
+
 test('a server that fails without a word is no riddle', async () => {
   await using server = await listen(createServer((_, response) => response.writeHead(502).end('<h1>nginx</h1>')));
   expect(await askFor(connectionTo(server))).toMatchObject({

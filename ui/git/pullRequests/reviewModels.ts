@@ -39,17 +39,17 @@ const findSourceRemote = (
 ): Thunk<Promise<string | undefined>> =>
   async function findSourceRemoteAction(dispatch, getState) {
     if (!sourceBranchOwner) return remote;
-    if (!sourceBranchRepoUrl) {
+    const { ssh = '', https = '' } = sourceBranchRepoUrl ?? {};
+    if (!ssh && !https) {
       const reason = 'The fork that this pull request comes from is gone, or you may not read it.';
       await dispatch(showRepositoryError(new Error(reason)));
       return undefined;
     }
     const { remotes } = getState().gitContext;
-    const { ssh, https } = sourceBranchRepoUrl;
     const known = remotes.find(({ ref }) => ref === ssh || ref === https);
     if (known) return known.name;
 
-    const remoteUrl = getDefaultRemote(remotes)?.refData?.protocol === 'ssh' ? ssh : https;
+    const remoteUrl = getDefaultRemote(remotes)?.refData?.protocol === 'ssh' ? ssh || https : https || ssh;
     if (!parseRemoteAddress(remoteUrl)) {
       const message = getText(undefined, 'GIT_HISTORY_VIEW_ADD_NEW_REMOTE_URL_INVALID_ERROR_MESSAGE');
       await dispatch(showRepositoryError(new Error(message)));
