@@ -23,7 +23,7 @@ import type { Model } from '../../model/model.ts';
 import { getTopItems } from '../../model/modelParts.ts';
 import { isRecord } from '../../model/objects.ts';
 import { getEmptyDefinitions } from '../../modelling/items/newEntities.ts';
-import { arrangeNewObjects } from '../editing/diagramViews/arrangeNewObjects.ts';
+import { arrangeImportedViews, arrangeNewObjects } from '../editing/diagramViews/arrangeNewObjects.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import type { LongRun } from '../frame/longRun/longRun.ts';
 import { getDocument } from '../store/document.ts';
@@ -78,9 +78,13 @@ export const readWorkbookFile = (
         repairInSlices({ model: read.model, layout }, source.target),
         createBreather(signal),
       );
-      const toArrange = { model: repaired.model, layout: withoutMadeUpBoxes(repaired, layout) ?? repaired.layout };
+      const { diagramViews } = layout;
+      const placed = { ...(withoutMadeUpBoxes(repaired, layout) ?? repaired.layout), diagramViews };
       const changedIds = findChanged(source.model, repaired.model);
-      const document = await dispatch(arrangeNewObjects(toArrange, { signal, changedIds, distribution }));
+      const arranged = await dispatch(
+        arrangeNewObjects({ model: repaired.model, layout: placed }, { signal, changedIds, distribution }),
+      );
+      const document = await dispatch(arrangeImportedViews(arranged, source.model, signal));
       const { summary, details } = describeChanges(source.target, source.model, document.model);
       main.push('log:write', { log: 'reverseEngineering', kind: 'info', title: path, data: details });
       return { document, imported: summary, warnings };

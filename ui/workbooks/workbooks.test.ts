@@ -98,12 +98,14 @@ test('a new model made of a workbook is the same, and has nothing to warn of', {
     author: 'Ann',
     collections: [{ ...orders, properties: [price] }],
     externalDefinitions: { id: 'elsewhere', type: 'definitions', properties: [money] },
+    diagramViews: [{ id: 'part', name: 'part', entities: ['orders'] }],
   };
   one.put(content);
   const files = [{ path: await one.write('new.xlsx'), format: 'excel' as const }];
 
   expect(await other.dispatch(runImport({ files }))).toMatchObject({ warnings: [], failures: [] });
   expect(other.getState().mainModel).toMatchObject({ id, ...content });
+  expect(other.getState().layout.diagramViews).toMatchObject([{ id: 'part', entities: [{ id: 'orders', x: 80 }] }]);
 });
 
 test('the workbook of another model is refused', { timeout: 60_000 }, async () => {
