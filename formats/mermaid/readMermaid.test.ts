@@ -19,6 +19,7 @@ erDiagram
   ORDER }o--|{ ITEM : lists
   ORDER {
     uuid *id
+    %%
     %% Who pays
     int customer_number FK
     varchar(20)[] tags
@@ -69,34 +70,6 @@ test('a diagram has entities with keys, names and notes, containers, and lines w
     expect.stringContaining('"ORDER_token_uk" was left out'),
     expect.stringContaining('"ignored" (people, ITEM)'),
   ]);
-});
-
-const page = `---
-title: A page
----
-\`\`\`mermaid
-%%
-erDiagram
-  A ||--o{ B : x
-\`\`\`
-- and
-
-  ~~~ mermaid
-  ---
-  title: Later
-  ---
-  %%{init: {}}%%
-  erDiagram
-    B { int id PK }
-  ~~~
-\`\`\`mermaid
-flowchart TD
-\`\`\`
-`;
-
-test('the ER diagrams of a Markdown document are one, and faults are where they are in the document', async () => {
-  expect(outlineParts((await read(page)).parts)).toEqual(['A', 'B { id!* int }', ' ->  (0..n)']);
-  await expect(read(page.replace('int id PK', 'int'))).rejects.toMatchObject({ place: { line: 17 } });
 });
 
 const keys = 'erDiagram\n A { int a PK\n int b PK\n int c UK\n int d UK }\n B { int e UK }';

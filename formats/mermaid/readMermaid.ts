@@ -17,14 +17,15 @@ import { findNamedType } from '../erDiagrams/findNamedType.ts';
 import { readWrittenType } from '../erDiagrams/writtenTypes.ts';
 import { createReadFailure, getPlaceAt } from '../reading/readFailure.ts';
 import type { Reader, ReadRequest, ReadWarning } from '../reading/reader.ts';
-import { findDiagram } from './findDiagram.ts';
 import { findLines, type MarkedFields } from './findLines.ts';
 import { readLabel, readNotes, readTitle } from './labels.ts';
 
 /** The entities and relationships of an ER diagram. What it groups becomes containers. */
 export const readMermaid: Reader = async (request) => {
   const { file, target, report } = request;
-  const text = findDiagram(await file.readText());
+  const written = (await file.readText()).replaceAll('\r\n', '\n');
+  // The parser takes an empty comment for a fault.
+  const text = written.replaceAll(/^([^\S\n]*)%%$/gm, '$1  ');
   const { model: diagram, ast } = parse(request, text);
   report(getText(target, 'MERMAID__RE_LOG_PROCESSING_ENTITIES'));
   const buckets = diagram.subgraphs

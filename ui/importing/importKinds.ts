@@ -93,7 +93,7 @@ export const importKinds: Readonly<Record<KindName, ImportKind>> = {
   mermaid: {
     menuText: 'MAIN_MENU___MERMAID_DIAGRAM',
     title: 'MODAL_WINDOW___REVERSE_ENGINEERING_RE_FROM_MERMAID_TITLE',
-    filter: { name: 'Mermaid', extensions: ['mmd', 'mermaid', 'md', 'txt'] },
+    filter: { name: 'Mermaid', extensions: ['mmd', 'mermaid', 'txt'] },
     format: 'mermaid',
     openFrom: 'DATA_SOURCE_MANAGER__MODAL_HEADER_TITLE_OPEN_MERMAID_DIAGRAM',
   },
