@@ -62,7 +62,9 @@ test('a built-in target takes properties of a person at every level', () => {
     properties_pane: {
       model_level: { modelLevelConfig: [{ structure: [text('team')] }, { structure: [text('reason')] }] },
       container_level: { containerLevelConfig: [{ tabName: 'Details', structure: [text('owner')] }] },
-      entity_level: { entityLevelConfig: [{ tabName: 'Governance', structure: [text('steward')] }] },
+      entity_level: {
+        entityLevelConfig: [{ tabName: 'Governance', documentation: false, structure: [text('steward')] }],
+      },
       field_level: {
         fieldLevelConfig: [
           { structure: [text('classification')] },
@@ -79,7 +81,9 @@ test('a built-in target takes properties of a person at every level', () => {
   expect(keywordsOf(getModelLevel(target)[0]?.structure)).toContain('team');
   expect(propertiesOf('relationship')).toContain('reason');
   expect(keywordsOf(getContainerLevel(target)[0]?.structure)).toContain('owner');
-  expect(getEntityLevel(target).map(({ tabName }) => tabName)).toContain('Governance');
+  expect(getEntityLevel(target)).toContainEqual(
+    expect.objectContaining({ tabName: 'Governance', documentation: false }),
+  );
   expect(propertiesOf('field')).toEqual(expect.arrayContaining(['classification', 'checkedBy']));
   const { defaultSamples } = target.centralPaneConfigJSON.collectionLevel;
   expect(defaultSamples['string']).toMatchObject({ sample: 'Berlin', useSample: true });

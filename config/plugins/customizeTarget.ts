@@ -1,13 +1,12 @@
 import { mergeDeep } from '../../model/objects.ts';
 import type { LevelConfig } from '../descriptors/levelConfig.ts';
-import { detailsTab } from '../levels/shared/detailLists.ts';
 import { deserializeValidation } from '../registry/serializeTarget.ts';
 import type { CentralPaneConfig, FeaturesConfig, TargetConfigs } from '../target.ts';
 import { findText } from '../texts/getText.ts';
 import { getSamplesAndMarks } from './centralPane.ts';
 import { customizeFields } from './customizeFields.ts';
 import { containerActions, entityActions, modelActions, viewActions } from './levelActions.ts';
-import { withRelationshipProperties } from './levels.ts';
+import { buildTab, withRelationshipProperties } from './levels.ts';
 import { mergeContainerLevelKeys } from './mergePluginTrees.ts';
 import { getGroupInputData, getOwnDefaults } from './newItems.ts';
 import { adaptDescriptors, type LevelActions, mergeDescriptors, renameContainerKey } from './pluginDescriptors.ts';
@@ -73,7 +72,7 @@ const mergeTabs = ({ target, level, tabs, actions }: TabsToMerge): LevelConfig =
     const added = adaptDescriptors(own.structure ?? [], actions);
     if (tab && tab === target.dbLevelConfigJSON[1]) merged[place] = withRelationshipProperties(tab, own);
     else if (tab) merged[place] = { ...tab, structure: mergeDescriptors(tab.structure, added) };
-    else if (added.length > 0) merged.push({ ...detailsTab(added), ...(own.tabName && { tabName: own.tabName }) });
+    else if (added.length > 0) merged.push(buildTab(own, actions));
   }
   return merged;
 };

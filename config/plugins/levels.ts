@@ -87,7 +87,7 @@ const buildTabs = ({ tabs, actions, known, leading = [] }: TabSources): LevelCon
     return index === 0 ? { ...tab, structure: leadWith(leading, mergeDescriptors(known, tab.structure)) } : tab;
   });
 
-const buildTab = (
+export const buildTab = (
   { tabName, structure = [], containerLevelKeys: _keys, lowerTab: _lowerTab, tab: _tab, ...tab }: PluginTab,
   actions: LevelActions,
 ): ConfigTab => ({
