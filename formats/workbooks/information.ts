@@ -2,9 +2,9 @@ import type { Definition } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { getLinks } from '../../modelling/polyglot/links.ts';
 import { joinMarks, splitMarks } from './rowMarks.ts';
-import type { WorkbookSource } from './rows.ts';
 import type { CellRow, SheetHead } from './sheet.ts';
 import { informationSheet } from './sheetNames.ts';
+import type { WorkbookRequest } from './writeWorkbook.ts';
 
 /** How a workbook was written, and by whom. An import has to know, to tell what a person has changed. */
 export interface WorkbookInformation {
@@ -36,11 +36,10 @@ const keys = {
 
 /** Row 2 tells the version of the application. */
 export const writeInformation = (
-  source: WorkbookSource,
-  version: string,
+  request: WorkbookRequest,
   rowMarks: readonly string[],
 ): readonly [SheetHead, readonly CellRow[]] => {
-  const { target, model, fullPathTechnicalNames, resolvedDefinitions } = source;
+  const { target, model, fullPathTechnicalNames, resolvedDefinitions, applicationVersion } = request;
   return [
     {
       name: informationSheet,
@@ -50,7 +49,7 @@ export const writeInformation = (
       ],
     },
     [
-      [keys.version, version],
+      [keys.version, applicationVersion],
       [keys.target, target.target.link],
       [keys.pluginVersion, target.plugin?.version ?? null],
       [keys.model, model.id],
@@ -63,7 +62,7 @@ export const writeInformation = (
           .map((link) => link.vodaravoModelName)
           .join(', '),
       ],
-      ...writeLongText(keys.externalDefinitions, writeExternalDefinitions(source)),
+      ...writeLongText(keys.externalDefinitions, writeExternalDefinitions(request)),
       ...writeLongText(keys.writtenRows, joinMarks(rowMarks)),
     ],
   ];
@@ -74,8 +73,8 @@ const writeLongText = (key: string, text: string): readonly CellRow[] =>
   (text.match(/.{1,16000}/gsu) ?? []).map((portion) => [key, portion]);
 
 /** Those that the chosen objects refer to. */
-const writeExternalDefinitions = ({ model, chosen }: WorkbookSource): string => {
-  const { externalDefinitions: block } = model;
+const writeExternalDefinitions = ({ model, chosen, externalDefinitions }: WorkbookRequest): string => {
+  const block = externalDefinitions ?? model.externalDefinitions;
   const isUsed = ({ definitionRefs = [] }: Definition): boolean =>
     !chosen || definitionRefs.some(([ownerId = '']) => ownerId === model.id || chosen.has(ownerId));
   const properties = block?.properties?.filter(isUsed) ?? [];

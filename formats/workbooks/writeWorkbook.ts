@@ -3,6 +3,7 @@ import type { DescriptorOption } from '../../config/descriptors/propertyDescript
 import { getFieldLevel } from '../../config/levels/levelConfigs.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
+import type { Definitions } from '../../model/field.ts';
 import { isRecord } from '../../model/objects.ts';
 import type { Column } from './columns.ts';
 import { writeInformation } from './information.ts';
@@ -15,6 +16,8 @@ import { chooseColumns, type WorkbookOptions } from './workbookOptions.ts';
 export interface WorkbookRequest extends WorkbookSource {
   readonly options: WorkbookOptions;
   readonly applicationVersion: string;
+  /** Those of the model, as a file in the workbook's place names them. */
+  readonly externalDefinitions?: Definitions | undefined;
 }
 
 export interface WorkbookWriter {
@@ -64,7 +67,7 @@ export function* writeWorkbook(request: WorkbookRequest, writer: WorkbookWriter)
       yield;
     }
   }
-  writeSheet(...writeInformation(request, request.applicationVersion, rowMarks));
+  writeSheet(...writeInformation(request, rowMarks));
   return longCells;
 }
 

@@ -7,7 +7,8 @@ import { getLinkKind, getPathToFile, toLink } from './links.ts';
 
 export interface Move {
   readonly from: string;
-  readonly to: string;
+  /** Left out while there is no file: its links name whole paths. */
+  readonly to?: string | undefined;
 }
 
 /**
@@ -19,6 +20,7 @@ export const createLinkMover = ({ from, to }: Move): ((model: Model) => Model) =
     if (!link || getLinkKind(link) !== 'relative') return link;
 
     const filePath = getPathToFile({ link }, { currentModelPath: from, defaultModelPath: '' });
+    if (to === undefined) return filePath;
     const after = { currentModelPath: to, defaultModelPath: '' };
     return getPathToFile({ link }, after) === filePath ? link : toLink(filePath, 'relative', after).link;
   };

@@ -5,24 +5,35 @@ import type { WorkbookPortion } from '../../formats/workbooks/channels.ts';
 import { describeLongCells } from '../../formats/workbooks/describeLongCells.ts';
 import type { CellRow } from '../../formats/workbooks/sheet.ts';
 import { writeWorkbook, type LongCells, type WorkbookRequest } from '../../formats/workbooks/writeWorkbook.ts';
+import { createLinkMover } from '../../modelling/external/moveLinks.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { runLong, type LongRun } from '../frame/longRun/longRun.ts';
 import { explainSavingFailure } from '../lifecycle/saving/saveModel.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 
-export interface WorkbookExport extends Omit<WorkbookRequest, 'target' | 'model' | 'applicationVersion'> {
+export interface WorkbookExport extends Omit<
+  WorkbookRequest,
+  'target' | 'model' | 'applicationVersion' | 'externalDefinitions'
+> {
   readonly path: string;
 }
 
 /** Writes the open model as a workbook, for a dialog or a command. False after a cancel: the old file stays. */
 export const exportWorkbook = ({ path, ...request }: WorkbookExport): Thunk<Promise<boolean>> =>
   async function exportWorkbookAction(dispatch, getState, { host: { main, start } }) {
-    const { mainModel: model } = getState();
+    const { mainModel: model, openFile } = getState();
+    const moveLinks = openFile.path === undefined ? undefined : createLinkMover({ from: openFile.path, to: path });
     const target = getTarget(getState());
     const write = async (run: LongRun): Promise<true> => {
       await main.request('workbooks:create', { path });
-      const whole = { ...request, target, model, applicationVersion: start.version };
+      const whole = {
+        ...request,
+        target,
+        model,
+        applicationVersion: start.version,
+        externalDefinitions: moveLinks?.(model).externalDefinitions,
+      };
       const longCells = await dispatch(sendRows(whole, run));
       const warning = describeLongCells(target, longCells);
       if (warning && !(await dispatch(askWhetherToProceed(warning)))) throw createCancellation();

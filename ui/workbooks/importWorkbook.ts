@@ -22,6 +22,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { getTopItems } from '../../model/modelParts.ts';
 import { isRecord } from '../../model/objects.ts';
+import { createLinkMover } from '../../modelling/external/moveLinks.ts';
 import { getEmptyDefinitions } from '../../modelling/items/newEntities.ts';
 import { arrangeImportedViews, arrangeNewObjects } from '../editing/diagramViews/arrangeNewObjects.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
@@ -57,7 +58,7 @@ export const readWorkbookFile = (
     report({ message: getText(undefined, 'EXCEL_IMPORT___LOG_IMPORTING_DATA') });
     try {
       const sheetNames = await main.request('workbooks:open', { path });
-      const source = await dispatch(findSource(sheetNames));
+      const source = await dispatch(findSource(path, sheetNames));
       if (!source.isNew && !(await dispatch(confirmImport))) return undefined;
 
       const read = await dispatch(readSheets(source, sheetNames, run));
@@ -126,10 +127,11 @@ const isEmpty = (model: Model): boolean => getTopItems(model).length === 0;
 
 /** What the workbook is read against. One of another model would mix up the objects of both. */
 const findSource = (
+  path: string,
   sheetNames: readonly string[],
 ): Thunk<Promise<ReadingSource & Pick<WorkbookInformation, 'sources'> & { readonly isNew: boolean }>> =>
   async function findSourceAction(_dispatch, getState, { host: { main } }) {
-    const { mainModel } = getState();
+    const { mainModel, openFile } = getState();
     const target = getTarget(getState());
     checkInformation(sheetNames);
     const readStart = async (sheet: string): Promise<readonly SheetRow[]> =>
@@ -147,8 +149,10 @@ const findSource = (
         title: getText(undefined, 'MODAL_WINDOW___EXCEL_IMPORT_INTO_MODEL_NOT_ALLOWED_TITLE'),
       });
     }
-    const isNew = isEmpty(mainModel);
-    return { ...information, target, isNew, model: isNew ? asModel(mainModel, modelId, information) : mainModel };
+    if (!isEmpty(mainModel)) return { ...information, target, isNew: false, model: mainModel };
+
+    const moveLinks = createLinkMover({ from: path, to: openFile.path });
+    return { ...information, target, isNew: true, model: moveLinks(asModel(mainModel, modelId, information)) };
   };
 
 /** An empty model becomes the workbook's own: its references fit, and the workbook can be read again. */

@@ -9,6 +9,7 @@ import { editWorkbook } from '../../testing/editWorkbook.ts';
 import { runImport } from '../importing/runImport.ts';
 import { createNewProjectHandle } from '../lifecycle/newModel/newModel.ts';
 import { undo } from '../store/history.ts';
+import { documentSaved } from '../store/openFile.ts';
 import { modelReplaced } from '../store/mainModel.ts';
 import { getWorkbookOptions } from './columnChoice.ts';
 import { exportWorkbook } from './exportWorkbook.ts';
@@ -101,10 +102,13 @@ test('a new model made of a workbook is the same, and has nothing to warn of', {
     diagramViews: [{ id: 'part', name: 'part', entities: ['orders'] }],
   };
   one.put(content);
+  one.dispatch(documentSaved({ path: join(folder, 'models', 'one.json') }));
+  other.dispatch(documentSaved({ path: join(folder, 'copies', 'new', 'other.json') }));
   const files = [{ path: await one.write('new.xlsx'), format: 'excel' as const }];
 
   expect(await other.dispatch(runImport({ files }))).toMatchObject({ warnings: [], failures: [] });
-  expect(other.getState().mainModel).toMatchObject({ id, ...content });
+  const moved = { ...money, link: '../../models/money.json' };
+  expect(other.getState().mainModel).toMatchObject({ id, ...content, externalDefinitions: { properties: [moved] } });
   expect(other.getState().layout.diagramViews).toMatchObject([{ id: 'part', entities: [{ id: 'orders', x: 80 }] }]);
 });
 
