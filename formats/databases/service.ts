@@ -197,6 +197,8 @@ export interface ApplyRequest {
   readonly database?: string | undefined;
   /** Whether a data dictionary may get the types that it lacks for the model. */
   readonly mayCreateTypes?: boolean;
+  /** Whether it may take assets there that were published from another model. */
+  readonly mayReplaceAssets?: boolean;
   /** The kind of script, and its format. */
   readonly kindKey?: string;
   readonly format?: string | undefined;

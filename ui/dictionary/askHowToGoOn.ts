@@ -9,6 +9,8 @@ import { getTarget } from '../store/targets.ts';
 export interface Concessions {
   /** Whether the dictionary may get the types that it lacks. */
   readonly mayCreateTypes?: boolean;
+  /** Whether it may take assets that were published from another model. */
+  readonly mayReplaceAssets?: boolean;
   readonly withLineage?: boolean;
 }
 
@@ -19,7 +21,9 @@ export const askHowToGoOn = (error: unknown): Thunk<Promise<Concessions | undefi
   async function askHowToGoOnAction(dispatch, getState, { host }) {
     // A command has an option for that.
     if (lacksTypes(error) && !host.unattended) return dispatch(askAboutTypes(error));
-    if (toPlainError(error).code !== 'noStewardship') throw error;
+    const { code } = toPlainError(error);
+    if (code === 'assetsOfOthers' && !host.unattended) return dispatch(askAboutAssets(error));
+    if (code !== 'noStewardship') throw error;
     return dispatch(isPolyglotTarget(getTarget(getState())) ? tellPolyglotRefused : askAboutLineage);
   };
 
@@ -40,6 +44,22 @@ const askAboutTypes = (error: unknown): Thunk<Promise<Concessions | undefined>> 
       }),
     );
     return answer === 'create' ? { mayCreateTypes: true } : undefined;
+  };
+
+const askAboutAssets = (error: unknown): Thunk<Promise<Concessions | undefined>> =>
+  async function askAboutAssetsAction(dispatch) {
+    const answer = await dispatch(
+      showMessageBox({
+        type: 'warning',
+        title: getText(undefined, 'DATA_DICTIONARY_RESOURCES_HEADER'),
+        message: toPlainError(error).message,
+        buttons: {
+          replace: getText(undefined, 'DATA_DICTIONARY___REPLACE_ASSETS'),
+          cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+        },
+      }),
+    );
+    return answer === 'replace' ? { mayReplaceAssets: true } : undefined;
   };
 
 const tellPolyglotRefused: Thunk<Promise<undefined>> = async function tellPolyglotRefusedAction(dispatch) {

@@ -53,10 +53,9 @@ const publishOnce = (request: PublishRequest): Thunk<Promise<readonly string[] |
     const result = await dispatch(
       runLong({ title, message }, async (run) => {
         const { script, warnings } = await dispatch(writeScript(request, run.signal));
-        const { domain: database, mayCreateTypes } = request;
-        const applied = await dispatch(
-          watchSession(run, (main) => main.request('databases:apply', { script, database, mayCreateTypes })),
-        );
+        const { domain: database, mayCreateTypes, mayReplaceAssets } = request;
+        const given = { script, database, mayCreateTypes, mayReplaceAssets };
+        const applied = await dispatch(watchSession(run, (main) => main.request('databases:apply', given)));
         return { ...applied, warnings: [...warnings, ...(applied?.warnings ?? [])] };
       }),
     );

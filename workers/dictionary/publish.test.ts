@@ -160,6 +160,29 @@ test('objects that swap their names keep what people have added to their assets'
   });
 });
 
+test('what was published from another model is only replaced with consent', async () => {
+  await using server = await startDictionary();
+  const publish = await open(server);
+  await publish(shopModel);
+  const before = JSON.stringify([...server.assets]);
+  const sameNames = JSON.parse(JSON.stringify(shopModel).replaceAll(/"(shop|customers|orders)"/g, '"$1 of others"'));
+  const others: Model = {
+    ...sameNames,
+    collections: sameNames.collections.map((each: object, index: number) => ({
+      ...each,
+      collectionName: shopModel.collections?.[index]?.collectionName,
+    })),
+  };
+
+  await expect(publish(others)).rejects.toMatchObject({
+    code: 'assetsOfOthers',
+    message: expect.stringContaining('sales.customers'),
+  });
+  expect(JSON.stringify([...server.assets])).toBe(before);
+  // A copy of the file has the same objects.
+  await publish({ ...shopModel, id: 'copy' });
+});
+
 test('a description that the model has no more goes, and one that somebody has written in the dictionary stays', async () => {
   await using server = await startDictionary();
   const publish = await open(server);

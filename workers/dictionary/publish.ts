@@ -1,3 +1,4 @@
+import { shortenList } from '../../common/shortenList.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { AssetRecord, Publication } from '../../formats/dataDictionary/assets.ts';
 import type { ApplyRequest, ApplyResult } from '../../formats/databases/service.ts';
@@ -7,12 +8,12 @@ import { clearDescriptions } from './clearDescriptions.ts';
 import { fitLineage } from './fitLineage.ts';
 import { createImport } from './importRecords.ts';
 import { compareRelations, placeRelations } from './joinAssets.ts';
-import { createFinder, findAssets } from './knownAssets.ts';
+import { createFinder, findAssets, type KnownAsset } from './knownAssets.ts';
 import { matchAssets } from './matchAssets.ts';
 import { getDomainOf, resources, toChangeRecord, toComplexImportRecord, toImportRecord } from './resources.ts';
 import { ensureTypes } from './types.ts';
 
-interface Publishing extends Pick<ApplyRequest, 'script' | 'mayCreateTypes'> {
+interface Publishing extends Pick<ApplyRequest, 'script' | 'mayCreateTypes' | 'mayReplaceAssets'> {
   readonly domain: Domain;
 }
 
@@ -22,7 +23,7 @@ interface Publishing extends Pick<ApplyRequest, 'script' | 'mayCreateTypes'> {
  */
 export const publish = async (
   client: DictionaryClient,
-  { script, domain, mayCreateTypes: mayCreate = false }: Publishing,
+  { script, domain, mayCreateTypes: mayCreate = false, mayReplaceAssets = false }: Publishing,
   report: (message: string, fraction?: number) => void,
 ): Promise<ApplyResult> => {
   report(getText(undefined, 'DATA_DICTIONARY___CHECKING_TYPES'));
@@ -33,6 +34,7 @@ export const publish = async (
 
   report(getText(undefined, 'DATA_DICTIONARY___FINDING_ASSETS'));
   const known = await findAssets(client, ids);
+  if (!mayReplaceAssets) refuseAssetsOfOthers(fitted, known, domain.id);
   const publishedIds = new Set(fitted.assets.map(({ id }) => id));
   const matched = Object.values(ids.domains).map((each) =>
     matchAssets(
@@ -71,6 +73,26 @@ export const publish = async (
     published: { domainId: domain.id, assetIds: Object.fromEntries(assetIds) },
     warnings: [...publication.warnings, ...warnings],
   };
+};
+
+/** Two models of one domain would take each other's tables. A schema may hold those of both. */
+const refuseAssetsOfOthers = ({ assets, modelId }: Publication, known: readonly KnownAsset[], domain: string): void => {
+  const wanted = new Map(assets.filter(({ kind }) => kind !== 'container').map(({ name, id }) => [name, id]));
+  const others = known.filter(
+    (asset) =>
+      asset.domain === domain &&
+      asset.modelId &&
+      asset.modelId !== modelId &&
+      !asset.isRemoved &&
+      wanted.has(asset.name) &&
+      // That of a copy of this model, which has the same objects.
+      wanted.get(asset.name) !== asset.objectId,
+  );
+  if (others.length === 0) return;
+  const names = shortenList(others.map(({ name }) => name)).join(', ');
+  throw Object.assign(new Error(getText(undefined, 'DATA_DICTIONARY___ASSETS_OF_OTHERS', { names })), {
+    code: 'assetsOfOthers',
+  });
 };
 
 /** One line for each asset, after one for all else. */
