@@ -6,6 +6,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { collectIds } from '../../model/replaceIds.ts';
+import { omit } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
@@ -118,8 +119,8 @@ const emptyModel: Model = {
   definitions: { id: 'newDefinitions', type: 'definitions' },
 };
 
-const read = (target: TargetConfigs, domain: FoundDomain) => {
-  const model = { ...emptyModel, appTarget: target.target.link };
+const read = (target: TargetConfigs, domain: FoundDomain, more: Partial<Model> = {}) => {
+  const model = { ...emptyModel, appTarget: target.target.link, ...more };
   const request = { target, model, earlier: [], options: {}, report: () => {}, ask: async () => true };
   return readDomain(request, domain);
 };
@@ -449,15 +450,26 @@ test('a key finds the way through a reference again, and a model its definitions
   expect(elsewhere.warnings).toMatchObject([{ message: expect.stringContaining('"buyer"') }]);
 });
 
-test.each(['merge', 'replace'] as const)(
-  'a derived model is as it was after it was read back: %s',
-  async (strategy) => {
+test.each([
+  ['merge', 'its own definitions'],
+  ['replace', 'its own definitions'],
+  ['merge', 'those of the polyglot model'],
+] as const)(
+  'a derived model is as it was after it was read back: %s, with references to %s',
+  async (strategy, definitions) => {
     const target = mongoDbTarget;
-    const { model } = takeFrom({ target, model: emptyModel });
-    const { parts } = read(target, store(await writeModel({ target, model, breathe })));
+    const derived = takeFrom({ target, model: emptyModel }).model;
+    const isOwn = definitions === 'its own definitions';
+    const model = isOwn ? derived : { ...derived, definitions: { ...derived.definitions!, properties: [] } };
+    const { vodaravoDefinitions } = model;
+    const published = store(await writeModel({ target, model, breathe }));
+    const { parts } = read(target, published, { vodaravoDefinitions });
     const files = [{ path: 'Shop', sourceKind: 'instance', parts, containerName: undefined }] as const;
 
-    expect((await importParts({ target, model, files, choose: async () => strategy })).model).toEqual(model);
+    const imported = await importParts({ target, model, files, choose: async () => strategy });
+    // Where its definitions are used is counted again.
+    const [before, after] = [model, imported.model].map((each) => omit(each, isOwn ? [] : ['vodaravoDefinitions']));
+    expect(after).toEqual(before);
   },
 );
 

@@ -30,8 +30,8 @@ export const describeItem = ({ target, item, entries }: Describing): Readonly<Re
     required: item['required'] !== true,
     primaryKey: item['primaryKey'] === true,
     [otherProperties.propertyKeyword]: {
-      // Whoever reads the asset has no polyglot model behind it.
-      ...omit(item, item.refType === 'vodaravo' ? [...aboutPlace, ...referenceKeys] : aboutPlace),
+      // An object that follows a polyglot model stands on its own here. Only a field may still be a reference to one.
+      ...omit(item, item.refType === 'vodaravo' && !isReference(item) ? [...aboutPlace, ...referenceKeys] : aboutPlace),
       ...(!isBlank(quorvelanMeta) && { quorvelanMeta }),
       target: target.target.link,
       valueKind,

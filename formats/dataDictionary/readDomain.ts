@@ -221,14 +221,16 @@ const restoreFields = <Item extends { readonly id: Id; readonly properties?: rea
     const own = node && reading.getOwnValues(node);
     if (!own) return field.type === 'reference' && node ? withOwnPath(reading, field, node) : field;
 
-    const { refType, refIdPath } = own as Partial<Field>;
+    const { refType, refIdPath, ref = '' } = own as Partial<Field>;
     const isOfModel = refType === 'model' && Array.isArray(refIdPath);
+    const polyglot = refType === 'vodaravo' ? model.vodaravoDefinitions : undefined;
     return {
       ...own,
       id: field.id,
       type: textOf(own['type']) ?? field.type,
       ...(node.name && { name: node.name }),
       ...(isOfModel && { refIdPath: [model.id, model.definitions?.id ?? '', ...refIdPath.slice(2)] }),
+      ...(polyglot && { refIdPath: [model.id, polyglot.id, ref] }),
       ...(field.properties && (field.properties.length > 0 || !isLeaf(own)) && { properties: field.properties }),
     };
   });

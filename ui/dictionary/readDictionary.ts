@@ -4,6 +4,7 @@ import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Model } from '../../model/model.ts';
+import { pick } from '../../model/objects.ts';
 import { chooseConnection, getDictionaryRole } from '../connections/chooseConnection.ts';
 import { showSessionFailure } from '../connections/describeFailure.ts';
 import { closeSession, openSession, watchSession, type WantedSession } from '../connections/session.ts';
@@ -87,8 +88,8 @@ export const createDictionarySource = (connection: ConnectionInfo, database: str
   read: (given, run) =>
     async function readDomainAction(dispatch, getState) {
       // The dictionary doesn't have those, but references to them.
-      const { externalDefinitions } = getState().mainModel;
-      const model: Model = { ...given.model, ...(externalDefinitions && { externalDefinitions }) };
+      const foreign = pick(getState().mainModel, ['externalDefinitions', 'vodaravoDefinitions']);
+      const model: Model = { ...given.model, ...foreign };
       const selection = { database, containers: [], includeEmptyCollection: true, includeSystemCollection: false };
       try {
         const result = await dispatch(
