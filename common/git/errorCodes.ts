@@ -14,6 +14,7 @@ export type GitErrorCode =
   // The remote
   | 'authCanceledByUser'
   | 'timeout'
+  | 'remoteUnreachable'
   | 'writeAccessToRepositoryNotGranted'
   | 'repositoryNotFound'
   | 'sslCertificateValidationFailed'

@@ -1,13 +1,10 @@
-import { lstat } from 'node:fs/promises';
-import { join } from 'node:path';
-import { gitActions, type GitCommand, type GitStep } from '../../common/git/actions.ts';
+import { gitActions, type GitStep } from '../../common/git/actions.ts';
 import type { ActionChannels, FileVersion, TagChannels } from '../../common/git/channels.ts';
 import { createGitError, refuse } from '../../common/git/errorCodes.ts';
 import type { ChainAnswer } from '../../common/git/records.ts';
 import { toRemoteReference } from '../../common/git/references.ts';
 import { findOwnUpstream, splitRemoteBranch } from '../../common/git/remoteAddress.ts';
 import type { RequestOf } from '../../common/messages/channels.ts';
-import { createTemporaryFolder } from '../files/temporaryFolder.ts';
 import { performActionChain, performSteps, runStep } from './actionChain.ts';
 import { findReferences, getBranches, nameForMerge } from './branches.ts';
 import {
@@ -18,7 +15,8 @@ import {
 } from './preventLoss.ts';
 import { getDefaultRemoteName, getRemotes } from './remotes.ts';
 import { continueOperation, explainRefusal } from './continueOperation.ts';
-import { findObject, orNothing, runCommand, splitAtNul, type Repository, type RunOptions } from './repository.ts';
+import { findObject, orNothing, runCommand, type Repository, type RunOptions } from './repository.ts';
+import { withEmptyStage, stageFiles } from './stage.ts';
 import { findStashReference } from './stashes.ts';
 import { getStatus } from './status.ts';
 
@@ -32,8 +30,7 @@ export const commitFiles = (repository: Repository, words: Words<'git:commitFile
   words.versions?.length
     ? commitVersions(repository, words)
     : performSteps(repository, gitActions.commitFiles(words), {
-        GIT_CONTEXT_ACTIONS_COMMANDS_ADD: async (step) =>
-          runStep(repository, await withoutStagedDeletions(repository, step)),
+        GIT_CONTEXT_ACTIONS_COMMANDS_ADD: () => stageFiles(repository, words.filePaths),
         ...(words.isMergeCommit && {
           GIT_CONTEXT_ACTIONS_COMMANDS_COMMIT: () => continueOperation(repository),
         }),
@@ -87,26 +84,6 @@ const stageVersion = async (
   const [mode] = (await git(['ls-files', '--stage', '-z', '--', filePath], options)).split(' ');
   await git(['update-index', '--add', '--cacheinfo', `${mode || '100644'},${hash},${filePath}`], options);
 };
-
-/** A file that is gone from the folder and from the index is staged already, and unknown to "git add". */
-const withoutStagedDeletions = async (repository: Repository, step: GitStep): Promise<GitStep> => {
-  const commands = await Promise.all(
-    step.commands.map(async ({ args, paths = [] }): Promise<GitCommand> => {
-      const isThere = await Promise.all(paths.map((path) => exists(join(repository.folder, path))));
-      const gone = paths.filter((_, index) => !isThere[index]);
-      const listed = gone.length === 0 ? '' : await runCommand(repository, { args: ['ls-files', '-z'], paths: gone });
-      const known = new Set(splitAtNul(listed));
-      return { args, paths: paths.filter((path, index) => isThere[index] || known.has(path)) };
-    }),
-  );
-  return { ...step, commands: commands.filter(({ paths = [] }) => paths.length > 0) };
-};
-
-const exists = (path: string): Promise<boolean> =>
-  lstat(path).then(
-    () => true,
-    () => false,
-  );
 
 export const pullCommits = async (repository: Repository, words: Words<'git:pullCommits'>): Promise<ChainAnswer> => {
   const { sourceBranch, subtreeFolderPath } = words;
@@ -191,65 +168,6 @@ export const discardChanges = async (
 ): Promise<ChainAnswer> => {
   await checkOnlyNamedFilesGo(repository, words);
   return performSteps(repository, gitActions.discardChanges(words));
-};
-
-export const stashFiles = async (repository: Repository, words: Words<'git:stashFiles'>): Promise<ChainAnswer> => {
-  // To take a file out of the folder, git brings back the committed one.
-  if (words.filePaths) await checkOnlyNamedFilesGo(repository, { modifedFilePaths: words.filePaths });
-  return performSteps(repository, gitActions.stashFiles(words), {
-    GIT_CONTEXT_ACTIONS_COMMANDS_STASH: async (step) => {
-      if (words.filePaths && step.commands.length > 0) {
-        return withEmptyStage(repository, async (options, base) => {
-          await runStep(repository, step, options);
-          await restoreBaseOfStash(repository, base);
-        });
-      }
-      // Waits until no other program holds the index, or says that one does: stashing would fail without a word.
-      await repository.git(['update-index', '--force-write-index']);
-      // To take new files out of the folder, git itself uses a pattern that means all.
-      return runStep(repository, step, { environment: { GIT_LITERAL_PATHSPECS: '0' } });
-    },
-  });
-};
-
-/** Else other files that are staged would go into the stash too, and stay in the folder: applying it would meet them. */
-const withEmptyStage = async <Result>(
-  repository: Repository,
-  work: (options: RunOptions, base: string | undefined) => Promise<Result>,
-): Promise<Result> => {
-  const base = await findObject(repository, 'HEAD');
-  const folder = createTemporaryFolder('git-index');
-  const environment = { GIT_INDEX_FILE: join(folder.get(), 'index') };
-  try {
-    // Before the first commit, stashing itself says what is missing.
-    if (base) await repository.git(['read-tree', base], { environment });
-    return await work({ environment }, base);
-  } finally {
-    folder.remove();
-  }
-};
-
-/**
- * The stage was filled from `base`. If another program has committed since, the stash seems to have been made of that
- * commit, and applying it would take the commit back.
- */
-const restoreBaseOfStash = async (repository: Repository, base: string | undefined): Promise<void> => {
-  const [stash = '', seeming = ''] = await Promise.all(
-    ['refs/stash', 'refs/stash^1'].map((name) => findObject(repository, name)),
-  );
-  if (base === undefined || seeming === '' || seeming === base) return;
-  const replaceParents = async (commit: string, parents: Readonly<Record<string, string>>): Promise<string> => {
-    const text = await repository.git(['cat-file', 'commit', commit]);
-    const input = text.replaceAll(/^parent (.*)$/gm, (line, parent: string) =>
-      parents[parent] ? `parent ${parents[parent]}` : line,
-    );
-    return (await repository.git(['hash-object', '-t', 'commit', '-w', '--stdin'], { input })).trim();
-  };
-  const index = (await findObject(repository, `${stash}^2`)) ?? '';
-  const parents = { [seeming]: base, [index]: await replaceParents(index, { [seeming]: base }) };
-  const message = (await repository.git(['log', '-1', '--format=%s', stash, '--'])).trim();
-  await repository.git(['stash', 'store', `--message=${message}`, await replaceParents(stash, parents)]);
-  await repository.git(['stash', 'drop', await findStashReference(repository, stash)]);
 };
 
 export const applyStash = async (

@@ -47,6 +47,11 @@ const codesByWords: readonly (readonly [RegExp, GitErrorCode])[] = [
   [/certificate verification failed|SSL certificate problem/, 'sslCertificateValidationFailed'],
   [/fatal: Could not read from remote repository/, 'couldNotReadFromRemoteRepository'],
   [/does not appear to be a git repository|repository '.*' not found/, 'repositoryNotFound'],
+  // Over SSH, the words above follow this.
+  [
+    /Could not resolve (host|proxy)|Failed to connect to|Connection (refused|timed out)|Network is unreachable/,
+    'remoteUnreachable',
+  ],
   [/TF402455/, 'pushToProtectedBranchAzureDevOps'],
 ];
 

@@ -9,9 +9,10 @@ import { applySide, resolveConflicts, retrieveConflictedModels } from './conflic
 import { getFilesByPaths, getMarkedStatus, readSnapshot } from './files.ts';
 import { getCommitsLog } from './history.ts';
 import * as remotes from './remotes.ts';
-import { runCommand, type Repository } from './repository.ts';
+import type { Repository } from './repository.ts';
 import * as updates from './sourceBranchUpdate.ts';
-import { getStashes } from './stashes.ts';
+import { stageFiles } from './stage.ts';
+import { getStashes, stashFiles } from './stashes.ts';
 import { getRepositoryTags } from './tags.ts';
 import type { WindowGit } from './windowGit.ts';
 
@@ -82,8 +83,7 @@ export const repositoryOperations: Operations = {
   'git:autoSolveConflicts': (repository, { filePaths, corruptedModelResolutionStrategy: side }) =>
     applySide(repository, { filePaths, side }),
   'git:stageSolvedFiles': async (repository, { filePaths }) => {
-    // Without any, git would take all that there are.
-    if (filePaths.length > 0) await runCommand(repository, { args: ['add'], paths: filePaths });
+    await stageFiles(repository, filePaths);
   },
   'git:resolveConflicts': (repository, { mergeType, commitMessage }, { conflictingStash: stash }) =>
     resolveConflicts(repository, { mergeType, commitMessage, stash }),
@@ -99,7 +99,7 @@ export const repositoryOperations: Operations = {
   'git:pushCommits': actions.pushCommits,
   'git:discardChanges': actions.discardChanges,
   'git:stashFiles': async (repository, request, { detection }) => {
-    const answer = await actions.stashFiles(repository, request);
+    const answer = await stashFiles(repository, request);
     if (answer.error || !request.filePaths) return answer;
     const { filePaths } = request;
     return { ...answer, stashedFiles: await getFilesByPaths(repository, { filePaths, detection }) };

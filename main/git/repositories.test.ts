@@ -159,6 +159,31 @@ test('a commit of a part doesn’t take back what another program commits at tha
   expect([shop.git('show', 'HEAD:a.json'), shop.git('show', 'HEAD:b.json')]).toEqual(['one\n2', '2']);
 });
 
+test('a stashed file with other line ends than the repository is unchanged afterwards, and can be stashed again', async () => {
+  using shop = createTestRepository({ files: { 'shop.json': '1\n', 'other.json': '1\n' } });
+  shop.git('config', 'core.autocrlf', 'true');
+  shop.write({ 'shop.json': '2\n', 'new.json': '1\n', 'other.json': '2\n' });
+  const repositoryFolderPath = shop.folder;
+  const filePaths = ['shop.json', 'new.json'];
+  for (const shouldPopStash of [true, false]) {
+    expect((await request('git:stashFiles', { repositoryFolderPath, filePaths })).error).toBeUndefined();
+    expect([read(shop, 'shop.json'), shop.git('status', '--short')]).toEqual(['1\r\n', ' M other.json']);
+    const [{ hash = '' } = {}] = await request('git:getStashes', { repositoryFolderPath });
+    const { error } = await request('git:applyStash', { repositoryFolderPath, stash: hash, shouldPopStash });
+    expect(error).toBeUndefined();
+  }
+});
+
+test('stashing what only an inner repository has changed is told to have done nothing', async () => {
+  using shop = createTestRepository({ files: { 'shop.json': '1' } });
+  using types = createTestRepository({ files: { 'types.json': '1' } });
+  shop.git('-c', 'protocol.file.allow=always', 'submodule', '--quiet', 'add', types.folder, 'types');
+  shop.commit('With types');
+  shop.git('-C', 'types', 'commit', '--quiet', '--allow-empty', '--message=More');
+  const { error } = await request('git:stashFiles', { repositoryFolderPath: shop.folder });
+  expect(error?.message).toContain('nothing to stash');
+});
+
 test('a stash of some files doesn’t take back what another program commits at that moment', async () => {
   using shop = createTestRepository({
     files: { 'a.json': '1\n2\n', 'b.json': '1', 'c.json': '1', '.gitattributes': 'a.json filter=slow' },

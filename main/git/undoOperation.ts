@@ -1,9 +1,9 @@
 import { gitActions } from '../../common/git/actions.ts';
 import { runStep } from './actionChain.ts';
-import { stashFiles } from './actions.ts';
 import { mapTexts, workTree, type Source } from './fileTexts.ts';
 import { checkOnlyNamedFilesGo } from './preventLoss.ts';
 import { findObject, orNothing, runCommand, splitAtNul, type Repository } from './repository.ts';
+import { stashFiles } from './stashes.ts';
 import { findStoppedOperation } from './stoppedOperation.ts';
 
 /**

@@ -9,6 +9,7 @@ import { wordingOfProvider } from '../../config/texts/providerWording.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { reportError } from '../frame/errors/reportError.ts';
 import type { Thunk } from '../store/store.ts';
+import type { GitScreen } from './gitContext.ts';
 import { showGitScreen } from './gitMenu.ts';
 import { getWebAddress } from './remotes.ts';
 
@@ -18,6 +19,7 @@ const texts: Readonly<Partial<Record<GitErrorCode, TextKey>>> = {
   mergeConflictsPresent: 'GIT_ERROR_HAVE_CONFLICTS_TO_RESOLVE',
   notEmptyRepoCloneDestinationFolder: 'GIT_ERROR_NOT_EMPTY_CLONE_DESTINATION_FOLDER',
   timeout: 'GIT_ERROR_GIT_COMMAND_TIMEOUT',
+  remoteUnreachable: 'GIT_ERROR_REMOTE_UNREACHABLE',
   solveConflictCommitProblem: 'GIT_ERROR_SOLVE_CONFLICT_COMMIT_PROBLEM',
   autoResolveConflictCommitProblem: 'GIT_ERROR_AUTO_RESOLVE_CONFLICT_COMMIT_PROBLEM',
   folderDoesNotExist: 'GIT_ERROR_SELECTED_FOLDER_DOES_NOT_EXIST',
@@ -33,8 +35,17 @@ const texts: Readonly<Partial<Record<GitErrorCode, TextKey>>> = {
   providerRateLimitError: 'GIT_PROVIDER_RATE_LIMIT_ERROR_MESSAGE',
 };
 
-/** Failures that everybody meets, with the screen that leads on: git's own words speak of its commands. */
-const waysOn = [
+interface WayOn {
+  /** In git's own words, which speak of its commands. What it captures is a file or a folder that the text names. */
+  readonly sign: RegExp;
+  readonly text: TextKey;
+  /** Where the person does what comes first. */
+  readonly screen?: GitScreen;
+  readonly button?: TextKey;
+}
+
+/** Failures that everybody meets. */
+const waysOn: readonly WayOn[] = [
   {
     sign: /would be overwritten by (merge|checkout)/,
     text: 'GIT_ERROR_UNCOMMITTED_CHANGES',
@@ -47,7 +58,19 @@ const waysOn = [
     screen: 'pull',
     button: 'GIT_CONTEXT_MENU___PULL_REMOTE_COMMITS',
   },
-] as const;
+  {
+    sign: /do not have the initial commit yet|Failed to resolve 'HEAD'/,
+    text: 'GIT_ERROR_NO_COMMIT_YET',
+    screen: 'commit',
+    button: 'GIT_CONTEXT_MENU___COMMIT_LOCAL_CHANGES',
+  },
+  { sign: /Unable to create '(.*\.lock)': File exists/, text: 'GIT_ERROR_LOCKED' },
+  { sign: /No space left on device|Out of diskspace/, text: 'GIT_ERROR_DISK_FULL' },
+  {
+    sign: /is already checked out at '(.*)'|Cannot delete branch .* checked out at '(.*)'/,
+    text: 'GIT_ERROR_BRANCH_IN_OTHER_FOLDER',
+  },
+];
 
 interface KnownGitError {
   readonly errorCode: string | number | undefined;
@@ -115,20 +138,24 @@ export const showGitError = (
 /** A commit that ends conflicts is mostly refused by the team's own rules, which say what they want. */
 const saidByHooks: readonly GitFailure['code'][] = ['solveConflictCommitProblem', 'autoResolveConflictCommitProblem'];
 
-const showWayOn = ({ text, button, screen }: (typeof waysOn)[number], output: string): Thunk<Promise<void>> =>
+const showWayOn = ({ sign, text, button, screen }: WayOn, output: string): Thunk<Promise<void>> =>
   async function showWayOnAction(dispatch) {
     // "\tshop.json"
     const files = [...output.matchAll(/^\t(.+)$/gm)].flatMap(([, file]) => file ?? []);
+    const named = sign.exec(output)?.slice(1).filter(Boolean) ?? [];
+    const buttons: Readonly<Record<string, string>> = button
+      ? { go: getText(undefined, button), ...box.buttons }
+      : box.buttons;
     const choice = await dispatch(
       showMessageBox({
         type: 'error',
         title: getText(undefined, 'GIT_ERROR_MODAL_GENERAL_TITLE'),
-        message: findText(undefined, text, { files: shortenList(files).join('\n') }),
-        buttons: { go: getText(undefined, button), ...box.buttons },
+        message: findText(undefined, text, { files: shortenList([...named, ...files]).join('\n') }),
+        buttons,
         details: output,
       }),
     );
-    if (choice === 'go') dispatch(showGitScreen(screen));
+    if (choice === 'go' && screen) dispatch(showGitScreen(screen));
   };
 
 /** Git may name thousands of files, and says last what is the matter with them. */

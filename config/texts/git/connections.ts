@@ -20,6 +20,10 @@ export const gitConnectionsTexts = {
   GIT_ERROR_AUTO_RESOLVE_CONFLICT_COMMIT_PROBLEM: 'Auto resolve: committing resolved conflicts error',
   GIT_ERROR_GIT_COMMAND_TIMEOUT: 'Timeout: the Git command took more than 60s to execute. Something went wrong!',
   GIT_ERROR_HAVE_CONFLICTS_TO_RESOLVE: 'It looks like you still have conflicts in ${n} file(s). Please, resolve them!',
+  GIT_ERROR_BRANCH_IN_OTHER_FOLDER: 'This branch is checked out in another folder. Work on it there, or choose another branch.\n\n${files}',
+  GIT_ERROR_DISK_FULL: 'The disk is full. Make room on it, then try again.',
+  GIT_ERROR_LOCKED:
+    'Another program is at work in this repository. Try again when it has finished. If there is none, one was broken off: delete the file that it has left behind, then try again.\n\n${files}',
   GIT_ERROR_MODAL_GENERAL_MESSAGE: 'Your Git client returned the error below. Please proceed with the requested action.',
   GIT_ERROR_MODAL_GENERAL_TITLE: 'Error',
   GIT_ERROR_MODAL_MERGE_PR_MESSAGE_1: 'The pull request could not be merged. Please ',
@@ -33,6 +37,7 @@ export const gitConnectionsTexts = {
   GIT_ERROR_MODAL_THE_BRANCH_IS_OUT_OF_DATE_3: 'Updating your branch helps catch problems, such as merge conflicts.',
   GIT_ERROR_NEW_REMOTE_COMMITS:
     'Others have pushed new commits to this branch. Pull them first, then push again.',
+  GIT_ERROR_NO_COMMIT_YET: 'This repository has no commit yet. Commit your files first, then try again.',
   GIT_ERROR_NOT_A_GIT_REPOSITORY: 'Selected folder is not a Git repository',
   GIT_ERROR_NOT_EMPTY_CLONE_DESTINATION_FOLDER: 'The folder that you have selected is not empty. Please select an empty folder or create a new one',
   GIT_ERROR_OPENING_LOCAL_REPOSITORY_TITLE: 'Error while opening Git repository',
@@ -50,6 +55,7 @@ export const gitConnectionsTexts = {
   GIT_ERROR_SELECTED_FOLDER_DOES_NOT_EXIST: 'Selected folder does not exist anymore',
   GIT_ERROR_COMMIT_REFUSED: 'The repository has refused the commit',
   GIT_ERROR_SOLVE_CONFLICT_COMMIT_PROBLEM: 'Solve conflicts: committing resolved conflicts error.',
+  GIT_ERROR_REMOTE_UNREACHABLE: 'The server of ${url} can’t be reached. Check your connection to the network, then try again.',
   GIT_ERROR_UNCOMMITTED_CHANGES:
     'You have changed files that would be replaced now. Commit or stash your changes first, then try again.\n\n${files}',
   GIT_FETCH_REPO_FORKS_DATA_UNSUPPORTED_ERROR_MESSAGE: 'The list of related repositories is not yet available for ${gitProvider}',
