@@ -395,6 +395,12 @@ describe('somebody else changes the open file', () => {
     await answer('yes');
     await offered;
     expect(store.getState().mainModel.modelName).toBe('Solved');
+
+    stopMerge();
+    rename('Mine');
+    const saved = store.dispatch(saveProject());
+    expect(await answer('close')).toContain('Solve the conflicts first');
+    expect([await saved, readFileSync(path, 'utf8').slice(0, 7)]).toEqual([false, '<<<<<<<']);
   });
 
   test('a file that only went to another branch and back is the same', async () => {

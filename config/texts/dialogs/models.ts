@@ -49,6 +49,8 @@ export const modelsTexts = {
   MODAL_WINDOW___THERE_IS_NO_FILE: 'There is no file in',
   MODAL_WINDOW___VODARAVO_HINT: 'For no database in particular; other models derive from it',
   MODAL_WINDOW___UNSAVED_CHANGES: 'Unsaved changes',
+  MODAL_WINDOW___SAVE_FILE_IN_CONFLICT:
+    'A merge has left conflicts in the file of this model. Saving it now would take away what the others have changed. Solve the conflicts first, or save this model under another name.',
   MODAL_WINDOW___OPEN_FILE_IN_CONFLICT:
     'Another program has left conflicts in the file of this model. Until they are solved, this window shows the model as it was.',
   MODAL_WINDOW___UPDATE_FILE: 'This model file has been modified by another program from outside Quorvelan. Do you want to reload it?',

@@ -23,12 +23,14 @@ export const changeRefusedMessage = (answer: ChainAnswer, repositoryFolderPath?:
         }),
       );
       if (subject === undefined) return last;
-      const done = last.gitOperationStatuses.filter(({ result }) => result !== 'error');
       const end = await main.request('git:resolveConflicts', {
         ...getRepositoryRequest(getState(), repositoryFolderPath),
         mergeType: 'markAsResolved',
         commitMessage: [subject, ...others].join('\n'),
       });
+      // What was solved is staged already, and would be told twice.
+      const again = new Set(end.gitOperationStatuses.map(({ label }) => label));
+      const done = last.gitOperationStatuses.filter(({ label }) => !again.has(label));
       last = { ...end, gitOperationStatuses: [...done, ...end.gitOperationStatuses] };
     }
     return last;

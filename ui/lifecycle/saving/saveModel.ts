@@ -13,6 +13,7 @@ import { getTarget } from '../../store/targets.ts';
 import { removeBackup } from '../backups/backupFiles.ts';
 import { documentSaved, type OpenFileState } from '../../store/openFile.ts';
 import { modelSources } from '../hooks.ts';
+import { isFileInConflict, tellConflicts } from '../conflictsInFile.ts';
 import { findOutsideChange } from '../outsideChanges.ts';
 import { addModelToRecentFiles } from '../recent/recentFiles.ts';
 import { keepUiSettings } from '../uiSettings/uiSettingsFile.ts';
@@ -81,7 +82,8 @@ const saveToFile = (destination: Destination): Thunk<Promise<boolean>> =>
     const { path, session } = getState().openFile;
     const document = getDocument(getState());
     const isSameFile = destination.path === path;
-    const choice = isSameFile && (await dispatch(findOutsideChange)) ? await dispatch(askToOverwrite) : 'overwrite';
+    const choice =
+      isSameFile && (await dispatch(findOutsideChange)) ? await dispatch(askToOverwrite(path)) : 'overwrite';
     if (choice === 'saveAs') return dispatch(saveProjectAs());
     // Meanwhile another model may have been opened, and that one doesn't belong into this file.
     if (choice !== 'overwrite' || getState().openFile.session !== session) return false;
@@ -95,16 +97,26 @@ const saveToFile = (destination: Destination): Thunk<Promise<boolean>> =>
     }
   };
 
-const askToOverwrite = showMessageBox({
-  type: 'warning',
-  title: getText(undefined, 'MODAL_WINDOW___SAVE_MODEL'),
-  message: getText(undefined, 'MODAL_WINDOW___FILE_CHANGED_OUTSIDE'),
-  buttons: {
-    saveAs: getText(undefined, 'MAIN_MENU___SAVE_AS'),
-    overwrite: getText(undefined, 'MODAL_WINDOW___OVERWRITE'),
-    cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
-  },
-});
+const askToOverwrite = (path: string): Thunk<Promise<string | undefined>> =>
+  async function askToOverwriteAction(dispatch) {
+    const saveAs = { saveAs: getText(undefined, 'MAIN_MENU___SAVE_AS') };
+    // Git would then take the conflicts for solved.
+    if (await dispatch(isFileInConflict(path))) {
+      return dispatch(tellConflicts('MODAL_WINDOW___SAVE_FILE_IN_CONFLICT', saveAs));
+    }
+    return dispatch(
+      showMessageBox({
+        type: 'warning',
+        title: getText(undefined, 'MODAL_WINDOW___SAVE_MODEL'),
+        message: getText(undefined, 'MODAL_WINDOW___FILE_CHANGED_OUTSIDE'),
+        buttons: {
+          ...saveAs,
+          overwrite: getText(undefined, 'MODAL_WINDOW___OVERWRITE'),
+          cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+        },
+      }),
+    );
+  };
 
 /**
  * Writes the open model. Only what was written counts as saved: an edit made in the meantime is unsaved, and after a

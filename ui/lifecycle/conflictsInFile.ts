@@ -1,0 +1,35 @@
+import { getText, type TextKey } from '../../config/texts/getText.ts';
+import { hasConflictMarkers } from '../../formats/modelFile/parseModelFile.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { listEntries } from '../frame/hook.ts';
+import type { Thunk } from '../store/store.ts';
+import { conflictSolving } from './hooks.ts';
+
+/** Whether a merge has stopped at the file, here or in another program. */
+export const isFileInConflict = (path: string): Thunk<Promise<boolean>> =>
+  async function isFileInConflictAction(_dispatch, _getState, { host }) {
+    return hasConflictMarkers(await host.main.request('files:readText', { path }).catch(() => ''));
+  };
+
+/** Says so of the file of the open model, and leads to where that is solved. Other buttons come back by their names. */
+export const tellConflicts = (
+  message: TextKey,
+  others: Readonly<Record<string, string>> = {},
+): Thunk<Promise<string | undefined>> =>
+  async function tellConflictsAction(dispatch, getState) {
+    const [solve] = listEntries(conflictSolving).flatMap((find) => find(getState()) ?? []);
+    const choice = await dispatch(
+      showMessageBox<string>({
+        type: 'warning',
+        title: getText(undefined, 'MODAL_WINDOW___GIT_CONFLICTS_MARKERS_DETECTED_TITLE'),
+        message: getText(undefined, message),
+        buttons: {
+          ...(solve && { solve: getText(undefined, 'GIT_CONTEXT_MENU___SOLVE_CONFLICTS') }),
+          ...others,
+          close: getText(undefined, 'MODAL_WINDOW___CLOSE'),
+        },
+      }),
+    );
+    if (choice === 'solve' && solve) dispatch(solve);
+    return choice;
+  };
