@@ -1,5 +1,6 @@
 import type { ReferenceDiff, TreeItem } from '../../model/field.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
+import { relationshipLinkKeys } from '../../modelling/items/relationshipLinks.ts';
 import type { Side } from './decide.ts';
 import type { ShownRow } from './shownRows.ts';
 
@@ -25,10 +26,13 @@ export const getDeviationMark = (
   return Object.keys(deviation).some((key) => !structure.has(key)) ? 'referenceDiffModified' : undefined;
 };
 
+/** What no person has changed. */
 const structure: ReadonlySet<string> = new Set([
   'id',
   'properties',
   'definitions',
   'referenceDiffDeleted',
   'quorvelanMeta',
+  'error',
+  ...relationshipLinkKeys,
 ]);
