@@ -22,7 +22,7 @@ export interface Home {
 
 /** As much of an entity or a view as its neighbours need to know. */
 export interface Neighbour extends Entity {
-  readonly compMod: Home;
+  readonly compMod: Home & { readonly newProperties: readonly [] };
 }
 
 export const describeHome = (target: TargetConfigs, model: Model, { bucketId }: TreeItem): Home => {
@@ -112,7 +112,7 @@ const describeNeighbour = (
     id: item.id,
     collectionName: textOf(item['collectionName']) ?? item.name ?? '',
     properties: fields.map((field) => pick(field, keywordsOfNeighbour) as unknown as Field),
-    compMod: describeHome(target, model, item),
+    compMod: { newProperties: [], ...describeHome(target, model, item) },
   };
 };
 

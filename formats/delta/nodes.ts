@@ -89,7 +89,7 @@ const createChanged = (writing: Writing, change: Versions<TreeItem>): Field => {
   const { keywords = [] } = writing.differences.get(item.id) ?? {};
   const before = surroundings[writing.group](writing, 'old', old);
   const marks = {
-    ...Object.fromEntries(keywords.map((keyword) => [keyword, { old: old[keyword], new: item[keyword] }])),
+    ...Object.fromEntries(keywords.map((keyword) => [keyword, pairValues(change, keyword)])),
     ...(writing.group === 'relationships' && { created: false, deleted: false, modified: true }),
     ...pairRelationship(writing, change),
     ...surroundings[writing.group](writing, 'new', item),
@@ -102,9 +102,20 @@ const createChanged = (writing: Writing, change: Versions<TreeItem>): Field => {
       ...old,
       roleType: roleTypes[writing.group],
       ...(writing.group === 'entities' && { required }),
-      compMod: before,
+      compMod: { newProperties: [], ...before },
     },
   };
+};
+
+const pairValues = ({ old, new: item }: Versions<TreeItem>, keyword: string): Versions<unknown> => {
+  const read = impliedValues[keyword] ?? ((value) => value);
+  return { old: read(old[keyword]), new: read(item[keyword]) };
+};
+
+/** Plugins may rely on finding both values of these, also where an item doesn't have the property. */
+const impliedValues: Readonly<Record<string, (value: unknown) => unknown>> = {
+  isActivated: (value) => value !== false,
+  temporaryType: textOrEmpty,
 };
 
 /** Each changed field says what it was and what it is. */

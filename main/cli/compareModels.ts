@@ -85,6 +85,8 @@ const readModel = async (window: CommandWindow, { modelPath, commitRef }: Source
   const text = await readText(openRepository(dirname(modelPath)), {
     sources: [commitRef],
     filePath: `./${basename(modelPath)}`,
+  }).catch((error: Error) => {
+    throw /not a git repository/i.test(error.message) ? new Error(errors.NO_REPOSITORY + modelPath) : error;
   });
   if (text === undefined) throw new Error(`${errors.NOT_IN_COMMIT}${place}`);
   const reading = readModelFile(text, window.getState().targets);

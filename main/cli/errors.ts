@@ -23,6 +23,7 @@ export const errors = {
   DIFFERENT_TARGETS: 'Error: Compared models have different target',
   NOTHING_TO_WRITE:
     'Name the file of the delta model with --deltaModel, that of the merged one with --targetModel, or both. "open --compareWith" shows the differences.',
+  NO_REPOSITORY: 'No commit has this file, since it lies in no git repository: ',
   NOT_IN_COMMIT: 'There is no such commit, or it has no such file: ',
   WOULD_REPLACE_MODEL: 'Choose another file: this one belongs to a model that is compared, or to the other result. ',
 } as const;

@@ -27,7 +27,8 @@ const options = {
   forceResolution: {
     kind: 'text',
     choices: ['merge', 'ignore'],
-    description: 'Merges as the comparison window does, with all differences taken or none.',
+    description:
+      'Merges as the comparison window does. With merge, all that either model has, and every change; with ignore, only what both have, as in the old one.',
   },
 } as const;
 

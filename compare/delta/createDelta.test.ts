@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+import { isRecordOrList } from '../../common/records.ts';
+import { omit } from '../../model/objects.ts';
+import { modelOfDdl } from '../../testing/exampleDdl.ts';
+import { compareModels } from '../../testing/writeAlter.ts';
+
+const listChangeRecords = (value: unknown): readonly object[] =>
+  isRecordOrList(value)
+    ? Object.entries(value).flatMap(([key, each]) => [
+        ...(key === 'compMod' ? [each as object] : []),
+        ...listChangeRecords(each),
+      ])
+    : [];
+
+test('plugins find the same members in each record of a change, and both values of what has changed', async () => {
+  const old = await modelOfDdl('CREATE TABLE s.t (id int PRIMARY KEY); CREATE TABLE s.u (t int REFERENCES s.t (id));');
+  const [first, second] = old.collections!.map((entity) => omit(entity, ['isActivated']));
+  const present = { ...old, collections: [{ ...first!, isActivated: false }, second!] };
+  const records = listChangeRecords(compareModels({ ...old, collections: [first!, second!] }, present, 'id'));
+  expect(records).toContainEqual(
+    expect.objectContaining({ isActivated: { old: true, new: false }, keyspaceName: 's' }),
+  );
+  expect(records.filter((record) => !('newProperties' in record))).toEqual([]);
+});
