@@ -46,3 +46,31 @@ test.each([
   await expect(database.run(script)).rejects.toThrow('division by zero');
   expect(await database.readValues()).toEqual(before);
 });
+
+const child = 'CREATE TABLE s.b (x int, z int, CONSTRAINT c CHECK (z > 0));';
+
+test.each([
+  ['a new unique key', child, child.replace('z int', 'z int, CONSTRAINT u UNIQUE (x)')],
+  ['a new check', child, child.replace('z int', 'z int, CONSTRAINT k CHECK (x > 90)')],
+  [
+    'a new foreign key',
+    parent + child,
+    parent + child.replace('z int', 'z int, CONSTRAINT f FOREIGN KEY (z) REFERENCES s.a (x)'),
+  ],
+  [
+    'a foreign key to a new table',
+    child,
+    parent + child.replace('z int', 'z int, CONSTRAINT f FOREIGN KEY (z) REFERENCES s.a (x)'),
+  ],
+  [
+    'a new column with a foreign key',
+    parent + child,
+    parent + child.replace('z int', 'z int, n int NOT NULL DEFAULT 9, CONSTRAINT f FOREIGN KEY (n) REFERENCES s.a (x)'),
+  ],
+])('rows that do not fit %s stop the script before it changes anything', async (_what, from, to) => {
+  const { script } = await fillTables(from, to);
+  await database.run('INSERT INTO s.b SELECT * FROM s.b');
+  const filled = await database.readValues();
+  await expect(database.run(script)).rejects.toThrow('division by zero');
+  expect(await database.readValues()).toEqual(filled);
+});

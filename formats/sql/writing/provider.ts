@@ -83,6 +83,8 @@ interface Alteration {
   readonly canRequireValues: boolean;
   /** Stops a script that has changed nothing yet. */
   readonly refuseRows: (rows: RefusedRows) => readonly Change[];
+  /** The same for rows that don't fit something new. Empty where they needn't, or do for sure. */
+  readonly refuseMisfits: (misfits: Misfits) => readonly Change[] | typeof onlyLate;
   /** Clients that go on after an error have skipped all up to here. */
   readonly endRefusal: readonly Change[];
   /** Keys, checks and indexes must be away while a column of theirs changes its type. */
@@ -95,7 +97,15 @@ export interface Change extends Statement {
   readonly isDrop?: boolean | undefined;
   /** Rows or their values are gone, too. */
   readonly losesData?: boolean | undefined;
+  /** It fails if rows don't fulfil that. */
+  readonly demand?: Demand | undefined;
 }
+
+/** By the names that columns are to have. */
+export type Demand =
+  | { readonly kind: 'key'; readonly tableId: Id; readonly name: string; readonly columns: readonly string[] }
+  | { readonly kind: 'check'; readonly tableId: Id; readonly name: string; readonly expression: string }
+  | { readonly kind: 'foreign key'; readonly key: ForeignKey };
 
 export interface RefusedRows {
   readonly table: Table;
@@ -105,6 +115,28 @@ export interface RefusedRows {
   readonly wanted: Column;
   /** What the person reads who runs the script. */
   readonly message: string;
+}
+
+/** No query finds such rows beforehand: the change itself fails on them. */
+export const onlyLate = 'only late';
+
+/** What breaks a new key, check or foreign key. */
+export type Misfits = { readonly table: Table; readonly message: string } & (
+  | { readonly kind: 'key'; readonly values: readonly RowValue[] }
+  | { readonly kind: 'check'; readonly expression: string; readonly values: readonly RowValue[] }
+  | {
+      readonly kind: 'foreign key';
+      readonly values: readonly RowValue[];
+      /** Nothing for one that is only created. */
+      readonly parent: { readonly table: Table; readonly values: readonly RowValue[] } | undefined;
+    }
+);
+
+/** What the rows that are there have in a column. */
+export interface RowValue {
+  /** As it stands. Nothing for a new one. */
+  readonly old: Column | undefined;
+  readonly new: Column;
 }
 
 /** A constraint of a table that stands, as it can be found there. */

@@ -19,6 +19,7 @@ import { releaseDefaults } from './heldDefaults.ts';
 import { changeForeignKeys, findKey } from './foreignKeyChanges.ts';
 import { changeSchemas } from './schemaChanges.ts';
 import { deleteReplaced } from './replaced.ts';
+import { refuseMisfits } from './misfits.ts';
 import { getStandingModels } from './standingModels.ts';
 import { keepTablesInPlace } from './stayingTables.ts';
 import { at, type Step, withDrops, writeSteps } from './steps.ts';
@@ -65,7 +66,6 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
   const tables = changeTables({ jobs, delta, dropped, pairs, remadeTypes: types.remade });
   const { changed, changes, isLate } = tables;
   const kept = dropped.filter(({ id }) => !appliesDrops(job) || indexById(delta.entities.new).has(id));
-  const refused = refuseRows(jobs, tables);
   const freed = kept.map(({ id }) => freeOfTypes(jobs, id, types.released));
   const foreignKeys = changeForeignKeys(jobs, delta, {
     isRemade: ({ id }, parts) => parts.some(({ name }) => changes.get(id)?.remadeColumns.has(name.toLowerCase())),
@@ -76,6 +76,9 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
     appliesDrops: appliesDrops(job),
   });
   const views = changeViews(jobs, delta, tables);
+  const constrain = [...changed.flatMap((each) => each.constrain), ...foreignKeys.add.map(({ change }) => change)];
+  const run = constrain.filter((change) => change.isActivated && (!change.losesData || appliesDrops(job)));
+  const refused = [...refuseRows(jobs, tables), ...refuseMisfits(jobs, run, ({ id }) => indexById(created).has(id))];
 
   const drop = (from: DdlJob, entity: Entity): readonly Step[] => {
     const table = describeOne(from, entity.id);
@@ -122,7 +125,10 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
     ...views.create,
     ...types.drop,
     ...schemas.left,
-    ...refused.slice(0, 1).flatMap(({ schema }) => at(schema, job.provider.endRefusal)),
+    ...refused
+      .filter(({ change }) => change.isActivated)
+      .slice(0, 1)
+      .flatMap(({ schema }) => at(schema, job.provider.endRefusal)),
   ];
 };
 

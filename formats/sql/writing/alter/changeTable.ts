@@ -215,7 +215,8 @@ const findRemade = (
   return isSame ? [] : [column.name.toLowerCase()];
 };
 
-const needsValues = ({ old, new: column }: ColumnPair): boolean => {
+/** Without a value for it, no row can stay. */
+export const needsValues = ({ old, new: column }: ColumnPair): boolean => {
   if (!column?.isRequired || !isActive(column) || getExpression(column)) return false;
   if (old && isActive(old)) return !old.isRequired;
   const { identity, autoincrement, default: value } = column.properties as Readonly<Record<string, unknown>>;

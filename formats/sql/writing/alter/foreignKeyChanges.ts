@@ -82,7 +82,13 @@ export const changeForeignKeys = (
       isActivated && (appliesDrops || !losesData) ? [] : (findKey(jobs.standing, key.properties['id']) ?? []),
     ),
     add: listKeys(jobs.present, relationships.new).flatMap((key) =>
-      at(key.foreignTable.schema, withDrops([provider.createForeignKey(key)], needsDrop(key) || needsNarrowing(key))),
+      at(
+        key.foreignTable.schema,
+        withDrops(
+          [{ ...provider.createForeignKey(key), demand: { kind: 'foreign key', key } }],
+          needsDrop(key) || needsNarrowing(key),
+        ),
+      ),
     ),
   };
 };

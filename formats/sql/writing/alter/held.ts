@@ -1,4 +1,5 @@
 import { findNames } from '../expressions.ts';
+import { isActive } from '../lists.ts';
 import type { Change, DdlJob, Table } from '../provider.ts';
 
 /** A key, a check or an index: what a table has besides its columns, and what holds on to some of them. */
@@ -23,13 +24,20 @@ export const listHeld = (job: DdlJob, table: Table): readonly Held[] => {
       kind: key.keyType,
       columns: key.parts.map(({ name }) => name),
       constraint: provider.createKeyConstraint(key, table),
+      demand: {
+        kind: 'key' as const,
+        tableId: table.id,
+        name: key.name,
+        columns: key.parts.filter(isActive).map(({ name }) => name),
+      },
     })),
     ...table.checks.map((check) => ({
       kind: 'CHECK' as const,
       columns: [...findNames(check.expression)],
       constraint: provider.createCheckConstraint(check, table),
+      demand: { kind: 'check' as const, tableId: table.id, name: check.name, expression: check.expression },
     })),
-  ].map(({ kind, columns, constraint }): Held => {
+  ].map(({ kind, columns, constraint, demand }): Held => {
     const { name, statement, isActivated } = constraint;
     return {
       statement,
@@ -38,13 +46,19 @@ export const listHeld = (job: DdlJob, table: Table): readonly Held[] => {
       columns: inSmallLetters(columns),
       named: kind === 'CHECK' ? columns : [],
       drop: provider.dropConstraint({ kind, name, columns, isActivated }, table),
-      add: { statement: provider.addConstraint(constraint, table), isActivated: isActivated && table.isActivated },
+      add: {
+        statement: provider.addConstraint(constraint, table),
+        isActivated: isActivated && table.isActivated,
+        demand,
+      },
     };
   });
   const indexes = table.indexes.map((index): Held => {
     const statement = provider.createIndex(index, table);
     const columns = [...index.keys, ...index.include].map(({ name }) => name);
     const named = [...findNames(index.filterExpression)];
+    const isUnique = index.properties['uniqueIndx'] === true && named.length === 0;
+    const keys = index.keys.filter(isActive).map(({ name }) => name);
     return {
       statement,
       isActivated: index.isActivated,
@@ -53,7 +67,11 @@ export const listHeld = (job: DdlJob, table: Table): readonly Held[] => {
       columns: inSmallLetters([...(columns.length > 0 ? columns : table.columns.map(({ name }) => name)), ...named]),
       named,
       drop: provider.dropIndex(index, table),
-      add: { statement, isActivated: index.isActivated && table.isActivated },
+      add: {
+        statement,
+        isActivated: index.isActivated && table.isActivated,
+        ...(isUnique && { demand: { kind: 'key', tableId: table.id, name: index.name, columns: keys } }),
+      },
     };
   });
   return [...constraints, ...indexes.filter(({ statement }) => statement !== '')];

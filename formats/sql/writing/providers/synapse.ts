@@ -2,7 +2,7 @@ import { isActive, writeKeyList, writeOptions } from '../lists.ts';
 import type { DdlProvider, Key, Table } from '../provider.ts';
 import { clause, oneOf, when } from '../values.ts';
 import { withoutChecks } from './common.ts';
-import { refuseRows } from './mssql/alterations.ts';
+import { refuseRows } from './mssql/refusals.ts';
 import { mssqlProvider } from './mssql/mssqlProvider.ts';
 import { quote, standard } from './mssql/spelling.ts';
 import { createTable } from './mssql/tables.ts';
@@ -19,6 +19,7 @@ export const synapseProvider: DdlProvider = {
   createTable: (table, constraints) => createTable(table, constraints, getTableOptions(table)),
   createUdt: () => '',
   refuseRows: (rows) => refuseRows(rows, ''),
+  refuseMisfits: () => [],
   endRefusal: [],
   createSchemaObjects: () => [],
   createKeyConstraint: (key, table) => {

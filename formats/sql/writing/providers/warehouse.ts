@@ -83,6 +83,8 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable) => {
             `${when(column, ` WHERE ${quote(column?.name ?? '', table)} IS NULL`)};`,
         ],
       ),
+    // They enforce no key.
+    refuseMisfits: () => [],
     endRefusal: [],
     holdsColumns: false,
   } satisfies Partial<DdlProvider>;

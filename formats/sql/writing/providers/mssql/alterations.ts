@@ -7,7 +7,6 @@ import type {
   DdlProvider,
   Difference,
   Index,
-  RefusedRows,
   Schema,
   SchemaObject,
   SqlView,
@@ -26,6 +25,7 @@ import {
   standard,
   writeBatches,
 } from './spelling.ts';
+import { refuseMisfits, refuseRows } from './refusals.ts';
 import { createDefaultConstraint } from './tables.ts';
 
 const dropDatabase = (schema: Schema): readonly Change[] =>
@@ -163,19 +163,6 @@ const renameConstraint = (
   return changesOf([], inBatches([`EXEC sp_rename ${names.map(quoteText).join(', ')}`]));
 };
 
-/** Many clients go on with the next batch after an error, so the server is told to `skip` it. */
-export const refuseRows = (
-  { table, column, wanted, message }: RefusedRows,
-  skip = '\nSET NOEXEC ON;',
-): readonly Change[] => {
-  // The server fills these itself.
-  if (/^(?:timestamp|rowversion)$/i.test(getType(wanted, table.schema))) return [];
-
-  const rows = standard.getFullName(table) + when(column, ` WHERE ${quote(column?.name ?? '')} IS NULL`);
-  const stop = `RAISERROR(N'%s', 16, 1, ${quoteText(message)});${skip}`;
-  return changesOf([], inBatches([`IF EXISTS (SELECT * FROM ${rows})\nBEGIN\n${stop}\nEND`]));
-};
-
 const dropView = (view: SqlView): readonly Change[] =>
   changesOf([view], inBatches([`DROP VIEW IF EXISTS ${standard.getFullName(view)}`]), { isDrop: true });
 
@@ -224,6 +211,7 @@ export const alterations = {
   canMoveTables: true,
   canRequireValues: true,
   refuseRows: (rows) => refuseRows(rows),
+  refuseMisfits,
   endRefusal: changesOf([], inBatches(['SET NOEXEC OFF'])),
   holdsColumns: true,
   holdsSources: ({ properties: { viewAttrbute, materialized } }) =>

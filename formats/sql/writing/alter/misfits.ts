@@ -1,0 +1,169 @@
+import { memoizeFew } from '../../../../common/memoize.ts';
+import { getText, type TextKey } from '../../../../config/texts/getText.ts';
+import type { Entity } from '../../../../model/entity.ts';
+import type { Id } from '../../../../model/ids.ts';
+import { indexById } from '../../../../model/indexById.ts';
+import { describeTable } from '../describeTable.ts';
+import { findNames } from '../expressions.ts';
+import { isActive } from '../lists.ts';
+import {
+  type Change,
+  type DdlJob,
+  type Demand,
+  type ForeignKey,
+  type KeyPart,
+  type Misfits,
+  onlyLate,
+  type RowValue,
+  type Table,
+} from '../provider.ts';
+import { trimmedText } from '../values.ts';
+import type { Jobs } from './alterScript.ts';
+import { needsValues } from './changeTable.ts';
+import { findKey } from './foreignKeyChanges.ts';
+import { at, type Step } from './steps.ts';
+import { nameFully } from './viewChanges.ts';
+
+/**
+ * A new key, check or foreign key that rows don't fit would stop the script near its end. So it looks for such rows
+ * before it changes anything.
+ */
+export const refuseMisfits = (
+  jobs: Jobs,
+  changes: readonly Change[],
+  isCreated: (entity: Entity) => boolean,
+): readonly Step[] => {
+  const describe = createDescriber(jobs, isCreated);
+  const found = changes.flatMap(({ demand }) => {
+    if (!demand) return [];
+    const rows = describe(demand.kind === 'foreign key' ? demand.key.foreignTable.id : demand.tableId);
+    const values = listColumns(demand, rows.new).map((name) => findValue(rows, name));
+    const { old: table } = rows;
+    const isEmpty = values.some((value) => value && !value.old && needsValues(value));
+    if (!table?.isActivated || isEmpty || isFulfilled(jobs, demand, rows)) return [];
+
+    const name = nameDemand(demand, rows.new);
+    const misfits = describeMisfits(demand, { table, values, message: write('SCRIPTS___MISFITS', [name]) }, describe);
+    const refusal = misfits ? jobs.present.provider.refuseMisfits(misfits) : onlyLate;
+    return refusal.length > 0 ? { name, schema: table.schema, refusal } : [];
+  });
+
+  const { late = [], early = [] } = Object.groupBy(found, ({ refusal }) => (refusal === onlyLate ? 'late' : 'early'));
+  const note = (key: TextKey, listed: typeof found): readonly Step[] => {
+    const statement = write(
+      key,
+      listed.map(({ name }) => name),
+    );
+    return listed.slice(0, 1).flatMap(({ schema }) => at(schema, [{ statement, isActivated: false }]));
+  };
+  return [
+    ...note('SCRIPTS___MISFITS', early),
+    ...early.flatMap(({ schema, refusal }) => (refusal === onlyLate ? [] : at(schema, refusal))),
+    ...note('SCRIPTS___LATE_MISFITS', late),
+  ];
+};
+
+const write = (key: TextKey, names: readonly string[]): string => getText(undefined, key, { names: names.join(', ') });
+
+interface Asked extends Pick<Misfits, 'table' | 'message'> {
+  readonly values: readonly (RowValue | undefined)[];
+}
+
+const describeMisfits = (
+  demand: Demand,
+  { values, ...asked }: Asked,
+  describe: (id: Id) => Rows,
+): Misfits | undefined => {
+  if (!values.every((value) => value !== undefined)) return undefined;
+  if (demand.kind === 'key') return { ...asked, values, kind: 'key' };
+  if (demand.kind === 'check') return { ...asked, values, kind: 'check', expression: demand.expression };
+
+  const { primaryTable, primaryKey } = demand.key;
+  const parent = describe(primaryTable.id);
+  const referenced = namesOf(primaryKey).map((name) => findValue(parent, name));
+  if (!referenced.every((value) => value !== undefined)) return undefined;
+  const standing = parent.old?.isActivated ? { table: parent.old, values: referenced } : undefined;
+  return { ...asked, values, kind: 'foreign key', parent: standing };
+};
+
+/** A table that both models have, or one of them. */
+interface Rows {
+  /** Nothing for one that is only created. */
+  readonly old: Table | undefined;
+  readonly new: Table;
+}
+
+/** The old model lacks the tables that stay as they are, but for those that it needs for itself. */
+const createDescriber = ({ old, present }: Jobs, isCreated: (entity: Entity) => boolean): ((id: Id) => Rows) => {
+  const { buckets = [], collections = [], definitions } = old.model;
+  const unite = <Item extends { readonly id: Id }>(items: readonly Item[], others: readonly Item[] = []) => [
+    ...items,
+    ...others.filter(({ id }) => !indexById(items).has(id)),
+  ];
+  const model = {
+    ...old.model,
+    buckets: unite(buckets, present.model.buckets),
+    collections: unite(collections, present.model.collections),
+    definitions: {
+      ...(definitions ?? { id: 'definitions' }),
+      properties: unite(definitions?.properties ?? [], present.model.definitions?.properties),
+    },
+  };
+  const before: DdlJob = { ...old, model };
+  return memoizeFew((id) => {
+    const [standing, now] = [model, present.model].map((each) => indexById(each.collections).get(id));
+    if (!standing || !now) throw new Error(`The delta model lacks the entity ${id}`);
+    return { old: isCreated(now) ? undefined : describeTable(before, standing), new: describeTable(present, now) };
+  });
+};
+
+const listColumns = (demand: Demand, table: Table): readonly string[] => {
+  if (demand.kind === 'key') return demand.columns;
+  if (demand.kind === 'foreign key') return namesOf(demand.key.foreignKey);
+  const names = findNames(demand.expression);
+  return table.columns.map(({ name }) => name).filter((name) => names.has(name.toLowerCase()));
+};
+
+const namesOf = (parts: readonly KeyPart[]): readonly string[] => parts.filter(isActive).map(({ name }) => name);
+
+/** Nothing where only the server can compute it. */
+const findValue = ({ old, new: table }: Rows, name: string): RowValue | undefined => {
+  const column = table.columns.find((each) => each.name === name);
+  const standing = old?.columns.find(({ properties }) => properties.id === column?.properties.id);
+  const getExpression = ({ properties }: RowValue['new']): string => trimmedText(properties['expression']);
+  if (!column || (standing && getExpression(standing) !== getExpression(column))) return undefined;
+  return { old: standing && isActive(standing) ? standing : undefined, new: column };
+};
+
+/** The old model asks the same of the rows already. */
+const isFulfilled = ({ renamed }: Jobs, demand: Demand, { old, new: table }: Rows): boolean => {
+  if (demand.kind === 'foreign key') {
+    const { key } = demand;
+    const before = findKey(renamed, key.properties['id']);
+    return before !== undefined && before.isActivated && describePairs(before) === describePairs(key);
+  }
+  if (demand.kind === 'check') {
+    const entity = indexById(renamed.model.collections).get(table.id);
+    const checks = entity ? describeTable(renamed, entity).checks : [];
+    return checks.some((check) => check.isActivated && check.expression === demand.expression);
+  }
+  const toIds = ({ columns }: Table, names: readonly string[]) =>
+    columns.filter(({ name }) => names.includes(name)).map(({ properties }) => properties.id);
+  const wanted = new Set(toIds(table, demand.columns));
+  const { keys = [], indexes = [] } = old ?? {};
+  const unique = [
+    ...keys.filter(isActive).map(({ parts }) => parts),
+    ...indexes
+      .filter((index) => isActive(index) && index.properties['uniqueIndx'] && !index.filterExpression)
+      .map((index) => index.keys),
+  ];
+  return unique.some((parts) => old && toIds(old, namesOf(parts)).every((id) => wanted.has(id)));
+};
+
+const describePairs = ({ foreignTable, foreignKey, primaryTable, primaryKey }: ForeignKey): string =>
+  JSON.stringify([foreignTable.id, namesOf(foreignKey), primaryTable.id, namesOf(primaryKey)]);
+
+const nameDemand = (demand: Demand, table: Table): string => {
+  const name = demand.kind === 'foreign key' ? demand.key.name : demand.name;
+  return `${nameFully(table)}${name ? `.${name}` : ` (${listColumns(demand, table).join(', ')})`}`;
+};
