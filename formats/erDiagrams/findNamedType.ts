@@ -1,5 +1,5 @@
 import { distance } from 'fastest-levenshtein';
-import { memoize } from '../../common/memoize.ts';
+import { memoize, memoizeFew } from '../../common/memoize.ts';
 import { checkDependency } from '../../config/descriptors/checkDependency.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { ownValue } from '../../model/objects.ts';
@@ -15,8 +15,13 @@ import { sqlNames } from './sqlNames.ts';
  * The target's type for one that a diagram only names: "int", "varchar". People misspell, so a name that nobody knows
  * stands for one that is nearly the same. Nothing where no type is called anything like it.
  */
-export const findNamedType = (target: TargetConfigs, written: string): KindType | undefined => {
-  const name = written.toLowerCase();
+export const findNamedType = (target: TargetConfigs, written: string): KindType | undefined =>
+  getNames(target)(written.toLowerCase());
+
+/** A diagram has many fields, and few types. */
+const getNames = memoize((target: TargetConfigs) => memoizeFew((name: string) => findByName(target, name)));
+
+const findByName = (target: TargetConfigs, name: string): KindType | undefined => {
   const groups = listTypeNames(target);
   const exact = groups.flat().find((each) => each.name.toLowerCase() === name);
   const meant = findByMeaning(target, name);
