@@ -51,7 +51,7 @@ test('a model becomes a file of the ArchiMate tool, with the supertypes of what 
   ]);
   expect(lines.filter((line) => /Relationship"|bounds/.test(line)).map((line) => line.trim())).toEqual([
     '<element xsi:type="archimate:AssociationRelationship" name="owns" id="id-6" source="id-2" target="id-4" directed="false"/>',
-    '<element xsi:type="archimate:SpecializationRelationship" name="by job" id="id-3-2" source="id-3" target="id-2" directed="false"/>',
+    '<element xsi:type="archimate:SpecializationRelationship" name="by job" id="id-3-2" source="id-3" target="id-2"/>',
     '<bounds x="50" y="50" width="120" height="55"/>',
     '<bounds x="150" y="100" width="120" height="55"/>',
   ]);

@@ -54,9 +54,11 @@ const writeDataObject = ({ id, name, documentation }: Named): XmlElement =>
 const writeRelationship = (relationship: ArchimateRelationship): XmlElement => {
   const { id, name, documentation, source, target, isSpecialization, isDirected } = relationship;
   const type = isSpecialization ? 'archimate:SpecializationRelationship' : 'archimate:AssociationRelationship';
+  // Only associations have a direction to tell.
+  const directed = isSpecialization ? undefined : isDirected;
   return element(
     'element',
-    { 'xsi:type': type, name: name || undefined, id, source, target, directed: isDirected },
+    { 'xsi:type': type, name: name || undefined, id, source, target, directed },
     writeDocumentation(documentation),
   );
 };

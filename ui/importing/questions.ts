@@ -28,7 +28,7 @@ export const getLevelName = (wording: Wording | undefined, level: ConflictLevel)
 
 const levelTexts: Readonly<Partial<Record<ConflictLevel, TextKey>>> = {
   container: 'PROPERTIES_PANE___COLLECTION_BUCKET',
-  entity: 'MODAL_WINDOW___COLLECTION',
+  entity: 'MODAL_WINDOW___CONTAIN_COLLECTION',
   view: 'MODAL_WINDOW___VIEW',
 };
 
