@@ -1,7 +1,8 @@
 import { findText, getText, type TextKey, type Wording } from '../../config/texts/getText.ts';
 import type { ReadWarning } from '../reading/reader.ts';
 import type { PdObject } from './parseFile.ts';
-import { listAll, listOf, nameOf, type PdReading } from './pdReading.ts';
+import { listAll, listNamed, listOf, nameOf, type PdReading } from './pdReading.ts';
+import { listEntities } from './readTables.ts';
 
 /** What a file has, and the application can't read yet. */
 export const listUnsupportedFeatures = (reading: PdReading): readonly ReadWarning[] => {
@@ -25,7 +26,10 @@ export const describeFeature = (target: Wording, name: TextKey, description: Tex
 };
 
 /** A warning for each other kind of object that has no place in a model, with the names of those that the file has. */
-export const listLeftBehind = ({ target, scopes }: PdReading): readonly ReadWarning[] => {
+export const listLeftBehind = (reading: PdReading): readonly ReadWarning[] => {
+  const { target, scopes } = reading;
+  const attributes = listEntities(reading).flatMap((entity) => listOf(entity, 'Attributes', 'EntityAttribute'));
+  const usedItems = new Set(attributes.flatMap((attribute) => listNamed(reading, attribute, 'DataItem')));
   const names = new Map<string, string[]>();
   const note = (kind: string, name: string): void => {
     names.set(kind, [...(names.get(kind) ?? []), name]);
@@ -36,6 +40,7 @@ export const listLeftBehind = ({ target, scopes }: PdReading): readonly ReadWarn
 
     const isDrawn = /(?:Symbol|Diagram)$/.test(type);
     if (isDrawn && texts.get('Text')) note('note on a diagram', texts.get('Text') ?? '');
+    if (type === 'DataItem' && !usedItems.has(object)) note('unused data item', nameOf(object));
     if (isDrawn || readTypes.has(type)) [...lists.values()].flat().forEach(visit);
     else note(type.replaceAll(/(?<=[a-z])(?=[A-Z])/g, ' ').toLowerCase(), nameOf(object));
   };

@@ -23,6 +23,7 @@ const conceptual = writeFile(
       item('state', 'A1', { ListOfValues: 'o\topen\nc\tclosed' }),
       item('price', 'DC10,2', { Length: '10', Precision: '2', Displayed: '0' }),
       item('odd', 'XY7'),
+      item('spare', 'I'),
     ],
     Entities: [
       object(
@@ -37,7 +38,7 @@ const conceptual = writeFile(
           Attributes: [attribute('p1', 'number'), attribute('p2', 'name')],
         },
       ),
-      object('Entity', 'person', {}, { Attributes: [attribute('q1', 'state')] }),
+      object('Entity', 'person', { Stereotype: 'Role' }, { Attributes: [attribute('q1', 'state')] }),
       object('Entity', 'order', {}, { Attributes: [attribute('o1', 'price'), attribute('o2', 'odd')] }),
     ],
     Relationships: [
@@ -94,6 +95,7 @@ test('a conceptual model: shared items, keys, subtypes, diagrams, and what isnâ€
     quorvelanMeta: { keyOrder: [name?.id, number?.id] },
   });
   expect(name).toMatchObject({ length: 20, description: 'As on the door' });
+  expect(person).toMatchObject({ Stereotype: 'Role' });
   expect(person?.properties?.[0]).toMatchObject({ enum: ['o', 'c'], comments: 'o: open\nc: closed' });
   expect(order?.properties).toMatchObject([
     { precision: 10, scale: 2, vodaravoOnly: true },
@@ -105,7 +107,10 @@ test('a conceptual model: shared items, keys, subtypes, diagrams, and what isnâ€
     modelProperties: { modelName: 'Shop', author: 'Ada', comments: expect.stringContaining('file: shop.cdm') },
   });
   expect(warnings?.flatMap(({ feature }) => feature ?? [])).toEqual(['Associations', 'Data type']);
-  expect(warnings?.at(-1)?.message).toContain('business rule): Pay first');
+  expect(warnings?.slice(-2).map(({ message }) => message)).toEqual([
+    'Not imported (unused data item): spare',
+    'Not imported (business rule): Pay first',
+  ]);
 });
 
 const domains = [object('Domain', 'Money', { DataType: 'DC12,2' }), object('Domain', 'Date', { DataType: 'D' })];
