@@ -70,6 +70,26 @@ test('undecided, a merge loses nothing; each decision takes or leaves one thing'
   ).toEqual(['orders id sum date']);
 });
 
+test('a relationship whose new end was not taken keeps the old one', () => {
+  const customers = entity('customers', [field('number')]);
+  const orders = entity('orders', [field('customer')]);
+  const link = (end: string) => ({
+    id: 'buys',
+    name: 'buys',
+    relationshipType: 'Foreign Key',
+    parentCollection: 'customers',
+    parentField: [['customers', end]],
+    childCollection: 'orders',
+    childField: [['orders', 'customer']],
+  });
+  const left = shop([customers, orders], { relationships: [link('number')] });
+  const withKey = entity('customers', [field('number'), field('key')]);
+  const right = shop([withKey, orders], { relationships: [link('key')] });
+
+  const merged = merge(left, right, { 'customers/key': { resolution: false } });
+  expect(merged.relationships).toMatchObject([{ parentField: [['customers', 'number']] }]);
+});
+
 test('a moved field is in the merged model once, however many are decided at a time', () => {
   const left = shop([entity('orders', [field('city'), field('address', { type: 'document', properties: [] })])]);
   const address = field('address', { type: 'document', properties: [field('city')] });

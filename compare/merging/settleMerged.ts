@@ -6,8 +6,8 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { withChanges } from '../../model/objects.ts';
-import type { RelationshipRecord } from '../../model/relationship.ts';
+import { pick, withChanges } from '../../model/objects.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { settleManyOwners } from '../../modelling/edits/settleLinks.ts';
 import { withoutObjects } from '../../modelling/edits/withoutObjects.ts';
 import { getShownItem } from '../../modelling/edits/shownItems.ts';
@@ -15,6 +15,7 @@ import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { markKeyFieldsInModel } from '../../modelling/keys/markKeyFields.ts';
 import { listMembers } from '../../modelling/polyglot/listMembers.ts';
 import { listObjects, separateObjects } from '../../modelling/polyglot/separateObjects.ts';
+import { isThere } from '../../modelling/navigation.ts';
 import { getParentIds } from '../../modelling/entities/nesting.ts';
 import { followPaths } from './followPaths.ts';
 import { isAlike } from '../visual/isAlike.ts';
@@ -41,7 +42,10 @@ export function* settleMerged({ target, model, gone, hasOtherContents, sides }: 
   const reduced = gone.size > 0 ? withoutObjects(target, clearEnds(nested, gone), gone) : nested;
   yield;
   const [, right = reduced] = sides;
-  const followed = yield* separateObjects(hasOtherContents ? followPaths(reduced) : reduced, listObjects(right));
+  const follow = hasOtherContents ? followPaths : (model: Model): Model => model;
+  const led = follow(reduced);
+  const joined = keepEnds(led, sides);
+  const followed = yield* separateObjects(joined === led ? led : follow(joined), listObjects(right));
   const resolved = settleReferences({ target, model: followed, sources: [...sides].toReversed() });
   yield;
   const owners = [...(resolved.collections ?? []), ...(resolved.views ?? [])].map(({ id }) => id);
@@ -96,6 +100,23 @@ const forgetFormerChildren = (model: Model): Model => {
   };
   return withChanges(model, { ...(collections && { collections: mapList(collections, forget) }) });
 };
+
+/** Where a field wasn't taken that a relationship is to end at, it ends where the other side has it, and isn't lost. */
+const keepEnds = (model: Model, sides: readonly Model[]): Model => {
+  const hasFields = ({ parentField, childField }: RelationshipRecord): boolean =>
+    [parentField, childField].flatMap(getFieldPaths).every((path) => isThere(model, path));
+  const keep = (relationship: RelationshipRecord): RelationshipRecord => {
+    const { id, parentCollection, childCollection } = relationship;
+    if (!parentCollection || !childCollection || hasFields(relationship)) return relationship;
+
+    const others = sides.flatMap(({ relationships }) => indexById(relationships).get(id) ?? []);
+    const other = others.find((each) => each.parentField?.length && each.childField?.length && hasFields(each));
+    return other ? { ...relationship, ...pick(other, endKeys) } : relationship;
+  };
+  return withChanges(model, { ...(model.relationships && { relationships: mapList(model.relationships, keep) }) });
+};
+
+const endKeys = ['parentCollection', 'parentField', 'childCollection', 'childField'] as const;
 
 /** A relationship that was kept stays without the entity that wasn't: a person can give it another one. */
 const clearEnds = (model: Model, gone: ReadonlySet<Id>): Model => {
