@@ -281,6 +281,19 @@ test('an entity of another file keeps the indexes that one person has given it, 
   for (const { model } of merged) expect(model.collections?.[0]).toMatchObject({ indexes, referenceDiff });
 });
 
+test('an entity of another file that one person makes independent keeps the fields that the other one changes', () => {
+  const shopWith = (change: Partial<Entity>) =>
+    shopWithFile({ ...toAddress, properties: [], ...change }, [text('street'), text('city')]);
+  const base = shopWith({});
+  const described = shopWith({ referenceDiff: { properties: [{ id: 'street', description: 'With its number' }] } });
+  const own = shopOf([entity('a', { properties: [text('ownStreet'), text('ownCity')] })]);
+
+  for (const { model, conflicts } of mergeBothWays(base, described, own)) {
+    expect(conflicts).toContain('a');
+    expect(model.collections).toMatchObject(described.model.collections!);
+  }
+});
+
 test('the two ends of a relationship are in conflict when each person has changed one', () => {
   const shopWith = (change: Partial<RelationshipRecord>): Document => {
     const { model, layout } = shopOf(['a', 'b', 'c'].map((id) => entity(id)));

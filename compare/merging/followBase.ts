@@ -48,17 +48,22 @@ export function* followBase(request: ComparisonRequest, base: Document): Sliced<
 
 const followChanges = (root: ComparedRow, changes: BothChanges): Decisions => {
   const decisions = new Map<string, Decision>();
-  const visit = (row: ComparedRow, { contentOf, definitionId }: Above): void => {
+  const visit = (row: ComparedRow, above: Above): void => {
+    const { contentOf, isKept, definitionId } = above;
     const { types, left, right, elsewhere, isConflict, stored, children = [] } = row;
-    const isOnBoth = left !== undefined && right !== undefined;
-    const decided = isConflict && !isOnBoth && elsewhere === undefined ? undefined : decide(row, changes, definitionId);
+    const isOnlyHere = !(left && right) && elsewhere === undefined;
+    const decided = (isConflict || isKept) && isOnlyHere ? undefined : decide(row, changes, definitionId);
     // What lies in a field of another type, or in one that refers to a definition, comes with that.
-    const isContent = contentOf !== undefined && !isOnBoth && elsewhere === undefined && decided === undefined;
+    const isContent = contentOf !== undefined && isOnlyHere && decided === undefined;
     const decision = isContent ? { resolution: (contentOf === 'left') === (left !== undefined) } : decided;
     if (decision && types.length > 0) decisions.set(row.key, decision);
     const chosen = [...contentKeys].flatMap((key) => decision?.properties?.[key] ?? [])[0];
-    const below = { contentOf: chosen, definitionId: stored?.contentPath.at(-1) ?? definitionId };
-    for (const child of children) visit(child, below);
+    const below = {
+      contentOf: chosen,
+      isKept: chosen !== undefined && findKeeper(row, changes) !== undefined,
+      definitionId: stored?.contentPath.at(-1) ?? definitionId,
+    };
+    for (const child of children) visit(child, row.category === 'heading' ? above : below);
   };
   visit(root, {});
   return decisions;
@@ -66,6 +71,8 @@ const followChanges = (root: ComparedRow, changes: BothChanges): Decisions => {
 
 interface Above {
   readonly contentOf?: ChosenSide | undefined;
+  /** The other side has replaced that content, and with it all that is in it. None of that was deleted for itself. */
+  readonly isKept?: boolean;
   /** The definition whose content a reference shows here. A side may have changed it there, and not in the reference. */
   readonly definitionId?: Id | undefined;
 }
@@ -158,7 +165,7 @@ const decide = (
     const isDeletion = nearest?.[left ? 1 : 0]?.types.includes('deleted');
     return isDeletion ? { resolution: false } : undefined;
   }
-  const keeper = losses.left.has(item.id) ? 'right' : losses.right.has(item.id) ? 'left' : undefined;
+  const keeper = findKeeper(row, { losses });
   const decideNearest = (difference: PropertyDifference): ReturnType<typeof decideProperty> => {
     const [own, other] = changes.find((sides) => sides.some((side) => hasChanged(side, difference.key))) ?? [];
     return decideProperty(difference, own?.properties, other?.properties);
@@ -170,6 +177,12 @@ const decide = (
     ...(types.includes('moved') && isMovedHere && { moved: false }),
     ...(properties.length > 0 && { properties: Object.fromEntries(properties) }),
   };
+};
+
+/** The side that needs what the other one has taken away. */
+const findKeeper = ({ item }: ComparedRow, { losses }: Pick<BothChanges, 'losses'>): 'left' | 'right' | undefined => {
+  if (losses.left.has(item.id)) return 'right';
+  return losses.right.has(item.id) ? 'left' : undefined;
 };
 
 /** Rows of these categories have the properties of another one. */
