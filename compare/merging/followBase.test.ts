@@ -281,14 +281,25 @@ test('an entity of another file keeps the indexes that one person has given it, 
   for (const { model } of merged) expect(model.collections?.[0]).toMatchObject({ indexes, referenceDiff });
 });
 
-test('an entity of another file that one person makes independent keeps the fields that the other one changes', () => {
-  const shopWith = (change: Partial<Entity>) =>
-    shopWithFile({ ...toAddress, properties: [], ...change }, [text('street'), text('city')]);
-  const base = shopWith({});
-  const described = shopWith({ referenceDiff: { properties: [{ id: 'street', description: 'With its number' }] } });
-  const own = shopOf([entity('a', { properties: [text('ownStreet'), text('ownCity')] })]);
+test('a derived entity that one person makes independent keeps the fields that the other one changes', () => {
+  const link = 'source.json';
+  const source = { id: 'source', type: 'object', collectionName: 'a', definitionEntityType: 'collection', link };
+  const derived = { type: 'reference', refType: 'vodaravo', ref: 'source', properties: [] } as const;
+  const shopWith = (change: Partial<Entity>): Document => {
+    const { model, layout } = shopOf([entity('a', change)]);
+    const vodaravoDefinitions = {
+      id: 'polyglot',
+      type: 'definitions',
+      properties: [{ ...source, properties: [text('street'), text('city')] } as unknown as Definition],
+    } as const;
+    return { model: { ...model, vodaravoDefinitions }, layout };
+  };
+  const refIdPath = [shopModel.id, 'polyglot', 'source'];
+  const referenceDiff = { properties: [{ id: 'street', description: 'With its number' }] };
+  const described = shopWith({ ...derived, refIdPath, referenceDiff });
+  const own = shopWith({ properties: [text('ownStreet'), text('ownCity')] });
 
-  for (const { model, conflicts } of mergeBothWays(base, described, own)) {
+  for (const { model, conflicts } of mergeBothWays(shopWith({ ...derived, refIdPath }), described, own)) {
     expect(conflicts).toContain('a');
     expect(model.collections).toMatchObject(described.model.collections!);
   }

@@ -97,11 +97,14 @@ const noteMember = ({ types, item }: ComparedRow, needed: Set<Id>): boolean => {
 /** A field stays where it gets another type, but what it had in it doesn't. */
 const nameContent = (id: Id): string => `in ${id}`;
 
-/** All texts in a value, and its lists of texts: ids and the ways to items are among them. */
+/** All texts in a value, and its lists of texts: ids and the ways to items are among them, each through some content. */
 const collectTexts = (value: unknown, texts = new Set<string>()): Set<string> => {
   if (typeof value === 'string') texts.add(value);
   else if (Array.isArray(value)) {
-    if (typeof value[0] === 'string') texts.add(value.join());
+    if (typeof value[0] === 'string') {
+      texts.add(value.join());
+      for (const id of value.slice(0, -1)) texts.add(nameContent(id));
+    }
     for (const entry of value) collectTexts(entry, texts);
   } else if (isRecord(value)) for (const entry of Object.values(value)) collectTexts(entry, texts);
   return texts;
