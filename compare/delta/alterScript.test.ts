@@ -354,6 +354,26 @@ test('a foreign key to a table that stays hands on its name first', async () => 
   ]);
 });
 
+test.each([
+  [
+    'mssql',
+    ["DECLARE @statement NVARCHAR(MAX) = (SELECT N'CREATE SEQUENCE [s].[b] START WITH ' + …", 'EXEC(@statement)'],
+    '-- DROP SEQUENCE [s].[a]',
+  ],
+  ['snowflake', ['ALTER SEQUENCE s.a RENAME TO s.b;'], ''],
+])('in %s, a sequence with another name goes on counting', async (format, statements, comment) => {
+  const old = await modelOfDdl('CREATE TABLE s.t (x int)');
+  const withSequence = (name: string): Model => ({
+    ...old,
+    buckets: (old.buckets ?? []).map((bucket) => ({ ...bucket, sequences: [{ id: 'sequence', name, start: 1 }] })),
+  });
+  const choices = { format, matching: 'id', applyDropStatements: false } as const;
+  const lines = (await writeAlter(withSequence('a'), withSequence('b'), choices)).split('\n');
+  const written = lines.filter((line) => /^(?:ALTER|DECLARE|CREATE|DROP|EXEC)/.test(line));
+  expect(written.map((line) => line.replace(/(?<=\+ )CAST.*/, '…'))).toEqual(statements);
+  expect(lines).toContain(comment);
+});
+
 test('a script names the columns that rows need a value for', async () => {
   const script = await writeAlter(
     await modelOfDdl('CREATE TABLE s.t (a int, b int)'),

@@ -173,11 +173,19 @@ export interface Statement extends Switched {
 }
 
 export interface ObjectStatement extends Statement {
+  /** The same under another name. */
+  readonly id: Id;
   /** With its kind: `SEQUENCE sales.numbers`. */
   readonly name: string;
+  readonly fullName: string;
   /** Changes one that stands. Where it is missing, the statement itself replaces that. */
   readonly alter?: string | undefined;
+  /** Makes it of one that has another name, and leaves nothing but perhaps that. */
+  readonly succeed?: ((oldName: string) => string) | undefined;
+  readonly leavesPredecessor?: boolean | undefined;
   readonly drop: string;
+  /** It has counted up to a number that no script knows. */
+  readonly isCounter?: boolean;
   /** SQL in it that the database checks at once: what that reads must stand before it. */
   readonly query?: string;
 }

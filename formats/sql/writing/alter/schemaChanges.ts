@@ -110,26 +110,42 @@ interface ObjectStep extends Step {
 
 /** Sequences, routines and the like. */
 const changeObjects = (provider: DdlProvider, schema: Schema, before?: Schema): readonly ObjectStep[] => {
-  const known = new Map((before ? provider.createSchemaObjects(before) : []).map((each) => [each.name, each]));
+  const known = before ? provider.createSchemaObjects(before) : [];
   const wanted = provider.createSchemaObjects(schema);
-  const names = new Set(wanted.map(({ name }) => name));
+  const isWanted = ({ name }: ObjectStatement): boolean => wanted.some((each) => each.name === name);
+  const pairs = wanted.map((each) => ({
+    new: each,
+    old:
+      known.find(({ name }) => name === each.name) ??
+      known.find((old) => each.succeed && each.id && old.id === each.id && old.isActivated && !isWanted(old)),
+  }));
+  const succeeded = new Set(pairs.map(({ old }) => old));
   return [
-    ...[...known.values()].flatMap((each) =>
-      names.has(each.name) ? [] : [{ schema, needsTables: false, change: dropObject(each) }],
-    ),
-    ...wanted.flatMap((each) => changeObject(known.get(each.name), each, schema)),
+    ...known.flatMap((each) => {
+      if (isWanted(each) || (succeeded.has(each) && !each.leavesPredecessor)) return [];
+      // Columns may use it until they have changed.
+      const needsTables = !wanted.some(({ fullName }) => fullName === each.fullName);
+      return [{ schema, needsTables, change: dropObject(each) }];
+    }),
+    ...pairs.flatMap((pair) => changeObject(pair, schema)),
   ];
 };
 
-const dropObject = ({ drop: statement, isActivated }: ObjectStatement): Change => ({
+const dropObject = ({ drop: statement, isActivated, isCounter }: ObjectStatement): Change => ({
   statement,
   isActivated,
   isDrop: true,
+  losesData: isCounter,
 });
 
-const changeObject = (known: ObjectStatement | undefined, wanted: ObjectStatement, schema: Schema) => {
-  const { statement, alter, query, isActivated } = wanted;
-  if (known?.statement === statement && known.isActivated === isActivated) return [];
-  const change = { statement: (known && alter) || statement, isActivated: isActivated && schema.isActivated };
+const changeObject = (
+  { old, new: wanted }: Partial<Versions<ObjectStatement>> & Pick<Versions<ObjectStatement>, 'new'>,
+  schema: Schema,
+): readonly ObjectStep[] => {
+  const { statement, alter, succeed, query, isActivated } = wanted;
+  if (old?.statement === statement && old.isActivated === isActivated) return [];
+  const isSuccessor = old !== undefined && old.name !== wanted.name;
+  const written = isSuccessor ? succeed?.(old.fullName) : old?.isActivated && alter;
+  const change = { statement: written || statement, isActivated: isActivated && schema.isActivated };
   return [{ schema, needsTables: Boolean(query), change }];
 };

@@ -60,6 +60,7 @@ const createSchemaObjects = (schema: Schema): readonly ObjectStatement[] => [
     keyword: 'sequences',
     create: (name, row) => `CREATE SEQUENCE IF NOT EXISTS ${name}${writeSequenceSteps(row)};`,
     alter: (name, row) => `ALTER SEQUENCE ${name}${writeSequenceStep(row) || ' INCREMENT BY 1'};`,
+    succeed: (name, _row, oldName) => `ALTER SEQUENCE ${oldName} RENAME TO ${name};`,
   }),
   ...standard.createEach(schema, {
     kind: 'TAG',
@@ -67,6 +68,7 @@ const createSchemaObjects = (schema: Schema): readonly ObjectStatement[] => [
     create: (name, row) =>
       `CREATE TAG IF NOT EXISTS ${name}${clause(' ALLOWED_VALUES ', listAllowedValues(row))}${writeComment({ properties: row })};`,
     alter: (name, row) => `ALTER TAG ${name}${clause(' ADD ALLOWED_VALUES ', listAllowedValues(row))};`,
+    succeed: (name, _row, oldName) => `ALTER TAG ${oldName} RENAME TO ${name};`,
   }),
   ...standard.createRoutines(schema, ({ kind, fullName, parameters, result, body, properties }) => {
     const language = wordOf(properties['language']) || 'SQL';

@@ -1,3 +1,4 @@
+import { textOrEmpty } from '../../../../model/objects.ts';
 import { isItemActivated } from '../../../writing/deactivated.ts';
 import { endComment, inBrackets } from '../expressions.ts';
 import { isActive, writeKeyList } from '../lists.ts';
@@ -32,6 +33,9 @@ export interface CreatedObject {
   readonly keyword: string;
   readonly create: (fullName: string, row: Properties) => string;
   readonly alter: (fullName: string, row: Properties) => string;
+  /** Gives it all that the old one of another name has. */
+  readonly succeed: (fullName: string, row: Properties, oldName: string) => string;
+  readonly leavesPredecessor?: boolean;
 }
 
 /** Parameters, result and body are SQL as a person wrote it. */
@@ -103,11 +107,19 @@ export const createStandardSql = (quote: Quote, { end, hasOverloads }: Manners) 
         return name ? [{ fullName: getFullName({ ...schema, name, schema }), row }] : [];
       });
 
-  const createEach = (schema: Schema, { kind, keyword, create, alter }: CreatedObject): readonly ObjectStatement[] =>
+  const createEach = (
+    schema: Schema,
+    { kind, keyword, create, alter, succeed, leavesPredecessor }: CreatedObject,
+  ): readonly ObjectStatement[] =>
     listNamed(schema, [keyword]).map(({ fullName, row }) => ({
+      id: textOrEmpty(row['id']),
       name: `${kind} ${fullName}`,
+      fullName,
       statement: create(fullName, row),
       alter: alter(fullName, row),
+      succeed: (oldName) => succeed(fullName, row, oldName),
+      leavesPredecessor,
+      isCounter: kind === 'SEQUENCE',
       drop: end(`DROP ${kind} ${fullName}`),
       isActivated: isItemActivated(row),
     }));
@@ -127,7 +139,17 @@ export const createStandardSql = (quote: Quote, { end, hasOverloads }: Manners) 
         if (!body) return [];
         const name = `${kind} ${fullName}`;
         const drop = end(`DROP ${name}${when(hasOverloads, `(${listTypes(parameters)})`)}`);
-        return [{ name, statement: create(routine), drop, isActivated: isItemActivated(row), query }];
+        return [
+          {
+            id: textOrEmpty(row['id']),
+            name,
+            fullName,
+            statement: create(routine),
+            drop,
+            isActivated: isItemActivated(row),
+            query,
+          },
+        ];
       }),
     );
 

@@ -58,19 +58,34 @@ const createSchemaObjects = (schema: Schema): readonly ObjectStatement[] => [
     kind: 'SEQUENCE',
     keyword: 'sequences',
     create: (fullName, sequence) => {
-      const type = oneOf(sequence['dataType'], ['TINYINT', 'SMALLINT', 'INT', 'BIGINT', 'DECIMAL', 'NUMERIC']);
-      const statement =
-        `CREATE SEQUENCE ${fullName}${clause(' AS ', type)}` + writeSequenceSteps(sequence) + writeBounds(sequence);
+      const statement = startSequence(fullName, sequence) + writeSequenceSteps(sequence) + writeBounds(sequence);
       return writeBatches(statement, [], when(schema.properties['ifNotExist'], findObject(fullName)));
     },
     alter: (fullName, sequence) =>
       writeBatches(
         `ALTER SEQUENCE ${fullName}${writeSequenceStep(sequence) || ' INCREMENT BY 1'}${writeBounds(sequence)}`,
       ),
+    succeed: continueSequence,
+    leavesPredecessor: true,
   }),
   // Other functions come before the tables, whose columns and checks may call them.
   ...standard.createRoutines(schema, createRoutine, ({ result }) => /^table\b/i.test(result)),
 ];
+
+const startSequence = (fullName: string, { dataType }: Properties): string => {
+  const type = oneOf(dataType, ['TINYINT', 'SMALLINT', 'INT', 'BIGINT', 'DECIMAL', 'NUMERIC']);
+  return `CREATE SEQUENCE ${fullName}${clause(' AS ', type)}`;
+};
+
+/** The old one can't get another name as long as columns have it as their default. The new one goes on from its number. */
+const continueSequence = (fullName: string, sequence: Properties, oldName: string): string => {
+  const next = ['current_value', 'increment'].map((column) => `CAST(${column} AS DECIMAL(38))`).join(' + ');
+  return writeBatches(
+    `DECLARE @statement NVARCHAR(MAX) = (SELECT ${quoteText(`${startSequence(fullName, sequence)} START WITH `)} + CAST(${next} AS NVARCHAR(40))` +
+      ` + ${quoteText(writeSequenceStep(sequence) + writeBounds(sequence))}\n` +
+      `FROM sys.sequences WHERE object_id = OBJECT_ID(${quoteText(oldName)}));\nEXEC(@statement)`,
+  );
+};
 
 const writeBounds = ({ minValue, maxValue, cycle }: Properties): string =>
   clause(' MINVALUE ', numberOf(minValue)) +
