@@ -21,10 +21,10 @@ import { getRelationship } from '../../modelling/items/newRelationships.ts';
 import { generateReferenceDiff } from '../../modelling/references/generateDiff.ts';
 import { hasRelationshipLevels } from '../../modelling/relationships/rules.ts';
 import { getShownContent } from '../importing/derivedEntities.ts';
-import { applyCells, noName, withoutRepetitions, type Applying } from './applying.ts';
+import { applyCells, findObject, noName, withoutRepetitions, type Applying } from './applying.ts';
 import { applyFieldRows } from './applyFields.ts';
 import { bringFields, moveFields } from './moveRows.ts';
-import type { ReadRow, SheetReader } from './readRows.ts';
+import { isAsWritten, type ReadRow, type SheetReader } from './readRows.ts';
 import { getFieldOwners } from './rows.ts';
 
 export interface SheetStep {
@@ -130,9 +130,10 @@ function* applyObjects<Item extends TreeItem>(
 }
 
 /** Where some join entities as a whole, a new one says so itself, and may carry data. */
-function* applyRelationships(step: SheetStep): Sliced<Model> {
-  const { applying, model } = step;
+function* applyRelationships(given: SheetStep): Sliced<Model> {
+  const { applying, model } = given;
   const { target } = applying;
+  const step = { ...given, rows: given.rows.filter((row) => !isWithoutEnd(given, row)) };
   const relationships = yield* applyObjects(step, model.relationships ?? [], createRelationship);
   const known = indexById(model.relationships);
   noteMissingEnds(step, indexById(relationships));
@@ -146,6 +147,18 @@ function* applyRelationships(step: SheetStep): Sliced<Model> {
   const related = withChanges<Model>(model, { relationships: levelled });
   return checkFeature(target, 'relationships.hasData') ? withEdges(related, carrying) : related;
 }
+
+/** A workbook of some objects has all relationships, as it was written. */
+const isWithoutEnd = ({ applying, model, reader }: SheetStep, row: ReadRow): boolean => {
+  if (row.existing || !isAsWritten(row)) return false;
+  const isMissing = row.changes.some(
+    ({ column, cell }) =>
+      endKeywords.has(column.keyword) && !findObject({ applying, model }, 'collections', String(cell).trim()),
+  );
+  const message = getText(applying.target, 'WORKBOOKS___LEFT_OUT');
+  if (isMissing) applying.warnings.push({ place: reader.locate(row), message });
+  return isMissing;
+};
 
 /** Whoever empties an end can't mean half a relationship. One out of another model comes as it was there. */
 const noteMissingEnds = ({ applying, rows, reader }: SheetStep, relationships: ItemIndex<RelationshipRecord>) => {

@@ -13,7 +13,7 @@ import { indexPaths } from './fieldPaths.ts';
 import { getObjectNames, type ReferredList } from './objectNames.ts';
 import type { FieldMove } from './moveRows.ts';
 import { mergeReadValue, readPropertyCell, UnknownChoice, withOwnIds, WrongCell } from './readCell.ts';
-import type { CellPlace, ReadCell, ReadRow, SheetReader } from './readRows.ts';
+import { isAsWritten, type CellPlace, type ReadCell, type ReadRow, type SheetReader } from './readRows.ts';
 import { getReferredList, getValue, relationshipEnds } from './rows.ts';
 import type { Cell } from './sheet.ts';
 
@@ -68,7 +68,9 @@ export const applyCells = <Item extends TreeItem>(
       if (!(error instanceof WrongCell)) throw error;
       const isKept = error instanceof UnknownChoice && isBrought;
       if (isKept) changed = setValue(changed, column, cell);
-      const messages = isKept ? applying.warnings : applying.faults;
+      // The workbook may have only a part of the model that it was written from. That is nobody's mistake.
+      const isHarmless = isKept || (isBrought && isAsWritten(row));
+      const messages = isHarmless ? applying.warnings : applying.faults;
       messages.push({ place: reader.locate(row, change), message: error.message });
     }
   }

@@ -39,6 +39,10 @@ export interface ReadRow {
   readonly outdated: readonly ReadCell[];
 }
 
+/** Nobody has touched it, though the model says something else now. */
+export const isAsWritten = ({ outdated, changes }: ReadRow): boolean =>
+  outdated.length > 0 && outdated.length === changes.length;
+
 export interface ReadingSource extends WorkbookSource {
   /** The marks of the workbook's rows when it was written. */
   readonly writtenRows?: ReadonlySet<string>;

@@ -9,6 +9,7 @@ import { readBook, writeBook, type Book } from '../../testing/workbookInMemory.t
 import { describeCell, describeCells } from './describeCells.ts';
 import { readInformation } from './information.ts';
 import type { Cell } from './sheet.ts';
+import { informationSheet } from './sheetNames.ts';
 
 const field = (id: string, type: string, more: object = {}): Field => ({ id, name: id, type, ...more });
 
@@ -337,6 +338,20 @@ test('a new model gets all that another one wrote, also what nobody could enter'
     { id: 'new', validationLevel: 'Loose', properties: [{ id: 'buyer', properties: [{ choice: 'oneOf' }] }] },
     { id: 'old', properties: [{ id: 'seller' }] },
   ]);
+});
+
+test('a new model of some tables leaves out what leads to the others', async () => {
+  const sql = await modelOfDdl(
+    'CREATE TABLE a (id int PRIMARY KEY); CREATE TABLE b (id int, FOREIGN KEY (id) REFERENCES a (id));',
+  );
+  const { buckets = [], collections = [], relationships = [] } = sql;
+  const chosen = new Set([collections[1]!, ...buckets, ...relationships].map(({ id }) => id));
+  const book = writeBook(exampleTarget, sql, { chosen });
+  const { writtenRows } = readInformation(book.get(informationSheet) ?? []);
+  const { model, faults, warnings } = readBook(exampleTarget, getEmptyModel(exampleTarget), book, { writtenRows });
+
+  expect([faults, model.collections?.length, model.relationships]).toEqual([[], 1, []]);
+  expect(warnings.map(describeCell)).toEqual([expect.stringMatching(/^Relationships, row 2: left out/)]);
 });
 
 test('a new model has its values in the types that they had, whichever properties the fields’ types have', async () => {

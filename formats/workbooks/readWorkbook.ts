@@ -12,6 +12,7 @@ import { applySheet } from './applySheet.ts';
 import { objectLists, type ReferredList } from './objectNames.ts';
 import {
   createSheetReader,
+  isAsWritten,
   type CellPlace,
   type ReadCell,
   type ReadingSource,
@@ -92,8 +93,7 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
 
   const register = ({ reader }: ReadSheet, row: ReadRow): ReadRow => {
     noteIgnoredOwner(reader, row);
-    const isOutdated = row.outdated.length > 0 && row.outdated.length === row.changes.length;
-    const outdated = isOutdated ? [reader.locate(row)] : row.outdated.map((cell) => reader.locate(row, cell));
+    const outdated = isAsWritten(row) ? [reader.locate(row)] : row.outdated.map((cell) => reader.locate(row, cell));
     const message = getText(target, 'WORKBOOKS___OUTDATED');
     if (!isNew) applying.warnings.push(...outdated.map((place) => ({ place, message })));
     const list = objectLists[reader.sheet];
