@@ -127,6 +127,10 @@ export interface RepositoryChannels {
   ) => void;
   /** Of the current branch where none is named. */
   'git:getBranchHeadCommitHash': (request: InRepository & { readonly branchName?: string | undefined }) => string;
+  /** What is lost with a branch, and what with the branch of the remote besides. */
+  'git:countOwnCommits': (
+    request: InRepository & { readonly branchName: string; readonly remoteBranch?: string | undefined },
+  ) => OwnCommits;
   'git:checkIsSourceBranchOutOfDate': (
     request: WithRemote & { readonly sourceBranch: string; readonly targetBranch: string },
   ) => boolean;
@@ -189,6 +193,12 @@ export interface RepositoryChannels {
     readonly recentFilesVersionedGit: Readonly<Record<string, boolean>>;
     readonly recentPlacesVersionedGit: Readonly<Record<string, boolean>>;
   };
+}
+
+/** Commits that no other branch has, nor a tag. */
+export interface OwnCommits {
+  readonly here: number;
+  readonly everywhere: number;
 }
 
 export interface Remotes {

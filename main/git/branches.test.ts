@@ -100,6 +100,20 @@ test('a branch is counted, compared and listed, not the tag that has its name', 
   expect(currentBranch).toMatchObject({ name: 'main', upstream: 'origin/main' });
 });
 
+test('what is lost with a branch is counted, here and at the remote', async () => {
+  using remote = createTestRepository({ isBare: true, files: { 'shop.json': '1' } });
+  using shop = createTestRepository({ cloneOf: remote.folder });
+  shop.git('checkout', '--quiet', '-b', 'crm/work');
+  shop.commit('Pushed', { 'shop.json': '2' });
+  shop.git('push', '--quiet', '--set-upstream', 'origin', 'crm/work');
+  shop.commit('Mine alone', { 'shop.json': '3' });
+  const branch = { branchName: 'crm/work', remoteBranch: 'origin/crm/work' };
+  const count = () => request('git:countOwnCommits', { repositoryFolderPath: shop.folder, ...branch });
+  expect(await count()).toEqual({ here: 1, everywhere: 2 });
+  shop.git('branch', 'kept');
+  expect(await count()).toEqual({ here: 0, everywhere: 0 });
+});
+
 test('a name that begins with "-" is never an option', async () => {
   using shop = createTestRepository({ files: { 'shop.json': '1' } });
   shop.write({ 'shop.json': 'unsaved' });

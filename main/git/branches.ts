@@ -1,3 +1,5 @@
+import type { OwnCommits } from '../../common/git/channels.ts';
+import type { RequestOf } from '../../common/messages/channels.ts';
 import type { LocalBranch } from '../../common/git/records.ts';
 import { toBranchReference, toRemoteReference, toShortName, toTagReference } from '../../common/git/references.ts';
 import { orNothing, type Repository } from './repository.ts';
@@ -52,4 +54,17 @@ export const nameForMerge = async ({ git }: Repository, reference: string): Prom
   return (await orNothing(git(['rev-parse', '--verify', '--symbolic-full-name', name]))) === reference
     ? name
     : reference;
+};
+
+/** No name of a branch has a sign that would make a pattern of it. */
+export const countOwnCommits = async (
+  { git }: Repository,
+  { branchName, remoteBranch }: Pick<RequestOf<'git:countOwnCommits'>, 'branchName' | 'remoteBranch'>,
+): Promise<OwnCommits> => {
+  const count = async (remotes: readonly string[]) => {
+    const others = ['--not', `--exclude=${branchName}`, '--branches', ...remotes, '--remotes', '--tags', '--'];
+    return Number(await git(['rev-list', '--count', toBranchReference(branchName), ...others]));
+  };
+  const [here, everywhere] = await Promise.all([count([]), count(remoteBranch ? [`--exclude=${remoteBranch}`] : [])]);
+  return { here, everywhere };
 };

@@ -1,7 +1,7 @@
 import type { GitChannels } from '../../common/git/channels.ts';
 import type { AnswerOf, RequestOf } from '../../common/messages/channels.ts';
 import * as actions from './actions.ts';
-import { toRevision } from './branches.ts';
+import { countOwnCommits, toRevision } from './branches.ts';
 import { checkoutBranch } from './checkoutBranch.ts';
 import * as commits from './commits.ts';
 import { getDifferentFiles, getFileVersions } from './comparisons.ts';
@@ -44,6 +44,7 @@ export const repositoryOperations: Operations = {
 
   'git:checkoutBranch': checkoutBranch,
   'git:deleteBranch': actions.deleteBranch,
+  'git:countOwnCommits': countOwnCommits,
   'git:getBranchHeadCommitHash': async (repository, { branchName = 'HEAD' }) =>
     (await repository.git(['rev-parse', '--verify', `${await toRevision(repository, branchName)}^{commit}`])).trim(),
   'git:checkIsSourceBranchOutOfDate': async (repository, branches) => {

@@ -4,15 +4,17 @@ import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
 import { Check } from '../look/Check.tsx';
+import { Icon } from '../look/Icon.tsx';
 import type { BranchToRemove } from './branches.ts';
 
 export const RemoveBranchModal = ({
-  request: { branchName, upstream },
+  request: { branchName, upstream, ownCommits },
   onAnswer,
 }: DialogProps<BranchToRemove, { readonly deleteFromRemoteRepository: boolean }>) => {
   const id = useId();
   const [typed, setTyped] = useState('');
   const [deleteFromRemoteRepository, setRemote] = useState(false);
+  const count = deleteFromRemoteRepository ? ownCommits.everywhere : ownCommits.here;
   const isReady = typed.trim() === branchName;
   return (
     <Modal
@@ -43,6 +45,12 @@ export const RemoveBranchModal = ({
             value={deleteFromRemoteRepository}
             onChange={setRemote}
           />
+        )}
+        {count > 0 && (
+          <p className="notice" role="status">
+            <Icon name="triangleAlert" className="icon warning" />
+            {getText(undefined, 'GIT_REMOVE_BRANCH_LOST_COMMITS', { count })}
+          </p>
         )}
       </div>
     </Modal>

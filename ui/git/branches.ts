@@ -1,3 +1,4 @@
+import type { OwnCommits } from '../../common/git/channels.ts';
 import { findOwnUpstream } from '../../common/git/remoteAddress.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { defineDialog, openDialog } from '../frame/dialogs/dialogs.ts';
@@ -46,6 +47,7 @@ export interface BranchToRemove {
   readonly branchName: string;
   /** The branch of a remote that it follows: "origin/feature". */
   readonly upstream: string | undefined;
+  readonly ownCommits: OwnCommits;
 }
 
 /** Answers whether the branch goes from the remote as well. */
@@ -58,7 +60,13 @@ export const removeBranch = (branchName: string): Thunk<Promise<void>> =>
   async function removeBranchAction(dispatch, getState, { host }) {
     const branch = getState().gitContext.localBranches.find(({ name }) => name === branchName);
     const upstream = branch && findOwnUpstream(branch);
-    const answer = await dispatch(openDialog(removeBranchModal, { branchName, upstream }));
+    const repository = getRepositoryRequest(getState());
+    const ownCommits = await dispatch(
+      runOnRepository(() =>
+        host.main.request('git:countOwnCommits', { ...repository, branchName, remoteBranch: upstream }),
+      ),
+    );
+    const answer = ownCommits && (await dispatch(openDialog(removeBranchModal, { branchName, upstream, ownCommits })));
     if (!answer) return;
     const request = { ...getRepositoryRequest(getState()), branchName, ...answer };
     const result = await dispatch(runOnRepository(() => host.main.request('git:deleteBranch', request)));

@@ -41,6 +41,7 @@ export const gitActionsTexts = {
   GIT_CONTEXT_ACTIONS_SEPARATOR_TITLE_LOCAL_CHANGES: 'Other actions on local changes',
   GIT_CONTEXT_ACTIONS_SEPARATOR_TITLE_LOCAL_COMMITS: 'Other actions on local commits',
   GIT_CONTEXT_ACTIONS_SEPARATOR_TITLE_REMOTE_COMMITS: 'Other actions on remote commits',
+  GIT_REMOVE_BRANCH_LOST_COMMITS: '${count} commit(s) are on no other branch, and will be lost',
   GIT_REMOVE_BRANCH_MODAL_INPUT_PLACEHOLDER: 'Please type branch name',
   GIT_REMOVE_BRANCH_MODAL_MESSAGE: 'Confirm the deletion by typing the branch name "${branchName}"',
   GIT_REMOVE_BRANCH_MODAL_TITLE: 'Confirm branch deletion',

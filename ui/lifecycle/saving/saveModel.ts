@@ -81,9 +81,7 @@ const saveToFile = (destination: Destination): Thunk<Promise<boolean>> =>
   async function saveToFileAction(dispatch, getState) {
     const { path, session } = getState().openFile;
     const document = getDocument(getState());
-    const isSameFile = destination.path === path;
-    const choice =
-      isSameFile && (await dispatch(findOutsideChange)) ? await dispatch(askToOverwrite(path)) : 'overwrite';
+    const choice = await dispatch(askToOverwrite(destination.path, { isSameFile: destination.path === path }));
     if (choice === 'saveAs') return dispatch(saveProjectAs());
     // Meanwhile another model may have been opened, and that one doesn't belong into this file.
     if (choice !== 'overwrite' || getState().openFile.session !== session) return false;
@@ -97,13 +95,19 @@ const saveToFile = (destination: Destination): Thunk<Promise<boolean>> =>
     }
   };
 
-const askToOverwrite = (path: string): Thunk<Promise<string | undefined>> =>
+/** Whether another file may be replaced was asked when it was chosen. */
+const askToOverwrite = (
+  path: string,
+  { isSameFile }: { readonly isSameFile: boolean },
+): Thunk<Promise<string | undefined>> =>
   async function askToOverwriteAction(dispatch) {
+    if (isSameFile && !(await dispatch(findOutsideChange))) return 'overwrite';
     const saveAs = { saveAs: getText(undefined, 'MAIN_MENU___SAVE_AS') };
     // Git would then take the conflicts for solved.
     if (await dispatch(isFileInConflict(path))) {
       return dispatch(tellConflicts('MODAL_WINDOW___SAVE_FILE_IN_CONFLICT', saveAs));
     }
+    if (!isSameFile) return 'overwrite';
     return dispatch(
       showMessageBox({
         type: 'warning',
