@@ -54,10 +54,13 @@ test('a view has none of the keys of the table that it shows', async () => {
   expect(await describeDbtModels(examplePluginFolder, { schemas: [view] })).toEqual(withoutConstraints('varchar(20)'));
 });
 
-test('dbt is told to quote names that no query could do without quotes', async () => {
-  const table = JSON.stringify({ collectionName: 't', properties: { 'First name': { type: 'int' } } });
+test('dbt is told to quote names that no query could do without quotes, and takes no text for a template', async () => {
+  const column = { type: 'int', description: 'Dear {{name}}, {{ doc("names") }}' };
+  const table = JSON.stringify({ collectionName: 't', properties: { 'First name': column } });
 
   expect(await describeDbtModels(tmpdir(), { schemas: [table] })).toMatchObject({
-    models: [{ columns: [{ name: 'First name', quote: true }] }],
+    models: [
+      { columns: [{ name: 'First name', quote: true, description: `Dear {{ '{{' }}name}}, {{ doc("names") }}` }] },
+    ],
   });
 });

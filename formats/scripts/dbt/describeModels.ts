@@ -75,6 +75,10 @@ const describeColumn = (provider: DbtProvider, table: SchemaNode, name: string, 
 export const isPlainName = (name: string): boolean => /^[a-z_]\w*$/i.test(name);
 
 const getDescription = ({ description }: SchemaNode) =>
-  typeof description === 'string' && description ? { description } : {};
+  typeof description === 'string' && description ? { description: escapeTemplates(description) } : {};
+
+/** In a description, dbt carries out what looks like a template, and knows only references to blocks of documentation. */
+const escapeTemplates = (text: string): string =>
+  text.replaceAll(/\{(?:\{(?!\s*doc\s*\()|[%#])/g, (mark) => `{{ '${mark}' }}`);
 
 const withConstraints = (constraints: readonly unknown[]) => (constraints.length > 0 ? { constraints } : {});
