@@ -5,10 +5,13 @@ import type { Definition, Definitions, Field, TreeItem } from '../../model/field
 import { getAssociatedId, getNewGuid, type Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { emptyLayout } from '../../model/layout.ts';
-import type { Model } from '../../model/model.ts';
+import type { IdToNameHashTable, Model } from '../../model/model.ts';
+import { getTopItems } from '../../model/modelParts.ts';
 import { omit, pick } from '../../model/objects.ts';
+import { getFieldPaths } from '../../model/relationship.ts';
 import { mapPropertiesAndRoleWithDefinitions } from '../../model/treeWalks.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
+import { listNames } from '../../modelling/items/idToNames.ts';
 import { getEmptyDefinitions, getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { noteAllUsers } from '../../modelling/references/noteAllUsers.ts';
 import { changeKinds, type Delta, deltaGroups } from './delta.ts';
@@ -52,9 +55,22 @@ export const writeDelta = (request: DeltaToWrite): Document => {
     collections: [comparison],
   };
   return {
-    model: addDefinitions(model, delta),
+    model: { ...addDefinitions(model, delta), idToNameHashTable: nameEnds(request, model) },
     layout: { ...emptyLayout, erd: [{ id, x: 50, y: 50, width: 200, height: 100, color: {} }] },
   };
+};
+
+/** A relationship names its fields by id, also those of tables that stay as they are. */
+const nameEnds = ({ target, delta }: DeltaToWrite, model: Model): IdToNameHashTable => {
+  const ends = [...delta.relationships.old, ...delta.relationships.new]
+    .flatMap(({ parentField, childField }) => [...getFieldPaths(parentField), ...getFieldPaths(childField)])
+    .flatMap((path) => path.at(-1) ?? []);
+  if (ends.length === 0) return {};
+
+  const described = new Set(listNames(model.collections).map(([id]) => id));
+  const names = new Map([delta.old, delta.new].flatMap((side) => listNames(getTopItems(side))));
+  const others = new Set(ends.filter((id) => !described.has(id)));
+  return Object.fromEntries([...others].map((id) => [id, names.get(id) ?? getText(target, 'NEW___FIELD_NAME')]));
 };
 
 /** Those that its fields refer to. What both models have is as the new one has it. */

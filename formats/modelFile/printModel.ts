@@ -1,7 +1,7 @@
 import { mapBreathing, type Breathe } from '../../common/breathe.ts';
 import { memoize } from '../../common/memoize.ts';
 import type { TreeItem } from '../../model/field.ts';
-import type { Model } from '../../model/model.ts';
+import type { IdToNameHashTable, Model } from '../../model/model.ts';
 import { getTopItems, itemLists } from '../../model/modelParts.ts';
 import { listNames } from '../../modelling/items/idToNames.ts';
 import { nameInFile, writeIdKeys } from './idKeys.ts';
@@ -14,14 +14,20 @@ export type PrintItem = (item: object) => string;
  * the model's lists are printed one by one, so that those that no edit has touched since the last time keep their text:
  * a backup of a large model isn't felt. For the same reason it comes in chunks: joining all would hold a window up.
  */
-export const printModel = (file: Model, printItem: PrintItem): readonly string[] => {
+export const printModel = (
+  file: Model,
+  printItem: PrintItem,
+  /** Of what the model only refers to, as a delta does. */
+  namesOfOthers: IdToNameHashTable = {},
+): readonly string[] => {
   const members = Object.entries(file).flatMap(([key, value]): readonly Pieces[] => {
     const isList = Array.isArray(value) && itemLists.some((name) => name === key);
     const pieces = isList ? enclose('[]', value.map(printItem), 1) : [print(value, 1)];
     return pieces[0] === undefined ? [] : [[`${JSON.stringify(nameInFile(key))}: `, ...pieces]];
   });
   const sources = getModelSources(file).map(({ id, sourceName }) => ({ id, name: sourceName }));
-  const names = [...getTopItems(file), ...sources].map(printNames).filter(Boolean);
+  const others = Object.entries(namesOfOthers).map(([id, name]) => ({ id, name }));
+  const names = [...getTopItems(file), ...sources, ...others].map(printNames).filter(Boolean);
 
   return toChunks(enclose('{}', [...members, ['"idToNameHashTable": ', ...enclose('{}', names, 1)]], 0));
 };

@@ -52,7 +52,7 @@ export const printModelInChunks = ({
     ...(target.plugin && { pluginInformation: { ...model.pluginInformation, pluginVersion: target.plugin.version } }),
     settings: addLayout(model.settings, hasGraphDiagram(target) ? completeGraphs(document) : layout),
   };
-  const chunks = printModel(file, getItemPrinter(target));
+  const chunks = printModel(file, getItemPrinter(target), model.compMode ? model.idToNameHashTable : undefined);
 
   return fileId ? [replaceModelId(chunks.join(''), model.id, fileId)] : chunks;
 };

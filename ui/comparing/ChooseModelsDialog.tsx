@@ -4,6 +4,7 @@ import { getText, type TextKey } from '../../config/texts/getText.ts';
 import { isModelOpen } from '../frame/activity.ts';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
 import { chooseFileToOpen } from '../frame/dialogs/files/chooseFiles.ts';
+import { getFolderTrail } from '../frame/dialogs/files/paths.ts';
 import { Modal } from '../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
@@ -31,10 +32,17 @@ export const ChooseModelsDialog = ({ request, onAnswer }: DialogProps<ModelsRequ
       footer={<ModalButtons action={request.action} isReady={isReady} onCancel={onAnswer} />}
     >
       <div className="modal-body choose-models">
-        <PlaceInput label={say('MODAL_WINDOW___LEFT_MODEL')} place={left} isFirst={!isOpen} onChange={setLeft} />
+        <PlaceInput
+          label={say('MODAL_WINDOW___LEFT_MODEL')}
+          place={left}
+          other={right}
+          isFirst={!isOpen}
+          onChange={setLeft}
+        />
         <PlaceInput
           label={say('MODAL_WINDOW___RIGHT_MODEL')}
           place={right}
+          other={left}
           isFirst={isOpen}
           problem={isSame ? say('COMPARING___SAME_MODEL') : undefined}
           onChange={setRight}
@@ -56,6 +64,8 @@ export const ChooseModelsDialog = ({ request, onAnswer }: DialogProps<ModelsRequ
 interface PlaceInputProps {
   readonly label: string;
   readonly place: ModelPlace | undefined;
+  /** On the other side. */
+  readonly other: ModelPlace | undefined;
   readonly problem?: string | undefined;
   /** It is what a person has to choose first. */
   readonly isFirst: boolean;
@@ -65,16 +75,24 @@ interface PlaceInputProps {
 /** Paths never look like this. */
 const openModelValue = ':open-model:';
 
-const PlaceInput = ({ label, place, problem, isFirst, onChange }: PlaceInputProps) => {
+const PlaceInput = ({ label, place, other, problem, isFirst, onChange }: PlaceInputProps) => {
   const dispatch = useWindowDispatch();
   const id = useId();
   const openName = useWindowState((state) => (isModelOpen(state) ? state.mainModel.modelName : undefined));
   const recentFiles = useWindowState(({ recent }) => recent.recentFiles);
   const recentPaths = recentFiles.flatMap(({ filePath }) => filePath ?? []).slice(0, 20);
   const paths = typeof place === 'string' && !recentPaths.includes(place) ? [place, ...recentPaths] : recentPaths;
+  const openPath = useWindowState(({ openFile }) => openFile.path);
   const browse = async () => {
+    // What is to be compared mostly lies side by side.
+    const neighbour = [place, other].find((each) => typeof each === 'string') ?? openPath;
     const path = await dispatch(
-      chooseFileToOpen({ title: label, category: 'models', filters: [{ name: 'JSON', extensions: ['json'] }] }),
+      chooseFileToOpen({
+        title: label,
+        category: 'models',
+        filters: [{ name: 'JSON', extensions: ['json'] }],
+        startFolder: neighbour && getFolderTrail(neighbour).at(-2)?.path,
+      }),
     );
     if (path) onChange(path);
   };
