@@ -113,6 +113,7 @@ export const gitlabStage: ProviderStage = {
         status: 422,
         raw: { message: 'Not mergeable' },
       }),
+      gitlab('GET /projects/{id}/merge_requests/{iid}', { answer: orders }),
     ],
     'offers the ways to merge that a repository allows': [
       gitlab('GET /projects/{id}', { answer: { merge_method: 'ff' } }),

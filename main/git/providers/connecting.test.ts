@@ -109,6 +109,20 @@ test('the code of a sign-in is in no log, whatever the provider quotes', async (
   expect(log).not.toContain('one-time-code');
 });
 
+test('whoever comes back too late is asked to sign in once more', async () => {
+  await using server = await listen(
+    createServer((_, response) =>
+      response.writeHead(400).end('{ "error": "invalid_grant", "error_description": "E70008" }'),
+    ),
+  );
+  const { http, connect } = openProviders(clientIds, (address) => {
+    const { redirect_uri: back = '', state = '' } = Object.fromEntries(new URL(address).searchParams);
+    void fetch(`${back}?${new URLSearchParams({ code: 'old', state })}`);
+  });
+  http.redirects.set({ routesMap: { 'https://gitlab.com/*': `http://127.0.0.1:${server.port}` } });
+  await expect(connect(signedIn)).rejects.toThrow('This sign-in has expired. Connect once more.');
+});
+
 test('whoever gives up signing in hears nothing more', async () => {
   const { connect, signIn } = openProviders(clientIds, () => signIn.cancel());
   await expect(connect(signedIn)).rejects.toMatchObject({ code: 'oAuthRequestCanceled' });

@@ -172,8 +172,8 @@ const getRetryAfter = ({ headers }: HttpResponseError): number => {
 const defaultWait = 60;
 
 /**
- * The sentence in a provider's refusal: `{ message, errors: [{ message }] }`, `{ error: { message } }`,
- * `{ error_description }`, or lists of sentences by field. Bitbucket Server adds which checks forbid a merge.
+ * The sentences in a provider's refusal: `{ message, errors: [{ message }] }`, `{ error: { message, detail } }`,
+ * `{ error_description }`, or lists of them by field. Bitbucket Server adds the `vetoes` of those checks that forbid a merge.
  */
 export const findProviderMessage = (body: unknown): string => [...new Set(findSentences(body))].join('\n');
 
@@ -181,7 +181,14 @@ const findSentences = (value: unknown): readonly string[] => {
   if (typeof value === 'string') return /^\s*</.test(value) ? [] : [value];
   if (Array.isArray(value)) return value.flatMap(findSentences);
   if (typeof value !== 'object' || value === null) return [];
-  const { message, error, errors, vetoes, error_description: description } = value as Readonly<Record<string, unknown>>;
-  const known = [message, description ?? error, errors, vetoes].filter((part) => part !== undefined);
+  const {
+    message,
+    detail,
+    error,
+    errors,
+    vetoes,
+    error_description: description,
+  } = value as Readonly<Record<string, unknown>>;
+  const known = [message, detail, description ?? error, errors, vetoes].filter((part) => part !== undefined);
   return (known.length > 0 ? known : Object.values(value)).flatMap(findSentences);
 };

@@ -85,6 +85,18 @@ test('Bitbucket Server names the checks that forbid a merge', async () => {
   });
 });
 
+test('GitLab says what a merge has to wait for only when it is asked', async () => {
+  await using server = await listen(
+    createServer(({ method }, response) => {
+      response.writeHead(method === 'PUT' ? 405 : 200);
+      response.end('{ "message": "405 Method Not Allowed", "detailed_merge_status": "draft_status" }');
+    }),
+  );
+  const connectionData = connectionTo(server, { provider: 'gitlabServer' });
+  const merging = openProviders().ask('mergePR', { connectionData, pullRequest: { number: 7 } as PullRequest });
+  await expect(merging).rejects.toMatchObject({ code: 'providerMergePRIssue', message: 'It is still a draft.' });
+});
+
 test('a server that fails without a word is no riddle', async () => {
   await using server = await listen(createServer((_, response) => response.writeHead(502).end('<h1>nginx</h1>')));
   expect(await askFor(connectionTo(server))).toMatchObject({

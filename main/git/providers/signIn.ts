@@ -151,6 +151,8 @@ const explainSignInFailure = (error: unknown): Error => {
   const { message } = error as Error;
   if (isCancellation(error) || message.includes('access_denied'))
     return createGitError('oAuthRequestCanceled', message);
+  // Codes last for some minutes only, and serve once.
+  if (hasEnded(error)) return createGitError('oAuthConnectionError', 'This sign-in has expired. Connect once more.');
   const said = isResponseError(error) ? findProviderMessage(error.body) : '';
   return createGitError('oAuthConnectionError', said || message);
 };

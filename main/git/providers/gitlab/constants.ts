@@ -12,3 +12,21 @@ export const shortestSearch = 3;
 
 /** Files can't be asked for without a branch: this is the default one. */
 export const defaultBranch = 'HEAD';
+
+/** Of a merge that has to wait for something, whatever that is. */
+export const mergeRefusals: readonly number[] = [405, 406, 422];
+
+/** By the detailed status of a merge request. */
+export const mergeObstacles: Readonly<Record<string, string>> = {
+  blocked_status: 'Another merge request has to be merged first.',
+  broken_status: 'There are conflicts with the target branch.',
+  checking: 'GitLab is still checking whether it can be merged. Try again in a moment.',
+  ci_must_pass: 'A pipeline has to succeed first.',
+  ci_still_running: 'A pipeline is still running.',
+  conflict: 'There are conflicts with the target branch.',
+  discussions_not_resolved: 'All threads have to be resolved first.',
+  draft_status: 'It is still a draft.',
+  need_rebase: 'The source branch has to be rebased first.',
+  not_approved: 'It has to be approved first.',
+  requested_changes: 'A reviewer has requested changes.',
+};

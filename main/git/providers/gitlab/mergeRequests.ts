@@ -14,7 +14,7 @@ import { withoutPeople } from '../people.ts';
 import type { ProviderClient } from '../providerClient.ts';
 import { whenGone } from '../whenGone.ts';
 import type { GitlabApi, GitlabMergeRequest, GitlabRoutes, GitlabUser } from './api.ts';
-import { developer, shortestSearch } from './constants.ts';
+import { developer, mergeObstacles, mergeRefusals, shortestSearch } from './constants.ts';
 import { explainRefusal } from './explainRefusal.ts';
 
 /** GitLab's name for pull requests. */
@@ -45,6 +45,17 @@ export const createMergeRequests = ({ ask, source, target }: GitlabApi, { userId
     const path = { id: target, iid: number };
     return addFork((await ask('PUT /projects/{id}/merge_requests/{iid}', { path, body })).body);
   };
+
+  /** The refusal itself says no more than "405 Method Not Allowed". */
+  const explainObstacle =
+    ({ number }: PullRequest) =>
+    async (error: unknown): Promise<never> => {
+      if (!isResponseError(error) || !mergeRefusals.includes(error.status)) throw error;
+      const path = { id: target, iid: number };
+      const { body } = await ask('GET /projects/{id}/merge_requests/{iid}', { path });
+      const obstacle = mergeObstacles[body.detailed_merge_status];
+      throw obstacle ? createGitError('providerMergePRIssue', obstacle) : error;
+    };
 
   // GitLab takes whole lists, and somebody else may have changed them.
   const readPeople = async ({ number }: PullRequest) => {
@@ -116,9 +127,9 @@ export const createMergeRequests = ({ ask, source, target }: GitlabApi, { userId
     mergePR: async ({ pullRequest, deleteSourceBranch = pullRequest.deleteSourceBranch }) => {
       const path = { id: target, iid: pullRequest.number };
       const body = { should_remove_source_branch: deleteSourceBranch, squash: pullRequest.squashCommits };
-      const merged = await ask('PUT /projects/{id}/merge_requests/{iid}/merge', { path, body }).catch(
-        explainRefusal(ask),
-      );
+      const merged = await ask('PUT /projects/{id}/merge_requests/{iid}/merge', { path, body })
+        .catch(explainRefusal(ask))
+        .catch(explainObstacle(pullRequest));
       return addFork(merged.body);
     },
     getDefaultMergeMethod: async () => {
