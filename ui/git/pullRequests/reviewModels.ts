@@ -55,7 +55,9 @@ const findSourceRemote = (
       await dispatch(showRepositoryError(new Error(message)));
       return undefined;
     }
-    const remoteName = sourceBranchOwner.replaceAll(/[^\w-]+/g, '-').replace(/^-+/, '') || 'fork';
+    const name = sourceBranchOwner.replaceAll(/[^\w-]+/g, '-').replace(/^-+/, '') || 'fork';
+    // People may be called "origin", too.
+    const remoteName = name === getDefaultRemote(remotes)?.name ? `${name}-fork` : name;
     const isReached = await dispatch(
       reachRemote({
         remoteName,
