@@ -14,9 +14,9 @@ export const readWrittenType = (written: string): WrittenType => {
   const sizes = /[(_](\d+)(?:[,_]\s*(\d+))?[)_]/.exec(written);
   const [length, scale] = [sizes?.[1], sizes?.[2]].map((digits) => (digits ? Number(digits) : undefined));
   // Generators of diagrams write underscores where brackets and quotes aren't allowed: "varchar_255_", "enum__a___b__".
-  const [, listed] = /^([a-z]+)__.*_$/i.exec(written) ?? [];
+  const [, listed] = /^([a-z]\w*?)(?:__.*_|\(.*\))$/i.exec(written) ?? [];
   const name = (sizes ? written.slice(0, sizes.index) : (listed ?? written.replace(/\??(?:\[\])?$/, '')))
-    .replace(/\(max\)$|^unsigned[_ ]|[_ ]unsigned$/i, '')
+    .replace(/^unsigned[_ ]|[_ ]unsigned$/i, '')
     .trim();
 
   return {

@@ -45,7 +45,8 @@ export const findLines = async (
     const isTurned = pointsBack(relationship, [first, second], drawn);
     const [parent, child] = isTurned ? [second, first] : [first, second];
     const [parentEnd, childEnd] = isTurned ? [to, from] : [from, to];
-    const ends = await findEnds({ ...drawn, parent, child, label: name, free });
+    const canBeGuessed = Math.min(ranks[from.cardinality], ranks[to.cardinality]) < ranks.zeroOrMore;
+    const ends = await findEnds({ ...drawn, parent, child, label: name, free, canBeGuessed });
     // One field seldom refers to two entities.
     for (const path of ends.childField) free.delete(path[1] ?? '');
     lines.push({
@@ -96,12 +97,14 @@ interface Joined extends Pick<Drawn, 'target' | 'marked'> {
   readonly label: string;
   /** The foreign keys that no line has taken yet. */
   readonly free: ReadonlySet<Id>;
+  /** No field refers to many entities: between many and many, only marked ones are taken. */
+  readonly canBeGuessed: boolean;
 }
 
 type Ends = Required<Pick<Line, 'parentField' | 'childField'>>;
 
 const findEnds = async (joined: Joined): Promise<Ends> => {
-  const { parent, child, label, marked, free } = joined;
+  const { parent, child, label, marked, free, canBeGuessed } = joined;
   const [parentFields, childFields] = [parent.properties ?? [], child.properties ?? []];
   if (parentFields.length === 0 || childFields.length === 0) return noEnds;
 
@@ -117,7 +120,7 @@ const findEnds = async (joined: Joined): Promise<Ends> => {
     readForeignKey(joined, pair) ??
     pair(parentFields.filter(({ id }) => marked.PK.has(id))) ??
     pair(parentFields.filter(({ id }) => marked.UK.has(id))) ??
-    (await discoverEnds(joined, foreignKeys)) ??
+    (canBeGuessed ? await discoverEnds(joined, foreignKeys) : undefined) ??
     noEnds
   );
 };

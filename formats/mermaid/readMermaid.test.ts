@@ -97,6 +97,12 @@ test.each([
   ['or be the foreign key', two('A ||--o{ B : b_id'), 'B.b_id -> A.id (0..n)'],
   ['an entity may refer to itself', two('A |o--o{ A : x', 'int id PK\n int boss FK'), 'A.boss -> A.id (0..n)'],
   ['but a field never to itself', two('A ||--|| A : x', 'int id PK, FK'), ' ->  (1)'],
+  [
+    'many refer to one by a field without a mark',
+    two('A ||--o{ B : x', 'int id PK', 'int a_id'),
+    'B.a_id -> A.id (0..n)',
+  ],
+  ['but not to many', two('A }o--o{ B : x', 'int id PK', 'int a_id'), ' ->  (0..n)'],
   ['without fields, entities are joined', two('A ||--o{ C : x'), ' ->  (0..n)'],
 ])('%s', async (_rule, text, line) => {
   expect(outlineParts((await read(text)).parts)).toContain(line);
