@@ -374,6 +374,24 @@ test.each([
   expect(lines).toContain(comment);
 });
 
+test('a check and a computed column go with the column that they are about', async () => {
+  const old = await modelOfDdl('CREATE TABLE s.t (a int, b AS (a * 2), c int, CONSTRAINT k CHECK (a > 0))');
+  const present = {
+    ...old,
+    collections: (old.collections ?? []).map((entity) => ({
+      ...entity,
+      properties: entity.properties?.slice(1) ?? [],
+    })),
+  };
+  const database = await startDatabase('mssql');
+  for (const applyDropStatements of [false, true]) {
+    await database.clear();
+    await database.run(await writeDdl(old));
+    const script = await writeAlter(old, present, { matching: 'id', applyDropStatements });
+    await expect(database.run(script)).resolves.toBeUndefined();
+  }
+});
+
 test('a script names the columns that rows need a value for', async () => {
   const script = await writeAlter(
     await modelOfDdl('CREATE TABLE s.t (a int, b int)'),

@@ -22,7 +22,7 @@ import { deleteReplaced } from './replaced.ts';
 import { refuseMisfits } from './misfits.ts';
 import { getStandingModels } from './standingModels.ts';
 import { keepTablesInPlace } from './stayingTables.ts';
-import { at, type Step, withDrops, writeSteps } from './steps.ts';
+import { appliesDrops, at, type Step, withDrops, writeSteps } from './steps.ts';
 import { changeTypes } from './typeChanges.ts';
 import { changeViews, joinObstacles, nameFully, type Obstacle } from './viewChanges.ts';
 
@@ -51,12 +51,6 @@ export const generateAlterScript = (given: ScriptJob, delta: Delta): string => {
     : '';
   if (note) job.warn?.(note);
   return `${joinStatements([...[note, standing.note].map((each) => commentLines(each, '-- ')), ...writeSteps(job, written)])}\n`;
-};
-
-/** Where a person can choose, statements that lose data are comments until they do. */
-const appliesDrops = ({ kind, options }: DdlJob): boolean => {
-  const choices = (kind.additionalOptions ?? []).filter((option) => option.isDropInStatements);
-  return choices.length === 0 || choices.some(({ id }) => options.additionalOptions?.[id] === true);
 };
 
 const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {

@@ -9,7 +9,7 @@ import type { Change, Column, DdlJob, Table } from '../provider.ts';
 import { trimmedText } from '../values.ts';
 import { type Held, listHeld } from './held.ts';
 import { holdsLess } from './narrowing.ts';
-import { withDrops } from './steps.ts';
+import { appliesDrops, withDrops } from './steps.ts';
 import type { Obstacle } from './viewChanges.ts';
 
 /** A table that both models have. */
@@ -63,6 +63,10 @@ export const changeTable = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
         )
       : [],
   );
+  const present = new Set(table.columns.map(({ name }) => name.toLowerCase()));
+  /** A check or a computed column that a person has forgotten when its column went. */
+  const isOrphaned = (names: Iterable<string>): boolean =>
+    appliesDrops(job) && [...names].some((name) => dropped.includes(name) && !present.has(name));
   const describe = ({ statement, isActivated }: Held): string => `${isActivated} ${statement}`;
   const future = new Set(wanted.map(describe));
   const { stays = [], goes = [] } = Object.groupBy(
@@ -76,8 +80,8 @@ export const changeTable = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
     },
   );
   const released = goes.map(({ each, standingOne }) => ({ ...standingOne, newColumns: each.columns }));
-  const present = new Set(stays.map(({ each }) => describe(each)));
-  const constrained = wanted.filter((each) => !present.has(describe(each)));
+  const kept = new Set(stays.map(({ each }) => describe(each)));
+  const constrained = wanted.filter((each) => !kept.has(describe(each)));
   for (const { newColumns } of released) for (const name of newColumns) remade.add(name);
   const waiting = changed.interimName === undefined ? standing : { ...standing, name: changed.interimName };
   const renamings = sortByNames(columns, nameColumns, dropped).map(({ item, interimName, needsDrop }) =>
@@ -108,11 +112,15 @@ export const changeTable = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
       ...renamings.flatMap(({ pair, from }) =>
         from ? provider.alterColumn(provider.hydrateAlterColumn({ old: from, new: pair.old }, table), table) : [],
       ),
-      ...renamings.flatMap(({ pair, needsDrop }) => withDrops(changeColumn(job, pair, table), needsDrop)),
+      ...renamings.flatMap(({ pair, needsDrop }) => {
+        const changes = withDrops(changeColumn(job, pair, table), needsDrop);
+        return pair.new && isOrphaned(findNames(getExpression(pair.new))) ? asComments(changes) : changes;
+      }),
       ...noteOptions(job, changed),
     ],
     constrain: constrained.flatMap(({ add, columns: names, isPrimaryKey }) => {
-      const isPossible = provider.canRequireValues || !isPrimaryKey || !names.some((name) => unfilled.has(name));
+      const isPossible =
+        (provider.canRequireValues || !isPrimaryKey || !names.some((name) => unfilled.has(name))) && !isOrphaned(names);
       return withDrops([{ ...add, isActivated: add.isActivated && isPossible }], isLate(names));
     }),
     remadeColumns: remade,

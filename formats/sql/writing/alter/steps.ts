@@ -9,6 +9,12 @@ export interface Step {
 export const at = (schema: Schema, changes: readonly Change[]): readonly Step[] =>
   changes.map((change) => ({ schema, change }));
 
+/** Where a person can choose, statements that lose data are comments until they do. */
+export const appliesDrops = ({ kind, options }: DdlJob): boolean => {
+  const choices = (kind.additionalOptions ?? []).filter((option) => option.isDropInStatements);
+  return choices.length === 0 || choices.some(({ id }) => options.additionalOptions?.[id] === true);
+};
+
 /** They go wrong, or hit something else, as long as something isn't deleted: so they are left out with that. */
 export const withDrops = (changes: readonly Change[], needsDrop = true): readonly Change[] =>
   needsDrop ? changes.map((change) => ({ ...change, losesData: true })) : changes;
