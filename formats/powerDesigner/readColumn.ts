@@ -59,7 +59,7 @@ export const readColumn = (reading: PdReading, { object, owner, code }: Column):
     precision: length,
     scale: scale ?? (typeData.type === 'numeric' && length !== undefined ? 0 : undefined),
     // Without a length, the target's type must hold whatever there is: a picture, say.
-    hasMaxLength: type.hasMaxLength || largeTexts.has(sqlName) || undefined,
+    hasMaxLength: type.hasMaxLength || largeTexts.has(sqlName) || (!written && length === undefined) || undefined,
     required: isFlagged(object, 'Mandatory'),
     ...((isFlagged(object, 'Identity') || /\b(?:identity|auto_increment)\b/i.test(written)) && { identity: {} }),
     minimum: toNumber(texts.get('LowValue')),

@@ -297,6 +297,13 @@ test.each([
   expect(parts.collections?.[0]?.properties).toMatchObject([expected]);
 });
 
+test('a column without a type is a text of any length', async () => {
+  const text = writeFile('PDM', { Tables: [object('Table', 'goods', {}, { Columns: [column('c', '')] })] });
+  const { parts } = await read(text, 'pdm', exampleTarget);
+
+  expect(parts.collections?.[0]?.properties).toMatchObject([{ childType: 'varchar', hasMaxLength: true }]);
+});
+
 test('a control character in a text is no fault', async () => {
   const { parts } = await read(
     writeFile('PDM', { Tables: [object('Table', 'goods', { Comment: 'a\u000bb&#11;c' })] }),
