@@ -7,9 +7,29 @@ import { formatTime } from './measure.ts';
 /** Runs in the command and in its worker. A worker is ended from outside, so it can't wait with this until its end. */
 const notePeak = `
   import { writeFileSync } from 'node:fs';
-  const note = () => writeFileSync(new URL(process.pid + '.peak', import.meta.url), String(process.resourceUsage().maxRSS));
+  const start = Date.now();
+  const note = () => {
+    const life = { start, end: Date.now(), peak: Math.round(process.resourceUsage().maxRSS / 1024) };
+    writeFileSync(new URL(process.pid + '.peak', import.meta.url), JSON.stringify(life));
+  };
+  note();
   setInterval(note, 50).unref();
   process.on('exit', note);`;
+
+interface Life {
+  readonly start: number;
+  readonly end: number;
+  /** In MB. */
+  readonly peak: number;
+}
+
+/** The peaks of those processes that ran at the same time, where they are greatest. So it is never less than was used. */
+const findPeaks = (lives: readonly Life[]): readonly number[] => {
+  const add = (peaks: readonly number[]): number => peaks.reduce((sum, peak) => sum + peak, 0);
+  return lives
+    .map(({ start }) => lives.filter((life) => life.start <= start && start < life.end).map(({ peak }) => peak))
+    .reduce((most, peaks) => (add(peaks) > add(most) ? peaks : most), []);
+};
 
 /** Runs a command of the application in a folder: "1200 ms, 300 + 120 MB in its processes". */
 export const timeCommand = (home: string, words: readonly string[]): string => {
@@ -23,7 +43,7 @@ export const timeCommand = (home: string, words: readonly string[]): string => {
   });
   const time = performance.now() - start;
   const notes = globSync(join(home, '*.peak'));
-  const peaks = notes.map((path) => Math.round(Number(readFileSync(path, 'utf8')) / 1024));
+  const peaks = findPeaks(notes.map((path) => JSON.parse(readFileSync(path, 'utf8')) as Life));
   for (const path of notes) rmSync(path);
   return `${formatTime(time)}, ${peaks.join(' + ')} MB in its processes`;
 };

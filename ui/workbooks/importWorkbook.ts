@@ -62,6 +62,8 @@ export const readWorkbookFile = (
       if (!source.isNew && !(await dispatch(confirmImport))) return undefined;
 
       const read = await dispatch(readSheets(source, sheetNames, run));
+      // What follows needs the memory that its worker has.
+      await main.request('workbooks:close');
       if (read.faults.length > 0) throw createReadFailure(describeFaults(read));
 
       const isIndependent = source.isNew && source.sources;
