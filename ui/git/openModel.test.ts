@@ -7,8 +7,9 @@ import { answer, rename, shop, store } from '../../testing/windowRun.ts';
 import { openProject } from '../lifecycle/opening/openModel.ts';
 import { isModelChanged } from '../store/openFile.ts';
 import { discardChanges, getDiscardRequest } from './actions/localChanges.ts';
+import { resolveConflicts } from './actions/resolveConflicts.ts';
 import { checkBeforeCheckoutBranch, createBranch } from './branches.ts';
-import { openLocalRepository, refreshRepositoryFiles } from './repository.ts';
+import { openLocalRepository, refreshLocalRepositoryData, refreshRepositoryFiles } from './repository.ts';
 
 const toText = (modelName: string): string =>
   prepareModelContentForSave({
@@ -57,6 +58,18 @@ test.each([
     expect(store.getState().gitContext.runningCount).toBe(0);
   },
 );
+
+test('undoing a merge that has stopped at the open model keeps its unsaved changes', async () => {
+  using repository = await openShop();
+  repository.commit('Mine', { 'shop.json': toText('My shop') });
+  expect(() => repository.git('merge', 'other')).toThrow();
+  await store.dispatch(refreshLocalRepositoryData);
+  const undone = store.dispatch(resolveConflicts('undoOperation'));
+  // The terminal has committed another version meanwhile.
+  expect(await answer('no')).toContain('modified by another program');
+  expect(await undone).toBe(true);
+  expect(describeWindow()).toBe('Unsaved * on main');
+});
 
 test('a new branch asks nothing, and takes unsaved changes along', async () => {
   using repository = await openShop();

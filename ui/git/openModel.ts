@@ -6,6 +6,7 @@ import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { showNoModel } from '../lifecycle/closeModel.ts';
 import { prepareToShow } from '../lifecycle/opening/openModel.ts';
 import { offerToSave, replaceModel } from '../lifecycle/replaceModel.ts';
+import { offerToReload } from '../lifecycle/reloadChangedFile.ts';
 import { saveProject } from '../lifecycle/saving/saveModel.ts';
 import { getDocument } from '../store/document.ts';
 import { isModelChanged } from '../store/openFile.ts';
@@ -31,12 +32,20 @@ const discard = getText(undefined, 'MODAL_WINDOW___DISCARD_CHANGES');
  */
 export const changeWorkTree = <Result extends ChainAnswer | void>(
   work: () => Promise<Result>,
-  /** The file of the open model loses its changes, whatever these are. */
-  { isDiscarded = false } = {},
+  /**
+   * `isDiscarded`: the file of the open model loses its changes, whatever these are. `isUndone`: conflicts in it go, and it
+   * is again what the open model was read from.
+   */
+  { isDiscarded = false, isUndone = false } = {},
 ): Thunk<Promise<Result | undefined>> =>
   async function changeWorkTreeAction(dispatch, getState) {
     const path = findPathInRepository(getState());
     if (path === undefined) return work();
+    if (isUndone && isOpenModelInConflict(getState())) {
+      const result = await work();
+      await dispatch(offerToReload);
+      return result;
+    }
 
     const canBeSaved = !isDiscarded && !isOpenModelInConflict(getState());
     const isSavedUnasked = canBeSaved && getState().options.general.autoSave && isModelChanged(getState());

@@ -50,7 +50,11 @@ const beginMerge = (action: GitAction, request: Thunk<Promise<ChainAnswer>>): Th
   });
 
 /** For whatever begins or ends conflicts. */
-export const runMerging = (action: GitAction, request: Thunk<Promise<ChainAnswer>>): Thunk<Promise<boolean>> =>
+export const runMerging = (
+  action: GitAction,
+  request: Thunk<Promise<ChainAnswer>>,
+  { isUndone = false } = {},
+): Thunk<Promise<boolean>> =>
   runGitAction(action, function mergeAction(dispatch) {
     const merge = async () => {
       const answer = await dispatch(changeRefusedMessage(await dispatch(request)));
@@ -59,5 +63,5 @@ export const runMerging = (action: GitAction, request: Thunk<Promise<ChainAnswer
       if (!error || answer.mergeConflicts) dispatch(gitContextChanged({ mergeConflicts, isMergeInProgress }));
       return answer;
     };
-    return dispatch(changeWorkTree(merge));
+    return dispatch(changeWorkTree(merge, { isUndone }));
   });

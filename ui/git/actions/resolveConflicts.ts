@@ -24,10 +24,14 @@ const endMerge = (
   action: GitAction,
   writeSolved?: Thunk<Promise<void>>,
 ): Thunk<Promise<boolean>> =>
-  runMerging(action, async function endMergeAction(dispatch, getState, { host }) {
-    if (writeSolved) await dispatch(writeSolved);
-    return host.main.request('git:resolveConflicts', { ...getRepositoryRequest(getState()), mergeType });
-  });
+  runMerging(
+    action,
+    async function endMergeAction(dispatch, getState, { host }) {
+      if (writeSolved) await dispatch(writeSolved);
+      return host.main.request('git:resolveConflicts', { ...getRepositoryRequest(getState()), mergeType });
+    },
+    { isUndone: mergeType === 'undoOperation' },
+  );
 
 const solveConflicts = (action: GitAction): Thunk<Promise<boolean>> =>
   solveModels({ end: (writeSolved) => endMerge('markAsResolved', action, writeSolved) });
