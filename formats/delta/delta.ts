@@ -25,6 +25,10 @@ export interface DeltaGroups {
   readonly definitions: Changes<Field>;
 }
 
+/** A model and what has changed in some model make no comparison. */
+export const isOneDelta = (left: Model, right: Model): boolean =>
+  (left.compMode === true) !== (right.compMode === true);
+
 /** The objects that differ, as each model has them. One that both have stands in both lists. */
 export type Changes<Item> = Versions<readonly Item[]>;
 

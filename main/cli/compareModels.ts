@@ -6,6 +6,8 @@ import { compareModelObjects } from '../../compare/visual/compareModels.ts';
 import { changeAllDifferences } from '../../compare/visual/decisions.ts';
 import { mergeModels } from '../../compare/merging/mergeModels.ts';
 import { getConfigsByTarget } from '../../config/registry/targetRegistry.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { isOneDelta } from '../../formats/delta/delta.ts';
 import { writeDelta } from '../../formats/delta/writeDelta.ts';
 import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
 import type { Document } from '../../model/document.ts';
@@ -35,6 +37,7 @@ export const compareModels = async ({ options, output, openWindow }: CommandRun<
   const [left, right] = [await readModel(window, sources[0]), await readModel(window, sources[1])];
   const target = getConfigsByTarget(window.getState().targets, right.model.appTarget);
   if (!target || left.model.appTarget !== right.model.appTarget) throw new Error(errors.DIFFERENT_TARGETS);
+  if (isOneDelta(left.model, right.model)) throw new Error(getText(undefined, 'COMPARING___IS_DELTA'));
 
   output.showProgress('Comparing');
   const matching = options.matchingType ?? (ignoreGUIDs ? 'businessName' : 'id');

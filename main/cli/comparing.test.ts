@@ -33,6 +33,8 @@ test('compmod compares files and commits, and writes over none of them', () => {
   expect(read('delta.json')).toContain('"new": "renamed"');
   expect(read('merged.json')).toContain('"collectionName": "renamed"');
 
+  expect(compmod('--model1=delta.json', '--deltamodel=never')).toContain('delta model');
+
   expect(compmod('--model1=old.json', '--targetmodel=kept', '--forceresolution=ignore')).toBe('done');
   expect(read('kept.json')).not.toContain('"renamed"');
 

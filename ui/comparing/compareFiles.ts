@@ -2,6 +2,7 @@ import type {} from '../../common/channels/files.ts';
 import { getFileName } from '../../common/fileName.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { getText } from '../../config/texts/getText.ts';
+import { isOneDelta } from '../../formats/delta/delta.ts';
 import type { Document } from '../../model/document.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { openInNewInstanceByPath } from '../lifecycle/opening/openInNewInstance.ts';
@@ -51,7 +52,12 @@ const toFile = (
   read: async function readPlacesAction(dispatch) {
     const first = await dispatch(readSide(left));
     const second = first && (await dispatch(readSide(right)));
-    return first && second && { left: first, right: second };
+    if (!second) return undefined;
+    if (first.document && second.document && isOneDelta(first.document.model, second.document.model)) {
+      await dispatch(refuse(getText(undefined, 'COMPARING___IS_DELTA')));
+      return undefined;
+    }
+    return { left: first, right: second };
   },
 });
 
@@ -106,17 +112,18 @@ const readTextSide = (place: ModelPlace): Thunk<Promise<ComparedSide | undefined
     } catch (error) {
       const isMissing = toPlainError(error).code === 'ENOENT';
       const reason = isMissing ? getText(undefined, 'MODAL_WINDOW___THERE_IS_NO_FILE') : toPlainError(error).message;
-      await dispatch(
-        showMessageBox({
-          type: 'error',
-          title: getText(undefined, 'MODAL_WINDOW___ERROR_OPENING_FILE'),
-          message: `${reason}\n${place}`,
-          buttons: { close: getText(undefined, 'MODAL_WINDOW___CLOSE') },
-        }),
-      );
+      await dispatch(refuse(`${reason}\n${place}`));
       return undefined;
     }
   };
+
+const refuse = (message: string): Thunk<Promise<unknown>> =>
+  showMessageBox({
+    type: 'error',
+    title: getText(undefined, 'MODAL_WINDOW___ERROR_OPENING_FILE'),
+    message,
+    buttons: { close: getText(undefined, 'MODAL_WINDOW___CLOSE') },
+  });
 
 const describeOpenModel = (state: Parameters<typeof getDocument>[0]): ComparedSide => {
   const { path } = state.openFile;

@@ -136,7 +136,7 @@ test('a merged model in the file of the open one is offered in its place, and no
   expect(await savedAgain).toBe(false);
 });
 
-test('a delta model never takes the place of a model that it compares', async () => {
+test('a delta model is no version of a model: neither takes the place of the other', async () => {
   const right = write('b.json', renamed);
   void store.dispatch(compareFiles({ left: write('a.json', shop), right }));
   await waitForWindow();
@@ -146,6 +146,11 @@ test('a delta model never takes the place of a model that it compares', async ()
   expect(await saved).toBe(false);
   expect(readFileSync(right, 'utf8')).toBe(toText(renamed));
   closeWindow();
+
+  const delta = write('delta.json', { ...shop, model: { ...shop.model, compMode: true } });
+  const shown = store.dispatch(compareFiles({ left: right, right: delta }));
+  expect(await answer()).toContain('delta model');
+  expect(await shown).toBe(false);
 });
 
 test('versions of a repository: what one lacks is all new, what is no model goes line by line', async () => {

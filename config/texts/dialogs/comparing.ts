@@ -6,6 +6,8 @@ export const comparingTexts = {
   COMPARING___DROP: 'Close without saving',
   COMPARING___DROP_DECISIONS: 'The merged model isn’t saved. Your decisions will be lost.',
   COMPARING___IS_COMPARING: 'Comparing model "${left}" with "${right}" …',
+  COMPARING___IS_DELTA:
+    'One of these is a delta model. It only tells what has changed: choose the model itself.',
   COMPARING___IS_MERGING: 'Merging …',
   COMPARING___OPEN_MODEL: '${name} (the open model)',
   COMPARING___RELOAD: 'Read both again',
