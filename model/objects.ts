@@ -30,6 +30,12 @@ export const pick = (object: object, keys: readonly string[]): Record<string, un
   return picked;
 };
 
+/** With the keys that another one has in its order, and then the others: a file shows a change where a value differs. */
+export const inOrderOf = <Value extends object>(known: object, object: Value): Value => ({
+  ...pick(object, Object.keys(known)),
+  ...object,
+});
+
 /**
  * The object with the value at the end of the keys, which are taken as they are: one may contain a dot. Copies only the
  * records and lists on the way, makes missing ones, and gives the same object when the value stands there already.

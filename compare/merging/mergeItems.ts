@@ -2,7 +2,7 @@ import { isEqual } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
-import { omit, pick, withChanges } from '../../model/objects.ts';
+import { inOrderOf, omit, pick, withChanges } from '../../model/objects.ts';
 import { fitChildren } from '../../modelling/fieldTypes/fitChildren.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { structuralKeys, withDifferencesOf } from '../../modelling/references/generateDiff.ts';
@@ -97,7 +97,7 @@ export const withContent = <Reference extends TreeItem>(
   // Differences say nothing of names.
   const ownNames = ['name', 'code'].filter((key) => content[key] !== definition[key]);
   const held = [...Object.keys(omit(reference, structuralKeys)), ...ownNames, ...placeKeys];
-  const updated = { ...omit(reference, held), ...pick(content, held) };
+  const updated = inOrderOf(reference, { ...omit(reference, held), ...pick(content, held) });
   const whole = { ...pick(definition, listKeysOfFields(reference, definition)), ...content };
   return withDifferencesOf(updated, { content: whole, definition }) as Reference;
 };

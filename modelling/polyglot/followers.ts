@@ -1,7 +1,7 @@
 import { isEqual } from '../../common/records.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { getAssociatedId, type Id, type IdPath } from '../../model/ids.ts';
-import { omit, pick } from '../../model/objects.ts';
+import { inOrderOf, omit, pick } from '../../model/objects.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { renewIds } from '../items/duplicate.ts';
 import { getName } from '../items/idToNames.ts';
@@ -70,7 +70,7 @@ export const updateFollower = (
   const { referenceDiff } = object;
   const follow = after.definitionEntityType === 'modelDefinition' ? getUpdatedFieldDiff : getUpdatedReferenceDiff;
 
-  return filterRedundantReferenceDiff({
+  const updated: TreeItem = {
     ...values,
     ...pick(object, structuralKeys),
     id: object.id,
@@ -78,7 +78,8 @@ export const updateFollower = (
     ...(referenceDiff && {
       referenceDiff: follow({ ...around, difference: { ...referenceDiff, id: after.id }, before, after }),
     }),
-  });
+  };
+  return filterRedundantReferenceDiff(inOrderOf(object, updated));
 };
 
 /** An object that shows with another definition just what it showed with the old one. */
