@@ -35,6 +35,8 @@ export const sqlNames: Readonly<Record<string, string>> = {
   alphanum: 'nvarchar',
   shorttext: 'nvarchar',
   memo: 'text',
+  xmltype: 'xml',
+  decfloat: 'double',
   // Of Oracle. Programs mean a number by it.
   long: 'text',
   raw: 'varbinary',

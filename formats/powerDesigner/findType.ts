@@ -18,13 +18,12 @@ export interface PdType {
 
 export const readType = (written: string, isPhysical: boolean): PdType => {
   // Names of databases may end in digits themselves: "datetime2".
-  const sizes =
-    /\((\d+)(?:\s*,\s*(\d+))?[^()]*\)/.exec(written) ?? (isPhysical ? undefined : /(\d+)(?:,(\d+))?$/.exec(written));
-  const [length, scale] = [sizes?.[1], sizes?.[2]].map((digits) => (digits ? Number(digits) : undefined));
+  const sizes = inBrackets.exec(written) ?? (isPhysical ? undefined : /(\d+)(?:,(\d+))?$/.exec(written));
+  const [length, scale] = [sizes?.[1]?.replace('*', mostDigits), sizes?.[2]].map((digits) =>
+    digits ? Number(digits) : undefined,
+  );
   const [, code = ''] = /^([A-Z]+)(?:\d+(?:,\d+)?)?$/i.exec(written) ?? [];
-  const name =
-    (isPhysical ? undefined : ownValue(typeNames, code.toUpperCase())) ??
-    written.replaceAll(/\([^()]*\)|[<>]|\b(?:unsigned|signed|zerofill|identity|auto_increment)\b/gi, ' ');
+  const name = (isPhysical ? undefined : ownValue(typeNames, code.toUpperCase())) ?? written.replaceAll(sidelines, ' ');
 
   return {
     name: name.replaceAll(/\s+/g, ' ').trim().toLowerCase(),
@@ -33,6 +32,14 @@ export const readType = (written: string, isPhysical: boolean): PdType => {
     hasMaxLength: /\(max\)/i.test(written),
   };
 };
+
+/** "(20)", "(20 char)", "(10,2)", "(*,2)", but neither "(1M)" nor the digits of "interval day(2) to second(6)". */
+const inBrackets = /(?<!\binterval\b.*)\((\d+|\*)(?:\s*,\s*(\d+))?\s*(?:char|byte|octets|codeunits\d+)?\s*\)/i;
+/** Of the database that writes a star for them. */
+const mostDigits = '38';
+
+const sidelines =
+  /\([^()]*\)|\[\]$|[<>]|(?<=\binterval\b).*|\bcharacter set \w+|\b(?:not )?casespecific\b|\b(?:unsigned|signed|zerofill|identity|auto_increment)\b/gi;
 
 /** The target's type for it. Nothing where no type is called anything like it. */
 export const findType = (target: TargetConfigs, { name, scale }: PdType, isPhysical: boolean): KindType | undefined => {

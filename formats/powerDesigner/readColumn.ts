@@ -55,6 +55,7 @@ export const readColumn = (reading: PdReading, { object, owner, code }: Column):
     type: sqlName === 'money' && length !== undefined ? 'decimal' : sqlName,
     quorvelanTypeData: typeData,
     targetType,
+    ...(written.endsWith('[]') && { array_type: '[]' }),
     length,
     precision: length,
     scale: scale ?? (typeData.type === 'numeric' && length !== undefined ? 0 : undefined),

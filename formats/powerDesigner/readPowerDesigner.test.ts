@@ -289,6 +289,10 @@ test.each([
   ['RAW(16)', { mode: 'varbinary', length: 16 }],
   ['numeric identity', { mode: 'numeric' }],
   ['LONG', { type: 'string' }],
+  ['NUMBER(*,2)', { precision: 38, scale: 2 }],
+  ['INTERVAL DAY(2) TO SECOND(6)', { type: 'string', hasMaxLength: true }],
+  ['varchar(5) CHARACTER SET LATIN', { type: 'string', length: 5 }],
+  ['int4[]', { type: 'array' }],
   ["enum('new','it''s used')", { enum: ['new', "it's used"] }],
 ])('a column of the type %s', async (type, expected) => {
   const text = writeFile('PDM', { Tables: [object('Table', 'goods', {}, { Columns: [column('c', type)] })] });
