@@ -124,7 +124,7 @@ const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
 
 const isOwn = "n.nspname !~ '^(pg_|information_schema|public)'";
 
-const schemas = `SELECT nspname AS name FROM pg_namespace n WHERE ${isOwn}`;
+const schemas = `SELECT quote_ident(nspname) AS name FROM pg_namespace n WHERE ${isOwn}`;
 
 const listClasses = (definition: string, condition: string): string =>
   `SELECT nspname || '.' || relname AS name, ${definition} AS definition

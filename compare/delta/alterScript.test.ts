@@ -473,6 +473,14 @@ ALTER TABLE s.t DROP COLUMN a;
 `);
 });
 
+test('a schema that stays is not created for a table that can not leave it', async () => {
+  const old = await modelOfDdl('CREATE TABLE s.t (a int); CREATE TABLE r.u (a int)');
+  const [first, second] = old.collections ?? [];
+  const present = { ...old, collections: [{ ...first!, bucketId: second!.bucketId! }, second!] };
+  const script = await writeAlter(old, present, { format: 'redshift', matching: 'id' });
+  expect(script).toBe("-- This database can't move tables to another schema. These stay in theirs: s.t\n");
+});
+
 test('what Snowflake would refuse to change in a column stays a comment', async () => {
   const old = await modelOfDdl('CREATE TABLE s.t (a int, b varchar(5), c decimal(9,2), d int)');
   const present = await modelOfDdl('CREATE TABLE s.t (a varchar(20), b varchar(9), c decimal(12,4), d int DEFAULT 1)');

@@ -35,7 +35,11 @@ export const keepTablesInPlace = (delta: Delta): { readonly delta: Delta; readon
     delta: {
       ...delta,
       new: { ...delta.new, buckets: [...buckets, ...kept], collections: mapList(collections, keep) },
-      containers: { ...delta.containers, new: [...delta.containers.new, ...kept] },
+      // One that stays as it is isn't among the changes.
+      containers: {
+        ...delta.containers,
+        new: [...delta.containers.new, ...kept.filter(({ id }) => indexById(delta.containers.old).has(id))],
+      },
       entities: { ...delta.entities, new: mapList(delta.entities.new, keep) },
     },
     note: getText(undefined, 'SCRIPTS___STAY_IN_SCHEMA', { tables: tables.join(', ') }),
