@@ -23,6 +23,7 @@ export const sqlNames: Readonly<Record<string, string>> = {
   'time with time zone': 'timetz',
   'time without time zone': 'time',
   undefined: 'varchar',
+  undef: 'varchar',
   'national char': 'nchar',
   'national character': 'nchar',
   'national varchar': 'nvarchar',

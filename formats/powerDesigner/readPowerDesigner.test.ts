@@ -289,6 +289,7 @@ test.each([
   ['RAW(16)', { mode: 'varbinary', length: 16 }],
   ['numeric identity', { mode: 'numeric' }],
   ['LONG', { type: 'string' }],
+  ['&lt;UNDEF&gt;', { mode: 'varchar' }],
   ['NUMBER(*,2)', { precision: 38, scale: 2 }],
   ['INTERVAL DAY(2) TO SECOND(6)', { type: 'string', hasMaxLength: true }],
   ['varchar(5) CHARACTER SET LATIN', { type: 'string', length: 5 }],
