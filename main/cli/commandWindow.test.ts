@@ -85,6 +85,9 @@ test('what can’t be opened or saved is a sentence, and the file stays as it is
 
   await window.openOrCreateModel({ path, target });
   await window.saveModel();
+  const delta = join(folder, 'delta.json');
+  writeFileSync(delta, readFileSync(path, 'utf8').replace('{', '{ "compMode": true,'));
+  await expect(window.openOrCreateModel({ path: delta, target })).rejects.toMatchObject(failure('delta model'));
   const json = validateTarget(window.getState().targets, 'json');
   await expect(window.openOrCreateModel({ path, target: json })).rejects.toMatchObject(failure('is for MongoDB'));
 

@@ -48,6 +48,8 @@ export const openModelIfExistsElseCreate = ({
       // "shop" may mean "shop.json" beside a folder of that name.
       if (!found || (found.isFolder && candidate !== path)) continue;
       await dispatch(openModelFile(candidate));
+      if (getState().mainModel.compMode)
+        throw new Error(`${getText(undefined, 'TERMINAL__ERROR_IS_DELTA')}\n${candidate}`);
       const names = { found: getTarget(getState()).target.name, wanted: target.target.name };
       if (getState().mainModel.appTarget === target.target.link) return false;
       throw new Error(`${getText(undefined, 'TERMINAL__ERROR_MODEL_OF_OTHER_TARGET', names)}\n${candidate}`);

@@ -38,6 +38,7 @@ export const scriptsTexts = {
   FE_SCRIPT_GENERATION_OPTIONS___VIEW_COMMENTS: 'View comments',
 
   TERMINAL__ERROR_MODEL_CHANGED_OUTSIDE: 'Another program has changed the model while this command ran. Nothing was saved.',
+  TERMINAL__ERROR_IS_DELTA: 'This is a delta model. It only tells what has changed: choose another file.',
   TERMINAL__ERROR_MODEL_OF_OTHER_TARGET: 'The model is for ${found}, not for ${wanted}. Name its own target, or another file.',
   TERMINAL__ERROR_SOME_REFERENCES_NAMES_ARE_NOT_FOUND: 'Names "${notFoundNames}" in the --references argument are not found in the model. Found reference names in the model: "${existingNames}"',
   TERMINAL__NEED_CHOOSE_TYPE_OF_OPERATION: 'You need choose type of operation',
