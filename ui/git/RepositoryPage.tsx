@@ -63,7 +63,7 @@ const MenuRow = ({
       onClick={() => dispatch(gitContextChanged({ screen: id }))}
     >
       <span className="name">{findText(undefined, text)}</span>
-      {number > 0 && <span className="count push">{number}</span>}
+      {number !== 0 && <span className="count push">{number}</span>}
     </button>
   );
 };

@@ -19,7 +19,7 @@ export interface GitMenuEntry {
   readonly id: GitScreen;
   readonly text: TextKey;
   /** What waits there. Nothing is shown for 0. */
-  readonly count?: (state: WindowState) => number;
+  readonly count?: (state: WindowState) => number | string;
   /** Left out where the provider of the repository has no such thing. */
   readonly isOffered?: (state: WindowState) => boolean;
 }
@@ -43,8 +43,12 @@ export const countWaiting = memoize(
 
 const countOpen =
   (list: PullRequestList) =>
-  ({ pullRequests }: WindowState): number =>
-    pullRequests.counts?.[list] ?? 0;
+  (state: WindowState): number | string => {
+    const count = state.pullRequests.counts?.[list] ?? 0;
+    const provider = findRepositoryProvider(state);
+    const { countsUpTo = Infinity } = (provider && reviewTraits[provider]) ?? {};
+    return count > countsUpTo ? `${countsUpTo}+` : count;
+  };
 
 export const hasAssignees = (state: WindowState): boolean => {
   const provider = findRepositoryProvider(state);

@@ -130,7 +130,11 @@ const StateFilter = ({ list, chosen }: { readonly list: PullRequestList; readonl
 /** A column that the provider can order by. Its rows come in that order. */
 const asTheyCome = () => '';
 
-const getColumns = memoize(({ orders }: ReviewTraits): readonly Column<PullRequest>[] => [
+const getColumns = memoize((traits: ReviewTraits): readonly Column<PullRequest>[] =>
+  listColumns(traits).filter(({ id }) => traits.hasUpdateTimes || id !== 'updated'),
+);
+
+const listColumns = ({ orders }: ReviewTraits): readonly Column<PullRequest>[] => [
   {
     id: 'title',
     title: getText(undefined, 'GIT_CONTEXT_REVIEW_CHANGE_REQUEST_SCREEN_TABLE_COLUMN_TITLE___TITLE'),
@@ -177,7 +181,7 @@ const getColumns = memoize(({ orders }: ReviewTraits): readonly Column<PullReque
     ...(orders.includes('updated') && { sortBy: asTheyCome }),
     Cell: ({ updated }) => <Moment date={updated} />,
   },
-]);
+];
 
 const Title = ({ number, state, title }: PullRequest) => {
   const dispatch = useWindowDispatch();

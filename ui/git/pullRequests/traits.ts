@@ -24,6 +24,8 @@ export interface ReviewTraits {
   readonly mergeMethods: readonly MergeMethod[];
   /** What its lists can be ordered by. */
   readonly orders: readonly ('created' | 'updated')[];
+  /** Its lists say when each was changed last. */
+  readonly hasUpdateTimes: boolean;
   /** Beyond that, it only says that there are more. */
   readonly countsUpTo?: number;
   /** What whoever opens a pull request says about the end of it. */
@@ -44,6 +46,7 @@ const github: ReviewTraits = {
   hasAssignees: true,
   mergeMethods: ['merge', 'squash', 'rebase'],
   orders: ['created', 'updated'],
+  hasUpdateTimes: true,
 };
 const gitlab: ReviewTraits = {
   verdicts: ['approve', 'resetReview'],
@@ -53,6 +56,7 @@ const gitlab: ReviewTraits = {
   hasAssignees: true,
   mergeMethods: ['merge'],
   orders: ['created', 'updated'],
+  hasUpdateTimes: true,
   openingChoices: ['deleteSourceBranch', 'squashCommits'],
   hasOpeningDefaults: true,
 };
@@ -70,6 +74,7 @@ export const reviewTraits: Readonly<Record<GitProviderId, ReviewTraits>> = {
     hasAssignees: false,
     mergeMethods: ['mergeCommit', 'squash', 'fastForward'],
     orders: ['created', 'updated'],
+    hasUpdateTimes: true,
     openingChoices: ['deleteSourceBranch'],
     hasDefaultReviewers: true,
   },
@@ -81,6 +86,7 @@ export const reviewTraits: Readonly<Record<GitProviderId, ReviewTraits>> = {
     hasAssignees: false,
     mergeMethods: ['mergeCommit'],
     orders: ['created'],
+    hasUpdateTimes: true,
     countsUpTo: 25,
     hasDefaultReviewers: true,
   },
@@ -94,6 +100,7 @@ export const reviewTraits: Readonly<Record<GitProviderId, ReviewTraits>> = {
     hasOptionalReviewers: true,
     mergeMethods: ['merge', 'squash', 'rebaseAndFastForwardOnly', 'rebaseAndMerge'],
     orders: [],
+    hasUpdateTimes: false,
     countsUpTo: 25,
     hasOpeningDefaults: true,
   },
