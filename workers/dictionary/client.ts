@@ -15,6 +15,9 @@ type Row = Readonly<Record<string, unknown>>;
 
 export type DictionaryClient = Awaited<ReturnType<typeof openClient>>;
 
+/** In a row, without anything new. */
+const mostIdlePages = 100;
+
 /** Logs in. What it offers is asked one after the other. */
 export const openClient = async (context: ServiceContext, send: SendRequest) => {
   const { connection, log, settings } = context;
@@ -36,24 +39,24 @@ export const openClient = async (context: ServiceContext, send: SendRequest) => 
 
   /** All items of a list that comes in pages. */
   const loadItems = async (resource: string, parameters: Row = {}): Promise<readonly Row[]> => {
-    const items: Row[] = [];
-    const seen = new Set<string>();
+    const items = new Map<unknown, Row>();
     const url = `${base}/${resource}`;
     log('info', 'Fetching Collibra resource', `Fetching resources from: ${url}`);
-    for (let cursor: string | undefined = ''; cursor !== undefined;) {
-      // A cursor that comes back would lead round in circles.
-      seen.add(cursor);
+    // Pages may be empty where this user sees nothing of them, and cursors may lead round in circles.
+    let idlePages = 0;
+    for (let cursor: string | undefined = ''; cursor !== undefined && idlePages < mostIdlePages;) {
       const page = await ask(buildUrl(resource, { ...parameters, cursor }));
       if (!Array.isArray(page['results'])) {
         log('error', 'Fetching Collibra resource error', { url, answer: page, parameters });
         throw new Error(`Requested resource cannot be loaded. URL: ${url}`);
       }
-      items.push(...listRows(page['results']));
-      const next = textOf(page['nextCursor']);
-      cursor = next && !seen.has(next) ? next : undefined;
+      const before = items.size;
+      for (const row of listRows(page['results'])) items.set(row['id'], row);
+      idlePages = items.size > before ? 0 : idlePages + 1;
+      cursor = textOf(page['nextCursor']) || undefined;
     }
     log('info', 'Fetching Collibra resource', `Fetched all resources from: ${url}`);
-    return items;
+    return [...items.values()];
   };
 
   /** Ends with the job, or with a failure when that takes too long. One that is watched may take longer, as long as it goes on. */

@@ -160,6 +160,21 @@ test('objects that swap their names keep what people have added to their assets'
   });
 });
 
+test('pages that never end, or that are empty, are no trouble', async () => {
+  let count = 0;
+  await using server = await startDictionary({
+    instead: {
+      'GET communities': () => ({ results: [{ id: 'shops', name: 'Shops' }], nextCursor: `${(count += 1)}` }),
+      'GET domains': ({ query }) =>
+        query.get('cursor')
+          ? { results: [{ id: 'shop', name: 'Shop', community: { id: 'shops' } }] }
+          : { results: [], nextCursor: 'next' },
+    },
+  });
+  const publish = await open(server);
+  expect(await publish(shopModel, {}, 'Shops / Shop')).toMatchObject({ published: { domainId: 'shop' } });
+});
+
 test('what was published from another model is only replaced with consent', async () => {
   await using server = await startDictionary();
   const publish = await open(server);

@@ -77,19 +77,18 @@ export const publish = async (
 
 /** Two models of one domain would take each other's tables. A schema may hold those of both. */
 const refuseAssetsOfOthers = ({ assets, modelId }: Publication, known: readonly KnownAsset[], domain: string): void => {
-  const wanted = new Map(assets.filter(({ kind }) => kind !== 'container').map(({ name, id }) => [name, id]));
-  const others = known.filter(
-    (asset) =>
-      asset.domain === domain &&
-      asset.modelId &&
-      asset.modelId !== modelId &&
-      !asset.isRemoved &&
-      wanted.has(asset.name) &&
-      // That of a copy of this model, which has the same objects.
-      wanted.get(asset.name) !== asset.objectId,
+  const others = new Map(
+    known
+      .filter((asset) => asset.domain === domain && asset.modelId && asset.modelId !== modelId && !asset.isRemoved)
+      .map(({ name, objectId }) => [name, objectId]),
   );
-  if (others.length === 0) return;
-  const names = shortenList(others.map(({ name }) => name)).join(', ');
+  // A copy of this model has the same objects.
+  const taken = assets.filter(
+    ({ kind, name, id }) => kind !== 'container' && others.has(name) && others.get(name) !== id,
+  );
+  if (taken.length === 0) return;
+  const tables = taken.filter(({ kind }) => kind === 'entity' || kind === 'view');
+  const names = shortenList((tables.length > 0 ? tables : taken).map(({ name }) => name)).join(', ');
   throw Object.assign(new Error(getText(undefined, 'DATA_DICTIONARY___ASSETS_OF_OTHERS', { names })), {
     code: 'assetsOfOthers',
   });
