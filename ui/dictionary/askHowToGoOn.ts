@@ -53,6 +53,7 @@ const askAboutAssets = (error: unknown): Thunk<Promise<Concessions | undefined>>
         type: 'warning',
         title: getText(undefined, 'DATA_DICTIONARY_RESOURCES_HEADER'),
         message: toPlainError(error).message,
+        isDestructive: true,
         buttons: {
           replace: getText(undefined, 'DATA_DICTIONARY___REPLACE_ASSETS'),
           cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),

@@ -4,6 +4,7 @@ import {
   relationTypes,
   type RelationType,
   assetTypes,
+  getMappingDomainName,
 } from '../../formats/dataDictionary/operatingModel.ts';
 import { readDomain } from '../../formats/dataDictionary/readDomain.ts';
 import type { DatabaseService } from '../../formats/databases/service.ts';
@@ -24,7 +25,7 @@ export const dictionaryService: DatabaseService = async (context) => {
   return {
     listDatabases: async (lastId) => {
       const isOther = ({ id }: Domain): boolean => id !== lastId;
-      const domains = await listDomains(client);
+      const domains = withoutMappings(await listDomains(client));
       return domains.toSorted((left, right) => Number(isOther(left)) - Number(isOther(right))).map(({ path }) => path);
     },
     listEntities: async () => [],
@@ -56,6 +57,13 @@ export const dictionaryService: DatabaseService = async (context) => {
       await close();
     },
   };
+};
+
+/** What a domain's columns are filled from lies in a domain beside it. No model is published there. */
+const withoutMappings = (domains: readonly Domain[]): readonly Domain[] => {
+  const toKey = ({ communityId }: Domain, name: string): string => `${communityId} ${name}`;
+  const ofMappings = new Set(domains.map((domain) => toKey(domain, getMappingDomainName(domain.name))));
+  return domains.filter((domain) => !ofMappings.has(toKey(domain, domain.name)));
 };
 
 type Rows = Awaited<ReturnType<DictionaryClient['exportRows']>>;
