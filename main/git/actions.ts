@@ -12,6 +12,7 @@ import {
   checkNothingIsLeftBehind,
   checkNothingIsStopped,
   checkOnlyNamedFilesGo,
+  checkStashedFilesFit,
 } from './preventLoss.ts';
 import { getDefaultRemoteName, getRemotes } from './remotes.ts';
 import { continueOperation, explainRefusal } from './continueOperation.ts';
@@ -31,17 +32,28 @@ export const commitFiles = (repository: Repository, words: Words<'git:commitFile
     ? commitVersions(repository, words)
     : performSteps(repository, gitActions.commitFiles(words), {
         GIT_CONTEXT_ACTIONS_COMMANDS_ADD: () => stageFiles(repository, words.filePaths),
-        ...(words.isMergeCommit && {
-          GIT_CONTEXT_ACTIONS_COMMANDS_COMMIT: () => continueOperation(repository),
-        }),
+        GIT_CONTEXT_ACTIONS_COMMANDS_COMMIT: async (step) => {
+          if (words.isMergeCommit) return continueOperation(repository);
+          const result = await runStep(repository, step);
+          await unstageCommitted(repository, words.filePaths);
+          return result;
+        },
       });
+
+/**
+ * The person's own stage still has what came before: a part, or what a hook has formatted since. The commit is made,
+ * whatever becomes of that.
+ */
+const unstageCommitted = async (repository: Repository, paths: readonly string[]): Promise<void> => {
+  if (paths.length > 0) await orNothing(runCommand(repository, { args: ['reset', '--quiet'], paths }));
+};
 
 /** Made on a stage of its own: the files in the folder stay as they are. */
 const commitVersions = async (
   repository: Repository,
   { filePaths, versions = [], commitMessage }: Words<'git:commitFiles'>,
-): Promise<ChainAnswer> => {
-  return withEmptyStage(repository, (options, base) => {
+): Promise<ChainAnswer> =>
+  withEmptyStage(repository, (options, base) => {
     const own = new Set(versions.map(({ filePath }) => filePath));
     const paths = filePaths.filter((path) => !own.has(path));
     return performActionChain(repository.folder, [
@@ -57,13 +69,11 @@ const commitVersions = async (
         run: async () => {
           await repository.git(['commit', `--message=${commitMessage}`], options);
           await checkNothingIsTakenBack(repository, base);
-          // The person's own stage still has what came before. The commit is made, whatever becomes of that.
-          await orNothing(runCommand(repository, { args: ['reset', '--quiet'], paths: filePaths }));
+          await unstageCommitted(repository, filePaths);
         },
       },
     ]);
   });
-};
 
 /** The stage was filled from `base`. On top of what another program has committed since, it would undo that. */
 const checkNothingIsTakenBack = async (repository: Repository, base: string | undefined): Promise<void> => {
@@ -176,6 +186,7 @@ export const applyStash = async (
 ): Promise<ChainAnswer> => {
   const ref = await findStashReference(repository, stash);
   const apply = async (step: GitStep) => {
+    await checkStashedFilesFit(repository, ref);
     try {
       return await runStep(repository, step);
     } catch (error) {

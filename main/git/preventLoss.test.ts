@@ -41,6 +41,21 @@ test('a deleted file comes back only where no other file has the name of its fol
   expect(read(shop, 'sales/eu/b.json')).toBe('1');
 });
 
+test('a stash is applied whole or not at all', async () => {
+  using shop = createTestRepository({ files: { 'shop.json': '1' } });
+  shop.write({ 'shop.json': 'stashed', 'new.json': 'stashed' });
+  const repositoryFolderPath = shop.folder;
+  await request('git:stashFiles', { repositoryFolderPath });
+  shop.write({ 'new.json': 'mine' });
+  const [{ hash = '' } = {}] = await request('git:getStashes', { repositoryFolderPath });
+  const apply = () => request('git:applyStash', { repositoryFolderPath, stash: hash, shouldPopStash: true });
+  expect((await apply()).error?.message).toContain('"new.json" is new in the stash');
+  expect([read(shop, 'shop.json'), read(shop, 'new.json')]).toEqual(['1', 'mine']);
+  rmSync(join(shop.folder, 'new.json'));
+  expect((await apply()).error).toBeUndefined();
+  expect([read(shop, 'shop.json'), read(shop, 'new.json')]).toEqual(['stashed', 'stashed']);
+});
+
 test('a repository inside of this one is not discarded from here', async () => {
   using shop = createTestRepository({ files: { 'shop.json': '1' } });
   using types = createTestRepository({ files: { 'types.json': '1' } });

@@ -56,6 +56,15 @@ export const checkIgnoredFilesStay = async (
   throw refuse(`"${ignored}" is ignored here, and would be overwritten. Please move or rename it first.`);
 };
 
+/** Git would bring back all other files of the stash before it fails at a new one, and couldn't apply it again then. */
+export const checkStashedFilesFit = async ({ folder, git }: Repository, stash: string): Promise<void> => {
+  const added = splitAtNul(await git(['ls-tree', '-r', '--name-only', '-z', `${stash}^3`]).catch(() => ''));
+  const kinds = await Promise.all(added.map((path) => findKind(join(folder, path))));
+  const taken = added.find((_, index) => kinds[index]);
+  if (taken === undefined) return;
+  throw refuse(`"${taken}" is new in the stash, and there is one here already. Please move or rename it first.`);
+};
+
 interface Discarding {
   readonly addedFilePaths?: readonly string[] | undefined;
   readonly modifedFilePaths?: readonly string[] | undefined;

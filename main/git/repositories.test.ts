@@ -234,6 +234,17 @@ test('a commit waits for another program, and not for what its hook has left run
   expect(stashed.error?.message).toContain('index.lock');
 }, 30_000);
 
+test('after a commit that a hook has formatted, nothing is left to commit', async () => {
+  using shop = createTestRepository({ files: { 'shop.json': '1' } });
+  const hook = '#!/bin/sh\necho formatted > shop.json; git add shop.json\n';
+  writeFileSync(join(shop.folder, '.git/hooks/pre-commit'), hook, { mode: 0o755 });
+  shop.write({ 'shop.json': '2' });
+  const words = { filePaths: ['shop.json'], commitMessage: 'Second' };
+  const { committedFiles } = await request('git:commitFiles', { repositoryFolderPath: shop.folder, ...words });
+  expect(committedFiles).toMatchObject([{ filePath: 'shop.json' }]);
+  expect([shop.git('show', 'HEAD:shop.json'), shop.git('status', '--short')]).toEqual(['formatted', '']);
+});
+
 test('a commit that another one has overtaken comes on top of it', async () => {
   using shop = createTestRepository({ files: { 'a.json': '1', 'b.json': '1' } });
   // What another window commits while this one is at it.

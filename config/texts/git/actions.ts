@@ -122,6 +122,7 @@ export const gitActionsTexts = {
   GIT_CONTEXT_ACTIONS__TOOLTIP_NOTHING_TO_PULL: 'Nothing to pull',
   GIT_CONTEXT_ACTIONS__TOOLTIP_NOTHING_TO_PUSH: 'Nothing to push',
   GIT_CONTEXT_ACTIONS__TOOLTIP_NOTHING_TO_STASH: 'Nothing to stash',
+  GIT_CONTEXT_ACTIONS__TOOLTIP_NO_BRANCH: 'You are on no branch. Create or choose one at the top, so that your commits can be pushed.',
   GIT_CONTEXT_ACTIONS__TOOLTIP_NO_COMMIT_MESSAGE: 'No commit message',
   GIT_CONTEXT_ACTIONS__TOOLTIP_NO_REMOTE_REPOSITORY: 'Action not available for local-only repositories',
   GIT_CONTEXT_ACTIONS__TOOLTIP_NO_REMOTE_TRACKING_BRANCH: 'No existing remote branch',

@@ -10,7 +10,7 @@ import { forgetInputs, getFilesOfAction } from '../actions/runGitAction.ts';
 import { getAction, type GitAction } from '../gitContext.ts';
 import { showGitScreen } from '../gitMenu.ts';
 import { getChangedFiles } from '../repositoryFiles.ts';
-import { findMergeObstacle, findRemoteObstacle, getPushSteps } from './obstacles.ts';
+import { findMergeObstacle, findPushObstacle, getPushSteps, noticeDetachment } from './obstacles.ts';
 import type { Panel, PanelNotice, PanelView } from './panel.ts';
 
 const countFiles = ({ state }: PanelView, action: GitAction): number => getFilesOfAction(state, action).length;
@@ -29,8 +29,8 @@ const findCommitObstacle = (view: PanelView): string | undefined => {
     : undefined;
 };
 
-const findPushObstacle = ({ state }: PanelView): string | undefined =>
-  findRemoteObstacle(state) ??
+const findObstacleToPush = ({ state }: PanelView): string | undefined =>
+  findPushObstacle(state) ??
   (state.gitContext.commitsToPull > 0
     ? getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_PULL_BEFORE_AUTO_PUSH')
     : undefined);
@@ -65,7 +65,7 @@ const noticeUnsavedModel = ({ state }: PanelView): PanelNotice | undefined => {
 };
 
 export const commitPanel: Panel = {
-  getNotice: (view) => noticeMerge(view) ?? noticeUnsavedModel(view),
+  getNotice: (view) => noticeMerge(view) ?? noticeUnsavedModel(view) ?? noticeDetachment(view),
   action: 'commit',
   heading: ['GIT_CONTEXT_ACTIONS__COMMIT', 'GIT_CONTEXT_ACTIONS_COMMIT__ACTION_TITLE'],
   tip: 'GIT_CONTEXT_ACTIONS_COMMIT__TIP',
@@ -106,7 +106,7 @@ export const commitPanel: Panel = {
     },
     {
       text: 'GIT_CONTEXT_ACTIONS_COMMIT__COMMIT_AND_PUSH_BUTTON',
-      findObstacle: (view) => findCommitObstacle(view) ?? findPushObstacle(view),
+      findObstacle: (view) => findCommitObstacle(view) ?? findObstacleToPush(view),
       run: ({ inputs }) => commitAndPush(inputs.message.trim()),
     },
   ],

@@ -3,6 +3,7 @@ import type { StoppedOperation } from '../../../common/git/records.ts';
 import { getDefaultRemote } from '../../../common/git/remoteAddress.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { WindowState } from '../../store/state.ts';
+import type { PanelNotice, PanelView } from './panel.ts';
 
 /** A merge that waits for its end comes first, and so does what was begun in a terminal: a rebase, say. */
 export const findMergeObstacle = ({ gitContext }: WindowState): string | undefined => {
@@ -30,6 +31,20 @@ const operationNames = {
 
 export const findRemoteObstacle = ({ gitContext: { remotes } }: WindowState): string | undefined =>
   remotes.length === 0 ? getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_NO_REMOTE_REPOSITORY') : undefined;
+
+/** After a checkout of a commit or a tag in a terminal. */
+const findDetachment = ({ gitContext: { currentBranch } }: WindowState): string | undefined =>
+  currentBranch.isDetached ? getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_NO_BRANCH') : undefined;
+
+export const noticeDetachment = ({ state }: PanelView): PanelNotice | undefined => {
+  // A rebase that has stopped is on none either, and goes back to its own.
+  const text = state.gitContext.isMergeInProgress ? undefined : findDetachment(state);
+  return text === undefined ? undefined : { text };
+};
+
+/** What stands in the way of any push. */
+export const findPushObstacle = (state: WindowState): string | undefined =>
+  findRemoteObstacle(state) ?? findDetachment(state);
 
 /** Nothing without a remote. */
 export const getPushSteps = ({ gitContext: { remotes, currentBranch } }: WindowState): readonly GitStep[] => {

@@ -92,6 +92,18 @@ test('commits come from others and go to them, and each panel tells which', asyn
   expect(remote.git('log', '-1', '--format=%p').split(' ')).toHaveLength(2);
 });
 
+test('who is on no branch is told so before anything is committed or pushed', async () => {
+  using remote = createTestRepository({ isBare: true, files: { 'a.json': '1' } });
+  using repository = createTestRepository({ cloneOf: remote.folder });
+  repository.git('checkout', '--quiet', '--detach');
+  await store.dispatch(openLocalRepository(repository.folder));
+  for (const panel of [commitPanel, pullPanel, pushPanel]) {
+    const notice = panel.getNotice?.(getPanelView(store.getState(), panel.action));
+    expect(notice?.text).toContain('You are on no branch');
+  }
+  expect(look(pushPanel)).toEqual(['', expect.stringContaining('You are on no branch')]);
+});
+
 test('the commits of a branch that was never pushed are listed before its first push', async () => {
   using remote = createTestRepository({ isBare: true, files: { 'a.json': '1' } });
   using repository = createTestRepository({ cloneOf: remote.folder });

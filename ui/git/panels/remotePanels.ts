@@ -8,7 +8,13 @@ import { mergeBranch, pullCommits } from '../actions/merging.ts';
 import { getAction, type GitContextState } from '../gitContext.ts';
 import { addNewRemote } from '../newRemote/addRemote.ts';
 import type { SearchOption } from '../searchOption.ts';
-import { findMergeObstacle, findRemoteObstacle, getPushSteps } from './obstacles.ts';
+import {
+  findMergeObstacle,
+  findPushObstacle,
+  findRemoteObstacle,
+  getPushSteps,
+  noticeDetachment,
+} from './obstacles.ts';
 import type { Panel, PanelNotice, PanelView } from './panel.ts';
 
 const toOption = (value: string): SearchOption => ({ value, label: value });
@@ -45,10 +51,10 @@ export const pullPanel: Panel = {
   action: 'pull',
   heading: ['GIT_CONTEXT_ACTIONS__PULL', 'GIT_CONTEXT_ACTIONS_PULL_ACTION_TITLE'],
   tip: 'GIT_CONTEXT_ACTIONS_PULL__TIP',
-  getNotice: offerRemote,
+  getNotice: (view) => offerRemote(view) ?? noticeDetachment(view),
   describe: ({ state: { gitContext } }) => {
     const { commitsToPull, remotes, currentBranch } = gitContext;
-    if (remotes.length === 0) return '';
+    if (remotes.length === 0 || currentBranch.isDetached) return '';
     if (!currentBranch.upstream) return getText(undefined, 'GIT_CONTEXT_ACTIONS_PULL_NO_REMOTE_TRACKING_BRANCH');
     return commitsToPull > 0
       ? getText(undefined, 'GIT_CONTEXT_ACTIONS_PULL_COMMITS_NUMBER', { commitsToPull })
@@ -157,10 +163,10 @@ export const pushPanel: Panel = {
   action: 'push',
   heading: ['GIT_CONTEXT_ACTIONS__PUSH', 'GIT_CONTEXT_ACTIONS_PUSH__ACTION_TITLE'],
   tip: 'GIT_CONTEXT_ACTIONS_PUSH__TIP',
-  getNotice: offerRemote,
+  getNotice: (view) => offerRemote(view) ?? noticeDetachment(view),
   describe: ({ state: { gitContext } }) => {
     const { commitsToPush, currentBranch, remotes } = gitContext;
-    if (remotes.length === 0) return '';
+    if (remotes.length === 0 || currentBranch.isDetached) return '';
     if (commitsToPush > 0) return getText(undefined, 'GIT_CONTEXT_ACTIONS_PUSH__COMMITS_NUMBER', { commitsToPush });
     return currentBranch.published
       ? getText(undefined, 'GIT_CONTEXT_ACTIONS_PUSH__ALL_COMMITS_ARE_PUSHED')
@@ -176,10 +182,8 @@ export const pushPanel: Panel = {
       text: 'GIT_CONTEXT_ACTIONS_PUSH__PUSH_BUTTON',
       findObstacle: ({ state }) => {
         const { commitsToPull, commitsToPush, currentBranch } = state.gitContext;
-        const obstacle = findRemoteObstacle(state);
+        const obstacle = findPushObstacle(state);
         if (obstacle) return obstacle;
-        if (currentBranch.isDetached)
-          return getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_NO_REMOTE_TRACKING_BRANCH');
         if (commitsToPull > 0)
           return getText(undefined, 'GIT_CONTEXT_ACTIONS__TOOLTIP_PULLS_TO_PULL', { commitsToPull });
         return commitsToPush === 0 && currentBranch.published
@@ -250,7 +254,7 @@ export const mergePanel: Panel = {
     },
     {
       text: 'GIT_CONTEXT_ACTIONS_MERGE__MERGE_AND_PUSH_BUTTON',
-      findObstacle: ({ state, inputs: { branch } }) => findBranchObstacle(state, branch) ?? findRemoteObstacle(state),
+      findObstacle: ({ state, inputs: { branch } }) => findBranchObstacle(state, branch) ?? findPushObstacle(state),
       run: ({ inputs: { branch } }) => mergeAndPush(branch),
     },
   ],
