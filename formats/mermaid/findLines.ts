@@ -42,7 +42,7 @@ export const findLines = async (
       warnings.push({ message, skipped: 'relationship' });
       continue;
     }
-    const isTurned = pointsBack(relationship, [first, second], drawn);
+    const isTurned = pointsBack(relationship, [first, second], free);
     const [parent, child] = isTurned ? [second, first] : [first, second];
     const [parentEnd, childEnd] = isTurned ? [to, from] : [from, to];
     const canBeGuessed = Math.min(ranks[from.cardinality], ranks[to.cardinality]) < ranks.zeroOrMore;
@@ -62,16 +62,16 @@ export const findLines = async (
   return { lines, warnings };
 };
 
-/** The child is on the side of the many, or of the optional one. Else it is the entity that has a foreign key. */
+/** The child is on the side of the many, or of the optional one. Else it is the entity that has a foreign key left. */
 const pointsBack = (
   { from, to }: ErRelationship,
   [first, second]: readonly [Entity, Entity],
-  { marked }: Drawn,
+  free: ReadonlySet<Id>,
 ): boolean => {
   const lead = ranks[from.cardinality] - ranks[to.cardinality];
   if (lead !== 0 || ranks[from.cardinality] === ranks.oneOrMore) return lead > 0;
 
-  const hasForeignKey = ({ properties = [] }: Entity): boolean => properties.some(({ id }) => marked.FK.has(id));
+  const hasForeignKey = ({ properties = [] }: Entity): boolean => properties.some(({ id }) => free.has(id));
   return hasForeignKey(first) && !hasForeignKey(second);
 };
 

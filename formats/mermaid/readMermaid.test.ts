@@ -91,6 +91,11 @@ const two = (line: string, first = 'int id PK', second = 'int id PK\n int a_id F
 test.each([
   ['the child is on the side of the many', two('B }o--|| A : x'), 'B.a_id -> A.id (0..n)'],
   ['or has the foreign key', two('B ||--|| A : x'), 'B.a_id -> A.id (1)'],
+  [
+    'unless another line has taken that',
+    two('A ||--o{ B : x\n B ||--|| C : y\n C { int id PK\n int b_id }', 'int id PK', 'int id PK\n int a_id FK'),
+    'C.b_id -> B.id (1)',
+  ],
   ['keys of one size belong together', two('A ||--o{ B : x', 'int p PK\n int q PK'), 'B.a_id+B.b_id -> A.p+A.q (0..n)'],
   ['or unique keys', two('A ||--o{ B : x', 'int p UK\n int q UK'), 'B.a_id+B.b_id -> A.p+A.q (0..n)'],
   ['a label may tell', two('A ||--o{ B : "FOREIGN KEY (b_id) REFERENCES s.A (id)"'), 'B.b_id -> A.id (0..n)'],

@@ -88,7 +88,8 @@ export const parseFile = (text: string): PdFile | undefined => {
     content = '';
   });
   try {
-    parser.write(text).close();
+    // Empty lines in front are left by editors, and no XML.
+    parser.write(text.trimStart()).close();
   } catch (error) {
     if (signature) throw error;
   }

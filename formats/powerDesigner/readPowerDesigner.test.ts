@@ -309,9 +309,9 @@ test('a column without a type is a text of any length', async () => {
   expect(parts.collections?.[0]?.properties).toMatchObject([{ childType: 'varchar', hasMaxLength: true }]);
 });
 
-test('a control character in a text is no fault', async () => {
+test('a control character in a text is no fault, nor is an empty line in front', async () => {
   const { parts } = await read(
-    writeFile('PDM', { Tables: [object('Table', 'goods', { Comment: 'a\u000bb&#11;c' })] }),
+    `\n${writeFile('PDM', { Tables: [object('Table', 'goods', { Comment: 'a\u000bb&#11;c' })] })}`,
     'pdm',
   );
 
