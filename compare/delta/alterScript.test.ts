@@ -445,7 +445,7 @@ test('a new schema comes into the database of the others, also when it names non
   expect(script.split(/\s+GO\s+/)).toEqual([
     'USE [shop]',
     'CREATE SCHEMA [crm]',
-    'ALTER SCHEMA [crm] TRANSFER [s].[orders]',
+    '-- What moves to another schema loses the rights that were given on it: s.orders\n\nALTER SCHEMA [crm] TRANSFER [s].[orders]',
     '',
   ]);
 });

@@ -31,6 +31,7 @@ const scripts = {
 DROP SCHEMA IF EXISTS [old]
 GO
 
+-- What moves to another schema loses the rights that were given on it: old
 CREATE SCHEMA [new one]
 GO
 DECLARE @statements NVARCHAR(MAX) = N'';

@@ -1,3 +1,4 @@
+import { getText } from '../../../../../config/texts/getText.ts';
 import { textOrEmpty } from '../../../../../model/objects.ts';
 import type { Versions } from '../../../../delta/delta.ts';
 import type {
@@ -13,7 +14,7 @@ import type {
   StandingConstraint,
   Table,
 } from '../../provider.ts';
-import { oneOf, trimmedText, when } from '../../values.ts';
+import { joinFilled, oneOf, trimmedText, when } from '../../values.ts';
 import { changesOf, compareColumns, differ } from '../common.ts';
 import { convertColumnDefinition, getDefaultConstraintName, getDefaultValue, getType } from './columns.ts';
 import {
@@ -40,8 +41,12 @@ const alterDatabase = ({ old, new: schema, isRenamed }: Difference<Schema>): rea
     when(isRenamed && !isDefaultSchema(old), `DROP SCHEMA ${quote(old.name)}`),
     when(differ(descriptions), changeDescription(descriptions, schema)),
   ];
-  return changesOf([schema], inBatches(statements));
+  return [...noteRights(isRenamed, old.name), ...changesOf([schema], inBatches(statements))];
 };
+
+/** The server takes them away, and says nothing. */
+const noteRights = (isMoved: boolean, names: string): readonly Change[] =>
+  changesOf([{ isActivated: false }], [when(isMoved, getText(undefined, 'SCRIPTS___MOVED_WITHOUT_RIGHTS', { names }))]);
 
 const transferObjects = (from: Schema, to: Schema): string => {
   const collect = (prefix: string, rows: string): string =>
@@ -121,7 +126,8 @@ const alterTable = ({ old, new: table }: Versions<Table>): readonly Change[] => 
     when(isRenamed, rename({ name, schema: table.schema }, table.name)),
     when(differ(texts), changeDescription(texts, table.schema, ['TABLE', table.name])),
   ];
-  return changesOf([table], inBatches(statements));
+  const names = joinFilled([old.schema.name, old.name], '.');
+  return [...noteRights(from !== to, names), ...changesOf([table], inBatches(statements))];
 };
 
 /** A check that has no name can't be told from others. */
