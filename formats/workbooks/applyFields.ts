@@ -48,7 +48,6 @@ export interface FieldRows {
  * are. New ones go where their rows were inserted, or else behind those that were there.
  */
 export const applyFieldRows = <Owner extends TreeItem>(given: FieldRows, owner: Owner): Owner => {
-  const { target } = given.applying;
   const rows = withoutRepetitions(given, given.rows);
   const parents = findParents({ ...given, rows });
   const isUnchanged = rows.every(({ existing, changes }) => existing && changes.length === 0);
@@ -79,8 +78,7 @@ export const applyFieldRows = <Owner extends TreeItem>(given: FieldRows, owner: 
     const hasNew = brought.length > 0;
     // A schema may have choices and conditions below any type.
     if (row && !brought.every(isConstruct) && !canHoldFields(given, field)) {
-      const message = getText(target, 'FIELD_CANNOT_CONTAIN_CHILDREN', { name: row.name, type: typeOf(field) });
-      given.applying.warnings.push({ place: given.reader.locate(row), message });
+      warnOfChildren(given, field, row);
       return field;
     }
     return field.properties || hasNew ? withChanges<Field>(field, { properties: build(field, row) }) : field;
@@ -119,12 +117,17 @@ const insertFields = (
 const isConstruct = ({ changes }: ReadRow): boolean =>
   changes.some(({ column, cell }) => column.keyword === 'type' && (cell === 'choice' || cell === 'conditional'));
 
+const warnOfChildren = ({ applying, reader }: FieldRows, field: Field, row: ReadRow): void => {
+  const message = getText(applying.target, 'FIELD_CANNOT_CONTAIN_CHILDREN', { name: row.name, type: typeOf(field) });
+  applying.warnings.push({ place: reader.locate(row), message });
+};
+
 const canHoldFields = ({ applying }: FieldRows, field: Field): boolean =>
   holdsFields(applying.target, field) || ['subschema', 'conditional', 'multiple', 'any'].includes(field.type);
 
 /**
  * By row, the one of the field around it: the nearest above with the names that lead there, or else one below. A field
- * that was renamed is still found by the names that it had.
+ * that was renamed is still found by the names that it had, and those below it also by its new one.
  */
 const findParents = (given: FieldRows): ReadonlyMap<ReadRow, ReadRow> => {
   const { rows, reader, applying } = given;
@@ -146,11 +149,17 @@ const findParents = (given: FieldRows): ReadonlyMap<ReadRow, ReadRow> => {
   const isBelow = (row: ReadRow | undefined, other: ReadRow): boolean =>
     row !== undefined && (row === other || isBelow(parents.get(row), other));
   const above = new Map<string, ReadRow>();
+  const renamed = new Map<string, ReadRow>();
+  const present = new Map<ReadRow, readonly string[]>();
   for (const row of rows) {
     const names = steps.get(row) ?? [];
     const around = names.slice(0, -1);
-    const parent = above.get(keyOf(around)) ?? anywhere.get(keyOf(around)) ?? formerly.get(keyOf(around));
+    const key = keyOf(around);
+    const parent = above.get(key) ?? anywhere.get(key) ?? formerly.get(key) ?? renamed.get(key);
     above.set(keyOf(names), row);
+    const own = [...((parent && present.get(parent)) ?? around), ...names.slice(-1)];
+    present.set(row, own);
+    renamed.set(keyOf(own), row);
     if (parent && !isBelow(parent, row)) parents.set(row, parent);
     else if (around.length > 0) {
       const message = `Parent object: "${around.join('.')}" is missing for child object: "${names.join('.')}"`;
@@ -167,6 +176,7 @@ const changeField = (given: FieldRows, field: Field, row: ReadRow): Field => {
     if (isResolved && shown === field) return changeReference(given, field, row);
     const typed = readType(given, row);
     const retyped = typed && typed !== typeOf(shown) ? changeFieldType({ target, field: shown, type: typed }) : shown;
+    if (shown.properties?.length && !retyped.properties?.length) warnOfChildren(given, retyped, row);
     return settleUnique(applyValues(given, retyped, row));
   });
 };

@@ -197,6 +197,25 @@ test('rows may be sorted, but a field whose parent has no row is named', () => {
   ]);
 });
 
+test('whoever renames a field may call what is new below it by either name', () => {
+  const deep = field('outer', 'document', { properties: [field('inner', 'document', { properties: [] })] });
+  const model: Model = { ...shop, collections: [{ ...shop.collections![1]!, properties: [deep] }] };
+  const added = (row: number, name: string) => ({
+    [`${attributes}/Name/${row}`]: name,
+    [`${attributes}/Entity name/${row}`]: 'orders',
+  });
+  const edits = { [`${attributes}/Name/2`]: 'around', ...added(4, 'around.inner.new'), ...added(5, 'outer.inner.old') };
+  const read = readBook(target, model, edit(writeBook(target, model), edits));
+  expect(read.faults).toEqual([]);
+  expect(listFields(read.model.collections?.[0]?.properties)).toEqual([['around', ['inner', 'new', 'old']]]);
+});
+
+test('a new type that holds no fields says so where there were some', () => {
+  const { model, warnings } = read({ [`${attributes}/Type/3`]: 'string' });
+  expect(listFields(model.collections?.[0]?.properties)).toEqual(['key', 'address']);
+  expect(warnings).toEqual([expect.stringContaining('row 3: "address" is of type "string", which holds no others')]);
+});
+
 test('names keep the blanks at their ends, and what is below them is found', () => {
   const inner = field('inner', 'document', { name: 'end\n', properties: [field('leaf', 'string')] });
   const properties = [field('outer', 'document', { name: ' both ', properties: [inner] })];
