@@ -27,7 +27,7 @@ export const startLivingBitbucketServer = (files: Readonly<Record<string, string
         on('GET /api/latest/users', ({ query }) => ({
           body: pageOf(people.filter(({ username }) => username.includes(query.get('filter') ?? '')).map(toUser)),
         })),
-        on('GET /api/latest/repos', () => ({ body: pageOf([models]) })),
+        on('GET /api/latest/repos', ({ origin }) => ({ body: pageOf([models, toFork(toForkAddress(origin))]) })),
         on(`GET ${repository}`, ({ words, origin }) => ({
           body: words['projectKey'] === 'ann' ? toFork(toForkAddress(origin)) : models,
         })),

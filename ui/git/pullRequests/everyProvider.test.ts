@@ -8,18 +8,23 @@ import {
   routeToProvider,
   type LivingProviderId,
 } from '../../../testing/providers/livingProviders.ts';
+import type { LivingServer } from '../../../testing/providers/livingServer.ts';
 import { answer, host, shop, store } from '../../../testing/windowRun.ts';
 import { getShownFile } from '../../comparing/comparing.ts';
 import { createConnection } from '../../providers/connectionForm.ts';
 import { keepConnection, tryConnection } from '../../providers/connectionsDialog.ts';
 import { followRepository } from '../followRepository.ts';
+import { getPanelView } from '../panels/panel.ts';
+import { pullRequestPanel } from '../panels/pullRequestPanel.ts';
+import { changeInputs } from '../panels/runPanel.ts';
+import { reachTargetRepository } from '../panels/targetRepository.ts';
 import { openLocalRepository } from '../repository.ts';
 import { getAssignableUsers } from './assignableUsers.ts';
 import { createPRReview, newComment } from './comments.ts';
 import { changeDraft } from './drafts.ts';
 import { getPullRequests } from './lists.ts';
 import { mergePullRequest, updateSourceBranch } from './merging.ts';
-import { checkIfPRCanBeCreated, openPullRequest } from './newPullRequest.ts';
+import { checkIfPRCanBeCreated, getRepoMetadataFromProvider, openPullRequest } from './newPullRequest.ts';
 import { getList, reviewChanged } from './pullRequests.ts';
 import { openReviewScreen } from './review.ts';
 import { reviewPullRequest } from './reviewModels.ts';
@@ -48,70 +53,112 @@ const told = {
 
 beforeEach(() => store.dispatch(followRepository));
 
-test.each(Object.keys(livingProviders) as LivingProviderId[])(
-  'a model goes through a pull request of %s',
+const providers = Object.keys(livingProviders) as LivingProviderId[];
+
+/** With a token of one of them. Whoever connects once more takes the place of the other. */
+const connect = async (provider: LivingProviderId, server: LivingServer, username: 'ann' | 'bob') => {
+  const living = livingProviders[provider];
+  const { id } = store.getState().providerAccounts[0] ?? {};
+  const domain = 'cloud' in living ? undefined : server.origin + ('basePath' in living ? living.basePath : '');
+  const typed = { ...('typed' in living && living.typed), accessToken: `secret-${username}` };
+  const connection = { ...createConnection(provider, domain), ...typed, ...(id && { id }) };
+  await store.dispatch(keepConnection({ connection: await store.dispatch(tryConnection(connection)) }));
+};
+
+test.each(providers)('a model goes through a pull request of %s', { timeout: 60_000 }, async (provider) => {
+  const living = livingProviders[provider];
+  await using server = await living.start({ 'shop.json': toText('Shop') });
+  using clone = createTestRepository({ cloneOf: server.repository.folder });
+  clone.git('checkout', '--quiet', '-b', branch);
+  clone.commit('Orders', { 'shop.json': toText('Shop with orders') });
+  clone.git('push', '--quiet', '--set-upstream', 'origin', branch);
+  vi.stubEnv('TEST_ENV', '1');
+  joinProvider(living, server, clone);
+  await host.main.request('proxy:setHttpRedirects', routeToProvider(living, server));
+
+  await connect(provider, server, 'ann');
+  await store.dispatch(openLocalRepository(clone.folder));
+  await store.dispatch(checkIfPRCanBeCreated(branches));
+  // Ann is one of those who review by default, but not what is her own.
+  const defaultReviewers = reviewTraits[provider].hasDefaultReviewers ? [{ login: 'bob' }] : [];
+  expect(getKnown().creation).toMatchObject({ isDiffForMerge: true, existingPRData: undefined, defaultReviewers });
+  await store.dispatch(getAssignableUsers({ searchQuery: 'bob' }));
+  const reviewers = getKnown().users?.found;
+  expect(reviewers).toMatchObject([{ login: 'bob', displayName: 'Bob Stone' }]);
+  await store.dispatch(openPullRequest({ ...branches, title: 'Add orders', description: '', reviewers }));
+  await store.dispatch(checkIfPRCanBeCreated(branches));
+  expect(getKnown().creation?.existingPRData?.number).toBe(1);
+  expect(JSON.stringify(store.getState())).not.toContain('secret-ann"');
+
+  await connect(provider, server, 'bob');
+  await store.dispatch(getPullRequests('myReviews'));
+  expect(getList(store.getState(), 'myReviews').pullRequests).toMatchObject([{ title: 'Add orders' }]);
+  expect(getKnown().counts).toEqual({ openByMe: 0, assignedToMe: 0, myReviews: 1, allReviews: 1 });
+  await store.dispatch(openReviewScreen(1));
+  const shown = store.dispatch(reviewPullRequest);
+  await expect.poll(() => getShownFile(store.getState())?.comparison?.differences).toHaveLength(1);
+  await answer();
+  await shown;
+
+  const { verdicts } = reviewTraits[provider];
+  for (const verdict of verdicts) {
+    store.dispatch(changeDraft(newComment(1), `I say ${verdict}`));
+    store.dispatch(reviewChanged({ number: 1, verdict }));
+    expect(await store.dispatch(createPRReview)).toBe(true);
+  }
+  expect(listVerdicts()).toEqual(verdicts.map((verdict) => told[verdict]));
+
+  // Meanwhile, the target branch has gone on.
+  using upstream = createTestRepository({ cloneOf: server.repository.folder });
+  upstream.commit('Notes', { 'notes.md': 'New' });
+  upstream.git('push', '--quiet', 'origin', 'main');
+  await store.dispatch(openReviewScreen(1));
+  expect(getKnown().review?.isSourceBranchOutOfDate).toBe(true);
+  expect(await store.dispatch(updateSourceBranch)).toBe(true);
+
+  expect(await store.dispatch(mergePullRequest({ mergeMethod: 'merge', deleteSourceBranch: true }))).toBe(true);
+  expect(getKnown().review?.pullRequest).toMatchObject({ state: 'merged', mergeCommitSha: expect.any(String) });
+  expect(getKnown().counts?.allReviews).toBe(0);
+  expect(server.repository.git('show', 'main:shop.json')).toContain('Shop with orders');
+});
+
+test.each(providers)(
+  'what somebody has done in a fork goes into the repository that it comes from, at %s',
   { timeout: 60_000 },
   async (provider) => {
     const living = livingProviders[provider];
     await using server = await living.start({ 'shop.json': toText('Shop') });
     using clone = createTestRepository({ cloneOf: server.repository.folder });
-    clone.git('checkout', '--quiet', '-b', branch);
+    clone.git('checkout', '--quiet', '-b', 'orders');
     clone.commit('Orders', { 'shop.json': toText('Shop with orders') });
-    clone.git('push', '--quiet', '--set-upstream', 'origin', branch);
+    clone.git('push', '--quiet', '--set-upstream', 'origin', 'orders');
     vi.stubEnv('TEST_ENV', '1');
     joinProvider(living, server, clone);
+    // The other repository is added without a login.
+    clone.git('config', 'http.extraHeader', `Authorization: Basic ${btoa('ann:secret-ann')}`);
     await host.main.request('proxy:setHttpRedirects', routeToProvider(living, server));
-    const connect = async (username: 'ann' | 'bob') => {
-      const { id } = store.getState().providerAccounts[0] ?? {};
-      const domain = 'cloud' in living ? undefined : server.origin + ('basePath' in living ? living.basePath : '');
-      const typed = { ...('typed' in living && living.typed), accessToken: `secret-${username}` };
-      const connection = { ...createConnection(provider, domain), ...typed, ...(id && { id }) };
-      await store.dispatch(keepConnection({ connection: await store.dispatch(tryConnection(connection)) }));
-    };
+    const own = clone.git('remote', 'get-url', 'origin');
 
-    await connect('ann');
+    await connect(provider, server, 'ann');
+    clone.git('remote', 'set-url', 'origin', own.replace('/shop/', '/ann/').replace('Our%20Models', 'Anns%20Models'));
     await store.dispatch(openLocalRepository(clone.folder));
-    await store.dispatch(checkIfPRCanBeCreated(branches));
-    // Ann is one of those who review by default, but not what is her own.
-    const defaultReviewers = reviewTraits[provider].hasDefaultReviewers ? [{ login: 'bob' }] : [];
-    expect(getKnown().creation).toMatchObject({ isDiffForMerge: true, existingPRData: undefined, defaultReviewers });
-    await store.dispatch(getAssignableUsers({ searchQuery: 'bob' }));
-    const reviewers = getKnown().users?.found;
-    expect(reviewers).toMatchObject([{ login: 'bob', displayName: 'Bob Stone' }]);
-    await store.dispatch(openPullRequest({ ...branches, title: 'Add orders', description: '', reviewers }));
-    await store.dispatch(checkIfPRCanBeCreated(branches));
-    expect(getKnown().creation?.existingPRData?.number).toBe(1);
-    expect(JSON.stringify(store.getState())).not.toContain('secret-ann"');
+    await store.dispatch(getRepoMetadataFromProvider);
+    expect(await store.dispatch(reachTargetRepository('upstream'))).toBe(true);
+    store.dispatch(changeInputs('openPullRequest', { remote: 'upstream', name: 'Add orders' }));
+    const submit = pullRequestPanel.buttons[0]!.run(getPanelView(store.getState(), 'openPullRequest'));
+    expect(await store.dispatch(submit)).toBe(true);
 
-    await connect('bob');
-    await store.dispatch(getPullRequests('myReviews'));
-    expect(getList(store.getState(), 'myReviews').pullRequests).toMatchObject([{ title: 'Add orders' }]);
-    expect(getKnown().counts).toEqual({ openByMe: 0, assignedToMe: 0, myReviews: 1, allReviews: 1 });
+    await connect(provider, server, 'bob');
+    clone.git('remote', 'set-url', 'origin', own);
+    clone.git('remote', 'remove', 'upstream');
+    await store.dispatch(openLocalRepository(clone.folder));
     await store.dispatch(openReviewScreen(1));
+    expect(getKnown().review?.pullRequest?.sourceBranchOwner).toContain(provider === 'bitbucketServer' ? 'Ann' : 'ann');
     const shown = store.dispatch(reviewPullRequest);
     await expect.poll(() => getShownFile(store.getState())?.comparison?.differences).toHaveLength(1);
     await answer();
     await shown;
-
-    const { verdicts } = reviewTraits[provider];
-    for (const verdict of verdicts) {
-      store.dispatch(changeDraft(newComment(1), `I say ${verdict}`));
-      store.dispatch(reviewChanged({ number: 1, verdict }));
-      expect(await store.dispatch(createPRReview)).toBe(true);
-    }
-    expect(listVerdicts()).toEqual(verdicts.map((verdict) => told[verdict]));
-
-    // Meanwhile, the target branch has gone on.
-    using upstream = createTestRepository({ cloneOf: server.repository.folder });
-    upstream.commit('Notes', { 'notes.md': 'New' });
-    upstream.git('push', '--quiet', 'origin', 'main');
-    await store.dispatch(openReviewScreen(1));
-    expect(getKnown().review?.isSourceBranchOutOfDate).toBe(true);
-    expect(await store.dispatch(updateSourceBranch)).toBe(true);
-
-    expect(await store.dispatch(mergePullRequest({ mergeMethod: 'merge', deleteSourceBranch: true }))).toBe(true);
-    expect(getKnown().review?.pullRequest).toMatchObject({ state: 'merged', mergeCommitSha: expect.any(String) });
-    expect(getKnown().counts?.allReviews).toBe(0);
+    expect(await store.dispatch(mergePullRequest({ mergeMethod: 'merge', deleteSourceBranch: false }))).toBe(true);
     expect(server.repository.git('show', 'main:shop.json')).toContain('Shop with orders');
   },
 );
