@@ -41,7 +41,7 @@ export const talksToRemote = ([command = '']: readonly string[]): boolean =>
   ['clone', 'fetch', 'push', 'ls-remote'].includes(command);
 
 /** The last that fits decides. */
-const codesByWords: readonly (readonly [RegExp, GitErrorCode])[] = [
+const codesByWords: readonly (readonly [RegExp, GitErrorCode | undefined])[] = [
   [/Write access to repository not granted|permission.*denied/i, 'writeAccessToRepositoryNotGranted'],
   [/Repository not found/, 'repositoryNotFound'],
   [/certificate verification failed|SSL certificate problem/, 'sslCertificateValidationFailed'],
@@ -53,6 +53,8 @@ const codesByWords: readonly (readonly [RegExp, GitErrorCode])[] = [
     'remoteUnreachable',
   ],
   [/TF402455/, 'pushToProtectedBranchAzureDevOps'],
+  // A file of this computer, also during a fetch: the rights at the remote have nothing to do with it.
+  [/(cannot open|Unable to create) '.*': Permission denied/, undefined],
 ];
 
 const findCode = (message: string): GitErrorCode | undefined =>

@@ -38,6 +38,7 @@ export const gitConnectionsTexts = {
   GIT_ERROR_NEW_REMOTE_COMMITS:
     'Others have pushed new commits to this branch. Pull them first, then push again.',
   GIT_ERROR_NO_COMMIT_YET: 'This repository has no commit yet. Commit your files first, then try again.',
+  GIT_ERROR_NO_RIGHTS: 'You may not write in the folder of this repository. Change its permissions, or clone the repository into a folder of your own.\n\n${files}',
   GIT_ERROR_NOT_A_GIT_REPOSITORY: 'Selected folder is not a Git repository',
   GIT_ERROR_NOT_EMPTY_CLONE_DESTINATION_FOLDER: 'The folder that you have selected is not empty. Please select an empty folder or create a new one',
   GIT_ERROR_OPENING_LOCAL_REPOSITORY_TITLE: 'Error while opening Git repository',

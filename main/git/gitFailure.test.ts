@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest';
+import { createGitFailure } from './gitFailure.ts';
+
+test.each([
+  ["fatal: unable to access 'https://example.com/': Could not resolve host: example.com", 'remoteUnreachable'],
+  [
+    'ssh: connect to host example.com port 22: Connection refused\nfatal: Could not read from remote repository.',
+    'remoteUnreachable',
+  ],
+  [
+    'ann@example.com: Permission denied (publickey).\nfatal: Could not read from remote repository.',
+    'couldNotReadFromRemoteRepository',
+  ],
+  ["error: cannot open '.git/FETCH_HEAD': Permission denied", undefined],
+])('of a fetch that says "%s", the code is %s', (errors, code) => {
+  const failure = createGitFailure(['fetch', 'origin'], { status: 128, output: '', errors });
+  expect((failure as { readonly code?: string }).code).toBe(code);
+});
