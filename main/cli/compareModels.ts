@@ -52,7 +52,7 @@ export const compareModels = async ({ options, output, openWindow }: CommandRun<
   if (deltaModel) {
     const delta = writeDelta(findChanges(comparison, { ignoreOrder }));
     await save(window, { document: delta, path: deltaModel, failure: 'Error writing diff model to file' });
-    output.report('Diff model has been successfully generated.');
+    output.reportStep('Diff model has been successfully generated.');
   }
   if (targetModel) {
     const { forceResolution, mergeDeletesAsDeactivated: keepsDeleted } = options;
@@ -62,7 +62,7 @@ export const compareModels = async ({ options, output, openWindow }: CommandRun<
         : createMergedModel(comparison, { keepsDeleted }),
     );
     await save(window, { document: merged, path: targetModel, failure: 'Error writing merged model to file' });
-    output.report('Merged model has been successfully generated.');
+    output.reportStep('Merged model has been successfully generated.');
   }
 };
 

@@ -7,6 +7,8 @@ export interface Output {
   answer(text: string): void;
   /** That the work is done, and what it came to. */
   report(text: string): void;
+  /** That a step of it is done, for whoever hears of the progress too. */
+  reportStep(text: string): void;
   /** What went otherwise than the person may think, though the work goes on. */
   warn(text: string): void;
   /** What is being done now, beside a spinner. It gives way to whatever is printed next. */
@@ -38,6 +40,9 @@ export const createOutput = (logLevel: number): Output => {
     },
     report: (text) => {
       if (logLevel > 2) print(process.stdout, text);
+    },
+    reportStep: (text) => {
+      if (logLevel > 3) print(process.stdout, text);
     },
     warn: (text) => {
       if (logLevel > 2) print(process.stderr, `Warning: ${text.replace(/^Warning: /, '')}`);
