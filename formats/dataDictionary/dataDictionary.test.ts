@@ -262,6 +262,29 @@ test('each pair of a composite key is found again, and no two relationships are 
   expect(read(mongoDbTarget, store(published)).parts.relationships).toMatchObject(model.relationships ?? []);
 });
 
+test('a relationship without fields, and one with more at one end, are what they were', async () => {
+  const [places] = shop.relationships ?? [];
+  const relationships = [
+    { ...places!, id: 'bare', name: 'bare', parentField: [], childField: [] },
+    {
+      ...places!,
+      parentField: [
+        ['customers', 'key'],
+        ['customers', 'address', 'city'],
+      ],
+    },
+  ];
+  const published = store(await writeModel({ target: mongoDbTarget, model: { ...shop, relationships }, breathe }));
+
+  expect(read(mongoDbTarget, published).parts.relationships).toMatchObject(relationships);
+  const elsewhere = read(exampleTarget, published);
+  expect(elsewhere.warnings).toEqual([]);
+  expect(elsewhere.parts.relationships).toMatchObject([
+    { name: 'bare', parentCollection: 'customers', childCollection: 'orders', parentField: [] },
+    { name: 'places', parentField: [['customers', 'key']] },
+  ]);
+});
+
 test('a property that a person has added to the target has an attribute of its own', async () => {
   const steward = {
     propertyName: 'Steward',

@@ -3,7 +3,7 @@ import { getText } from '../../config/texts/getText.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { isRecord, omit, recordOrEmpty } from '../../model/objects.ts';
+import { isBlank, isRecord, omit, recordOrEmpty } from '../../model/objects.ts';
 import {
   getFieldPaths,
   type GraphConnection,
@@ -33,7 +33,8 @@ export const readRelationships = (
     const isBetweenEntities = [parentCollection, childCollection].every((end) => indexById(model.collections).has(end));
     const own = getOwnValues(node);
     const isEdge = kind === 'graphConnection';
-    if (!isBetweenEntities || (isEdge && !own && !connectsEntitiesOnly(target))) {
+    const isWhole = isEdge && !own && !connectsEntitiesOnly(target);
+    if (!isBetweenEntities || (isWhole && !isWithoutFields(node))) {
       warn(getText(target, 'READING___RELATIONSHIP_LEFT_OUT', { name }));
       continue;
     }
@@ -47,6 +48,10 @@ export const readRelationships = (
       if (isRecord(edge)) graphConnections.push({ ...omit(edge, ['bucketId']), ...place, id, name });
       continue;
     }
+    if (isWhole) {
+      relationships.push(getRelationship({ target, data: { name, parentCollection, childCollection } }));
+      continue;
+    }
     const type = kind === 'foreignKey' ? relationshipTypes.foreignKey : relationshipTypes.foreignMaster;
     const joined = joinFields({ target, model, name, type, ...ends, childCardinality: '0..n' });
     relationships.push(...joined);
@@ -54,6 +59,12 @@ export const readRelationships = (
       graphConnections.push(...joined.map((each) => ({ id: each.id, name, properties: [] })));
   }
   return { relationships, graphConnections };
+};
+
+/** It was published for want of fields. The edges of a graph mean something else. */
+const isWithoutFields = ({ values }: Node): boolean => {
+  const published = recordOrEmpty(values['otherProperties']);
+  return !isBlank(published) && published['level'] !== 'entity';
 };
 
 type Pairs = AssetTree['relationships'][number]['pairs'];
