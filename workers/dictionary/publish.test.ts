@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { mongoDbTarget, vodaravoTarget } from '../../config/builtInTargets.ts';
+import { dictionaryLogins, identityProviders } from '../../config/connections/dataDictionary.ts';
 import { type PublicationRequest, writeModel } from '../../formats/dataDictionary/writeModel.ts';
 import type { ServiceContext } from '../../formats/databases/service.ts';
 import type { Field } from '../../model/field.ts';
@@ -158,6 +159,40 @@ test('objects that swap their names keep what people have added to their assets'
     orders: 'sales.customers',
     buyer: 'sales.customers.buyer',
   });
+});
+
+test('a person whose sign-in can’t be renewed signs in again', async () => {
+  await using server = await startDictionary({
+    instead: {
+      'GET /provider': () => ({
+        authorization_endpoint: 'https://login.example.com',
+        token_endpoint: `${server.origin}/token`,
+      }),
+      'POST /token': ({ body, response }) =>
+        body.includes('refresh_token=')
+          ? void response.writeHead(400).end('{"description": "Too old"}')
+          : // It is over at once.
+            { access_token: 'MARKED granted', refresh_token: 'old', expires_in: 60 },
+    },
+  });
+  const authorize = vi.fn(async () => ({ grant_type: 'authorization_code', code: 'real' }));
+  const service = await dictionaryService({
+    connection: {
+      path: server.origin,
+      authenticationType: dictionaryLogins.oAuth,
+      identityProvider: identityProviders.general,
+      metadataURL: `${server.origin}/provider`,
+    },
+    settings: { queryRequestTimeout: 10_000 },
+    log: () => {},
+    report: () => {},
+    findProxy: async () => undefined,
+    signIn: { authorize },
+  } as unknown as ServiceContext);
+  onTestFinished(service.close);
+
+  expect(await service.listDatabases?.()).toContain('Shops / Shop');
+  expect(authorize.mock.calls.length).toBeGreaterThan(1);
 });
 
 test('pages that never end, or that are empty, are no trouble', async () => {

@@ -100,7 +100,9 @@ const signInAtProvider = async (context: ServiceContext, send: SendRequest): Pro
     getAuthorization: async () => {
       if (Date.now() >= token.accessTokenExpiration) {
         const { refreshToken: refresh_token } = token;
-        const renewed = refresh_token && (await requestToken({ grant_type: 'refresh_token', refresh_token }));
+        // That may have run out as well: then the person signs in again.
+        const renewed =
+          refresh_token && (await requestToken({ grant_type: 'refresh_token', refresh_token }).catch(() => undefined));
         // Some providers give a new one each time, others let the first last.
         token = renewed ? { ...renewed, refreshToken: renewed.refreshToken ?? refresh_token } : await authorize();
       }
