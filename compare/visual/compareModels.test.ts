@@ -128,6 +128,22 @@ test('matched by names, a script that was read twice gives the same model, and a
   ]);
 });
 
+test('matched by names, what a reference adds to its definition is found too', () => {
+  const shopOf = (made: string): Model => {
+    const address = field('address', { id: `address ${made}`, type: 'document', properties: [] });
+    const added = field('floor', { id: `floor ${made}`, quorvelanMeta: { referenceDiffField: true } });
+    const reference = {
+      type: 'reference',
+      refType: 'external',
+      ref: address.id,
+      refIdPath: ['shop', made, address.id],
+    };
+    const home = field('home', { ...reference, id: `home ${made}`, referenceDiff: { properties: [added] } });
+    return { ...shop([home]), externalDefinitions: { id: made, type: 'definitions', properties: [address] } };
+  };
+  expect(compare(shopOf('once'), shopOf('again'), { matching: 'businessName' }).map(describe)).toEqual([]);
+});
+
 test('a change of type that the target has no way for is marked, unless the column has another name', () => {
   const type = (name: string, to?: string) => ({
     name,

@@ -1,7 +1,8 @@
-import type { Field, TreeItem } from '../../model/field.ts';
+import type { Field, ReferenceDiff, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { isRecord, ownValue, textOf } from '../../model/objects.ts';
+import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
 
@@ -28,8 +29,28 @@ export const pairIds = (existing: TreeItem, incoming: TreeItem, pairing: Pairing
   ];
   for (const [own, field] of below) pairIds(own, field, pairing);
   if (existing.definitions && incoming.definitions) pairIds(existing.definitions, incoming.definitions, pairing);
+  pairAdded(existing.referenceDiff, incoming.referenceDiff, pairing);
   // After the fields: the parts of a key are known by theirs.
   pairRowIds(existing, incoming, pairing);
+};
+
+/** The fields that only a reference has, beside those of its definition, stand in its differences. */
+const pairAdded = (
+  existing: ReferenceDiff | undefined,
+  incoming: ReferenceDiff | undefined,
+  pairing: Pairing,
+): void => {
+  if (!existing || !incoming) return;
+
+  const listOwn = ({ properties = [] }: ReferenceDiff) => properties.filter(isAddedInReference) as readonly Field[];
+  const keyOf = (field: Field): string => getFieldKey(field, pairing.displayName);
+  for (const [own, field] of pair(listOwn(existing), listOwn(incoming), keyOf)) pairIds(own, field, pairing);
+  // The others have the ids of the definition's fields, which are paired there.
+  for (const entry of incoming.properties ?? []) {
+    if (isAddedInReference(entry)) continue;
+    pairAdded(indexById(existing.properties).get(ownValue(pairing.idMap, entry.id) ?? entry.id), entry, pairing);
+  }
+  pairAdded(existing.definitions, incoming.definitions, pairing);
 };
 
 /** The same for its blocks and the rows of its lists alone, at any depth. */
