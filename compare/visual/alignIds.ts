@@ -1,8 +1,8 @@
 import type { Sliced } from '../../common/breathe.ts';
 import { isRecordOrList } from '../../common/records.ts';
-import { pairIds, pairRowIds, type Pairing } from '../../formats/importing/pairIds.ts';
+import { getFieldKey, pairIds, pairRowIds, type Pairing } from '../../formats/importing/pairIds.ts';
 import type { Document } from '../../model/document.ts';
-import type { TreeItem } from '../../model/field.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId, type Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
@@ -57,8 +57,14 @@ function* pairByNames(left: Model, right: Model, pairing: Pairing): Sliced<void>
   pairRowIds(omit(left, itemLists), omit(right, itemLists), pairing);
   for (const name of definitionBlocks) {
     const [own, other] = [left[name], right[name]];
-    if (own && other) pairIds(own, other, pairing);
-    yield;
+    if (!own || !other) continue;
+    idMap[other.id] = own.id;
+    // Files may have definitions of one name, and in one file an entity and a field may have it.
+    const ofKind: KeyOf = (item) => `${item['definitionEntityType']} ${getFieldKey(item as Field, displayName)}`;
+    const inFile: KeyOf = (item, idOf) => `${item['link']} ${ofKind(item, idOf)}`;
+    for (const keyOf of [({ id }: TreeItem) => id, inFile, ofKind]) {
+      yield* pairList(own.properties, other.properties, { ...pairing, keyOf });
+    }
   }
 
   const nameOf = (item: TreeItem): string => getObjectName(item, displayName);

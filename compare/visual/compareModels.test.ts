@@ -134,7 +134,7 @@ test('matched by names, what a reference adds to its definition is found too', (
     const added = field('floor', { id: `floor ${made}`, quorvelanMeta: { referenceDiffField: true } });
     const reference = {
       type: 'reference',
-      refType: 'external',
+      refType: 'external' as const,
       ref: address.id,
       refIdPath: ['shop', made, address.id],
     };

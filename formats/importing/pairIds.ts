@@ -42,8 +42,9 @@ const pairAdded = (
 ): void => {
   if (!existing || !incoming) return;
 
-  const listOwn = ({ properties = [] }: ReferenceDiff) => properties.filter(isAddedInReference) as readonly Field[];
-  const keyOf = (field: Field): string => getFieldKey(field, pairing.displayName);
+  const listOwn = ({ properties = [] }: ReferenceDiff): readonly TreeItem[] =>
+    properties.flatMap((entry) => (isAddedInReference(entry) ? [entry as TreeItem] : []));
+  const keyOf = (item: TreeItem): string => getFieldKey(item as Field, pairing.displayName);
   for (const [own, field] of pair(listOwn(existing), listOwn(incoming), keyOf)) pairIds(own, field, pairing);
   // The others have the ids of the definition's fields, which are paired there.
   for (const entry of incoming.properties ?? []) {
@@ -114,7 +115,7 @@ export const createMatcher = <Item extends { readonly id: Id }>(
   return (item) => known.get(item.id) ?? free.get(keyOf(item))?.shift();
 };
 
-const getFieldKey = (field: Field, displayName: NameKind): string => {
+export const getFieldKey = (field: Field, displayName: NameKind): string => {
   if (field.choice) return `choice ${field.choice}`;
   if (field.conditional) return `condition ${field.conditional}`;
   if (field['multipleParentType']) return `alternative ${String(field['multipleParentType'])}`;
