@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { jsonTarget, mongoDbTarget as target } from '../../config/builtInTargets.ts';
+import { couchbaseTarget, jsonTarget, mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
@@ -214,6 +214,18 @@ test('a new type that holds no fields says so where there were some', () => {
   const { model, warnings } = read({ [`${attributes}/Type/3`]: 'string' });
   expect(listFields(model.collections?.[0]?.properties)).toEqual(['key', 'address']);
   expect(warnings).toEqual([expect.stringContaining('row 3: "address" is of type "string", which holds no others')]);
+});
+
+test('the key of a bucket gets its new name in all of its entities', () => {
+  const key = field('key', 'string', { name: 'KEY', containerLevelKey: true, key: true, primaryKey: true });
+  const collections = [{ ...shop.collections![1]!, properties: [key] }];
+  const buckets = [{ ...shop.buckets![0]!, keyName: 'KEY', keyType: 'string', collectionIds: ['orders'] }];
+  const model: Model = { ...shop, appTarget: 'COUCHBASE', collections, buckets };
+  const book = edit(writeBook(couchbaseTarget, model), { 'Buckets/name/2': 'docId' });
+  expect(readBook(couchbaseTarget, model, book).model).toMatchObject({
+    buckets: [{ keyName: 'docId' }],
+    collections: [{ properties: [{ id: 'key', name: 'docId' }] }],
+  });
 });
 
 test('names keep the blanks at their ends, and what is below them is found', () => {

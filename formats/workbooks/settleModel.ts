@@ -10,6 +10,7 @@ import type { Model } from '../../model/model.ts';
 import { pick, textOrEmpty, withChanges } from '../../model/objects.ts';
 import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { getContainerLevelKeyConfig } from '../../modelling/convert/containerKeys.ts';
+import { applyKey } from '../../modelling/edits/containerKeyFields.ts';
 import { settleInContainer } from '../../modelling/edits/settleInContainer.ts';
 import { settleManyOwners } from '../../modelling/edits/settleLinks.ts';
 import { getItemById, indexFields } from '../../modelling/fieldIndex.ts';
@@ -43,7 +44,8 @@ export function* settleModel(model: Model, settling: Settling): Sliced<Model> {
   const led = leadReferences(model, settling);
   const rehoused = new Set([...typedIds, ...findRehoused(model, before)]);
   const isContained = rehoused.size === 0 && (isNew || led.buckets === before.buckets);
-  const contained = isContained ? led : settleInContainer({ target, model: led }, rehoused);
+  const housed = isContained ? led : settleInContainer({ target, model: led }, rehoused);
+  const contained = followContainerKeys({ target, model: housed, before });
   const keyed = withChanges<Model>(contained, {
     collections:
       contained.collections &&
@@ -67,6 +69,24 @@ const findRehoused = (model: Model, before: Model): readonly Id[] =>
     };
     return (model[list] ?? []).filter(isRehoused).map(({ id }) => id);
   });
+
+/** All entities of a container have its keys, by the names and types that it gives them. */
+const followContainerKeys = ({ target, model, before }: Changed): Model => {
+  const keywords = getContainerLevelKeyConfig(target).flatMap(({ fieldKeyword: key }) => [`${key}Name`, `${key}Type`]);
+  const changes = (model.buckets ?? []).flatMap((container) => {
+    const old = indexById(before.buckets).get(container.id);
+    if (!old || old === container) return [];
+    const changed = keywords.filter((keyword) => textOrEmpty(old[keyword]) !== textOrEmpty(container[keyword]));
+    return changed.map((fieldKeyword) => ({ container, before: old, fieldKeyword }));
+  });
+  return changes.reduce(
+    (changed, change) =>
+      (changed.collections ?? [])
+        .filter(({ bucketId }) => bucketId === change.container.id)
+        .reduce((each, { id }) => applyKey({ target, model: each }, id, change), changed),
+    model,
+  );
+};
 
 /** The fields of an entity repeat what its keys say. A new one's don't know it yet. */
 const markNewKeys = ({ target, model, before }: Changed, entity: Entity): Entity => {
