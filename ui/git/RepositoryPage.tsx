@@ -2,6 +2,7 @@ import { getText, findText } from '../../config/texts/getText.ts';
 import { Filled } from '../frame/Filled.tsx';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { gitContextChanged, isRepositoryOpen } from './gitContext.ts';
+import { closeReviewScreen } from './pullRequests/review.ts';
 import { gitMenu, type GitMenuEntry } from './gitMenu.ts';
 import { gitViews } from './gitViews.tsx';
 import { GitWelcome } from './GitWelcome.tsx';
@@ -60,7 +61,11 @@ const MenuRow = ({
       type="button"
       className="list-row"
       aria-current={isShown ? 'page' : undefined}
-      onClick={() => dispatch(gitContextChanged({ screen: id }))}
+      onClick={() => {
+        // From a pull request back to the list that it stands in.
+        if (isShown) dispatch(closeReviewScreen);
+        dispatch(gitContextChanged({ screen: id }));
+      }}
     >
       <span className="name">{findText(undefined, text)}</span>
       {number !== 0 && <span className="count push">{number}</span>}
