@@ -52,8 +52,8 @@ export const createMergeRequests = ({ ask, source, target }: GitlabApi, { userId
     async (error: unknown): Promise<never> => {
       if (!isResponseError(error) || !mergeRefusals.includes(error.status)) throw error;
       const path = { id: target, iid: number };
-      const { body } = await ask('GET /projects/{id}/merge_requests/{iid}', { path });
-      const obstacle = mergeObstacles[body.detailed_merge_status];
+      const now = await ask('GET /projects/{id}/merge_requests/{iid}', { path }).catch(() => undefined);
+      const obstacle = now && mergeObstacles[now.body.detailed_merge_status];
       throw obstacle ? createGitError('providerMergePRIssue', obstacle) : error;
     };
 
