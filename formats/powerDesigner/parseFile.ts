@@ -1,6 +1,6 @@
 import { SaxesParser } from 'saxes';
 import { getText } from '../../config/texts/getText.ts';
-import { createReadFailure } from '../reading/readFailure.ts';
+import { createReadFailure, getPlaceAt } from '../reading/readFailure.ts';
 
 /**
  * An object of a file: a model, an entity, a symbol on a diagram. Objects are written once, below their owners, and
@@ -44,11 +44,13 @@ export const parseFile = (text: string): PdFile | undefined => {
   let content = '';
 
   parser.on('error', ({ message }) => {
-    // The tool keeps control characters that were pasted into a text.
-    if (/(?:disallowed character|malformed character entity)\.$/.test(message)) return;
-    const { line, column } = parser;
+    if (harmless.test(message)) return;
     const advice = getText(undefined, 'MODAL_WINDOW___ERROR_REVERSE_ENGINEERING_FROM_POWER_DESIGNER_CONTENT');
-    throw createReadFailure(`${advice} (${message.replace(/^\d+:\d+: |\.$/g, '')}).`, { place: { line, column } });
+    // The parser takes all that follows for a name, and notices at the next semicolon or never.
+    const stray = text.slice(0, parser.position).search(/&(?!#?\w+;)/);
+    const fault = stray < 0 ? message.replace(/^\d+:\d+: |\.$/g, '') : 'a "&" that is not written as "&amp;"';
+    const place = stray < 0 ? { line: parser.line, column: parser.column } : getPlaceAt(text, stray);
+    throw createReadFailure(`${advice} (${fault}).`, { place });
   });
   parser.on('processinginstruction', ({ target, body }) => {
     if (target === 'PowerDesigner') signature = /\ssignature="([^"]*)"/.exec(` ${body}`)?.[1] ?? '';
@@ -88,13 +90,15 @@ export const parseFile = (text: string): PdFile | undefined => {
     content = '';
   });
   try {
-    // Empty lines in front are left by editors, and no XML.
-    parser.write(text.trimStart()).close();
+    parser.write(text).close();
   } catch (error) {
     if (signature) throw error;
   }
   return model && { signature, model, objects };
 };
+
+/** The tool keeps control characters that were pasted into a text, and editors leave empty lines in front. */
+const harmless = /(?:disallowed character|malformed character entity|at the start of the document)\.$/;
 
 /** Settings of the tool's window take more room than the model itself. */
 const ofTheToolItself = new Set([

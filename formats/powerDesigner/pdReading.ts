@@ -89,7 +89,7 @@ export const readNotes = ({ texts }: PdObject): { readonly description?: string;
   return { ...(description && { description }), ...(comments && { comments }) };
 };
 
-/** The properties that people have added to the tool's own, and those of its own that models have no place for. */
+/** The properties that people have added to the tool's own. */
 export const readOwnProperties = ({ texts, extended }: PdObject): Readonly<Record<string, string>> => {
   // {extension},name,length={property},name,length=value{property},name,length=value
   const [, ...written] = (texts.get('ExtendedAttributesText') ?? '').split(
@@ -100,19 +100,9 @@ export const readOwnProperties = ({ texts, extended }: PdObject): Readonly<Recor
     return { name, value };
   });
 
-  const kept = Object.entries(keptTexts).map(([key, name]) => ({ name, value: texts.get(key) ?? '' }));
-
   return Object.fromEntries(
-    [...kept, ...older, ...extended]
+    [...older, ...extended]
       .map(({ name, value }) => [name, readRichText(value)] as const)
       .filter(([name, value]) => name && value),
   );
-};
-
-const keptTexts: Readonly<Record<string, string>> = {
-  Stereotype: 'Stereotype',
-  PhysicalOptions: 'Physical options',
-  ServerCheckExpression: 'Check',
-  Entity1ToEntity2Role: 'Role of the first entity',
-  Entity2ToEntity1Role: 'Role of the second entity',
 };

@@ -38,7 +38,7 @@ const conceptual = writeFile(
           Attributes: [attribute('p1', 'number'), attribute('p2', 'name')],
         },
       ),
-      object('Entity', 'person', { Stereotype: 'Role' }, { Attributes: [attribute('q1', 'state')] }),
+      object('Entity', 'person', {}, { Attributes: [attribute('q1', 'state')] }),
       object('Entity', 'order', {}, { Attributes: [attribute('o1', 'price'), attribute('o2', 'odd')] }),
     ],
     Relationships: [
@@ -95,7 +95,6 @@ test('a conceptual model: shared items, keys, subtypes, diagrams, and what isnâ€
     quorvelanMeta: { keyOrder: [name?.id, number?.id] },
   });
   expect(name).toMatchObject({ length: 20, description: 'As on the door' });
-  expect(person).toMatchObject({ Stereotype: 'Role' });
   expect(person?.properties?.[0]).toMatchObject({ enum: ['o', 'c'], comments: 'o: open\nc: closed' });
   expect(order?.properties).toMatchObject([
     { precision: 10, scale: 2, vodaravoOnly: true },
@@ -329,6 +328,7 @@ test.each([
   ['cdm', conceptual.replace('CDM_', 'PDM_'), jsonTarget, 'associated with logical model'],
   ['pdm', 'Dear reader,', jsonTarget, 'not a PowerDesigner physical model file'],
   ['pdm', physical.slice(0, -30), jsonTarget, /unclosed tag/],
+  ['pdm', physical.replace('FK_NOTES', 'R & D'), jsonTarget, /a "&"/],
   ['oom', conceptual, vodaravoTarget, 'Unsupported PowerDesigner model type'],
 ])('a .%s file that canâ€™t be read, %#', async (ending, text, target, message) => {
   await expect(read(text, ending, target)).rejects.toThrow(message);
