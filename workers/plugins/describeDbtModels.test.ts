@@ -64,3 +64,12 @@ test('dbt is told to quote names that no query could do without quotes, and take
     ],
   });
 });
+
+test('a key over several columns names them as a query does', async () => {
+  const key = [{ compositeUniqueKey: [{ name: 'id' }, { name: 'First [name]' }] }];
+  const table = JSON.stringify({ collectionName: 't', uniqueKey: key });
+
+  expect(await describeDbtModels(examplePluginFolder, { schemas: [table] })).toMatchObject({
+    models: [{ constraints: [{ type: 'unique', columns: ['id', '[First [name]]]'] }] }],
+  });
+});

@@ -2,10 +2,13 @@
 
 const sized = new Set(['char', 'varchar', 'nchar', 'nvarchar', 'binary', 'varbinary']);
 
-/** A table may have several keys over more than one column. Each names its columns. */
+/** Of the columns that stand alone, dbt quotes the names itself. */
+const quoteWhereNeeded = (name) => (/^[a-z_]\w*$/i.test(name) ? name : `[${name.replaceAll(']', ']]')}]`);
+
+/** A table may have several keys over more than one column. Each names its columns, as it does in a query. */
 const listKeys = (type, keys, keyword) =>
   (Array.isArray(keys) ? keys : [])
-    .map((key) => ({ type, columns: (key[keyword] || []).map(({ name }) => name) }))
+    .map((key) => ({ type, columns: (key[keyword] || []).map(({ name }) => quoteWhereNeeded(name)) }))
     .filter(({ columns }) => columns.length > 0);
 
 module.exports = {
