@@ -11,6 +11,7 @@ import { omit } from '../../model/objects.ts';
 import { settleManyOwners } from '../../modelling/edits/settleLinks.ts';
 import { repairNesting } from '../../modelling/entities/repairNesting.ts';
 import { getDefaultType } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { relationshipLinkKeys } from '../../modelling/items/relationshipLinks.ts';
 import { isReference, isThere } from '../../modelling/navigation.ts';
 
 /**
@@ -31,7 +32,10 @@ export const forgetLost = (target: TargetConfigs, model: Model, warn: (message: 
   const led = repairNesting({
     ...model,
     collections: mapList(collections, (entity) => mapFieldsBelow(entity, (field) => withoutWay(field, entity.id))),
-    ...(definitions && { definitions: mapFieldsBelow(definitions, (field) => withoutWay(field)) }),
+    ...(definitions && {
+      // A column that was moved here is no end of a relationship any more.
+      definitions: mapFieldsBelow(definitions, (field) => omit(withoutWay(field), relationshipLinkKeys) as Field),
+    }),
     views: mapList(views, (view) => (view.viewOn && !entities.has(view.viewOn) ? { ...view, viewOn: '' } : view)),
   });
   const shown = views.flatMap(({ properties = [] }) => properties.flatMap(({ refIdPath = [] }) => refIdPath[0] ?? ''));
