@@ -392,6 +392,30 @@ test('a check and a computed column go with the column that they are about', asy
   }
 });
 
+test('a foreign key whose ends have got different types becomes a comment that says so', async () => {
+  const reason = 'This foreign key pairs columns of different types. Give both the same, and create it again:';
+  const old = await modelOfDdl(orders + lines);
+  const present = await modelOfDdl(orders.replace('id int', 'id bigint') + lines);
+  expect(await writeAlter(old, present)).toContain(`-- ${reason}\n-- ALTER TABLE [s].[lines] ADD CONSTRAINT [fk]`);
+
+  // The table that stays as it is has its type from a definition.
+  const number = { id: 'number', name: 'number', type: 'numeric', childType: 'int' };
+  const refer = (model: Model): Model => ({
+    ...model,
+    definitions: { ...model.definitions!, properties: [number] },
+    collections: (model.collections ?? []).map((entity) => ({
+      ...entity,
+      properties: (entity.properties ?? []).map((field) =>
+        field.name === 'o'
+          ? { id: field.id, name: 'o', type: 'reference', ref: 'number', refIdPath: ['model', 'definitions', 'number'] }
+          : field,
+      ),
+    })),
+  });
+  const renamed = JSON.parse(JSON.stringify(old).replaceAll('"fk"', '"fk2"')) as Model;
+  expect(await writeAlter(refer(old), refer(renamed), { matching: 'id' })).toContain('\nALTER TABLE [s].[lines] ADD');
+});
+
 test('a script names the columns that rows need a value for', async () => {
   const script = await writeAlter(
     await modelOfDdl('CREATE TABLE s.t (a int, b int)'),

@@ -116,4 +116,4 @@ const describeNeighbour = (
   };
 };
 
-const keywordsOfNeighbour = ['id', 'name', 'code', 'type', 'isActivated', 'expression', 'ref', 'refType', 'refIdPath'];
+const keywordsOfNeighbour = 'id name code type childType mode isActivated expression ref refType refIdPath'.split(' ');

@@ -1,8 +1,10 @@
+import { getText } from '../../../../config/texts/getText.ts';
+import { getDefinitionByReference, isReference } from '../../../../modelling/navigation.ts';
 import type { RelationshipRecord } from '../../../../model/relationship.ts';
 import { indexById } from '../../../../model/indexById.ts';
 import type { Delta } from '../../../delta/delta.ts';
-import { describeForeignKey } from '../describeTable.ts';
-import type { DdlJob, ForeignKey, KeyPart, SchemaObject } from '../provider.ts';
+import { describeForeignKey, describeTable } from '../describeTable.ts';
+import type { Change, Column, DdlJob, ForeignKey, KeyPart, SchemaObject, Table } from '../provider.ts';
 import type { Jobs } from './alterScript.ts';
 import { at, type Step, withDrops } from './steps.ts';
 
@@ -81,16 +83,38 @@ export const changeForeignKeys = (
     kept: dropped.flatMap(({ key, states: { isActivated, losesData } }) =>
       isActivated && (appliesDrops || !losesData) ? [] : (findKey(jobs.standing, key.properties['id']) ?? []),
     ),
-    add: listKeys(jobs.present, relationships.new).flatMap((key) =>
-      at(
-        key.foreignTable.schema,
-        withDrops(
-          [{ ...provider.createForeignKey(key), demand: { kind: 'foreign key', key } }],
-          needsDrop(key) || needsNarrowing(key),
-        ),
-      ),
-    ),
+    add: listKeys(jobs.present, relationships.new).flatMap((key) => {
+      const { statement, isActivated } = provider.createForeignKey(key);
+      const change: Change =
+        isActivated && pairsOtherTypes(jobs.present, key)
+          ? { statement: `${getText(undefined, 'SCRIPTS___UNEQUAL_KEY')}\n${statement}`, isActivated: false }
+          : { statement, isActivated, demand: { kind: 'foreign key', key } };
+      return at(key.foreignTable.schema, withDrops([change], needsDrop(key) || needsNarrowing(key)));
+    }),
   };
+};
+
+/** A database that holds its columns refuses such a key, and a script would end there. */
+const pairsOtherTypes = (job: DdlJob, { foreignTable, foreignKey, primaryTable, primaryKey }: ForeignKey): boolean => {
+  const { provider, model } = job;
+  const [child, parent] = [foreignTable, primaryTable].map(({ id }) => indexById(model.collections).get(id));
+  if (!provider.holdsColumns || !child || !parent) return false;
+
+  const table = describeTable(job, child);
+  const referenced = child === parent ? table : describeTable(job, parent);
+  // Of a table that stays as it is, the delta may lack the definitions.
+  const find = ({ columns, properties }: Table, part: KeyPart | undefined): Column | undefined => {
+    const column = columns.find(({ name }) => name === part?.name);
+    const field = column && indexById(properties.properties).get(column.properties.id);
+    const isKnown = field && (!isReference(field) || getDefinitionByReference(field, model));
+    return isKnown ? { ...column, userType: undefined } : undefined;
+  };
+  return foreignKey.some((part, place) => {
+    const [own, other] = [find(table, part), find(referenced, primaryKey[place])];
+    if (!own || !other) return false;
+    const { types } = provider.hydrateAlterColumn({ old: other, new: own }, table);
+    return types.old.replace(/\(.*/, '') !== types.new.replace(/\(.*/, '');
+  });
 };
 
 export const findKey = (job: DdlJob, id: unknown): ForeignKey | undefined => {
