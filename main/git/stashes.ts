@@ -5,7 +5,7 @@ import type { RequestOf } from '../../common/messages/channels.ts';
 import { performSteps, runStep } from './actionChain.ts';
 import { checkOnlyNamedFilesGo } from './preventLoss.ts';
 import { findObject, type Repository } from './repository.ts';
-import { withEmptyStage, stageFiles } from './stage.ts';
+import { stageFiles, withEmptyStage } from './stage.ts';
 
 export const getStashes = async ({ git }: Repository): Promise<readonly Stash[]> =>
   (await git(['stash', 'list', '--format=%H%x00%aI%x00%gs']))
@@ -36,46 +36,48 @@ export const stashFiles = async (
     GIT_CONTEXT_ACTIONS_COMMANDS_STASH: async (step) => {
       if (step.commands.length === 0) return 'empty';
       const last = await findObject(repository, 'refs/stash');
-      await (words.filePaths ? stashSome(repository, step, words.filePaths) : stashAll(repository, step));
+      const base = await (words.filePaths ? stashSome(repository, step) : stashAll(repository, step));
       // Git says so, and calls it a success.
       if ((await findObject(repository, 'refs/stash')) === last) {
         throw refuse(
           'There was nothing to stash. Changes in a repository inside of this one have to be stashed there.',
         );
       }
+      if (base) await restoreBaseOfStash(repository, base);
+      // The person's own stage knows the files by their sizes before. With other line ends, they would seem to have
+      // changed. The stash is made, whatever becomes of that.
+      if (words.filePaths) await stageFiles(repository, words.filePaths).catch(() => {});
       return undefined;
     },
   });
 };
 
-const stashAll = async (repository: Repository, step: GitStep): Promise<void> => {
+const stashAll = async (repository: Repository, step: GitStep): Promise<undefined> => {
   // Waits until no other program holds the index, or says that one does: stashing would fail without a word.
   await repository.git(['update-index', '--force-write-index']);
   // To take new files out of the folder, git itself uses a pattern that means all.
   await runStep(repository, step, { environment: { GIT_LITERAL_PATHSPECS: '0' } });
 };
 
-/** With other files that are staged, applying the stash would meet them: they stay in the folder. */
-const stashSome = async (repository: Repository, step: GitStep, filePaths: readonly string[]): Promise<void> => {
-  const last = await findObject(repository, 'refs/stash');
-  await withEmptyStage(repository, async (options, base) => {
+/**
+ * With other files that are staged, applying the stash would meet them: they stay in the folder. Answers with the commit
+ * that the stash was made on.
+ */
+const stashSome = (repository: Repository, step: GitStep): Promise<string | undefined> =>
+  withEmptyStage(repository, async (options, base) => {
     await runStep(repository, step, options);
-    if ((await findObject(repository, 'refs/stash')) !== last) await restoreBaseOfStash(repository, base);
+    return base;
   });
-  // The person's own stage knows the files by their sizes before. With other line ends, they would seem to have changed.
-  // The stash is made, whatever becomes of that.
-  await stageFiles(repository, filePaths).catch(() => {});
-};
 
 /**
  * The stage was filled from `base`. If another program has committed since, the stash seems to have been made of that
  * commit, and applying it would take the commit back.
  */
-const restoreBaseOfStash = async (repository: Repository, base: string | undefined): Promise<void> => {
+const restoreBaseOfStash = async (repository: Repository, base: string): Promise<void> => {
   const [stash = '', seeming = ''] = await Promise.all(
     ['refs/stash', 'refs/stash^1'].map((name) => findObject(repository, name)),
   );
-  if (base === undefined || seeming === '' || seeming === base) return;
+  if (seeming === base) return;
   const replaceParents = async (commit: string, parents: Readonly<Record<string, string>>): Promise<string> => {
     const text = await repository.git(['cat-file', 'commit', commit]);
     const input = text.replaceAll(/^parent (.*)$/gm, (line, parent: string) =>
