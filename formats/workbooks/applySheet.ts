@@ -23,9 +23,10 @@ import { hasRelationshipLevels } from '../../modelling/relationships/rules.ts';
 import { getShownContent } from '../importing/derivedEntities.ts';
 import { applyCells, findObject, noName, withoutRepetitions, type Applying } from './applying.ts';
 import { applyFieldRows } from './applyFields.ts';
+import { getAllColumns } from './columns.ts';
 import { bringFields, moveFields } from './moveRows.ts';
-import { isAsWritten, type ReadRow, type SheetReader } from './readRows.ts';
-import { getFieldOwners } from './rows.ts';
+import { isAsWritten, type ReadCell, type ReadRow, type SheetReader } from './readRows.ts';
+import { getFieldOwners, relationshipEnds, writeRow, type WorkbookSource } from './rows.ts';
 
 export interface SheetStep {
   readonly applying: Applying;
@@ -133,7 +134,8 @@ function* applyObjects<Item extends TreeItem>(
 function* applyRelationships(given: SheetStep): Sliced<Model> {
   const { applying, model } = given;
   const { target } = applying;
-  const step = { ...given, rows: given.rows.filter((row) => !isWithoutEnd(given, row)) };
+  const rows = given.rows.filter((row) => !isWithoutEnd(given, row)).map((row) => withFieldsAtEnds(given, row));
+  const step = { ...given, rows };
   const relationships = yield* applyObjects(step, model.relationships ?? [], createRelationship);
   const known = indexById(model.relationships);
   noteMissingEnds(step, indexById(relationships));
@@ -147,6 +149,21 @@ function* applyRelationships(given: SheetStep): Sliced<Model> {
   const related = withChanges<Model>(model, { relationships: levelled });
   return checkFeature(target, 'relationships.hasData') ? withEdges(related, carrying) : related;
 }
+
+/** Whoever lets a relationship end at another entity means the fields of that one, though the cell beside it stays. */
+const withFieldsAtEnds = ({ applying, reader }: SheetStep, row: ReadRow): ReadRow => {
+  const { existing, changes } = row;
+  const { target, before: model } = applying;
+  const source: WorkbookSource = { target, model, fullPathTechnicalNames: false, resolvedDefinitions: false };
+  const findChange = (keyword = '') => changes.find(({ column }) => column.keyword === keyword);
+  const meant = (getAllColumns(target).get('relationships') ?? []).flatMap((column): readonly ReadCell[] => {
+    const entity = findChange(relationshipEnds[column.keyword]);
+    if (!existing || !entity || findChange(column.keyword)) return [];
+    const [cell = null] = writeRow(source, [column], existing);
+    return [{ column, index: reader.findColumn(column.keyword)?.index ?? entity.index, cell }];
+  });
+  return meant.length > 0 ? { ...row, changes: [...changes, ...meant] } : row;
+};
 
 /** A workbook of some objects has all relationships, as it was written. */
 const isWithoutEnd = ({ applying, model, reader }: SheetStep, row: ReadRow): boolean => {

@@ -164,7 +164,7 @@ const findFieldPath = (
   entityId: Id,
   step: unknown,
 ): IdPath => {
-  if (Array.isArray(step)) return step.map(String);
+  if (Array.isArray(step) && step[0] === entityId) return step.map(String);
   const row = applying.findRow(entityId, String(step));
   const id = row && (row.existing?.item.id ?? applying.createdIds.get(row));
   const entity = indexById(model.collections).get(entityId);

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { couchbaseTarget, jsonTarget, mongoDbTarget as target } from '../../config/builtInTargets.ts';
+import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
@@ -420,6 +421,22 @@ test('an entity name that tells none, or several, is named where the id beside i
   expect(warnings.map(describeCell)).toEqual([
     expect.stringMatching(/row 2, column "Entity name".*"nobody".*ignored/),
     expect.stringMatching(/row 6, column "Entity name".*"twins".*ignored/),
+  ]);
+});
+
+test('a relationship that gets another parent leads to the column of that one with the same name', async () => {
+  const before = await modelOfDdl(
+    'CREATE TABLE a (id int PRIMARY KEY); CREATE TABLE b (id int PRIMARY KEY); CREATE TABLE c (x int);' +
+      'CREATE TABLE d (a int, FOREIGN KEY (a) REFERENCES a (id));',
+  );
+  const lead = (parent: string) =>
+    readBook(exampleTarget, before, edit(writeBook(exampleTarget, before), { 'Relationships/Parent table/2': parent }));
+  const [, { id, properties }] = before.collections as [Entity, Entity];
+  expect(lead('b').model.relationships).toMatchObject([
+    { parentCollection: id, parentField: [[id, properties![0]!.id]] },
+  ]);
+  expect(lead('c').faults.map(describeCell)).toEqual([
+    expect.stringMatching(/^Relationships, row 2, column "Parent column".*there is no "id" in "c"/),
   ]);
 });
 
