@@ -51,6 +51,7 @@ export const describeItem = ({ target, item, entries }: Describing): Readonly<Re
 const aboutPlace = [
   'id',
   'modelId',
+  'modelName',
   'position',
   'columnPosition',
   'viewScript',

@@ -136,7 +136,12 @@ export const otherProperties: AttributeEntry = {
 export const ownPrefix = 'QZV ';
 
 /** By these, an asset is found again when its object has another name, and left out when it has none any more. */
-export const tellingAttributes = { id: 'QZV Identifier', model: 'QZV Model', removed: 'QZV Removed' } as const;
+export const tellingAttributes = {
+  id: 'QZV Identifier',
+  model: 'QZV Model',
+  modelName: 'QZV Model Name',
+  removed: 'QZV Removed',
+} as const;
 
 /** People write theirs in the dictionary, too. */
 export const descriptionAttribute = 'Description';
@@ -153,9 +158,16 @@ const ofAll: readonly AttributeEntry[] = [
   otherProperties,
 ];
 
+/** For people. Columns have it from their tables. */
+const modelName: AttributeEntry = {
+  name: tellingAttributes.modelName,
+  kind: 'STRING',
+  propertyKeyword: 'modelName',
+};
+
 export const ownAttributes = {
-  bucketLevel: [...ofAll, { name: 'QZV Model Link', kind: 'STRING', propertyKeyword: 'modelLink' }],
-  collectionLevel: [...ofAll, { name: 'QZV View Script', kind: 'STRING', propertyKeyword: 'viewScript' }],
+  bucketLevel: [...ofAll, modelName, { name: 'QZV Model Link', kind: 'STRING', propertyKeyword: 'modelLink' }],
+  collectionLevel: [...ofAll, modelName, { name: 'QZV View Script', kind: 'STRING', propertyKeyword: 'viewScript' }],
   relationshipLevel: ofAll,
   fieldLevel: [
     ...ofAll.filter(({ propertyKeyword }) => propertyKeyword !== 'position'),

@@ -85,6 +85,7 @@ const aboutAssets: readonly string[] = [
   'otherProperties',
   'id',
   'modelId',
+  'modelName',
   'isRemoved',
   'position',
   'columnPosition',

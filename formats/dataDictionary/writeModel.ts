@@ -96,7 +96,8 @@ type Place = Omit<AssetRecord, 'id' | 'attributes' | 'parts'> & Partial<Pick<Ass
 
 const add = ({ request: { target, model }, attributes, assets }: Writing, item: TreeItem, place: Place): void => {
   const entries = attributes[levelOfKind[place.kind]];
-  const described = describeItem({ target, item: { ...item, modelId: model.id }, entries });
+  const { id: modelId, modelName } = model;
+  const described = describeItem({ target, item: { ...item, modelId, modelName }, entries });
   assets.push({ id: item.id, parts: {}, attributes: described, ...place });
 };
 
@@ -118,7 +119,8 @@ const writeField = (writing: Writing, field: Field, place: FieldPlace): string =
   const { owner, above, position, isAdded, shownBelow } = place;
   const id = getShownId(shownBelow, field.id);
   const path = getNamePath(above, field.name);
-  const name = names.note(owner, id, names.reserve(id, path));
+  // By its place, an item of an array is found again after it was read anew from its database.
+  const name = names.note(owner, id, names.reserve(id, field.name ? path : `${path}-${position}`));
   const properties = shown.listFields(owner, id);
   const attributeToAttribute = properties
     ? writeFields(writing, { id, properties }, { owner, above: path, shownBelow: id })

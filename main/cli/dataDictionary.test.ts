@@ -75,6 +75,18 @@ test('a model is published and read back; publishing it again renames and update
     { collectionName: 'sales', properties: [{ name: 'orderId' }, { name: 'buyer' }] },
   ]);
   expect(relationships).toMatchObject([{ name: 'places', childCollection: 'orders' }]);
+
+  // The same tables from another model, as after a database was read once more.
+  const renewed: Model = {
+    ...shopModel,
+    id: 'renewed',
+    collections: [{ ...customers!, id: 'new' }],
+    relationships: [],
+  };
+  save({ ...renewed, views: [] });
+  const again = await run(publish);
+  expect(again).toEqual({ status: 0, output: expect.stringContaining('another model: "Shop"') });
+  expect(server.assets.size).toBe(count);
   expect([server.files.size, server.countConnections()]).toEqual([0, 0]);
 
   const logs = readdirSync(home, { recursive: true, encoding: 'utf8' }).filter((path) => path.endsWith('.log'));

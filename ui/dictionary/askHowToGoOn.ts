@@ -22,7 +22,7 @@ export const askHowToGoOn = (error: unknown): Thunk<Promise<Concessions | undefi
     // A command has an option for that.
     if (lacksTypes(error) && !host.unattended) return dispatch(askAboutTypes(error));
     const { code } = toPlainError(error);
-    if (code === 'assetsOfOthers' && !host.unattended) return dispatch(askAboutAssets(error));
+    if (code === 'assetsOfOthers') return dispatch(askAboutAssets(error));
     if (code !== 'noStewardship') throw error;
     return dispatch(isPolyglotTarget(getTarget(getState())) ? tellPolyglotRefused : askAboutLineage);
   };
@@ -58,6 +58,8 @@ const askAboutAssets = (error: unknown): Thunk<Promise<Concessions | undefined>>
           replace: getText(undefined, 'DATA_DICTIONARY___REPLACE_ASSETS'),
           cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
         },
+        // A database that is read into a new model each night goes on being published.
+        unattendedAnswer: 'replace',
       }),
     );
     return answer === 'replace' ? { mayReplaceAssets: true } : undefined;

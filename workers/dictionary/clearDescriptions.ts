@@ -1,6 +1,7 @@
 import { tryParseJson } from '../../common/parseJson.ts';
 import type { AssetRecord } from '../../formats/dataDictionary/assets.ts';
 import { descriptionAttribute, otherProperties } from '../../formats/dataDictionary/operatingModel.ts';
+import type { Id } from '../../model/ids.ts';
 import { recordOrEmpty } from '../../model/objects.ts';
 import type { DictionaryClient } from './client.ts';
 import type { KnownAsset } from './knownAssets.ts';
@@ -13,20 +14,21 @@ interface Clearing {
   /** Before they are published. */
   readonly renamed: readonly AssetChange[];
   readonly domain: string;
+  readonly modelId: Id;
 }
 
 /**
  * The assets to publish. A description that came from the model, and that it has no more, goes with them. Where somebody
- * has written another one in the dictionary, that stays.
+ * has written another one in the dictionary, that stays. So does that of another model, whose asset this one takes over.
  */
 export const clearDescriptions = async (
   client: DictionaryClient,
-  { assets, known, renamed, domain }: Clearing,
+  { assets, known, renamed, domain, modelId }: Clearing,
 ): Promise<readonly AssetRecord[]> => {
   const names = new Map(renamed.map(({ id, name }) => [id, name]));
   const described = new Map(
     known
-      .filter((asset) => asset.isDescribed && asset.domain === domain)
+      .filter((asset) => asset.isDescribed && asset.domain === domain && asset.modelId === modelId)
       .map(({ id, name }) => [names.get(id) ?? name, id]),
   );
   const inDoubt = new Map(

@@ -52,7 +52,9 @@ export const compareRelations = async (
     const relation = readComplexRelation(row);
     if (!relation || !joining.has(relation.legs.relationship)) continue;
     const key = toKey(relation);
-    const isGone = !wanted.has(key) && (relation.kind !== 'mapping' || hasAllSources);
+    // The definitions of all models share one specification.
+    const isKept = relation.kind === 'mapping' && (!hasAllSources || finder.isOfOther(relation.legs.child));
+    const isGone = !wanted.has(key) && !isKept;
     if (known.has(key) || isGone) surplusIds.push(String(row['id']));
     known.add(key);
   }

@@ -17,6 +17,7 @@ export interface KnownAsset {
   /** Of what it was published from, if it was. */
   readonly objectId: string | undefined;
   readonly modelId: string | undefined;
+  readonly modelName: string | undefined;
   /** That object is gone. */
   readonly isRemoved: boolean;
   readonly isDescribed: boolean;
@@ -34,6 +35,7 @@ export const findAssets = async (client: DictionaryClient, { domains }: TypeIds)
         name: String(row['fullName']),
         objectId: telling[tellingAttributes.id],
         modelId: telling[tellingAttributes.model],
+        modelName: telling[tellingAttributes.modelName],
         isRemoved: telling[tellingAttributes.removed]?.toLowerCase() === 'true',
         isDescribed: Boolean(telling[descriptionAttribute]),
       });
@@ -41,6 +43,10 @@ export const findAssets = async (client: DictionaryClient, { domains }: TypeIds)
   }
   return found;
 };
+
+/** It was published from another model than this. */
+export const isOfOther = (asset: KnownAsset, modelId: Id): boolean =>
+  Boolean(asset.modelId) && asset.modelId !== modelId && !asset.isRemoved;
 
 export type AssetFinder = ReturnType<typeof createFinder>;
 
@@ -56,11 +62,13 @@ export const createFinder = (known: readonly KnownAsset[], { ids, modelId, origi
   const byName = new Map(known.map(({ domain, name, id }) => [toKey(domain, name), id]));
   const ofModel = known.filter((asset) => asset.modelId === modelId && asset.domain === ids.domains.own);
   const byObject = new Map(ofModel.map(({ objectId, id }) => [objectId, id]));
+  const idsOfOthers = new Set(known.flatMap((asset) => (isOfOther(asset, modelId) ? asset.id : [])));
   const findPublished = ({ kind, name }: Pick<AssetRecord, 'kind' | 'name'>): string | undefined =>
     byName.get(toKey(getDomainOf(kind, ids), name));
 
   return {
     findPublished,
+    isOfOther: (assetId: string): boolean => idsOfOthers.has(assetId),
     find: (reference: AssetReference, kind: AssetKind): string | undefined => {
       if (typeof reference === 'string') return findPublished({ kind, name: reference });
       return 'objectId' in reference ? byObject.get(reference.objectId) : origins.get(reference.originId);

@@ -1,5 +1,6 @@
 import type { AssetRecord, Publication } from '../../formats/dataDictionary/assets.ts';
 import type { KnownAsset } from './knownAssets.ts';
+import { findShared } from './otherModels.ts';
 
 /** Of an asset that is there. */
 export interface AssetChange {
@@ -30,8 +31,9 @@ export const matchAssets = (
   { modelId, isWhole, publishedIds }: Matching,
 ): Matched => {
   const byName = new Map(known.map((asset) => [asset.name, asset]));
+  const shared = findShared(known, modelId);
   const own = known
-    .filter((asset) => asset.modelId === modelId)
+    .filter((asset) => asset.modelId === modelId && !shared.has(asset.name))
     .toSorted((left, right) => Number(left.isRemoved) - Number(right.isRemoved));
   const ofObjects = Map.groupBy(own, ({ objectId }) => objectId);
   const kept = new Set<KnownAsset>();

@@ -24,11 +24,15 @@ const open = async (server: { readonly origin: string }) => {
     findProxy: async () => undefined,
   } as unknown as ServiceContext);
   onTestFinished(service.close);
-  return async (model: Model, more: Partial<PublicationRequest> = {}, database = 'Shop') => {
+  return async (
+    model: Model,
+    { mayReplaceAssets, ...more }: Partial<PublicationRequest & { mayReplaceAssets: boolean }> = {},
+    database = 'Shop',
+  ) => {
     const request = { target: mongoDbTarget, model, breathe: async () => {}, ...more };
     const { assets, ...others } = await writeModel(request);
     const script = [others, ...assets].map((each) => JSON.stringify(each)).join('\n');
-    return service.apply?.({ script, database, mayCreateTypes: true });
+    return service.apply?.({ script, database, mayCreateTypes: true, mayReplaceAssets });
   };
 };
 
@@ -210,25 +214,50 @@ test('pages that never end, or that are empty, are no trouble', async () => {
   expect(await publish(shopModel, {}, 'Shops / Shop')).toMatchObject({ published: { domainId: 'shop' } });
 });
 
-test('what was published from another model is only replaced with consent', async () => {
+test('another model takes over what has its names with consent, and nothing else', async () => {
   await using server = await startDictionary();
   const publish = await open(server);
-  await publish(shopModel);
+  const [customers, orders] = shopModel.collections ?? [];
+  const define = (name: string) => ({ ...shopModel.definitions!, properties: [{ id: name, name, type: 'string' }] });
+  await publish({
+    ...shopModel,
+    collections: [{ ...customers!, description: 'Typed' }, orders!],
+    definitions: define('email'),
+  });
   const before = JSON.stringify([...server.assets]);
-  const sameNames = JSON.parse(JSON.stringify(shopModel).replaceAll(/"(shop|customers|orders)"/g, '"$1 of others"'));
   const others: Model = {
-    ...sameNames,
-    collections: sameNames.collections.map((each: object, index: number) => ({
-      ...each,
-      collectionName: shopModel.collections?.[index]?.collectionName,
-    })),
+    ...shopModel,
+    id: 'others',
+    modelName: 'Others',
+    buckets: [{ id: 'sales of others', name: 'sales' }],
+    collections: [{ id: 'people', collectionName: 'customers', bucketId: 'sales of others', type: 'object' }],
+    views: [],
+    relationships: [],
+    definitions: define('phone'),
   };
 
   await expect(publish(others)).rejects.toMatchObject({
     code: 'assetsOfOthers',
-    message: expect.stringContaining('sales.customers'),
+    message: expect.stringMatching(/"Shop".* 1 .*sales\.customers/),
   });
   expect(JSON.stringify([...server.assets])).toBe(before);
+
+  await publish(others, { mayReplaceAssets: true });
+  // Even when it has nothing there any more.
+  await publish({ ...others, buckets: [], collections: [], definitions: { ...others.definitions!, properties: [] } });
+  const list = (place: string, whole: string) =>
+    [...server.relations.values()].flatMap(({ source, target }) => {
+      const [part, end] = place === 'source' ? [target, source] : [source, target];
+      return end === `id of shop/${whole}` ? part : [];
+    });
+  expect(list('target', 'definitions')).toEqual(['phone', 'email'].map((name) => `id of shop/definitions.${name}`));
+  expect(list('source', 'sales')).toContain('id of shop/sales.orders');
+  const removed = [...server.assets].flatMap(([name, { attributes }]) =>
+    listRows(attributes['QZV Removed']).length > 0 ? name : [],
+  );
+  expect(removed).toEqual(['shop/sales.customers', 'shop/definitions.phone']);
+  expect(server.assets.get('shop/sales.customers')?.attributes['Description']).toEqual([{ value: 'Typed' }]);
+
   // A copy of the file has the same objects.
   await publish({ ...shopModel, id: 'copy' });
 });
@@ -281,7 +310,7 @@ test('a derived model tells which columns come from the polyglot one, and a view
         'sales.orders.buyer',
         'sales.orders.tags',
       )
-      .concat('sales.orders.tags-tag')
+      .concat('sales.orders.tags-1')
       .map((name) => `concepts/${name} > shop/${name}`),
   ]);
   expect([...server.relations.values()]).toContainEqual(

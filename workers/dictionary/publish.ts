@@ -1,4 +1,3 @@
-import { shortenList } from '../../common/shortenList.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { AssetRecord, Publication } from '../../formats/dataDictionary/assets.ts';
 import type { ApplyRequest, ApplyResult } from '../../formats/databases/service.ts';
@@ -8,8 +7,9 @@ import { clearDescriptions } from './clearDescriptions.ts';
 import { fitLineage } from './fitLineage.ts';
 import { createImport } from './importRecords.ts';
 import { compareRelations, placeRelations } from './joinAssets.ts';
-import { createFinder, findAssets, type KnownAsset } from './knownAssets.ts';
+import { createFinder, findAssets } from './knownAssets.ts';
 import { matchAssets } from './matchAssets.ts';
+import { keepDefinitionsOfOthers, refuseToTakeOver } from './otherModels.ts';
 import { getDomainOf, resources, toChangeRecord, toComplexImportRecord, toImportRecord } from './resources.ts';
 import { ensureTypes } from './types.ts';
 
@@ -34,7 +34,7 @@ export const publish = async (
 
   report(getText(undefined, 'DATA_DICTIONARY___FINDING_ASSETS'));
   const known = await findAssets(client, ids);
-  if (!mayReplaceAssets) refuseAssetsOfOthers(fitted, known, domain.id);
+  if (!mayReplaceAssets) refuseToTakeOver({ ...fitted, known, ids });
   const publishedIds = new Set(fitted.assets.map(({ id }) => id));
   const matched = Object.values(ids.domains).map((each) =>
     matchAssets(
@@ -48,7 +48,8 @@ export const publish = async (
   const changes = matched.flatMap((each) => each.changes);
   const aside = matched.flatMap((each) => each.aside);
   const renamed = [...aside, ...changes];
-  const assets = await clearDescriptions(client, { assets: fitted.assets, known, renamed, domain: domain.id });
+  const described = await clearDescriptions(client, { ...fitted, known, renamed, domain: domain.id });
+  const assets = await keepDefinitionsOfOthers(client, { assets: described, modelId, known, ids });
   const publication = { ...fitted, assets };
   const importAll = createImport(client, publication, report);
   await importAll(aside, toChangeRecord);
@@ -73,25 +74,6 @@ export const publish = async (
     published: { domainId: domain.id, assetIds: Object.fromEntries(assetIds) },
     warnings: [...publication.warnings, ...warnings],
   };
-};
-
-/** Two models of one domain would take each other's tables. A schema may hold those of both. */
-const refuseAssetsOfOthers = ({ assets, modelId }: Publication, known: readonly KnownAsset[], domain: string): void => {
-  const others = new Map(
-    known
-      .filter((asset) => asset.domain === domain && asset.modelId && asset.modelId !== modelId && !asset.isRemoved)
-      .map(({ name, objectId }) => [name, objectId]),
-  );
-  // A copy of this model has the same objects.
-  const taken = assets.filter(
-    ({ kind, name, id }) => kind !== 'container' && others.has(name) && others.get(name) !== id,
-  );
-  if (taken.length === 0) return;
-  const tables = taken.filter(({ kind }) => kind === 'entity' || kind === 'view');
-  const names = shortenList((tables.length > 0 ? tables : taken).map(({ name }) => name)).join(', ');
-  throw Object.assign(new Error(getText(undefined, 'DATA_DICTIONARY___ASSETS_OF_OTHERS', { names })), {
-    code: 'assetsOfOthers',
-  });
 };
 
 /** One line for each asset, after one for all else. */

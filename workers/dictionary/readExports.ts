@@ -63,4 +63,4 @@ export const readAttributes = (row: Rows[number]): Readonly<Record<string, strin
   );
 };
 
-const getId = (value: unknown): string => String(recordOrEmpty(value)['id']);
+export const getId = (value: unknown): string => String(recordOrEmpty(value)['id']);

@@ -80,8 +80,8 @@ export const connectionsTexts = {
   DATA_DICTIONARY___SOURCE_NOT_PUBLISHED: 'The dictionary has no assets of the model "${name}", so it doesn’t know what comes from there. Publish that model first, then this one again.',
   DATA_DICTIONARY___SOURCE_IN_DOMAIN: 'This domain has the assets of the model "${name}", which this one derives from. Choose another domain: here they would take each other’s assets.',
   DATA_DICTIONARY___ASSETS_OF_OTHERS:
-    'This domain has assets that were published from another model, and this one would replace them. Choose another domain if both are needed. It is about: ${names}',
-  DATA_DICTIONARY___REPLACE_ASSETS: 'Replace them',
+    'The domain has assets of the same names from another model: ${models}. This one takes over ${count} of them, such as ${names}. Choose another domain if both models are needed.',
+  DATA_DICTIONARY___REPLACE_ASSETS: 'Take them over',
   DATA_DICTIONARY___SOURCE_NOT_READ: '"${name}" can’t be read, so the dictionary doesn’t know what comes from there.',
   DATA_DICTIONARY___COLUMNS_LEFT_OUT: 'These references lead to more columns than the dictionary is given. Look below their definitions: ${names}',
   DATA_DICTIONARY___ADDED_TO_REFERENCE: '${asset} was left out: what is below a reference belongs to its definition. Add it there.',
