@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest';
+import { atOnce } from '../../common/breathe.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
 import { exampleTarget as target } from '../../testing/examplePlugin.ts';
 import { findRepeatedIds } from '../../testing/invariants.ts';
 import { polyglotShop, table, takeFrom, text } from '../../testing/polyglotShop.ts';
 import { getEmptyModel } from '../items/newEntities.ts';
+import { getCopyId, separateObjects } from './separateObjects.ts';
 
 test('no two fields get one id when a source holds what normalizing has once made of it', () => {
   const home = { id: 'home', name: 'home', type: 'document', childType: 'object', properties: [text('city')] };
@@ -25,4 +27,16 @@ test('no two fields get one id when a source holds what normalizing has once mad
   // What the model has already is the same still.
   expect(getMade(updated)).toEqual(made);
   expect(update(updated, withCopy)).toBe(updated);
+});
+
+test('a copy keeps its id where a model that was made of this one comes with the same', () => {
+  const copyId = getCopyId('x', 'b');
+  const collections = [table('a', [text('x')]), table('b', [text('x')]), table('madeOfB', [text(copyId)])];
+  const separated = atOnce(separateObjects({ ...polyglotShop, collections }, [table('b', [text(copyId)])]));
+
+  expect(separated.collections?.map(({ properties }) => properties?.[0]?.id)).toEqual([
+    'x',
+    copyId,
+    getCopyId(copyId, 'madeOfB'),
+  ]);
 });

@@ -45,10 +45,14 @@ export function* separateObjects(model: Model, known: readonly TreeItem[]): Slic
     ...(collections && { collections: mapList(collections, separate) }),
     ...(views && { views: mapList(views, separate) }),
   });
-  return mapIdPaths(separated, ([first = '', ...below]) => {
+  if (idMaps.size === 0) return model;
+
+  const followed = mapIdPaths(separated, ([first = '', ...below]) => {
     const idMap = idMaps.get(first);
     return [first, ...(idMap ? below.map((id) => idMap[id] ?? id) : below)];
   });
+  // A model that was made of this one has such copies of an earlier time among its own.
+  return yield* separateObjects(followed, known);
 }
 
 export const listObjects = ({ collections = [], views = [] }: Model): readonly TreeItem[] => [...collections, ...views];

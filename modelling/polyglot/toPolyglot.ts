@@ -27,6 +27,7 @@ import { changeObjects, getDefinitionsOf, getObjects, listObjectIds, objectKinds
 import { listMembers } from './listMembers.ts';
 import { describeLosses, type Loss } from './losses.ts';
 import { mergeThreeWay } from './mergeThreeWay.ts';
+import { listObjects, separateObjects } from './separateObjects.ts';
 
 export interface PolyglotRequest {
   readonly target: TargetConfigs;
@@ -54,11 +55,11 @@ export function* convertToPolyglot(request: PolyglotRequest): Sliced<MadePolyglo
   const { target, polyglotTarget, model, withViews, existing } = request;
   const own = withOwnContent(target, breakAllLinks({ target, model }));
   const given = hasOnlyDefinitions(own) ? convertDefinitionsToCollections(request, own) : own;
-  const converted = yield* convertModelToTarget({
-    from: target,
-    to: polyglotTarget,
-    model: withViews ? given : { ...given, views: [] },
-  });
+  const offered = withViews ? given : { ...given, views: [] };
+  const converted = yield* separateObjects(
+    yield* convertModelToTarget({ from: target, to: polyglotTarget, model: offered }),
+    listObjects(given),
+  );
   const losses = yield* describeLosses({ from: target, to: polyglotTarget, model: given, converted });
   const frame = existing ?? {
     ...getEmptyModel(polyglotTarget),
