@@ -160,12 +160,16 @@ const withKeyIds = ({ target, model }: ModelOfTarget, entity: Entity, idMap: IdM
 
 /** The definitions of one entity are unknown to all others: a field that came from there takes their content along. */
 export const leaveInternalDefinitions = (target: TargetConfigs, model: Model, path: IdPath): Model => {
-  const [ownerId] = getStoredPath(model, path);
+  const [ownerId = ''] = getStoredPath(model, path);
+  // Those of a polyglot model's entity lie in its definition, among the definitions of the model.
+  const origin = indexById(model.collections).get(ownerId)?.ref;
+  const isOwn = ([first, , definitionId]: IdPath): boolean =>
+    first === model.id ? definitionId === origin : first === ownerId;
 
   return replaceReferences(
     { target, model },
     path,
-    ({ refType, refIdPath }) => refType === 'internal' && refIdPath?.[0] !== ownerId,
+    ({ refType, refIdPath = [] }) => refType === 'internal' && !isOwn(refIdPath),
   );
 };
 
