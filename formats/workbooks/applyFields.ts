@@ -206,7 +206,7 @@ const applyValues = (given: FieldRows, field: Field, row: ReadRow): Field => {
   if (!row.changes.some(({ column, cell }) => column.keyword === 'name' && !isError(cell))) return named;
 
   const name = readStep(splitPath(row.name).at(-1) ?? '');
-  const isNameless = field.arrayItem || field.subschema || isTechnicalType(typeOf(field));
+  const isNameless = field.arrayItem || field.subschema || (isTechnicalType(typeOf(field)) && !field.name);
   if (name && name !== named.choice) return { ...named, name };
   if (!isNameless)
     applying.faults.push({ place: reader.locate(row, reader.findColumn('name')), message: noName(applying) });

@@ -5,7 +5,7 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { isBlank, recordOrEmpty, textOrEmpty } from '../../model/objects.ts';
+import { isBlank, pick, recordOrEmpty, textOrEmpty } from '../../model/objects.ts';
 import { getFieldPaths } from '../../model/relationship.ts';
 import { getDerivedDefinition } from '../../modelling/edits/derivedDefinitions.ts';
 import { getShownItem } from '../../modelling/edits/shownItems.ts';
@@ -54,7 +54,8 @@ export function* listItemRows(source: WorkbookSource, sheet: ModelSheet): Genera
       for (const item of choose(model.buckets)) yield { item: getShownItem(model, item) };
       return;
     case 'entities':
-      for (const item of choose(model.collections)) yield { item: showContent(item, model) };
+      for (const item of choose(model.collections))
+        yield { item: { ...showContent(item, model), ...pick(item, ['refDescription']) } };
       return;
     case 'views':
       for (const item of choose(model.views)) yield { item: getShownItem(model, item) };
