@@ -25,6 +25,7 @@ import { applyCells, findObject, noName, withoutRepetitions, type Applying } fro
 import { applyFieldRows } from './applyFields.ts';
 import { getAllColumns } from './columns.ts';
 import { bringFields, moveFields } from './moveRows.ts';
+import { placeEntities } from './placeEntities.ts';
 import { isAsWritten, type ReadCell, type ReadRow, type SheetReader } from './readRows.ts';
 import { getFieldOwners, relationshipEnds, writeRow, type WorkbookSource } from './rows.ts';
 
@@ -45,9 +46,7 @@ export function* applySheet(step: SheetStep): Sliced<Model> {
     case 'containers':
       return withChanges<Model>(model, { buckets: yield* applyObjects(step, model.buckets ?? [], createContainer) });
     case 'entities':
-      return withChanges<Model>(model, {
-        collections: yield* applyObjects(step, model.collections ?? [], createEntity),
-      });
+      return yield* placeEntities(step, yield* applyObjects(step, model.collections ?? [], createEntity));
     case 'views':
       return withChanges<Model>(model, { views: yield* applyObjects(step, model.views ?? [], createView) });
     case 'relationships':

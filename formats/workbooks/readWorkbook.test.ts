@@ -2,11 +2,14 @@ import { expect, test } from 'vitest';
 import { couchbaseTarget, jsonTarget, mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
+import { emptyLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { modelOfDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { nestedTarget } from '../../testing/nestingPlugins.ts';
 import { readBook, writeBook, type Book } from '../../testing/workbookInMemory.ts';
+import { repairDocument } from '../modelFile/repairs/repairDocument.ts';
 import { describeCell, describeCells } from './describeCells.ts';
 import { readInformation } from './information.ts';
 import type { Cell } from './sheet.ts';
@@ -438,6 +441,43 @@ test('a relationship that gets another parent leads to the column of that one wi
   expect(lead('c').faults.map(describeCell)).toEqual([
     expect.stringMatching(/^Relationships, row 2, column "Parent column".*there is no "id" in "c"/),
   ]);
+});
+
+test('who leaves a container or a parent does so on both sides, and who can’t is told', () => {
+  const entity = (id: string, more: object = {}) => ({
+    id,
+    type: 'object',
+    collectionName: id,
+    bucketId: 'one',
+    ...more,
+  });
+  const nested = { parentCollection: 'family' };
+  const model: Model = {
+    id: 'nested',
+    appTarget: 'NESTED',
+    modelName: '',
+    buckets: [{ id: 'one', name: 'one', collectionIds: ['family', 'child', 'other', 'free'] }],
+    collections: [
+      entity('family', { childCollection: ['child', 'other'] }),
+      entity('child', nested),
+      entity('other', nested),
+      entity('free'),
+    ],
+  };
+  const change = (edits: Edits) => {
+    const read = readBook(nestedTarget, model, edit(writeBook(nestedTarget, model), edits));
+    const { collections = [], buckets = [] } = repairDocument(
+      { model: read.model, layout: emptyLayout },
+      nestedTarget,
+    ).model;
+    const parents = collections.map(({ parentCollection = '' }) => parentCollection);
+    return [parents, buckets[0]?.collectionIds, [...read.faults, ...read.warnings].map(({ place }) => place.cell)];
+  };
+  const all = ['family', 'child', 'other', 'free'];
+  expect(change({ 'Entities/Parent entity/3': null })).toEqual([['', '', 'family', ''], all, []]);
+  expect(change({ 'Entities/Child entity/2': 'child | free' })).toEqual([['', 'family', '', 'family'], all, []]);
+  expect(change({ 'Entities/Container/5': null })).toEqual([['', 'family', 'family', ''], all.slice(0, 3), []]);
+  expect(change({ 'Entities/Parent entity/2': 'child' })).toEqual([['', 'family', 'family', ''], all, ['I2']]);
 });
 
 test('a column of a view leads to the field whose names it has', async () => {

@@ -20,6 +20,7 @@ export const workbooksTexts = {
   WORKBOOKS___NO_SUCH_OBJECT: 'there is no "${name}"',
   WORKBOOKS___NO_TITLES: 'the first row has to hold the titles of the columns',
   WORKBOOKS___NOT_MOVED: '"${name}" names a place where this field can\'t be, so it stays where it is',
+  WORKBOOKS___NOT_PLACED: 'it can\'t go there, so it stays where it is',
   WORKBOOKS___NOTHING_NEW: 'The workbook says what the model says already.',
   WORKBOOKS___OUTDATED: 'the model has changed since this row was written, and now says again what it said then',
   WORKBOOKS___OWNER_IGNORED: '"${name}" tells no single object, so it is ignored, and the "Entity ID" holds',

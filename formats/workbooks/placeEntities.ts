@@ -1,0 +1,103 @@
+import type { Sliced } from '../../common/breathe.ts';
+import { getText } from '../../config/texts/getText.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { mapList } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { omit, pick, withChanges } from '../../model/objects.ts';
+import { placeInContainer } from '../../modelling/entities/membership.ts';
+import { getParentIds, hasSeveralParents, needsParent, withParents } from '../../modelling/entities/nesting.ts';
+import type { SheetStep } from './applySheet.ts';
+import type { ReadRow } from './readRows.ts';
+
+/**
+ * Containers, parents and children name each other. Whoever changes one side in a workbook means both: the other one
+ * would take the change back. What can't go where its row says stays where it was.
+ * @param given the entities as their rows have them
+ */
+export function* placeEntities(step: SheetStep, given: readonly Entity[]): Sliced<Model> {
+  const { target } = step.applying;
+  const placed = findPlaced(step, given);
+  if (placed.length === 0) return withChanges<Model>(step.model, { collections: given });
+
+  const nestings = new Map(placed.map(({ old }) => [old.id, pick(old, nestingKeywords)]));
+  const asBefore = (entity: Entity): Entity =>
+    nestings.has(entity.id) ? { ...omit(entity, nestingKeywords), ...nestings.get(entity.id) } : entity;
+  let model: Model = { ...step.model, collections: mapList(given, asBefore) };
+  const find = (id: Id): Entity => indexById(model.collections).get(id) ?? { id, collectionName: '' };
+  const nested = new Set<Id>();
+  const nest = (childId: Id, parentIds: readonly Id[]): void => {
+    if (parentIds.length === 0 && needsParent(target)) return;
+    model = withParents({ target, model }, { childId, parentIds });
+    nested.add(childId);
+  };
+
+  for (const { now, old } of placed) {
+    const [wanted = [], present = []] = [now.childCollection, old.childCollection];
+    for (const id of wanted.filter((each) => !present.includes(each)))
+      nest(id, hasSeveralParents(target) ? [...getParentIds(find(id)), now.id] : [now.id]);
+    for (const id of present.filter((each) => !wanted.includes(each)))
+      nest(
+        id,
+        getParentIds(find(id)).filter((each) => each !== now.id),
+      );
+    yield;
+  }
+  for (const { now, old } of placed) {
+    const parentIds = listParents(now, old);
+    if (String(parentIds) !== String(getParentIds(old))) nest(now.id, parentIds);
+    yield;
+  }
+  const rehoused = placed.filter(({ now, old }) => (now.bucketId ?? '') !== (old.bucketId ?? ''));
+  for (const [containerId, own] of Map.groupBy(rehoused, ({ now }) => now.bucketId)) {
+    const ids = own.flatMap(({ now: { id } }) => (find(id).parentCollection ? [] : id));
+    model = placeInContainer(model, ids, containerId);
+  }
+  // A nested entity lies where its parent does, and leaves only with that.
+  for (const id of new Set([...nested, ...rehoused.map(({ now }) => now.id)])) {
+    const parent = indexById(model.collections).get(find(id).parentCollection ?? '');
+    if (parent && (parent.bucketId ?? '') !== (find(id).bucketId ?? ''))
+      model = placeInContainer(model, [id], parent.bucketId);
+    yield;
+  }
+  for (const each of placed) warnOfPlaces(step, each, find(each.now.id));
+  return model;
+}
+
+interface Placed {
+  readonly row: ReadRow;
+  /** As its row has it. */
+  readonly now: Entity;
+  readonly old: Entity;
+}
+
+const nestingKeywords = ['parentCollection', 'parentCollections', 'childCollection'] as const;
+const placeKeywords = [...nestingKeywords, 'bucketId'] as const;
+
+/** What comes out of another model has both sides already. */
+const findPlaced = ({ model, rows }: SheetStep, given: readonly Entity[]): readonly Placed[] =>
+  rows.flatMap((row): readonly Placed[] => {
+    if (!row.existing && row.id !== undefined) return [];
+    const now = indexById(given).get(row.existing?.item.id ?? row.newId ?? '');
+    if (!now) return [];
+    const old = indexById(model.collections).get(now.id) ?? { id: now.id, collectionName: '' };
+    return placeKeywords.some((keyword) => listIds(old[keyword]) !== listIds(now[keyword])) ? [{ row, now, old }] : [];
+  });
+
+const listIds = (value: Id | readonly Id[] = []): string => [value].flat().filter(Boolean).toSorted().join(' ');
+
+/** Where an entity has several, its row doesn't say which is the main one. */
+const listParents = (now: Entity, old: Entity): readonly Id[] =>
+  getParentIds(now).filter((id) => now.parentCollections?.includes(id) || !old.parentCollections?.includes(id));
+
+const warnOfPlaces = ({ applying, reader }: SheetStep, { row, now }: Placed, after: Entity): void => {
+  for (const keyword of placeKeywords) {
+    const change = row.changes.find(({ column }) => column.keyword === keyword);
+    if (change && listIds(now[keyword]) !== listIds(after[keyword]))
+      applying.warnings.push({
+        place: reader.locate(row, change),
+        message: getText(applying.target, 'WORKBOOKS___NOT_PLACED'),
+      });
+  }
+};
