@@ -40,7 +40,7 @@ export const listLeftBehind = (reading: PdReading): readonly ReadWarning[] => {
 
     const isDrawn = /(?:Symbol|Diagram)$/.test(type);
     if (isDrawn && texts.get('Text')) note('note on a diagram', texts.get('Text') ?? '');
-    if (type === 'DataItem' && !usedItems.has(object)) note('unused data item', nameOf(object));
+    if (type === 'DataItem' && !usedItems.has(object)) note('data item', nameOf(object));
     if (isDrawn || readTypes.has(type)) [...lists.values()].flat().forEach(visit);
     else note(type.replaceAll(/(?<=[a-z])(?=[A-Z])/g, ' ').toLowerCase(), nameOf(object));
   };

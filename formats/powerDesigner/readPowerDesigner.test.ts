@@ -107,7 +107,7 @@ test('a conceptual model: shared items, keys, subtypes, diagrams, and what isnâ€
   });
   expect(warnings?.flatMap(({ feature }) => feature ?? [])).toEqual(['Associations', 'Data type']);
   expect(warnings?.slice(-2).map(({ message }) => message)).toEqual([
-    'Not imported (unused data item): spare',
+    'Not imported (data item): spare',
     'Not imported (business rule): Pay first',
   ]);
 });
