@@ -33,7 +33,9 @@ export const findLines = async (
   const free = new Set(drawn.marked.FK);
   const lines: Line[] = [];
   const warnings: ReadWarning[] = [];
-  for (const relationship of diagram.relationships) {
+  // Few fields refer to many entities: those lines get what the others leave.
+  const inOrder = diagram.relationships.toSorted((one, other) => Number(joinsMany(one)) - Number(joinsMany(other)));
+  for (const relationship of inOrder) {
     const { from, to, label } = relationship;
     const [first, second] = [from, to].map(({ name }) => indexById(collections).get(ids.get(name) ?? ''));
     const name = readLabel(label);
@@ -45,7 +47,7 @@ export const findLines = async (
     const isTurned = pointsBack(relationship, [first, second], free);
     const [parent, child] = isTurned ? [second, first] : [first, second];
     const [parentEnd, childEnd] = isTurned ? [to, from] : [from, to];
-    const canBeGuessed = Math.min(ranks[from.cardinality], ranks[to.cardinality]) < ranks.zeroOrMore;
+    const canBeGuessed = !joinsMany(relationship);
     const ends = await findEnds({ ...drawn, parent, child, label: name, free, canBeGuessed });
     // One field seldom refers to two entities.
     for (const path of ends.childField) free.delete(path[1] ?? '');
@@ -75,6 +77,9 @@ const pointsBack = (
   return hasForeignKey(first) && !hasForeignKey(second);
 };
 
+const joinsMany = ({ from, to }: ErRelationship): boolean =>
+  Math.min(ranks[from.cardinality], ranks[to.cardinality]) === ranks.zeroOrMore;
+
 const ranks: Readonly<Record<ErCardinality, number>> = {
   mdParent: 0,
   onlyOne: 0,
@@ -97,7 +102,7 @@ interface Joined extends Pick<Drawn, 'target' | 'marked'> {
   readonly label: string;
   /** The foreign keys that no line has taken yet. */
   readonly free: ReadonlySet<Id>;
-  /** No field refers to many entities: between many and many, only marked ones are taken. */
+  /** Between many and many, only marked fields are taken. */
   readonly canBeGuessed: boolean;
 }
 

@@ -108,6 +108,11 @@ test.each([
     'B.a_id -> A.id (0..n)',
   ],
   ['but not to many', two('A }o--o{ B : x', 'int id PK', 'int a_id'), ' ->  (0..n)'],
+  [
+    'and not by a field that belongs to another line',
+    two('A }o--o{ B : x\n C ||--o{ B : y\n C { int id PK }', 'int id PK', 'int c_id FK'),
+    'B.c_id -> C.id (0..n)',
+  ],
   ['without fields, entities are joined', two('A ||--o{ C : x'), ' ->  (0..n)'],
 ])('%s', async (_rule, text, line) => {
   expect(outlineParts((await read(text)).parts)).toContain(line);
