@@ -1,4 +1,5 @@
 import { assertNever } from '../../common/assertNever.ts';
+import { hasBinaryBeginning } from '../../common/git/binaryText.ts';
 import { refuse } from '../../common/git/errorCodes.ts';
 import type { Comparison, FileVersions, GitFileStatus, RepositoryFile } from '../../common/git/records.ts';
 import { toShortName } from '../../common/git/references.ts';
@@ -97,9 +98,6 @@ export const getConflictedFiles = async (repository: Repository): Promise<readon
   const binary = await mapTexts(repository, { sources: [':2', ':3'], filePaths, map: hasBinaryBeginning });
   return files.map((file) => ({ ...file, isBinary: binary.get(file.filePath) ?? false }));
 };
-
-/** As git itself tells them from texts. */
-const hasBinaryBeginning = (text: string): boolean => text.slice(0, 8000).includes('\0');
 
 /** Without a commit to compare with, every file was added. */
 export const getDifferences = async (

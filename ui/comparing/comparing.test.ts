@@ -160,6 +160,7 @@ test('versions of a repository: what one lacks is all new, what is no model goes
   const versions: Readonly<Record<string, FileVersions>> = {
     'new.json': { current: '', incoming: toText(shop) },
     'notes.md': { current: 'old', incoming: 'new' },
+    'logo.png': { current: '', incoming: '\x89PNG\0' },
   };
   void store.dispatch(
     gitModelComparison({
@@ -176,6 +177,8 @@ test('versions of a repository: what one lacks is all new, what is no model goes
   });
   await store.dispatch(showFile(1));
   expect(getShownFile(store.getState())!.sides).toMatchObject({ left: { text: 'old' }, right: { text: 'new' } });
+  await store.dispatch(showFile(2));
+  expect(getShownFile(store.getState())!.sides.obstacle).toBe('Preview not available (binary file)');
   closeWindow();
 });
 

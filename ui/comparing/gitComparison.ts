@@ -1,3 +1,4 @@
+import { hasBinaryBeginning } from '../../common/git/binaryText.ts';
 import type {
   CommitDetails,
   CompareType,
@@ -28,6 +29,8 @@ export interface GitModelComparison {
   /** The one to begin with. */
   readonly fileIndex?: number | undefined;
   readonly getVersions: (file: RepositoryFile) => Promise<FileVersions>;
+  /** Where the file lies in the open repository: a delta model is saved beside it. */
+  readonly getPath?: (file: RepositoryFile) => string;
   /** For the titles over the versions. */
   readonly getCommit?: (hash: string) => Promise<CommitDetails | undefined>;
   /** Shows a version in a window of its own. */
@@ -55,7 +58,7 @@ const toComparedFile = (comparison: GitModelComparison, file: RepositoryFile): C
 });
 
 const readSides = async (
-  { compareType, getCommit, getVersions, openVersion }: GitModelComparison,
+  { compareType, getCommit, getPath, getVersions, openVersion }: GitModelComparison,
   file: RepositoryFile,
   targets: TargetRegistry,
 ): Promise<ComparedSides> => {
@@ -63,20 +66,25 @@ const readSides = async (
   const { current, incoming, currentCommitHash, incomingCommitHash } = versions;
   const findCommit = async (hash: string | undefined) => (hash ? await getCommit?.(hash) : undefined);
   const [currentCommit, incomingCommit] = await Promise.all([currentCommitHash, incomingCommitHash].map(findCommit));
-  const documents = file.isBinary ? undefined : readVersions(versions, targets);
+  // Of files that aren't committed yet, git doesn't say it.
+  const isBinary = file.isBinary || hasBinaryBeginning(current) || hasBinaryBeginning(incoming);
+  const documents = isBinary ? undefined : readVersions(versions, targets);
   const isConflict = compareType === 'conflicts';
   // A window shows models, and no file that isn't there.
   const open = (side: 'current' | 'incoming') =>
     documents && versions[side] !== '' && openVersion && { open: openVersion(file, side) };
+  const path = getPath?.(file);
   const left = {
+    path,
     ...describeVersion({ side: 'left', compareType, commit: currentCommit, text: current }),
     ...open('current'),
   };
   const right = {
+    path,
     ...describeVersion({ side: 'right', compareType, commit: incomingCommit, text: incoming }),
     ...open('incoming'),
   };
-  if (file.isBinary) {
+  if (isBinary) {
     const isEmpty = (text: string) => text === '' && { text };
     return {
       left: { ...left, ...isEmpty(current) },

@@ -8,7 +8,7 @@ import { commitReviewed } from './actions/commitReviewed.ts';
 import { getFilesOfAction } from './actions/runGitAction.ts';
 import { openRepositoryModelVersion } from './openVersion.ts';
 import { getChangedFiles } from './repositoryFiles.ts';
-import { getRepositoryRequest, runOnRepository } from './runOnRepository.ts';
+import { getRepositoryRequest, getWholePath, runOnRepository } from './runOnRepository.ts';
 
 /** Shows what lies between two versions of the repository, model by model, beginning with one of its files. */
 export const reviewChanges = (comparison: Comparison, filePath?: string): Thunk<Promise<void>> =>
@@ -70,6 +70,7 @@ export const compareVersions = ({
           compareType: comparison.compareType,
           getVersions: ({ filePath }) =>
             main.request('git:getRepositoryFileVersions', { ...repository, ...comparison, filePath }),
+          getPath: ({ filePath }) => dispatch(getWholePath(filePath)),
           getCommit: (commit) => main.request('git:getCommitInfo', { ...repository, commit }),
           openVersion: ({ filePath }, side) =>
             openRepositoryModelVersion({ comparison, filePath, side, repositoryFolderPath }),

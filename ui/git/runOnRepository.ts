@@ -1,3 +1,4 @@
+import { joinPath } from '../frame/dialogs/files/paths.ts';
 import type { Thunk } from '../store/store.ts';
 import type { WindowState } from '../store/state.ts';
 import { gitOperationEnded, gitOperationStarted } from './gitContext.ts';
@@ -12,6 +13,14 @@ export const getRepositoryRequest = (
   repositoryFolderPath,
   connectionOptions: getConnectionOptions(state),
 });
+
+/** Where a file of the open repository lies, or one of another folder that belongs to it. */
+export const getWholePath = (filePath: string, repositoryFolderPath?: string): Thunk<string> =>
+  function getWholePathAction(_dispatch, getState, { host }) {
+    const { pathSeparator: separator } = host.start;
+    const folder = repositoryFolderPath ?? getState().gitContext.repositoryFolderPath;
+    return joinPath(folder, filePath.replaceAll('/', separator), separator);
+  };
 
 /** Lets the screens of the repository rest during work on all of it. A failure is shown, and nothing comes back. */
 export const runOnRepository = <Result>(

@@ -1,8 +1,8 @@
 import { getConfigsByTarget } from '../../../config/registry/targetRegistry.ts';
 import { printModelInChunks } from '../../../formats/modelFile/writeModelFile.ts';
 import type { Document } from '../../../model/document.ts';
-import { joinPath } from '../../frame/dialogs/files/paths.ts';
 import type { Thunk } from '../../store/store.ts';
+import { getWholePath } from '../runOnRepository.ts';
 
 /** A merged model as its file has it, in chunks. */
 export const printMergedModel = (document: Document): Thunk<readonly string[]> =>
@@ -18,12 +18,9 @@ export const writeModelIntoRepository = (
   document: Document,
   repositoryFolderPath?: string,
 ): Thunk<Promise<void>> =>
-  async function writeModelIntoRepositoryAction(dispatch, getState, { host }) {
-    const { pathSeparator: separator } = host.start;
-    const folder = repositoryFolderPath ?? getState().gitContext.repositoryFolderPath;
-    const path = joinPath(folder, filePath.replaceAll('/', separator), separator);
+  async function writeModelIntoRepositoryAction(dispatch, _getState, { host }) {
     await host.main.request('files:writeText', {
-      path,
+      path: dispatch(getWholePath(filePath, repositoryFolderPath)),
       text: dispatch(printMergedModel(document)),
       isOutside: true,
     });

@@ -1,12 +1,12 @@
 import type { RepositoryFile } from '../../../common/git/records.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { ShownMenu } from '../../frame/commands/commands.ts';
-import { joinPath } from '../../frame/dialogs/files/paths.ts';
 import { openProject } from '../../lifecycle/opening/openModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { showGitScreen } from '../gitMenu.ts';
 import { openHistoryOfFile } from '../history/historyPage.ts';
 import { reviewChanges } from '../review.ts';
+import { getWholePath } from '../runOnRepository.ts';
 
 export const isModelToOpen = ({ isQuorvelanModel, fileStatus }: RepositoryFile): boolean =>
   Boolean(isQuorvelanModel) && fileStatus !== 'deleted';
@@ -19,16 +19,13 @@ export const getOpeningText = ({ fileStatus }: RepositoryFile): string =>
 
 /** Opens the model as it lies in the folder of the repository. */
 export const openProjectFromRepositoryContext = (file: RepositoryFile): Thunk<Promise<boolean>> =>
-  async function openProjectFromRepositoryContextAction(dispatch, getState, { host }) {
+  async function openProjectFromRepositoryContextAction(dispatch) {
     if (!isModelToOpen(file)) return false;
     if (file.fileStatus === 'conflict') {
       dispatch(showGitScreen('solveConflicts'));
       return false;
     }
-    const { pathSeparator: separator } = host.start;
-    const { repositoryFolderPath } = getState().gitContext;
-    const path = joinPath(repositoryFolderPath, file.filePath.replaceAll('/', separator), separator);
-    return dispatch(openProject({ path }));
+    return dispatch(openProject({ path: dispatch(getWholePath(file.filePath)) }));
   };
 
 export const getFileMenu = (file: RepositoryFile): ShownMenu => {
