@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
 import { compareModelObjects } from '../../compare/visual/compareModels.ts';
+import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { shopModel } from '../../testing/exampleShop.ts';
 import { getPropertyTabs } from './propertyLines.ts';
 
 type Change = Pick<Field, 'type'> & Partial<Field>;
@@ -46,4 +48,11 @@ test.each<[name: string, right: Change, lines: readonly string[]]>([
       tab.lines.flatMap((line) => (line.difference ? `${line.name}: ${line.left} > ${line.right}` : [])),
     ),
   ).toEqual(lines);
+});
+
+test('the model doesn’t repeat its relationships, which have rows of their own', () => {
+  const side = { model: shopModel, layout: emptyLayout };
+  const comparison = atOnce(compareModelObjects({ target: mongoDbTarget, left: side, right: side }));
+  const tabs = getPropertyTabs({ comparison, row: comparison.root, displayName: 'business' });
+  expect(tabs.flatMap((tab) => tab.lines.map((line) => line.name))).not.toContain('relationships');
 });

@@ -6,6 +6,7 @@ import { findTypeDifference, typeKeywords } from '../../compare/visual/typeChang
 import { readValue, showValue, type ValueHolder } from '../../formats/documentation/content/propertyRows.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
+import { itemLists } from '../../model/modelParts.ts';
 import { isRecord, ownValue } from '../../model/objects.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getDependencyContext } from '../../modelling/dependencyContext.ts';
@@ -48,7 +49,10 @@ export const getPropertyTabs = (request: PropertyRequest): readonly PropertyTab[
   for (const holder of [holders.right, holders.left]) {
     if (!holder) continue;
     for (const { tabName, structure } of getSettings(holder.selection, holder.item)) {
-      tabs.set(tabName, join(tabs.get(tabName), structure));
+      const own = structure.filter(
+        ({ fieldKeyword }) => request.row.category !== 'model' || !haveRows.has(fieldKeyword),
+      );
+      if (own.length > 0) tabs.set(tabName, join(tabs.get(tabName), own));
     }
   }
   const properties = isField(request.row) ? joinTypes(request.row.properties) : request.row.properties;
@@ -72,6 +76,9 @@ export const getPropertyTabs = (request: PropertyRequest): readonly PropertyTab[
     ? [{ name: '', ...first, lines: [...(first?.lines ?? []), ...missing] }, ...others]
     : listed;
 };
+
+/** A model has thousands of relationships. Each is a row of the tree, with its own properties. */
+const haveRows: ReadonlySet<string | undefined> = new Set(itemLists);
 
 /** The model tells the type of a field by several properties. For a person it is one. */
 const joinTypes = (properties: readonly PropertyDifference[]): readonly PropertyDifference[] => {
