@@ -1,5 +1,6 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
+import { ownValue } from '../../model/objects.ts';
 import type { ReadWarning } from '../reading/reader.ts';
 import type { PdFile, PdObject } from './parseFile.ts';
 import { readRichText } from './readRichText.ts';
@@ -78,9 +79,21 @@ export const withDataItem = (reading: PdReading, attribute: PdObject): PdObject 
 
 export const isFlagged = ({ texts }: PdObject, name: string): boolean => texts.get(name) === '1';
 
-export const nameOf = ({ texts }: PdObject): string => texts.get('Name') || texts.get('Code') || '';
+export const nameOf = ({ texts, type }: PdObject): string =>
+  texts.get('Name') || texts.get('Code') || (ownValue(newNames, type) ?? '');
 
-export const codeOf = ({ texts }: PdObject): string => texts.get('Code') || texts.get('Name') || '';
+export const codeOf = (object: PdObject): string => object.texts.get('Code') || nameOf(object);
+
+/** An attribute whose data item is in another file has no name in this one. */
+const newNames: Readonly<Record<string, string>> = {
+  Area: 'New container',
+  User: 'New container',
+  Entity: 'New entity',
+  Table: 'New entity',
+  View: 'New view',
+  EntityAttribute: 'New attribute',
+  Column: 'New attribute',
+};
 
 /** What one writes about an object: plainly, and in the tool's editor. */
 export const readNotes = ({ texts }: PdObject): { readonly description?: string; readonly comments?: string } => {

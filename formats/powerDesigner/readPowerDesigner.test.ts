@@ -112,6 +112,14 @@ test('a conceptual model: shared items, keys, subtypes, diagrams, and what isnâ€
   ]);
 });
 
+test('an attribute whose data item is in another file gets a name', async () => {
+  const entities = [object('Entity', 'order', {}, { Attributes: [attribute('o1', 'away')] })];
+
+  expect(outlineParts((await read(writeFile('CDM', { Entities: entities }), 'cdm')).parts)).toEqual([
+    'order { New attribute! varchar }',
+  ]);
+});
+
 const domains = [object('Domain', 'Money', { DataType: 'DC12,2' }), object('Domain', 'Date', { DataType: 'D' })];
 const ofDomain = (id: string, DataType: string, domain: string) =>
   object('EntityAttribute', id, { DataType }, { Domain: refer('Domain', domain) });
