@@ -24,6 +24,8 @@ interface SearchMenuProps<Option extends SearchOption> {
   readonly className?: string;
   readonly isDisabled?: boolean;
   readonly placeholder?: string;
+  /** Stands in place of a list without entries. */
+  readonly whenEmpty?: string;
   readonly isSearchable?: boolean;
   readonly value?: string | undefined;
   readonly getOptions: (search: string) => readonly Option[];
@@ -85,6 +87,7 @@ interface OpenListProps<Option extends SearchOption> extends SearchMenuProps<Opt
 
 const OpenList = <Option extends SearchOption>(props: OpenListProps<Option>) => {
   const { label, placeholder, isSearchable = true, value, getOptions, getIcon, onChoose } = props;
+  const { whenEmpty = getText(undefined, 'GIT_CONTEXT_TOP_BAR_SELECTOR___NO_OPTIONS') } = props;
   const { footer, removal, anchor, onClose, onSearch } = props;
   const element = useRef<HTMLDivElement>(null);
   const listId = useId();
@@ -157,9 +160,7 @@ const OpenList = <Option extends SearchOption>(props: OpenListProps<Option>) => 
         />
       </label>
       <div className="scroll" id={listId} role="listbox" aria-label={label}>
-        {options.length === 0 && (
-          <p className="secondary">{getText(undefined, 'GIT_CONTEXT_TOP_BAR_SELECTOR___NO_OPTIONS')}</p>
-        )}
+        {options.length === 0 && <p className="secondary">{whenEmpty}</p>}
         <LongList items={options} rowHeight={24} getKey={(option) => `${option.kind} ${option.value}`}>
           {(option, place) => (
             <div key={`${option.kind} ${option.value}`} className="search-option" data-active={place === index}>

@@ -87,7 +87,9 @@ const Files = ({ target, kind, form: { paths }, change }: PartProps) => {
     if (added.length > 0) add(added);
   };
   const chooseFrom = async (titleKey: TextKey) => {
-    const path = await dispatch(chooseFileFrom({ title: getText(target, titleKey), filter }));
+    const path = await dispatch(
+      chooseFileFrom({ title: getText(target, titleKey), filter, category: 'reverseEngineering' }),
+    );
     if (path !== undefined) add([path]);
   };
   const drop = async (event: DragEvent) => {

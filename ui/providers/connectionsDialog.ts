@@ -1,9 +1,10 @@
+import { findRemoteConnection, parseDomain } from '../../common/git/providerAddress.ts';
 import type { GitProviderConnection, GitProviderId } from '../../common/git/providers.ts';
 import { mapValues } from '../../common/records.ts';
 import { defineDialog, openDialog } from '../frame/dialogs/dialogs.ts';
 import { defineHook, runHook } from '../frame/hook.ts';
 import type { Thunk } from '../store/store.ts';
-import { saveAccount, type ProviderAccount } from './accounts.ts';
+import { readAccounts, saveAccount, type ProviderAccount } from './accounts.ts';
 
 export interface ConnectionsRequest {
   readonly selectedConnectionId?: string | undefined;
@@ -48,10 +49,18 @@ export const tryConnection = (connection: GitProviderConnection): Thunk<Promise<
     });
   };
 
-export const keepConnection = (account: ConnectedAccount): Thunk<Promise<void>> =>
+/**
+ * There is one for each server. Git's own login may have become it while the person was typing theirs, which then takes its
+ * place.
+ */
+export const keepConnection = ({ connection, stored }: ConnectedAccount): Thunk<Promise<GitProviderConnection>> =>
   async function keepConnectionAction(dispatch) {
-    await dispatch(saveAccount(account.connection));
-    await Promise.allSettled(dispatch(runHook(accountConnected, account)));
+    const { host } = parseDomain(connection.domain);
+    const before = stored ?? findRemoteConnection({ protocol: 'https', host }, await dispatch(readAccounts));
+    const kept = { ...connection, id: before?.id ?? connection.id };
+    await dispatch(saveAccount(kept));
+    await Promise.allSettled(dispatch(runHook(accountConnected, { connection: kept, stored: before })));
+    return kept;
   };
 
 /** Ends the wait for the person's browser. */

@@ -24,15 +24,17 @@ export const isConnectionFailure = (error: unknown): boolean =>
 const manage = getText(undefined, 'GIT_PROVIDER_ERROR_MODAL_OPEN_CONNECTION_MANAGER');
 const close = getText(undefined, 'MODAL_WINDOW___CLOSE');
 
-/** Says what a provider has refused, in the words that came with it, and leads to the connections where they can help. */
+/** Says what a provider has refused, in the words that came with it and with its cause, and leads to the connections where they can help. */
 export const showProviderError = (error: unknown, connection: ConnectionsRequest = {}): Thunk<Promise<void>> =>
   async function showProviderErrorAction(dispatch) {
     if (isCancellation(error)) return;
+    const { message, cause } = error as Error;
     const choice = await dispatch(
       showMessageBox<string>({
         type: 'error',
         title: getText(undefined, 'GIT_ERROR_MODAL_GENERAL_TITLE'),
-        message: (error as Error).message,
+        message,
+        ...(cause instanceof Error && { advice: cause.message }),
         buttons: isConnectionFailure(error) ? { manage, close } : { close },
       }),
     );

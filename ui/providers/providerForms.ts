@@ -105,7 +105,7 @@ const azureOrganization: LoginInput = {
 
 /** The first way of each is what most people will want. */
 export const providerForms: Readonly<Record<GitProviderId, readonly [LoginForm, ...LoginForm[]]>> = {
-  github: [createGithubToken('https://github.com/'), browser],
+  github: [createGithubToken('https://github.com/')],
   githubServer: [createGithubToken('')],
   gitlab: [createGitlabToken('https://gitlab.com/'), browser],
   gitlabServer: [createGitlabToken('')],

@@ -113,9 +113,9 @@ export const useConnections = (
       const own = (attempt.current += 1);
       setOpen({ ...open, isConnecting: true, failure: undefined });
       try {
-        const connected = await dispatch(tryConnection(connection));
+        const accepted = await dispatch(tryConnection(connection));
         if (own !== attempt.current) return;
-        await dispatch(keepConnection({ connection: connected, stored }));
+        const connected = await dispatch(keepConnection({ connection: accepted, stored }));
         // The other new ones were attempts at this one.
         if (!stored) setDrafts((all) => all.filter((draft) => !isNew(draft)));
         onConnected(connected);

@@ -19,6 +19,7 @@ const openFrom = openProject({
   choose: openDialog(openFromDialog, {
     title: getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_HEADER_TITLE_OPEN'),
     filter: { name: 'JSON', extensions: ['json'] },
+    category: 'models',
     isForModel: true,
   }),
 });
@@ -42,7 +43,7 @@ export const remoteFeature: Feature = {
   },
   hooks: [
     hangOn(repositoriesWanted, ({ id }) => browse(id)),
-    hangOn(modelSources, { fetchModel, saveModel: saveRemoteModel, openLink }),
+    hangOn(modelSources, { fetchModel: (source) => fetchModel(source), saveModel: saveRemoteModel, openLink }),
     hangOn(titleAdditions, ({ openFile }) =>
       openFile.source ? ` (${getText(undefined, 'DOCUMENT__TITLE_REMOTE')})` : '',
     ),

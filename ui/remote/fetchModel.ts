@@ -1,4 +1,4 @@
-import { createGitError } from '../../common/git/errorCodes.ts';
+import { createGitError, type GitErrorCode } from '../../common/git/errorCodes.ts';
 import { describeModelSource, type ModelSourceMeta } from '../../common/git/modelSource.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { isReadFailure } from '../../formats/reading/readFailure.ts';
@@ -11,8 +11,11 @@ import { findAccount, isMissing, readRemoteFile } from './remoteFiles.ts';
 
 const title = getText(undefined, 'MODEL_SHARE_MANAGER__MODAL_OPEN_MODEL_FROM_URL');
 
-/** The text of a model that lives elsewhere. Nothing comes back when the person was told why not, or cancelled. */
-export const fetchModel = (source: ModelSourceMeta): Thunk<Promise<FetchedModel | undefined>> =>
+/**
+ * The text of a model that lives elsewhere. Nothing comes back when the person was told why not, or cancelled. `isLinked`
+ * when they have followed a link, and may not know what is behind it.
+ */
+export const fetchModel = (source: ModelSourceMeta, isLinked = false): Thunk<Promise<FetchedModel | undefined>> =>
   async function fetchModelAction(dispatch) {
     const { name } = describeModelSource(source);
     const message = getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_DOWNLOADING_FILE_SPINNER_TITLE', { fileName: name });
@@ -20,31 +23,49 @@ export const fetchModel = (source: ModelSourceMeta): Thunk<Promise<FetchedModel 
       const file = await dispatch(runLong({ title, message }, () => dispatch(readRemoteFile(source))));
       return file && { name, ...file };
     } catch (error) {
-      return (await dispatch(explainOrConnect(error, source))) ? dispatch(fetchModel(source)) : undefined;
+      return (await dispatch(tellOrConnect(explain(error, source, isLinked), source)))
+        ? dispatch(fetchModel(source, isLinked))
+        : undefined;
     }
   };
 
 /** Tells whether the person has connected to the server since, which may have been all. */
-const explainOrConnect = (error: unknown, source: ModelSourceMeta): Thunk<Promise<boolean>> =>
-  async function explainOrConnectAction(dispatch) {
+const tellOrConnect = (error: unknown, source: ModelSourceMeta): Thunk<Promise<boolean>> =>
+  async function tellOrConnectAction(dispatch) {
     const account = source.type === 'gitProviderApi' ? await dispatch(findAccount(source)) : undefined;
     if (source.type === 'gitProviderApi' && !account) {
       const message = getText(undefined, 'MODEL_SHARE_MANAGER__MODAL_ERROR_AUTHORIZATION_REQUIRED');
       return dispatch(ensureAccount(source, title, message));
     }
-    await dispatch(showProviderError(explain(error, source), { selectedConnectionId: account?.id }));
+    await dispatch(showProviderError(error, { selectedConnectionId: account?.id }));
     return false;
   };
 
-const explain = (error: unknown, source: ModelSourceMeta): unknown => {
+const explain = (error: unknown, source: ModelSourceMeta, isLinked: boolean): unknown => {
+  if (isReadFailure(error)) {
+    return source.type === 'shareableModelLink'
+      ? new Error(`${error.message}\n${source.shareableModelParams.downloadUrl}`)
+      : error;
+  }
   // A file that a provider hides from the person looks like one that isn't there.
-  if (isMissing(error)) return createGitError('providerHostIssue', missing);
-  return isReadFailure(error) && source.type === 'shareableModelLink'
-    ? new Error(`${error.message}\n${source.shareableModelParams.downloadUrl}`)
-    : error;
+  if (isMissing(error)) return createGitError('providerHostIssue', isLinked ? goneBehindLink : gone);
+  return isLinked ? explainLinked(error) : error;
 };
 
-const missing = getText(undefined, 'MODEL_SHARE_MANAGER__MODAL_ERROR_NOT_EXIST_OR_NOT_AUTHORIZED').replaceAll(
+const gone = getText(undefined, 'DATA_SOURCE_MANAGER__ERROR_NOT_FOUND');
+const goneBehindLink = getText(undefined, 'MODEL_SHARE_MANAGER__MODAL_ERROR_NOT_EXIST_OR_NOT_AUTHORIZED').replaceAll(
   '<br>',
   '\n',
 );
+
+/** What it means for the link comes first, and then what the provider says. */
+const explainLinked = (cause: unknown): unknown => {
+  const { code, status } = cause as { readonly code?: GitErrorCode; readonly status?: number };
+  if (code === 'providerBadCredentials' || code === 'providerPermissionsError') {
+    return createGitError(code, getText(undefined, 'MODEL_SHARE_MANAGER__MODAL_ERROR_NOT_AUTHORIZED'), { cause });
+  }
+  if (code !== undefined || status === undefined) return cause;
+  const values = { statusCode: status };
+  const message = getText(undefined, 'MODEL_SHARE_MANAGER__MODAL_ERROR_SOMETHING_WRONG_WITH_CODE', values);
+  return createGitError('providerHostIssue', message, { cause });
+};

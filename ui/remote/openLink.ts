@@ -26,7 +26,7 @@ export const fetchLinkedModel = (link: string): Thunk<Promise<FetchedModel | und
       await dispatch(showMessageBox({ type: 'error', title, message: getText(undefined, faults[source]), buttons }));
       return undefined;
     }
-    return (await dispatch(mayOpen(source))) ? dispatch(fetchModel(source)) : undefined;
+    return (await dispatch(mayOpen(source))) ? dispatch(fetchModel(source, true)) : undefined;
   };
 
 const mayOpen = (source: ModelSourceMeta): Thunk<Promise<boolean>> =>

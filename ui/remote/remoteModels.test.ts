@@ -383,6 +383,15 @@ test('a link calls nobody before the person agrees, and gives no login away', as
   expect([await opened, asked]).toEqual([false, [undefined]]);
 });
 
+test('whoever has followed a link is told that it can’t be opened', async () => {
+  await sitDown();
+  intercept('getRepositoryFile', () => Promise.reject(Object.assign(new Error('Try again later.'), { status: 502 })));
+  const opened = store.dispatch(openLink(link));
+  await answer('open');
+  expect(await answer('close')).toContain('opening the model in the link (code 502)');
+  expect(await opened).toBe(false);
+});
+
 test('a file of a clone is shared as its remote has it', async () => {
   using clone = createTestRepository({ files: { 'crm/shop.json': '{}' } });
   const share = async () => {

@@ -44,3 +44,12 @@ test('who logs in for git is known to the provider, and the other way round', { 
   await store.dispatch(adoptGitLogin({ url: `${other.origin}/shop/shop.git` }));
   expect(store.getState().providerAccounts).toMatchObject([{ username: 'ann' }]);
 });
+
+test('a server has one account, and what the person types counts', async () => {
+  await using gitlab = await startLivingGitlab({});
+  for (const name of ['ann', 'bob']) {
+    const connection = { ...createConnection('gitlabServer', gitlab.origin), accessToken: `glpat-${name}` };
+    await store.dispatch(keepConnection({ connection: await store.dispatch(tryConnection(connection)) }));
+  }
+  expect(store.getState().providerAccounts).toMatchObject([{ username: 'bob' }]);
+});

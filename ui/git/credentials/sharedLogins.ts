@@ -96,7 +96,10 @@ export const adoptGitLogin = ({ url, login }: GitLogin): Thunk<Promise<void>> =>
     for (const connection of candidates) {
       if (connection.connectWith === 'oAuth' || findConnectObstacle(connection, [])) continue;
       const { isSuccessful, ...user } = await main.request('providers:checkProviderConnection', { connection });
-      if (isSuccessful) return dispatch(saveAccount({ ...connection, ...user, error: false }));
+      if (!isSuccessful) continue;
+      // The person may have connected meanwhile.
+      if (findConnectObstacle(connection, getState().providerAccounts)) return;
+      return dispatch(saveAccount({ ...connection, ...user, error: false }));
     }
   };
 

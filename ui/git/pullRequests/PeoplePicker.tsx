@@ -41,6 +41,7 @@ export const PeoplePicker = (props: PeoplePickerProps) => {
       className="tool"
       isDisabled={isDisabled}
       placeholder={getText(provider && wordingOfProvider(provider), 'GIT_CONTEXT_USER_LIST___SEARCH_PLACEHOLDER')}
+      whenEmpty={getText(undefined, 'GIT_CONTEXT_USER_LIST___EMPTY_PLACEHOLDER')}
       getOptions={() => options}
       onSearch={(searchQuery) => void dispatch(getAssignableUsers({ searchQuery, targetRepoData }))}
       onChoose={({ person }) => onChoose(person)}

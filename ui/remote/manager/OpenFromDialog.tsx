@@ -1,7 +1,7 @@
 import { useEffect, useState, type DragEvent } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
 import type { DialogProps } from '../../frame/dialogs/dialogViews.tsx';
-import { chooseFileToOpen } from '../../frame/dialogs/files/chooseFiles.ts';
+import { chooseFileToOpen, type FileFilter } from '../../frame/dialogs/files/chooseFiles.ts';
 import { Modal } from '../../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../../frame/dialogs/ModalButtons.tsx';
 import { useWindowDispatch } from '../../frame/hooks.tsx';
@@ -20,7 +20,7 @@ import { useSource } from './useSource.tsx';
 
 /** Opens a file of this computer, what was copied, or a file of a repository without a clone. */
 export const OpenFromDialog = ({ request, onAnswer }: DialogProps<OpenRequest, ModelOrigin>) => {
-  const { title, filter } = request;
+  const { title, filter, category } = request;
   const dispatch = useWindowDispatch();
   const { source, account, provider, place, chosen, choose, go, change } = useSource();
   const [pasted, setPasted] = useState('');
@@ -36,7 +36,8 @@ export const OpenFromDialog = ({ request, onAnswer }: DialogProps<OpenRequest, M
     if (entry.place) return go(entry.place);
     if (account && isSelectable(entry.name)) answer(await dispatch(fetchModel(toSource(account, place, entry))));
   };
-  const browse = async () => answer(await dispatch(chooseFileToOpen({ title, category: 'models', filters: [filter] })));
+  const browse = async () =>
+    answer(await dispatch(chooseFileToOpen({ title, category, filters: listFilters(filter.extensions) })));
   const submit = async () => {
     if (source !== 'clipboard') return chosen && open(chosen);
     if (isModelLink(pasted)) return answer(await dispatch(fetchLinkedModel(pasted)));
@@ -79,6 +80,14 @@ export const OpenFromDialog = ({ request, onAnswer }: DialogProps<OpenRequest, M
       </div>
     </Modal>
   );
+};
+
+/** "All (.mmd, .txt)", and each alone. */
+const listFilters = (extensions: readonly string[]): readonly FileFilter[] => {
+  const each = extensions.map((extension) => ({ name: `.${extension}`, extensions: [extension] }));
+  if (each.length === 1) return each;
+  const all = getText(undefined, 'DATA_SOURCE_MANAGER__NATIVE_FILE_PICKER_ALL');
+  return [{ name: `${all} (${each.map(({ name }) => name).join(', ')})`, extensions }, ...each];
 };
 
 interface DropAreaProps {

@@ -200,7 +200,7 @@ const PlaceList = (props: PlaceListProps) => {
       {entries.length > 0 && list.failure !== undefined && (
         <p className="message list-note" role="alert">
           <Icon name="circleX" />
-          {(list.failure as Error).message}
+          {describeFailure(list.failure)}
         </p>
       )}
       {list.elementsLimitation !== undefined && (
@@ -243,6 +243,9 @@ const toListed = (
   return { key, name, detail, icon: place ? icons[level] : 'file', isResting: !place && !isSelectable(name) };
 };
 
+const describeFailure = (failure: unknown): string =>
+  isMissing(failure) ? getText(undefined, 'DATA_SOURCE_MANAGER__ERROR_NOT_FOUND') : (failure as Error).message;
+
 interface EmptyProps {
   readonly place: RemotePlace;
   readonly isLoading: boolean;
@@ -257,7 +260,7 @@ const Empty = ({ place, isLoading, failure, isFiltered, children }: EmptyProps) 
   const isInFolder = place.folders.length > 0;
   // Providers answer so for a folder that a branch lacks, and for a repository that has no branch yet.
   const isEmpty = place.repository && isMissing(failure);
-  if (failure && !isEmpty) return <p className="placeholder">{(failure as Error).message}</p>;
+  if (failure && !isEmpty) return <p className="placeholder">{describeFailure(failure)}</p>;
   if (isEmpty && isInFolder) {
     return (
       <p className="placeholder">

@@ -7,6 +7,7 @@ import type { FileFilter } from '../../frame/dialogs/files/chooseFiles.ts';
 import type { ModelOrigin } from '../../lifecycle/opening/readModel.ts';
 import type { ProviderAccount } from '../../providers/accounts.ts';
 import { keepSetting } from '../../store/keptSettings.ts';
+import type { FileCategory } from '../../store/options.ts';
 import { createSlice } from '../../store/slice.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getRepositoryPlace, type PlaceEntry, type RemotePlace } from './remotePlace.ts';
@@ -18,6 +19,7 @@ export interface OpenRequest {
   readonly title: string;
   /** What is wanted, by the ends of its name. */
   readonly filter: FileFilter;
+  readonly category: FileCategory;
   readonly isForModel?: boolean;
 }
 
