@@ -1,8 +1,10 @@
+import { getSnippetByType } from '../../config/registry/snippets.ts';
+import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { ChoiceKind, Field, TreeItem } from '../../model/field.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { pick, textOrEmpty, withChanges } from '../../model/objects.ts';
+import { pick, textOf, textOrEmpty, withChanges } from '../../model/objects.ts';
 import { changeDerivedDefinition } from '../../modelling/edits/derivedDefinitions.ts';
 import { changeFieldType } from '../../modelling/convert/fieldType.ts';
 import {
@@ -123,7 +125,8 @@ const warnOfChildren = ({ applying, reader }: FieldRows, field: Field, row: Read
 };
 
 const canHoldFields = ({ applying }: FieldRows, field: Field): boolean =>
-  holdsFields(applying.target, field) || ['subschema', 'conditional', 'multiple', 'any'].includes(field.type);
+  holdsFields(applying.target, field) ||
+  ['document', 'subschema', 'conditional', 'multiple', 'any'].includes(field.type);
 
 /**
  * By row, the one of the field around it: the nearest above with the names that lead there, or else one below. A field
@@ -270,9 +273,16 @@ const createField = (given: FieldRows, parent: TreeItem, row: ReadRow): Field =>
       ? getPatternField({ target, type, id })
       : getField({ target, type, id });
   };
-  const made = settleUnique(applyValues(given, create(), row));
+  const made = asSubtype(target, settleUnique(applyValues(given, create(), row)));
   const field = row.id === undefined ? withOwnRows(made) : made;
   return isReference(field) && field.refIdPath ? { ...field, ref: field.refIdPath.at(-1) } : field;
+};
+
+/** Some types only hold fields as one of their subtypes. */
+const asSubtype = (target: TargetConfigs, field: Field): Field => {
+  const type = typeOf(field);
+  const { parentType } = getSnippetByType({ target, type, subtype: textOf(field['subType']) ?? field.subtype });
+  return parentType ? { ...field, type: parentType, childType: type } : field;
 };
 
 /** Whoever copies a row copies the ids in its lists, too. */

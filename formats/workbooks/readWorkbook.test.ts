@@ -8,6 +8,7 @@ import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { modelOfDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { nestedTarget } from '../../testing/nestingPlugins.ts';
+import { graphTarget } from '../../testing/unusualTargets.ts';
 import { readBook, writeBook, type Book } from '../../testing/workbookInMemory.ts';
 import { repairDocument } from '../modelFile/repairs/repairDocument.ts';
 import { describeCell, describeCells } from './describeCells.ts';
@@ -373,6 +374,19 @@ test('a new model gets all that another one wrote, also what nobody could enter'
     { id: 'new', validationLevel: 'Loose', properties: [{ id: 'buyer', properties: [{ choice: 'oneOf' }] }] },
     { id: 'old', properties: [{ id: 'seller' }] },
   ]);
+});
+
+test('a type that only holds fields as one of its subtypes comes with them', () => {
+  const properties = [field('x', 'numeric', { childType: 'count' })];
+  const point = field('place', 'document', { childType: 'shape', subType: 'point', properties });
+  const model: Model = {
+    ...shop,
+    appTarget: 'GRAPH',
+    buckets: [],
+    collections: [{ ...shop.collections![1]!, properties: [point] }],
+  };
+  const { model: after, warnings } = readBook(graphTarget, getEmptyModel(graphTarget), writeBook(graphTarget, model));
+  expect([warnings, after.collections]).toMatchObject([[], [{ properties: [point] }]]);
 });
 
 test('a new model of some tables leaves out what leads to the others', async () => {
