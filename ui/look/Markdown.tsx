@@ -1,4 +1,4 @@
-import { marked, Marked } from 'marked';
+import { Marked, type RendererObject } from 'marked';
 import { useMemo } from 'react';
 import { escapeHtml } from '../../common/escape.ts';
 import { Markup } from './Markup.tsx';
@@ -10,16 +10,21 @@ interface MarkdownProps {
   readonly hasHtml?: boolean;
 }
 
+/** Nobody can tick it here. */
+const checkbox: RendererObject['checkbox'] = ({ checked }) => (checked ? '☑ ' : '☐ ');
+
+const rich = new Marked({ renderer: { checkbox } });
+
 /** The remarks in a template are for whoever fills it in. */
 const plain = new Marked({
-  renderer: { html: ({ text }) => (/^\s*<!--/.test(text) ? '' : escapeHtml(text)) },
+  renderer: { checkbox, html: ({ text }) => (/^\s*<!--/.test(text) ? '' : escapeHtml(text)) },
 });
 
 /** A text as its Markdown means it. Loaded when first needed: `lazy(() => import('../look/Markdown.tsx'))`. */
 const Markdown = ({ text, hasHtml = true }: MarkdownProps) => {
   const html = useMemo(() => {
     const options = { async: false, breaks: true } as const;
-    return hasHtml ? marked.parse(text, options) : plain.parse(text, options);
+    return (hasHtml ? rich : plain).parse(text, options);
   }, [text, hasHtml]);
   return <Markup className="markdown" html={html} />;
 };

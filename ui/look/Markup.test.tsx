@@ -5,6 +5,7 @@ import { Markup } from './Markup.tsx';
 
 test.each([
   ['<a href="docs/orders.md">see</a>', '<a>see</a>'],
+  ['<a href="#open-questions" target="_top">see</a>', '<a href="#open-questions">see</a>'],
   ['<a href="https://shop.example/" target="_top">see</a>', '<a href="https://shop.example/" target="_blank">see</a>'],
   ['<a href="file:///plans/a.pdf">see</a>', '<a href="file:///plans/a.pdf" target="_blank">see</a>'],
   ['<a href="file://other/a.pdf">see</a>', '<a>see</a>'],

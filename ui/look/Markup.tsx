@@ -1,14 +1,40 @@
 import purify from 'dompurify';
-import { useMemo } from 'react';
+import { useMemo, type MouseEvent } from 'react';
 
 /**
  * Formatted text from a model, a plugin or the network. It runs nothing, loads nothing, and stays in its box. Its links
- * lead out of the application, or nowhere.
+ * lead out of the application, to one of its headings, or nowhere.
  */
 export const Markup = ({ html, className }: { readonly html: string; readonly className?: string }) => {
   const clean = useMemo(() => toHarmless(html), [html]);
-  return <span className={className} dangerouslySetInnerHTML={{ __html: clean }} />;
+  return (
+    <span
+      className={className}
+      onClick={followToHeading}
+      onAuxClick={followToHeading}
+      dangerouslySetInnerHTML={{ __html: clean }}
+    />
+  );
 };
+
+/** The page itself has no such places, and must not be opened a second time. */
+const followToHeading = (event: MouseEvent<HTMLElement>): void => {
+  const link = (event.target as Element).closest('a[href^="#"]');
+  if (!link) return;
+  event.preventDefault();
+  const headings = [...event.currentTarget.querySelectorAll('h1, h2, h3, h4, h5, h6')];
+  headings.find(({ textContent }) => toAnchor(textContent) === link.getAttribute('href'))?.scrollIntoView();
+};
+
+/** As hosting providers name them: "What’s open?" is "#whats-open". */
+const toAnchor = (heading: string): string =>
+  `#${encodeURI(
+    heading
+      .trim()
+      .toLowerCase()
+      .replace(/[^\p{L}\p{N}\s_-]/gu, '')
+      .replace(/\s/g, '-'),
+  )}`;
 
 const allowed = {
   ALLOWED_TAGS: `p div span br hr h1 h2 h3 h4 h5 h6 blockquote pre details summary a img b strong i em u s del
@@ -32,8 +58,9 @@ export const toHarmless = (html: string): string => {
     picture.replaceWith(picture.closest('a') ? link.textContent : link);
   }
   for (const link of body.querySelectorAll('a')) {
-    if (/^(https?:\/\/|mailto:|file:\/\/\/)/i.test(link.getAttribute('href') ?? '')) link.target = '_blank';
-    else link.removeAttribute('href');
+    const address = link.getAttribute('href') ?? '';
+    if (/^(https?:\/\/|mailto:|file:\/\/\/)/i.test(address)) link.target = '_blank';
+    else if (!address.startsWith('#')) link.removeAttribute('href');
   }
   // With the window's own classes, a text could pose as a part of it.
   for (const element of body.querySelectorAll('[class]:not([class="bold-text"])')) element.removeAttribute('class');

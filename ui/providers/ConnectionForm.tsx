@@ -236,7 +236,7 @@ const EmailWarning = ({ text, link, address }: NonNullable<LoginInput['whenEmail
 
 /** What a new token has to be good for. */
 const Permissions = ({ connection, isEditing }: Pick<ConnectionFormProps, 'connection' | 'isEditing'>) => {
-  const { permissions = [] } = getLoginForm(connection);
+  const { permissions = [], permissionsTitle = 'GIT_PROVIDER_GITLAB_SCOPE_INFO_MESSAGE_1' } = getLoginForm(connection);
   const last = permissions.length - 1;
   return (
     isEditing &&
@@ -246,7 +246,7 @@ const Permissions = ({ connection, isEditing }: Pick<ConnectionFormProps, 'conne
           <>
             <Icon name="info" />
             <span>
-              {getText(undefined, 'GIT_PROVIDER_GITLAB_SCOPE_INFO_MESSAGE_1')}
+              {getText(undefined, permissionsTitle).trim()}{' '}
               {permissions.map((permission, index) => (
                 <Fragment key={permission}>
                   {index > 0 && (index < last ? ', ' : ` ${getText(undefined, andText)} `)}

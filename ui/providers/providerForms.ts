@@ -10,6 +10,8 @@ export interface LoginForm {
   readonly inputs: readonly LoginInput[];
   /** What a new token has to be good for, as the provider's page calls it. */
   readonly permissions?: readonly TextKey[];
+  /** In front of them, where the provider calls them otherwise. */
+  readonly permissionsTitle?: TextKey;
   /** Where a token is made, and where one that ends is made to last. */
   readonly links?: TokenLinks;
 }
@@ -121,6 +123,7 @@ export const providerForms: Readonly<Record<GitProviderId, readonly [LoginForm, 
         },
         token('GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_WITH_TOKEN_BITBUCKET_CLOUD'),
       ],
+      permissionsTitle: 'GIT_PROVIDER_BITBUCKET_CLOUD_TOKEN_SCOPE_INFO_MESSAGE_1',
       permissions: [
         'GIT_PROVIDER_BITBUCKET_CLOUD_TOKEN_SCOPE_INFO_ENTRY_1',
         'GIT_PROVIDER_BITBUCKET_CLOUD_TOKEN_SCOPE_INFO_ENTRY_2',
