@@ -4,7 +4,7 @@ import { resolve } from 'node:path';
 import { createGitError } from '../../common/git/errorCodes.ts';
 import type { StoppedOperation } from '../../common/git/records.ts';
 import type { StepConflicts } from './actionChain.ts';
-import type { Repository } from './repository.ts';
+import { findObject, type Repository } from './repository.ts';
 import { getStatus } from './status.ts';
 import { findStoppedOperation } from './stoppedOperation.ts';
 
@@ -23,7 +23,7 @@ export const continueOperation = async (
       await repository.git([operation, (await isEmptied(repository, operation)) ? '--skip' : '--continue']);
     } else {
       await repository.git(['commit', `--message=${commitMessage}`]);
-      if (await hasMoreToDo(repository)) await repository.git([operation, '--continue']);
+      if (await findStoppedOperation(repository)) await repository.git([operation, '--continue']);
     }
   } catch (error) {
     const { mergeConflicts, isMergeInProgress } = await getStatus(repository);
@@ -35,14 +35,14 @@ export const continueOperation = async (
 };
 
 /** Nothing of the commit is left: git would ask what to do about it. A merge and a rebase know. */
-const isEmptied = async ({ git }: Repository, operation: StoppedOperation): Promise<boolean> =>
-  operation !== 'merge' &&
-  operation !== 'rebase' &&
-  (await git(['diff', '--cached', '--name-only', 'HEAD', '--'])) === '';
+const isEmptied = async (repository: Repository, operation: StoppedOperation): Promise<boolean> => {
+  if (operation === 'merge' || operation === 'rebase') return false;
+  // Committed in a terminal: only others wait.
+  if (operation !== 'am' && !(await findObject(repository, stoppedCommits[operation]))) return false;
+  return (await repository.git(['diff', '--cached', '--name-only', 'HEAD', '--'])) === '';
+};
 
-/** Of several commits that are picked or reverted at once, the last takes this folder away. */
-const hasMoreToDo = async (repository: Repository): Promise<boolean> =>
-  (await findStoppedOperation(repository)) !== null || existsSync(await findOwnFile(repository, 'sequencer'));
+const stoppedCommits = { 'cherry-pick': 'CHERRY_PICK_HEAD', revert: 'REVERT_HEAD' } as const;
 
 const findOwnFile = async ({ folder, git }: Repository, name: string): Promise<string> =>
   resolve(folder, (await git(['rev-parse', '--git-path', name])).replace(/\n$/, ''));

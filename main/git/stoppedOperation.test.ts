@@ -87,6 +87,22 @@ test('of several commits that are picked, a message that a hook refuses is chang
   expect(shop.git('log', '--format=%s').split('\n')).toEqual(['My notes', '#12 My shop', 'Theirs', 'First']);
 });
 
+test('of several commits that are picked, the others wait after a commit in a terminal, and follow', async () => {
+  using shop = createMeeting();
+  const repositoryFolderPath = shop.folder;
+  expect(() => shop.git('cherry-pick', 'feature~1', 'feature')).toThrow();
+  shop.commit('In a terminal', { 'shop.json': 'both' });
+  const status = () => request('git:status', { repositoryFolderPath });
+  expect(await status()).toMatchObject({ stoppedOperation: 'cherry-pick', mergeConflicts: [] });
+
+  const resolve = (mergeType: 'markAsResolved' | 'keepIncomingChanges') =>
+    request('git:resolveConflicts', { repositoryFolderPath, mergeType });
+  expect(await resolve('markAsResolved')).toMatchObject({ mergeConflicts: [{ filePath: 'types.json' }] });
+  expect((await resolve('keepIncomingChanges')).error).toBeUndefined();
+  expect(shop.git('log', '--format=%s').split('\n')).toEqual(['My types', 'In a terminal', 'Theirs', 'First']);
+  expect((await status()).stoppedOperation).toBeNull();
+});
+
 test('no branch is left or begun while a merge waits for its commit', async () => {
   using shop = createMeeting();
   const repositoryFolderPath = shop.folder;

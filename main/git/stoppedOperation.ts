@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import type { StoppedOperation } from '../../common/git/records.ts';
 import type { Repository } from './repository.ts';
@@ -16,9 +17,17 @@ const traces: readonly (readonly [file: string, StoppedOperation])[] = [
 
 /** Conflicts may also be there without one: applying a stash leaves them so. */
 export const findStoppedOperation = async ({ folder, git }: Repository): Promise<StoppedOperation | null> => {
-  const places = await git(['rev-parse', ...traces.flatMap(([file]) => ['--git-path', file])]);
-  const paths = places.split('\n').map((path) => resolve(folder, path));
-  return traces.find((_, index) => existsSync(paths[index] ?? ''))?.[1] ?? null;
+  const files = ['sequencer/todo', ...traces.map(([file]) => file)];
+  const places = await git(['rev-parse', ...files.flatMap((file) => ['--git-path', file])]);
+  const [todo = '', ...paths] = places.split('\n').map((path) => resolve(folder, path));
+  return traces.find((_, index) => existsSync(paths[index] ?? ''))?.[1] ?? findWaiting(todo);
+};
+
+/** Of several commits that are picked or reverted at once, a commit in a terminal ends only the one that has stopped. */
+const findWaiting = async (todo: string): Promise<StoppedOperation | null> => {
+  const commands = await readFile(todo, 'utf8').catch(() => '');
+  if (commands.startsWith('pick ')) return 'cherry-pick';
+  return commands.startsWith('revert ') ? 'revert' : null;
 };
 
 /**
