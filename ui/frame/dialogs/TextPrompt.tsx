@@ -1,4 +1,4 @@
-import { useId, useState } from 'react';
+import { useId, useState, type ChangeEvent } from 'react';
 import { Icon } from '../../look/Icon.tsx';
 import type { DialogProps } from './dialogViews.tsx';
 import { Modal } from './Modal.tsx';
@@ -6,33 +6,40 @@ import { ModalButtons } from './ModalButtons.tsx';
 import type { TextPromptRequest } from './textPrompt.ts';
 
 export const TextPrompt = ({ request, onAnswer }: DialogProps<TextPromptRequest, string>) => {
-  const { title, reason, label, action, value = '', check, isSecret } = request;
+  const { title, reason, label, action, value = '', check, isSecret, hasLines } = request;
   const [text, setText] = useState(value);
   const inputId = useId();
   const problem = check?.(text.trim());
   const isReady = text.trim() !== '' && !problem;
+  const submit = () => isReady && onAnswer(text.trim());
+  const input = {
+    id: inputId,
+    className: 'input',
+    'data-autofocus': true,
+    value: text,
+    'aria-invalid': Boolean(problem),
+    'aria-describedby': problem && `${inputId}-problem`,
+    onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) => setText(target.value),
+  };
 
   return (
     <Modal
       title={title}
       onCancel={onAnswer}
-      onSubmit={() => isReady && onAnswer(text.trim())}
+      onSubmit={submit}
       footer={<ModalButtons action={action} isReady={isReady} onCancel={onAnswer} />}
     >
       <div className="modal-body text-prompt">
         {reason && <p className="text-prompt-reason">{reason}</p>}
         <label htmlFor={inputId}>{label}</label>
-        <input
-          id={inputId}
-          className="input"
-          type={isSecret ? 'password' : 'text'}
-          data-autofocus
-          value={text}
-          aria-invalid={Boolean(problem)}
-          aria-describedby={problem && `${inputId}-problem`}
-          onFocus={({ target }) => target.select()}
-          onChange={({ target }) => setText(target.value)}
-        />
+        {hasLines ? (
+          <textarea
+            {...input}
+            onKeyDown={({ key, ctrlKey, metaKey }) => key === 'Enter' && (ctrlKey || metaKey) && submit()}
+          />
+        ) : (
+          <input {...input} type={isSecret ? 'password' : 'text'} onFocus={({ target }) => target.select()} />
+        )}
         {problem && (
           <p className="message" id={`${inputId}-problem`}>
             <Icon name="circleX" />

@@ -10,13 +10,15 @@ export interface TextPromptRequest {
   readonly action: string;
   readonly value?: string;
   readonly isSecret?: boolean;
+  /** Enter begins another line; together with Control, it is done. */
+  readonly hasLines?: boolean;
   /** What is wrong with the text, while it can't be taken. */
   readonly check?: (text: string) => string | undefined;
 }
 
 export const textPrompt = defineDialog<TextPromptRequest, string>('textPrompt');
 
-/** Asks for one line of text, which is never empty; nothing comes back when the person cancels. */
+/** Asks for a text, which is never empty; nothing comes back when the person cancels. */
 export const askForText = (request: TextPromptRequest): Thunk<Promise<string | undefined>> =>
   function askForTextAction(dispatch) {
     return dispatch(openDialog(textPrompt, request));

@@ -5,28 +5,28 @@ import type { Thunk } from '../../store/store.ts';
 import { getRepositoryRequest } from '../runOnRepository.ts';
 
 /**
- * The message of a merge is git's own, and a hook of the repository may refuse it. The person then writes another first
- * line, as often as it takes.
+ * The message of a merge is git's own, and a hook of the repository may refuse it. The person then writes another, as
+ * often as it takes.
  */
 export const changeRefusedMessage = (answer: ChainAnswer, repositoryFolderPath?: string): Thunk<Promise<ChainAnswer>> =>
   async function changeRefusedMessageAction(dispatch, getState, { host: { main } }) {
     let last = answer;
     while (last.refusedMessage !== undefined) {
-      const [value = '', ...others] = last.refusedMessage.split('\n');
-      const subject = await dispatch(
+      const commitMessage = await dispatch(
         askForText({
           title: getText(undefined, 'GIT_ERROR_COMMIT_REFUSED'),
           reason: last.error?.message,
           label: getText(undefined, 'GIT_CONTEXT_ACTIONS_COMMIT__COMMIT_MESSAGE'),
           action: getText(undefined, 'GIT_CONTEXT_ACTIONS_COMMIT__COMMIT_BUTTON'),
-          value,
+          value: last.refusedMessage,
+          hasLines: true,
         }),
       );
-      if (subject === undefined) return last;
+      if (commitMessage === undefined) return last;
       const end = await main.request('git:resolveConflicts', {
         ...getRepositoryRequest(getState(), repositoryFolderPath),
         mergeType: 'markAsResolved',
-        commitMessage: [subject, ...others].join('\n'),
+        commitMessage,
       });
       // What was solved is staged already, and would be told twice.
       const again = new Set(end.gitOperationStatuses.map(({ label }) => label));
