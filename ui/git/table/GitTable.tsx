@@ -1,12 +1,4 @@
-import {
-  useEffectEvent,
-  useLayoutEffect,
-  useMemo,
-  useState,
-  type KeyboardEvent,
-  type MouseEvent,
-  type ReactNode,
-} from 'react';
+import { useLayoutEffect, useMemo, useState, type KeyboardEvent, type MouseEvent, type ReactNode } from 'react';
 import { getDrawnRows, rowHeight, useRowWindow } from '../../browser/useRowWindow.tsx';
 import type { ShownMenu } from '../../frame/commands/commands.ts';
 import { useWindowState } from '../../frame/hooks.tsx';
@@ -62,11 +54,11 @@ export const GitTable = <Row,>(props: GitTableProps<Row>) => {
     });
   };
   const { menu, menuRow, openMenu } = useRowMenu({ label, getMenu, focusRow });
-  const showSelected = useEffectEvent(() => {
-    if (findRow(selected) >= 0) showRow(findRow(selected));
-  });
-  // Its details may have opened over it.
-  useLayoutEffect(() => showSelected(), [selected]);
+  const selectedIndex = selected === undefined ? -1 : findRow(selected);
+  // Its details may have opened over it, and other rows may have come before it.
+  useLayoutEffect(() => {
+    if (selectedIndex >= 0) showRow(selectedIndex);
+  }, [selected, selectedIndex, showRow]);
 
   const goTo = (index: number) => {
     const next = Math.max(0, Math.min(index, rows.length - 1));
