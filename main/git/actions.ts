@@ -19,6 +19,7 @@ import { continueOperation, explainRefusal } from './continueOperation.ts';
 import { findObject, orNothing, runCommand, type Repository, type RunOptions } from './repository.ts';
 import { withEmptyStage, stageFiles } from './stage.ts';
 import { findStashReference } from './stashes.ts';
+import { isOnlyWaiting } from './stoppedOperation.ts';
 import { getStatus } from './status.ts';
 
 /** What a request says beside its repository. */
@@ -27,18 +28,22 @@ type Words<Name extends keyof (ActionChannels & TagChannels)> = Omit<
   'repositoryFolderPath' | 'connectionOptions'
 >;
 
-export const commitFiles = (repository: Repository, words: Words<'git:commitFiles'>): Promise<ChainAnswer> =>
-  words.versions?.length
-    ? commitVersions(repository, words)
-    : performSteps(repository, gitActions.commitFiles(words), {
-        GIT_CONTEXT_ACTIONS_COMMANDS_ADD: () => stageFiles(repository, words.filePaths),
-        GIT_CONTEXT_ACTIONS_COMMANDS_COMMIT: async (step) => {
-          if (words.isMergeCommit) return continueOperation(repository);
-          const result = await runStep(repository, step);
-          await unstageCommitted(repository, words.filePaths);
-          return result;
-        },
-      });
+export const commitFiles = async (
+  repository: Repository,
+  { isMergeCommit = false, ...words }: Words<'git:commitFiles'>,
+): Promise<ChainAnswer> => {
+  if (words.versions?.length) return commitVersions(repository, words);
+  const endsMerge = isMergeCommit && (words.filePaths.length === 0 || !(await isOnlyWaiting(repository)));
+  return performSteps(repository, gitActions.commitFiles({ ...words, isMergeCommit: endsMerge }), {
+    GIT_CONTEXT_ACTIONS_COMMANDS_ADD: () => stageFiles(repository, words.filePaths),
+    GIT_CONTEXT_ACTIONS_COMMANDS_COMMIT: async (step) => {
+      if (endsMerge) return continueOperation(repository);
+      const result = await runStep(repository, step);
+      await unstageCommitted(repository, words.filePaths);
+      return result;
+    },
+  });
+};
 
 /**
  * The person's own stage still has what came before: a part, or what a hook has formatted since. The commit is made,

@@ -4,9 +4,9 @@ import { resolve } from 'node:path';
 import { createGitError } from '../../common/git/errorCodes.ts';
 import type { StoppedOperation } from '../../common/git/records.ts';
 import type { StepConflicts } from './actionChain.ts';
-import { findObject, type Repository } from './repository.ts';
+import type { Repository } from './repository.ts';
 import { getStatus } from './status.ts';
-import { findStoppedOperation } from './stoppedOperation.ts';
+import { findStoppedOperation, isOnlyWaiting } from './stoppedOperation.ts';
 
 /**
  * Commits what has been solved, with git's own message where none is given. A rebase then goes on, and may stop at the
@@ -35,14 +35,11 @@ export const continueOperation = async (
 };
 
 /** Nothing of the commit is left: git would ask what to do about it. A merge and a rebase know. */
-const isEmptied = async (repository: Repository, operation: StoppedOperation): Promise<boolean> => {
-  if (operation === 'merge' || operation === 'rebase') return false;
-  // Committed in a terminal: only others wait.
-  if (operation !== 'am' && !(await findObject(repository, stoppedCommits[operation]))) return false;
-  return (await repository.git(['diff', '--cached', '--name-only', 'HEAD', '--'])) === '';
-};
-
-const stoppedCommits = { 'cherry-pick': 'CHERRY_PICK_HEAD', revert: 'REVERT_HEAD' } as const;
+const isEmptied = async (repository: Repository, operation: StoppedOperation): Promise<boolean> =>
+  operation !== 'merge' &&
+  operation !== 'rebase' &&
+  !(await isOnlyWaiting(repository)) &&
+  (await repository.git(['diff', '--cached', '--name-only', 'HEAD', '--'])) === '';
 
 const findOwnFile = async ({ folder, git }: Repository, name: string): Promise<string> =>
   resolve(folder, (await git(['rev-parse', '--git-path', name])).replace(/\n$/, ''));

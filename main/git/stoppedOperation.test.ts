@@ -94,12 +94,16 @@ test('of several commits that are picked, the others wait after a commit in a te
   shop.commit('In a terminal', { 'shop.json': 'both' });
   const status = () => request('git:status', { repositoryFolderPath });
   expect(await status()).toMatchObject({ stoppedOperation: 'cherry-pick', mergeConflicts: [] });
+  shop.write({ 'notes.txt': 'mine' });
+  const words = { filePaths: ['notes.txt'], commitMessage: 'Notes', isMergeCommit: true };
+  expect((await request('git:commitFiles', { repositoryFolderPath, ...words })).error).toBeUndefined();
 
   const resolve = (mergeType: 'markAsResolved' | 'keepIncomingChanges') =>
     request('git:resolveConflicts', { repositoryFolderPath, mergeType });
   expect(await resolve('markAsResolved')).toMatchObject({ mergeConflicts: [{ filePath: 'types.json' }] });
   expect((await resolve('keepIncomingChanges')).error).toBeUndefined();
-  expect(shop.git('log', '--format=%s').split('\n')).toEqual(['My types', 'In a terminal', 'Theirs', 'First']);
+  const subjects = shop.git('log', '--format=%s').split('\n');
+  expect(subjects).toEqual(['My types', 'Notes', 'In a terminal', 'Theirs', 'First']);
   expect((await status()).stoppedOperation).toBeNull();
 });
 

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import type { StoppedOperation } from '../../common/git/records.ts';
-import type { Repository } from './repository.ts';
+import { findObject, type Repository } from './repository.ts';
 
 /** What each of them leaves in git's folder. A rebase also leaves what a cherry-pick does, so it comes first. */
 const traces: readonly (readonly [file: string, StoppedOperation])[] = [
@@ -28,6 +28,13 @@ const findWaiting = async (todo: string): Promise<StoppedOperation | null> => {
   const commands = await readFile(todo, 'utf8').catch(() => '');
   if (commands.startsWith('pick ')) return 'cherry-pick';
   return commands.startsWith('revert ') ? 'revert' : null;
+};
+
+/** The one that had stopped is committed: others wait, and nothing stands in the way of a commit of something else. */
+export const isOnlyWaiting = async (repository: Repository): Promise<boolean> => {
+  const operation = await findStoppedOperation(repository);
+  if (operation !== 'cherry-pick' && operation !== 'revert') return false;
+  return !(await findObject(repository, operation === 'revert' ? 'REVERT_HEAD' : 'CHERRY_PICK_HEAD'));
 };
 
 /**
