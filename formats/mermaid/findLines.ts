@@ -44,11 +44,19 @@ export const findLines = async (
       warnings.push({ message, skipped: 'relationship' });
       continue;
     }
-    const isTurned = pointsBack(relationship, [first, second], free);
-    const [parent, child] = isTurned ? [second, first] : [first, second];
-    const [parentEnd, childEnd] = isTurned ? [to, from] : [from, to];
     const canBeGuessed = !joinsMany(relationship);
-    const ends = await findEnds({ ...drawn, parent, child, label: name, free, canBeGuessed });
+    const join = async (isTurned: boolean) => {
+      const [parent, child] = isTurned ? [second, first] : [first, second];
+      const [parentEnd, childEnd] = isTurned ? [to, from] : [from, to];
+      const ends = await findEnds({ ...drawn, parent, child, label: name, free, canBeGuessed });
+      return { parent, child, parentEnd, childEnd, ends };
+    };
+    const isTurned = pointsBack(relationship, [first, second], free);
+    const likely = await join(isTurned);
+    // Between one and one, the field may be on either side.
+    const isOpen = likely.ends.childField.length === 0 && canBeGuessed && from.cardinality === to.cardinality;
+    const other = isOpen ? await join(!isTurned) : likely;
+    const { parent, child, parentEnd, childEnd, ends } = other.ends.childField.length > 0 ? other : likely;
     // One field seldom refers to two entities.
     for (const path of ends.childField) free.delete(path[1] ?? '');
     lines.push({
@@ -170,7 +178,10 @@ const discoverEnds = async (
     leastProbability: takenFrom,
     breathe: createBreather(),
   });
-  const found = relationships.find(({ parentCollection }) => parentCollection === parent.id);
+  // "comment_id" may lead to comment stars, too, but "comment_star_id" is the better guess.
+  const [found] = relationships
+    .filter(({ parentCollection }) => parentCollection === parent.id)
+    .toSorted((one, other) => other.probability - one.probability);
   const [parentField, childField] = [found?.parentField, found?.childField].map(getFieldPaths);
 
   return found && parentField && childField ? { parentField, childField } : undefined;

@@ -107,6 +107,16 @@ test.each([
     two('A ||--o{ B : x', 'int id PK', 'int a_id'),
     'B.a_id -> A.id (0..n)',
   ],
+  [
+    'by the one that is called most like it',
+    two('STAR_SIGN ||--o{ B : x\n STAR_SIGN { int id PK }', 'int id PK', 'int star_id\n int star_sign_id'),
+    'B.star_sign_id -> STAR_SIGN.id (0..n)',
+  ],
+  [
+    'on either side, between one and one',
+    two('B ||--|| A : x', 'int id PK', 'int id PK\n int a_id'),
+    'B.a_id -> A.id (1)',
+  ],
   ['but not to many', two('A }o--o{ B : x', 'int id PK', 'int a_id'), ' ->  (0..n)'],
   [
     'and not by a field that belongs to another line',
