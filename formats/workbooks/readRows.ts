@@ -77,9 +77,10 @@ export const createSheetReader = (
   findOwner: (id: string, name: string) => Id | undefined,
 ): SheetReader => {
   const known = new Map((getAllColumns(source.target).get(sheet) ?? []).map((column) => [toKey(column.title), column]));
-  const columns = titles.flatMap((title, index): readonly Placed[] => {
-    const column = known.get(toKey(title));
-    return column ? [{ column, index }] : [];
+  const keys = titles.map(toKey);
+  const columns = keys.flatMap((key, index): readonly Placed[] => {
+    const column = known.get(key);
+    return column && keys.indexOf(key) === index ? [{ column, index }] : [];
   });
   const findColumn = (...keywords: readonly string[]) =>
     columns.find(({ column }) => keywords.includes(column.keyword));
@@ -97,7 +98,9 @@ export const createSheetReader = (
   return {
     sheet,
     findColumn,
-    unknownTitles: titles.filter((title) => title !== null && !known.has(toKey(title))).map(toText),
+    unknownTitles: titles
+      .filter((title, index) => title !== null && !columns.some((column) => column.index === index))
+      .map(toText),
     locate: ({ number }, cell) => ({
       sheet: getSheetNames(source.target)[sheet],
       row: number,

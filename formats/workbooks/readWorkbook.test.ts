@@ -191,6 +191,14 @@ test('a heading above the titles, and half a relationship, are named', () => {
   ]);
 });
 
+test('a column that stands there twice counts once', () => {
+  const { model, warnings } = read({}, (book) => book.get('Collections')![0]!.push('Collection name'));
+  expect([model, warnings]).toEqual([
+    shop,
+    [expect.stringContaining('"Collection name" is unknown or stands here twice')],
+  ]);
+});
+
 test('rows may be sorted, but a field whose parent has no row is named', () => {
   const sorted = read({}, (book) => book.get(attributes)!.splice(1, 5, ...book.get(attributes)!.slice(1).toReversed()));
   expect(sorted).toEqual({ model: shop, faults: [], warnings: [] });
