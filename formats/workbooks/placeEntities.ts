@@ -33,11 +33,13 @@ export function* placeEntities(step: SheetStep, given: readonly Entity[]): Slice
     nested.add(childId);
   };
 
-  for (const { now, old } of placed) {
+  for (const { row, now, old } of placed) {
     const [wanted = [], present = []] = [now.childCollection, old.childCollection];
     for (const id of wanted.filter((each) => !present.includes(each)))
       nest(id, hasSeveralParents(target) ? [...getParentIds(find(id)), now.id] : [now.id]);
-    for (const id of present.filter((each) => !wanted.includes(each)))
+    // A workbook doesn't know the children that came after it was written.
+    const isOutdated = row.outdated.some(({ column }) => column.keyword === 'childCollection');
+    for (const id of present.filter((each) => !isOutdated && !wanted.includes(each)))
       nest(
         id,
         getParentIds(find(id)).filter((each) => each !== now.id),
@@ -94,7 +96,7 @@ const listParents = (now: Entity, old: Entity): readonly Id[] =>
 const warnOfPlaces = ({ applying, reader }: SheetStep, { row, now }: Placed, after: Entity): void => {
   for (const keyword of placeKeywords) {
     const change = row.changes.find(({ column }) => column.keyword === keyword);
-    if (change && listIds(now[keyword]) !== listIds(after[keyword]))
+    if (change && !row.outdated.includes(change) && listIds(now[keyword]) !== listIds(after[keyword]))
       applying.warnings.push({
         place: reader.locate(row, change),
         message: getText(applying.target, 'WORKBOOKS___NOT_PLACED'),
