@@ -98,6 +98,8 @@ export interface PullRequest {
   readonly deleteSourceBranch?: boolean;
   /** GitLab only. */
   readonly squashCommits?: boolean;
+  /** GitHub only: conflicts keep its commits from being put on top of the target branch. */
+  readonly hasRebaseConflicts?: boolean;
   /** Of a fork's branch. Empty where the branch lives in the repository that the pull request goes to. */
   readonly sourceBranchOwner: string;
   readonly sourceBranchRepoUrl?: { readonly ssh: string; readonly https: string };

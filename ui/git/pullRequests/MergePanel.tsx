@@ -46,11 +46,17 @@ export const MergePanel = ({ review, pullRequest }: MergePanelProps) => {
           <SplitButton
             label={title}
             isReady={!isAsking}
-            options={methods.map((value) => ({
-              value,
-              label: getText(wording, mergeMethodTexts[value]),
-              isDisabled: !isAllowed,
-            }))}
+            options={methods.map((value) => {
+              const hasConflicts = value === 'rebase' && pullRequest.hasRebaseConflicts === true;
+              return {
+                value,
+                label: getText(wording, mergeMethodTexts[value]),
+                isDisabled: !isAllowed || hasConflicts,
+                description: hasConflicts
+                  ? getText(undefined, 'GIT_CONTEXT_ACTIONS_MERGE_PR___REBASE_DISABLED_TOOLTIP')
+                  : undefined,
+              };
+            })}
             chosen={chosen ?? defaultMergeMethod}
             onChoose={setChosen}
             onPress={(method) =>

@@ -124,6 +124,7 @@ const toPullRequest = (given: GithubPullRequest): PullRequest => {
     updated: given.updated_at,
     user: { login: user?.login ?? '', name: user?.name || user?.login || '' },
     ...(mergedAt && mergeCommitSha && { mergeCommitSha }),
+    ...('rebaseable' in given && given.rebaseable === false && { hasRebaseConflicts: true }),
     assignees: (given.assignees ?? []).map(toUser),
     reviewers: (given.requested_reviewers ?? []).map((reviewer) => toUser(reviewer as GithubUser)),
     sourceBranchOwner: isFromFork ? (head.user?.login ?? unknownOwner) : '',
