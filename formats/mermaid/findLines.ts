@@ -33,9 +33,8 @@ export const findLines = async (
   const free = new Set(drawn.marked.FK);
   const lines: Line[] = [];
   const warnings: ReadWarning[] = [];
-  // Few fields refer to many entities: those lines get what the others leave.
-  const inOrder = diagram.relationships.toSorted((one, other) => Number(joinsMany(one)) - Number(joinsMany(other)));
-  for (const relationship of inOrder) {
+  const named = new Map(collections.map(({ id, collectionName }) => [toWord(collectionName), id]));
+  for (const relationship of diagram.relationships) {
     const { from, to, label } = relationship;
     const [first, second] = [from, to].map(({ name }) => indexById(collections).get(ids.get(name) ?? ''));
     const name = readLabel(label);
@@ -48,7 +47,7 @@ export const findLines = async (
     const join = async (isTurned: boolean) => {
       const [parent, child] = isTurned ? [second, first] : [first, second];
       const [parentEnd, childEnd] = isTurned ? [to, from] : [from, to];
-      const ends = await findEnds({ ...drawn, parent, child, label: name, free, canBeGuessed });
+      const ends = await findEnds({ ...drawn, parent, child, label: name, free, named, canBeGuessed });
       return { parent, child, parentEnd, childEnd, ends };
     };
     const isTurned = pointsBack(relationship, [first, second], free);
@@ -110,6 +109,8 @@ interface Joined extends Pick<Drawn, 'target' | 'marked'> {
   readonly label: string;
   /** The foreign keys that no line has taken yet. */
   readonly free: ReadonlySet<Id>;
+  /** The entities by what fields call them. */
+  readonly named: ReadonlyMap<string, Id>;
   /** Between many and many, only marked fields are taken. */
   readonly canBeGuessed: boolean;
 }
@@ -117,12 +118,16 @@ interface Joined extends Pick<Drawn, 'target' | 'marked'> {
 type Ends = Required<Pick<Line, 'parentField' | 'childField'>>;
 
 const findEnds = async (joined: Joined): Promise<Ends> => {
-  const { parent, child, label, marked, free, canBeGuessed } = joined;
+  const { parent, child, label, marked, free, named, canBeGuessed } = joined;
   const [parentFields, childFields] = [parent.properties ?? [], child.properties ?? []];
   if (parentFields.length === 0 || childFields.length === 0) return noEnds;
 
-  const named = findFields(child, label).filter(({ id }) => free.has(id));
-  const foreignKeys = named.length > 0 ? named : childFields.filter(({ id }) => free.has(id));
+  // "customer_id" is for the line to the customers, whichever comes first, unless the parent has such a field itself.
+  const isForOther = ({ name = '' }: Field): boolean =>
+    ![undefined, parent.id, child.id].includes(named.get(toWord(name.replace(/[^\p{L}\d]*id$/iu, '')))) &&
+    !parentFields.some((field) => field.name === name);
+  const told = findFields(child, label).filter(({ id }) => free.has(id));
+  const foreignKeys = told.length > 0 ? told : childFields.filter((field) => free.has(field.id) && !isForOther(field));
   const pair = (fields: readonly Field[], others: readonly Field[] = foreignKeys): Ends | undefined =>
     // A key that is marked as a foreign one, too, would refer to itself in its own entity.
     fields.length > 0 && fields.length === others.length && fields.every((field, index) => field !== others[index])
@@ -137,6 +142,8 @@ const findEnds = async (joined: Joined): Promise<Ends> => {
     noEnds
   );
 };
+
+const toWord = (name: string): string => name.toLowerCase().replaceAll(/[^\p{L}\d]|s$/gu, '');
 
 const noEnds: Ends = { parentField: [], childField: [] };
 

@@ -119,9 +119,14 @@ test.each([
   ],
   ['but not to many', two('A }o--o{ B : x', 'int id PK', 'int a_id'), ' ->  (0..n)'],
   [
-    'and not by a field that belongs to another line',
-    two('A }o--o{ B : x\n C ||--o{ B : y\n C { int id PK }', 'int id PK', 'int c_id FK'),
-    'B.c_id -> C.id (0..n)',
+    'a field that is called after an entity is left to that',
+    two('C ||--o{ B : x\n A ||--o{ B : y\n C { int id PK }', 'int id PK', 'int a_id FK'),
+    ' ->  (0..n)',
+  ],
+  [
+    'unless the parent has it in its own key',
+    two('A ||--o{ B : x\n C { int id PK }', 'int c_id PK\n int no PK', 'int c_id FK\n int no FK'),
+    'B.c_id+B.no -> A.c_id+A.no (0..n)',
   ],
   ['without fields, entities are joined', two('A ||--o{ C : x'), ' ->  (0..n)'],
 ])('%s', async (_rule, text, line) => {
