@@ -74,6 +74,17 @@ test('ids are told apart by their keys, whatever values say', () => {
   expect(read(text).model.collections).toEqual(collections);
 });
 
+test('what was copied by hand in a file gets ids of its own, the same at each opening', () => {
+  const { collections, ...file } = JSON.parse(write(shop));
+  const [customers, orders] = collections;
+  const copied = { ...orders, properties: [...orders.properties, { ...orders.properties[0], name: 'copied' }] };
+  const open = () => read({ ...file, collections: [customers, copied, copied, copied] });
+  const { model, layout } = open();
+  expect(model.collections?.[1]?.properties?.slice(0, -1)).toEqual(shop.model.collections?.[1]?.properties);
+  expect(findFaults(model, layout)).toEqual([]);
+  expect(open()).toEqual({ model, layout });
+});
+
 test('git finds a model by its text', () => {
   const text = write({ model: getEmptyModel(mongoDbTarget), layout: emptyLayout });
   expect(isModelText(text)).toBe(true);

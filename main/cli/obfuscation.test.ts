@@ -7,10 +7,11 @@ import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
 import { shopLayout as layout, shopModel as model } from '../../testing/exampleShop.ts';
 
-test('obfusc writes a copy that opens, and never over the model', () => {
+test('obfusc writes a copy that opens, never over the model, and none of a delta', () => {
   const home = mkdtempSync(join(tmpdir(), 'obfusc-'));
   const original = prepareModelContentForSave({ document: { model, layout }, target, applicationVersion: '0.1.0' });
   writeFileSync(join(home, 'shop.json'), original);
+  writeFileSync(join(home, 'delta.json'), original.replace('{', '{"compMode": true,'));
   const obfusc = (...words: readonly string[]) =>
     spawnSync(process.execPath, [join(import.meta.dirname, '../start.js'), 'obfusc', ...words], {
       cwd: home,
@@ -21,7 +22,8 @@ test('obfusc writes a copy that opens, and never over the model', () => {
     obfusc('--model=shop.json'),
     obfusc('--model=shop-obfuscated.json', '--outputfile=again.json'),
     obfusc('--model=shop.json', '--outputfile=shop'),
-  ]).toEqual([0, 0, 1]);
+    obfusc('--model=delta.json'),
+  ]).toEqual([0, 0, 1, 1]);
   expect(readFileSync(join(home, 'shop-obfuscated.json'), 'utf8')).not.toMatch(/shop|customer|orders/i);
   expect(readFileSync(join(home, 'shop.json'), 'utf8')).toBe(original);
 });

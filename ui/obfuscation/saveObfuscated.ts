@@ -32,6 +32,8 @@ export const saveObfuscated = (path: string): Thunk<Promise<string>> =>
     const isOriginal = await dispatch(wouldModelReplace(path, [getState().openFile.path]));
     if (isOriginal) throw new Error(getText(undefined, 'OBFUSCATION___SAME_FILE'));
 
+    // With other words in it, it would give no script any more.
+    if (getState().mainModel.compMode) throw new Error(getText(undefined, 'OBFUSCATION___IS_DELTA'));
     const document = obfuscateModel(getDocument(getState()), getTarget(getState()));
     return dispatch(saveProjectFromModel({ document, path, name: document.model.modelName }));
   };

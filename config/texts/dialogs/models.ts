@@ -57,5 +57,6 @@ export const modelsTexts = {
   MODAL_WINDOW___WOULD_YOU_LIKE_TO_OPEN_THE_MODEL_IN_A_SEPARATE_WINDOW: 'Would you like to open it in a separate window?',
 
   OBFUSCATION___SAME_FILE: 'The obfuscated copy cannot take the place of the model itself. Choose another file.',
+  OBFUSCATION___IS_DELTA: 'A delta model cannot be obfuscated, only the models that it compares.',
   OBFUSCATION___SAVED: 'Obfuscated copy saved to ${path}',
 } as const;

@@ -1,12 +1,15 @@
 import type { TargetConfigs } from '../../../config/target.ts';
+import type { TreeItem } from '../../../model/field.ts';
 import { getNewGuid } from '../../../model/ids.ts';
 import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
-import { definitionBlocks, itemLists } from '../../../model/modelParts.ts';
+import { definitionBlocks, itemLists, treeLists } from '../../../model/modelParts.ts';
 import { omit } from '../../../model/objects.ts';
 import { canHaveMode } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { renewIds } from '../../../modelling/items/duplicate.ts';
+import { getCopyId } from '../../../modelling/polyglot/separateObjects.ts';
 
-/** Gives ids to items without one, and takes modes from fields that can't have any. */
+/** Gives ids to items without one and to copies that were made by hand, and takes modes from fields that can't have any. */
 export const repairItems = (model: Model, target: TargetConfigs): Model =>
   repairMembers(model, [...itemLists, ...definitionBlocks], (item) => repairItem(item, target));
 
@@ -38,8 +41,24 @@ const repairMembers = <Holder extends object>(
     const member = Reflect.get(holder, key) as Item | Item[] | undefined;
     if (member === undefined) continue;
 
-    const changed = Array.isArray(member) ? mapList(member, repair) : repair(member);
+    const changed = Array.isArray(member) ? separateCopies(mapList(member, repair), key) : repair(member);
     if (changed !== member) repaired = { ...repaired, [key]: changed };
   }
   return repaired;
 };
+
+/** Whatever leads to an id that two items have means the first. The other gets the same new ids at each opening. */
+const separateCopies = (items: readonly Item[], key: string): readonly Item[] => {
+  const taken = new Set<unknown>();
+  return mapList(items, (item) => {
+    let id = String(item['id']);
+    while (taken.has(id)) id = getCopyId(id);
+    taken.add(id);
+    if (id === item['id']) return item;
+    return haveFields.has(key)
+      ? renewIds(item as TreeItem, { id, createId: (below) => getCopyId(below, id) }).item
+      : { ...item, id };
+  });
+};
+
+const haveFields: ReadonlySet<string> = new Set([...treeLists, 'properties', 'multipleTypes']);
