@@ -185,6 +185,8 @@ export const explainSavingFailure = (error: unknown, path: string): string => {
     case 'EDQUOT':
     case 'EFBIG':
       return getText(undefined, 'MODAL_WINDOW___ERROR_DISK_FULL');
+    case 'ENAMETOOLONG':
+      return getText(undefined, 'MODAL_WINDOW___ERROR_NAME_TOO_LONG');
     default:
       return message;
   }
