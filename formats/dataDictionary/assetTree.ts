@@ -64,6 +64,12 @@ export const plantAssets = (
     if (!kind || asset.attributes[tellingAttributes.removed]?.toLowerCase() === 'true') continue;
 
     const values = readSoundValues(asset, kind, attributes, warn);
+    const { assetKind } = recordOrEmpty(values['otherProperties']);
+    if (assetKind && assetKind !== kind) {
+      // What a column tells of itself makes no sound table.
+      warn(getText(undefined, 'DATA_DICTIONARY___OTHER_TYPE', { asset: asset.name, type: asset.type }));
+      continue;
+    }
     const given = textOf(values['id']);
     const id = given && !taken.has(given) ? given : asset.id;
     taken.add(id);

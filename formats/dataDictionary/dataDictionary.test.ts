@@ -312,12 +312,21 @@ test('a property that a person has added to the target has an attribute of its o
 });
 
 test('the edges of a graph keep their fields, and are no relationships of fields elsewhere', async () => {
-  const { model } = createNetwork(['ann', 'bo'], ['ann knows bo']);
+  const network = createNetwork(['ann', 'bo'], ['ann knows bo']).model;
+  const [edge] = network.graphConnections ?? [];
+  const referTo = (...refIdPath: readonly string[]) => [
+    { ...edge!, properties: [field('met', 'reference', { refType: 'model', ref: 'place', refIdPath })] },
+  ];
+  const model: Model = {
+    ...network,
+    graphConnections: referTo('network', 'definitions', 'place'),
+    definitions: { ...network.definitions!, properties: [field('place', 'text')] },
+  };
   const published = store(await writeModel({ target: networkTarget, model, breathe }));
 
   const { relationships, graphConnections } = read(networkTarget, published).parts;
   expect(relationships).toMatchObject(model.relationships ?? []);
-  expect(graphConnections).toEqual(model.graphConnections);
+  expect(graphConnections).toEqual(referTo('new', 'newDefinitions', 'place'));
   const elsewhere = read(mongoDbTarget, published);
   expect(elsewhere.parts.relationships).toEqual([]);
   expect(elsewhere.warnings).toMatchObject([{ message: expect.stringContaining('knows') }]);
@@ -426,11 +435,28 @@ test('nothing leads to a column, a table or a definition that somebody has delet
   ];
   const found = store(await writeModel({ target: mongoDbTarget, model: { ...shop, views }, breathe }));
   const deleted = ['sales.orders', 'sales.customers.address.city', 'definitions.place'].map((name) => `asset ${name}`);
-  const { parts } = read(mongoDbTarget, { ...found, assets: found.assets.filter(({ id }) => !deleted.includes(id)) });
+  const left = { ...found, assets: found.assets.filter(({ id }) => !deleted.includes(id)) };
+  const { parts } = read(mongoDbTarget, left);
 
   expect(parts).toMatchObject({ relationships: [], views: [{ viewOn: '', properties: [] }] });
   expect(parts.collections).toMatchObject([{ indexes: [{ name: 'byCity', key: [] }] }]);
   expect(parts.collections?.[0]?.properties?.at(-1)).toEqual({ id: 'home', name: 'home', type: 'string' });
+
+  const own = read(mongoDbTarget, left, { id: 'shop', definitions: shop.definitions });
+  expect(own.parts.collections?.[0]?.properties?.at(-1)).toEqual(shop.collections?.[0]?.properties?.at(-1));
+});
+
+test('a column that somebody makes a table or a schema is left out', async () => {
+  const found = store(await writeModel({ target: mongoDbTarget, model: shop, breathe }));
+  const types: Readonly<Record<string, string>> = { 'sales.orders.buyer': 'Table', 'sales.customers.tags': 'Schema' };
+  const assets = found.assets.map((asset) => ({ ...asset, type: types[asset.name] ?? asset.type }));
+  const { parts, warnings } = read(mongoDbTarget, { ...found, assets });
+
+  expect([parts.buckets?.length, parts.collections?.length, parts.collections?.[1]?.properties]).toEqual([1, 2, []]);
+  expect(warnings.map(({ message }) => message)).toEqual([
+    expect.stringMatching(/tags.*Schema/),
+    expect.stringMatching(/buyer.*Table/),
+  ]);
 });
 
 test('what somebody has joined in the dictionary in another way leads nowhere wrong', async () => {

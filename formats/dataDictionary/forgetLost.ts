@@ -13,25 +13,36 @@ import { repairNesting } from '../../modelling/entities/repairNesting.ts';
 import { getDefaultType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { relationshipLinkKeys } from '../../modelling/items/relationshipLinks.ts';
 import { isReference, isThere } from '../../modelling/navigation.ts';
+import type { PartsRequest } from '../reading/reader.ts';
 
 /**
  * People delete assets in the dictionary, while others still tell of what those were. Nothing leads to them any more:
  * keys, relationships and views let them go, and a reference becomes a field of its own.
  */
-export const forgetLost = (target: TargetConfigs, model: Model, warn: (message: string) => void): Model => {
+export const forgetLost = (
+  { target, model: before }: Pick<PartsRequest, 'target' | 'model'>,
+  model: Model,
+  warn: (message: string) => void,
+): Model => {
   const withoutWay = (field: Field, ownerId?: Id): Field => {
     const { refType, refIdPath = [] } = field;
     // A column may have been moved away from the definitions of its entity.
     const isInReach = refType !== 'internal' || refIdPath[0] === ownerId;
-    if (!isReference(field) || (isInReach && isThere(model, refIdPath))) return field;
+    // A model that is read into still has what was deleted here.
+    if (!isReference(field) || (isInReach && [model, before].some((each) => isThere(each, refIdPath)))) return field;
     warn(getText(target, 'DATA_DICTIONARY___REFERENCE_LOST', { name: field.name ?? '' }));
     return { ...omit(field, aboutDefinition), type: getDefaultType(target) };
   };
-  const { collections = [], views = [], buckets = [], definitions } = model;
+  const { collections = [], views = [], buckets = [], graphConnections, definitions } = model;
   const entities = indexById(collections);
   const led = repairNesting({
     ...model,
     collections: mapList(collections, (entity) => mapFieldsBelow(entity, (field) => withoutWay(field, entity.id))),
+    ...(graphConnections && {
+      graphConnections: mapList(graphConnections, (edge) =>
+        mapFieldsBelow(edge, (field) => withoutWay(field, edge.id)),
+      ),
+    }),
     ...(definitions && {
       // A column that was moved here is no end of a relationship any more.
       definitions: mapFieldsBelow(definitions, (field) => omit(withoutWay(field), relationshipLinkKeys) as Field),

@@ -1,6 +1,7 @@
 import type { TargetConfigs } from '../../config/target.ts';
-import type { TreeItem } from '../../model/field.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId, type Id, type IdMap } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
 import { isBlank, omit, pick, recordOrEmpty, textOf } from '../../model/objects.ts';
 import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
 import type { PartsRequest } from '../reading/reader.ts';
@@ -60,9 +61,18 @@ const renewIds = (owner: Node): IdMap => {
   return ids;
 };
 
+/** References to definitions of the model lead to those of the one that they are read into. */
+export const bindReference = <Item extends Values>(model: Model, item: Item): Item => {
+  const { refType, refIdPath, ref = '' } = item as Partial<Field>;
+  const { definitions, vodaravoDefinitions: polyglot } = model;
+  if (refType === 'model' && Array.isArray(refIdPath))
+    return { ...item, refIdPath: [model.id, definitions?.id ?? '', ...refIdPath.slice(2)] };
+  return refType === 'vodaravo' && polyglot ? { ...item, refIdPath: [model.id, polyglot.id, ref] } : item;
+};
+
 const getPublished = (target: TargetConfigs, { values }: Node): Values | undefined => {
   const others = recordOrEmpty(values['otherProperties']);
-  return others['target'] === target.target.link ? omit(others, ['target', 'valueKind']) : undefined;
+  return others['target'] === target.target.link ? omit(others, ['target', 'valueKind', 'assetKind']) : undefined;
 };
 
 /** What somebody has changed in the dictionary, by keyword. */

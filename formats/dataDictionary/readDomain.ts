@@ -20,7 +20,7 @@ import type { FoundDomain } from './assets.ts';
 import { getAttributes } from './attributes.ts';
 import { forgetLost } from './forgetLost.ts';
 import { tellingAttributes } from './operatingModel.ts';
-import { createValueReader, listChanges, pickShown, type Reading, type Values } from './ownValues.ts';
+import { bindReference, createValueReader, listChanges, pickShown, type Reading, type Values } from './ownValues.ts';
 import { readRelationships } from './readRelationships.ts';
 import { findShownField, readViewSource } from './readViewSource.ts';
 import { type AssetTree, getOwner, getPath, type Node, plantAssets } from './assetTree.ts';
@@ -50,7 +50,11 @@ export const readDomain = (request: PartsRequest, domain: FoundDomain): ReadResu
     buckets,
     ...objects,
   };
-  const read = forgetLost(target, { ...found, ...readRelationships(reading, found, warn) }, warn);
+  const read = forgetLost(
+    { target, model: withoutMoved(model, tree) },
+    { ...found, ...readRelationships(reading, found, warn) },
+    warn,
+  );
   // An API's entities are its requests.
   const lists = checkFeature(target, 'apiTarget') ? [] : listNames;
   return {
@@ -58,6 +62,15 @@ export const readDomain = (request: PartsRequest, domain: FoundDomain): ReadResu
     warnings,
   };
 };
+
+/** Somebody may have moved a definition to a table. */
+const withoutMoved = (model: Model, { findNode }: AssetTree): Model => ({
+  ...model,
+  definitions: model.definitions && {
+    ...model.definitions,
+    properties: model.definitions.properties?.filter(({ id }) => !findNode(id)?.whole),
+  },
+});
 
 /** The model has each definition once, so nothing changes through one of the references to it. */
 const warnOfChanges = (target: TargetConfigs, tree: AssetTree, warn: (message: string) => void): void => {
@@ -221,16 +234,11 @@ const restoreFields = <Item extends { readonly id: Id; readonly properties?: rea
     const own = node && reading.getOwnValues(node);
     if (!own) return field.type === 'reference' && node ? withOwnPath(reading, field, node) : field;
 
-    const { refType, refIdPath, ref = '' } = own as Partial<Field>;
-    const isOfModel = refType === 'model' && Array.isArray(refIdPath);
-    const polyglot = refType === 'vodaravo' ? model.vodaravoDefinitions : undefined;
     return {
-      ...own,
+      ...bindReference(model, own),
       id: field.id,
       type: textOf(own['type']) ?? field.type,
       ...(node.name && { name: node.name }),
-      ...(isOfModel && { refIdPath: [model.id, model.definitions?.id ?? '', ...refIdPath.slice(2)] }),
-      ...(polyglot && { refIdPath: [model.id, polyglot.id, ref] }),
       ...(field.properties && (field.properties.length > 0 || !isLeaf(own)) && { properties: field.properties }),
     };
   });

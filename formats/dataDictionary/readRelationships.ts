@@ -2,6 +2,7 @@ import { checkFeature } from '../../config/features/features.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, isRecord, omit, recordOrEmpty } from '../../model/objects.ts';
 import {
@@ -16,7 +17,7 @@ import { isThere } from '../../modelling/navigation.ts';
 import { joinFields } from '../../modelling/relationships/joinFields.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import type { AssetTree, Node } from './assetTree.ts';
-import type { Reading } from './ownValues.ts';
+import { bindReference, type Reading } from './ownValues.ts';
 
 /** The lines between entities that have been read, and what the edges of a graph have on them. */
 export const readRelationships = (
@@ -45,7 +46,10 @@ export const readRelationships = (
       const place = indexById(model.buckets).has(String(bucketId)) ? { bucketId: String(bucketId) } : {};
       const data = { ...values, ...place, id, name, parentCollection, childCollection, ...paths };
       relationships.push(getRelationship({ target, data }));
-      if (isRecord(edge)) graphConnections.push({ ...omit(edge, ['bucketId']), ...place, id, name });
+      if (isRecord(edge)) {
+        const given = { ...omit(edge, ['bucketId']), ...place, id, name } as GraphConnection;
+        graphConnections.push(mapFieldsBelow(given, (field) => bindReference(model, field)));
+      }
       continue;
     }
     if (isWhole) {
@@ -74,20 +78,33 @@ type Pairs = AssetTree['relationships'][number]['pairs'];
  * its reference has none below it.
  */
 const findEnds = (model: Model, { values }: Node, pairs: Pairs) => {
-  const published = recordOrEmpty(values['otherProperties']) as Partial<RelationshipRecord>;
-  const findWays = (end: 'parent' | 'child'): readonly IdPath[] => {
-    const ways = getFieldPaths(published[`${end}Field`]).filter((path) => isThere(model, path));
-    const paired = pairs.map((pair, index) => {
-      if (isInEntity(model, pair[end])) return pair[end];
-      const leadsThere = (way: IdPath | undefined): boolean => way?.at(-1) === pair[end].at(-1);
-      return (leadsThere(ways[index]) ? ways[index] : ways.find(leadsThere)) ?? pair[end];
-    });
-    // A key may have more fields at one end. Those without a counterpart aren't joined in the dictionary.
-    const unpaired = ways.slice(getFieldPaths(published[end === 'parent' ? 'childField' : 'parentField']).length);
-    return [...paired, ...unpaired];
+  const { parentField, childField } = recordOrEmpty(values['otherProperties']) as Partial<RelationshipRecord>;
+  const published = { parent: getFieldPaths(parentField), child: getFieldPaths(childField) };
+  const findWay = (end: End, path: IdPath, index: number): IdPath => {
+    if (isInEntity(model, path)) return path;
+    const ways = published[end].filter((way) => isThere(model, way));
+    const leadsThere = (way: IdPath | undefined): boolean => way?.at(-1) === path.at(-1);
+    return (leadsThere(ways[index]) ? ways[index] : ways.find(leadsThere)) ?? path;
   };
-  return { parentField: findWays('parent'), childField: findWays('child') };
+  const paired = pairs.map(({ parent, child }, index) => ({
+    parent: findWay('parent', parent, index),
+    child: findWay('child', child, index),
+  }));
+
+  const [first] = paired;
+  // Somebody may have joined a column of another table.
+  const isAtEnd = (end: End, path: IdPath): boolean => path[0] === first?.[end][0];
+  const sound = paired.filter(({ parent, child }) => isAtEnd('parent', parent) && isAtEnd('child', child));
+  // A key may have more fields at one end. Those without a counterpart aren't joined in the dictionary.
+  const listUnpaired = (end: End, other: End): readonly IdPath[] =>
+    published[end].slice(published[other].length).filter((path) => isAtEnd(end, path) && isThere(model, path));
+  return {
+    parentField: [...sound.map(({ parent }) => parent), ...listUnpaired('parent', 'child')],
+    childField: [...sound.map(({ child }) => child), ...listUnpaired('child', 'parent')],
+  };
 };
+
+type End = 'parent' | 'child';
 
 const isInEntity = (model: Model, path: IdPath): boolean => {
   const entity = indexById(model.collections).get(path[0] ?? '');

@@ -97,7 +97,7 @@ type Place = Omit<AssetRecord, 'id' | 'attributes' | 'parts'> & Partial<Pick<Ass
 const add = ({ request: { target, model }, attributes, assets }: Writing, item: TreeItem, place: Place): void => {
   const entries = attributes[levelOfKind[place.kind]];
   const { id: modelId, modelName } = model;
-  const described = describeItem({ target, item: { ...item, modelId, modelName }, entries });
+  const described = describeItem({ target, item: { ...item, modelId, modelName, assetKind: place.kind }, entries });
   assets.push({ id: item.id, parts: {}, attributes: described, ...place });
 };
 

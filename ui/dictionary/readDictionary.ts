@@ -4,6 +4,7 @@ import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Model } from '../../model/model.ts';
+import { definitionBlocks } from '../../model/modelParts.ts';
 import { pick } from '../../model/objects.ts';
 import { chooseConnection, getDictionaryRole } from '../connections/chooseConnection.ts';
 import { showSessionFailure } from '../connections/describeFailure.ts';
@@ -87,9 +88,9 @@ export const createDictionarySource = (connection: ConnectionInfo, database: str
   showFailure: (error) => showSessionFailure(error, connection),
   read: (given, run) =>
     async function readDomainAction(dispatch, getState) {
-      // The dictionary doesn't have those, but references to them.
-      const foreign = pick(getState().mainModel, ['externalDefinitions', 'vodaravoDefinitions']);
-      const model: Model = { ...given.model, ...foreign };
+      // The dictionary may lack those, and have references to them.
+      const definitions = pick(getState().mainModel, definitionBlocks);
+      const model: Model = { ...given.model, ...definitions };
       const selection = { database, containers: [], includeEmptyCollection: true, includeSystemCollection: false };
       try {
         const result = await dispatch(

@@ -85,6 +85,7 @@ export const connectionsTexts = {
   DATA_DICTIONARY___SOURCE_NOT_READ: '"${name}" can’t be read, so the dictionary doesn’t know what comes from there.',
   DATA_DICTIONARY___COLUMNS_LEFT_OUT: 'These references lead to more columns than the dictionary is given. Look below their definitions: ${names}',
   DATA_DICTIONARY___ADDED_TO_REFERENCE: '${asset} was left out: what is below a reference belongs to its definition. Add it there.',
+  DATA_DICTIONARY___OTHER_TYPE: '${asset} was left out: somebody has made it a ${type} in the dictionary.',
   DATA_DICTIONARY___CHANGED_BELOW_REFERENCE: '${asset} was changed in the dictionary, but belongs to a definition. Change it there.',
   DATA_DICTIONARY___NOTHING_PUBLISHED: 'None of the model’s entities and views was published.',
   DATA_DICTIONARY___PARTLY_PUBLISHED: 'Published by then: ${there}. Not published, or only in part: ${missing}. Publish again to complete them.',
