@@ -453,7 +453,7 @@ test('a column that somebody makes a table or a schema is left out', async () =>
   const { parts, warnings } = read(mongoDbTarget, { ...found, assets });
 
   expect([parts.buckets?.length, parts.collections?.length, parts.collections?.[1]?.properties]).toEqual([1, 2, []]);
-  expect(warnings.map(({ message }) => message)).toEqual([
+  expect(warnings?.map(({ message }) => message)).toEqual([
     expect.stringMatching(/tags.*Schema/),
     expect.stringMatching(/buyer.*Table/),
   ]);
