@@ -1,5 +1,4 @@
 import { atOnce } from '../../common/breathe.ts';
-import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Field } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
