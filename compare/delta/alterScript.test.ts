@@ -392,6 +392,19 @@ test('a check and a computed column go with the column that they are about', asy
   }
 });
 
+test('what holds a column that is to go, or to hold less, stays as long as that', async () => {
+  const old = await modelOfDdl(
+    `${orders}CREATE TABLE s.t (a varchar(9), b int, c AS (b * 2), CONSTRAINT k CHECK (b > 0),
+       CONSTRAINT f FOREIGN KEY (b) REFERENCES s.orders (id)); CREATE INDEX i ON s.t (a)`,
+  );
+  const present = await modelOfDdl(`${orders}CREATE TABLE s.t (a varchar(5), c AS (b * 2)); CREATE INDEX i ON s.t (a)`);
+  const script = await writeAlter(old, present, { applyDropStatements: false });
+  expect(script.split('\n').filter((line) => line && !line.startsWith('-- '))).toEqual([]);
+  expect(await writeAlter(old, present)).toContain(`
+-- This uses columns that the model no longer has: b. Change it, and create it again:
+-- ALTER TABLE [s].[t] ADD [c] AS (b * 2)`);
+});
+
 test('a foreign key whose ends have got different types becomes a comment that says so', async () => {
   const reason = 'This foreign key pairs columns of different types. Give both the same, and create it again:';
   const old = await modelOfDdl(orders + lines);

@@ -92,6 +92,8 @@ export const scriptsTexts = {
   SCRIPTS___STATEMENTS: 'Script',
   SCRIPTS___STEPS: 'Steps',
   SCRIPTS___UNEQUAL_KEY: 'This foreign key pairs columns of different types. Give both the same, and create it again:',
+  SCRIPTS___LOST_COLUMNS:
+    'This uses columns that the model no longer has: ${names}. Change it, and create it again:',
   SCRIPTS___UNALTERABLE_COLUMN: 'No statement gives a column that stands all that it is to have:',
   SCRIPTS___UNALTERABLE_TABLE: 'No statement gives a table that stands all that it is to have:',
   SCRIPTS___OLD_NAMES_IN_QUERY: 'The query of the view ${view} still has names that are gone: ${names}',

@@ -10,7 +10,7 @@ import type { ScriptJob } from '../../../writing/writer.ts';
 import { describeObject, describeTable } from '../describeTable.ts';
 import { isActive } from '../lists.ts';
 import { sortByNames, toNameKey } from '../order.ts';
-import type { DdlJob, ForeignKey, Schema, SchemaObject, SqlView, Table } from '../provider.ts';
+import type { DdlJob, ForeignKey, SchemaObject, SqlView, Table } from '../provider.ts';
 import { withProvider } from '../providers/providers.ts';
 import { createTableDdl, joinStatements } from '../statements.ts';
 import { type ChangedTable, changeTable } from './changeTable.ts';
@@ -62,7 +62,11 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
   const kept = dropped.filter(({ id }) => !appliesDrops(job) || indexById(delta.entities.new).has(id));
   const freed = kept.map(({ id }) => freeOfTypes(jobs, id, types.released));
   const foreignKeys = changeForeignKeys(jobs, delta, {
-    isRemade: ({ id }, parts) => parts.some(({ name }) => changes.get(id)?.remadeColumns.has(name.toLowerCase())),
+    findObstacle: ({ id }, parts) =>
+      joinObstacles(parts.map(({ name }) => changes.get(id)?.remadeColumns.get(name.toLowerCase()))),
+    isLost: ({ id }, parts) =>
+      parts.some(({ name }) => changes.get(id)?.lostColumns.get(name.toLowerCase()) === 'deletion'),
+    isNameTaken: tables.isNameTaken,
     isNarrowed: ({ id }, parts) => parts.some(({ name }) => changes.get(id)?.narrowedColumns.has(name.toLowerCase())),
     isDropped: ({ id }) => indexById(dropped).has(id),
     isLate: (table, parts) => isLate(table, new Set(parts.map(({ name }) => name.toLowerCase()))),
@@ -177,9 +181,13 @@ const changeTables = ({ jobs, delta, dropped, pairs, remadeTypes }: StandingTabl
   /** They are free only once something is deleted. */
   const heldNames = new Set(dropped.map(({ id }) => toKey(describeOne(standing, id))));
   const getNames = (pair: (typeof pairs)[number]) => ({ old: toKey(pair.standing), new: toKey(pair.table) });
+  const taken = listConstraintNames(present, present.model.collections);
+  const isNameTaken = ({ schema }: Pick<SchemaObject, 'schema'>, name: string): boolean =>
+    name !== '' && taken.has(toNameKey(schema.name, name));
   const changed = sortByNames(pairs, getNames, [...heldNames]).map(({ item, interimName, needsDrop }) => {
     if (needsDrop) heldNames.add(toKey(item.standing));
-    const changes = changeTable(present, { ...item, interimName }, remadeTypes);
+    const isTaken = (name: string): boolean => isNameTaken(item.standing, name);
+    const changes = changeTable(present, { ...item, interimName }, remadeTypes, isTaken);
     return {
       ...item,
       ...changes,
@@ -206,7 +214,7 @@ const changeTables = ({ jobs, delta, dropped, pairs, remadeTypes }: StandingTabl
       columns.map(([name, obstacle]) => (usedColumns.has(name) || usedColumns.has('*') ? obstacle : undefined)),
     );
   };
-  return { changed, changes, isLate, findObstacle };
+  return { changed, changes, isLate, findObstacle, isNameTaken };
 };
 
 /** Some databases have each name of a key or check once in a schema. Tables that stay hand theirs on. */
@@ -215,23 +223,30 @@ const releaseNames = (
   kept: readonly Entity[],
   foreignKeys: readonly ForeignKey[],
 ): readonly Step[] => {
-  const list = ({ schema, keys, checks }: Table) => [...keys, ...checks].map(({ name }) => ({ schema, name }));
+  const stays = indexById(kept);
+  const others = present.model.collections?.filter(({ id }) => !stays.has(id));
+  const taken = listConstraintNames(present, others);
   const listForeign = (keys: readonly ForeignKey[]) =>
     keys.map(({ name, foreignTable: { schema } }) => ({ schema, name }));
-  const toKey = ({ schema, name }: { readonly schema: Schema; readonly name: string }) => toNameKey(schema.name, name);
-  const stays = indexById(kept);
-  const others = (present.model.collections ?? []).filter(({ id }) => !stays.has(id));
-  const relationships = (present.model.relationships ?? []).flatMap(({ id }) => findKey(present, id) ?? []);
-  const taken = new Set(
-    [...others.flatMap(({ id }) => list(describeOne(present, id))), ...listForeign(relationships.filter(isActive))].map(
-      toKey,
+  return [...kept.flatMap(({ id }) => listConstraints(describeOne(standing, id))), ...listForeign(foreignKeys)].flatMap(
+    (held) =>
+      held.name && taken.has(toNameKey(held.schema.name, held.name))
+        ? at(held.schema, present.provider.renameConstraint({ old: held.name, new: `deleted_${held.name}` }, held))
+        : [],
+  );
+};
+
+const listConstraints = ({ schema, keys, checks }: Table) => [...keys, ...checks].map(({ name }) => ({ schema, name }));
+
+/** Of these tables, and of all foreign keys. */
+const listConstraintNames = (job: DdlJob, entities: readonly Entity[] = []): ReadonlySet<string> => {
+  const relationships = (job.model.relationships ?? []).flatMap(({ id }) => findKey(job, id) ?? []);
+  return new Set([
+    ...entities.flatMap(({ id }) =>
+      listConstraints(describeOne(job, id)).map(({ schema, name }) => toNameKey(schema.name, name)),
     ),
-  );
-  return [...kept.flatMap(({ id }) => list(describeOne(standing, id))), ...listForeign(foreignKeys)].flatMap((held) =>
-    held.name && taken.has(toKey(held))
-      ? at(held.schema, present.provider.renameConstraint({ old: held.name, new: `deleted_${held.name}` }, held))
-      : [],
-  );
+    ...relationships.filter(isActive).map(({ foreignTable, name }) => toNameKey(foreignTable.schema.name, name)),
+  ]);
 };
 
 /** The keys and checks of tables that stand are statements of their own. */

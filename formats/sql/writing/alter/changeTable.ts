@@ -10,7 +10,7 @@ import { trimmedText } from '../values.ts';
 import { type Held, listHeld } from './held.ts';
 import { holdsLess } from './narrowing.ts';
 import { appliesDrops, withDrops } from './steps.ts';
-import type { Obstacle } from './viewChanges.ts';
+import { joinObstacles, type Obstacle } from './viewChanges.ts';
 
 /** A table that both models have. */
 export interface ChangedTable {
@@ -31,8 +31,10 @@ export interface TableChanges {
   readonly makeWay: readonly Change[];
   readonly alter: readonly Change[];
   readonly constrain: readonly Change[];
-  /** The names of columns whose foreign keys have to be away meanwhile, in small letters. */
-  readonly remadeColumns: ReadonlySet<string>;
+  /** In small letters, the names of columns whose foreign keys have to be away meanwhile. */
+  readonly remadeColumns: ReadonlyMap<string, Obstacle>;
+  /** In small letters, the old names of columns that go. */
+  readonly lostColumns: ReadonlyMap<string, Obstacle>;
   /** In small letters, the names that columns get only once something is deleted. */
   readonly lateColumns: ReadonlySet<string>;
   /** Columns that are no longer to take rows without a value. */
@@ -43,19 +45,29 @@ export interface TableChanges {
   readonly reshapedColumns: ReadonlyMap<string, Obstacle>;
 }
 
-export const changeTable = (job: DdlJob, changed: ChangedTable, remadeTypes: ReadonlySet<Id>): TableChanges => {
+export const changeTable = (
+  job: DdlJob,
+  changed: ChangedTable,
+  remadeTypes: ReadonlySet<Id>,
+  isNameTaken: (name: string) => boolean = () => false,
+): TableChanges => {
   const { provider } = job;
   const { standing, renamed, table } = changed;
   const pairs = pairColumns(changed).map((pair) => withoutType(pair, remadeTypes));
-  const remade = new Set(provider.holdsColumns ? pairs.flatMap((pair) => findRemade(job, pair, table)) : []);
-  const away = new Set(provider.holdsColumns ? findComputedAbove(pairs, remade) : []);
-  for (const pair of away) if (pair.new) remade.add(pair.new.name.toLowerCase());
-  const columns = pairs.flatMap((pair) => (away.has(pair) ? (pair.new ? { new: pair.new } : []) : pair));
+  const remade = new Map(provider.holdsColumns ? pairs.flatMap((pair) => findRemade(job, pair, table)) : []);
+  const away = new Map(provider.holdsColumns ? findComputedAbove(pairs, remade) : []);
+  const remake = (name: string, obstacle: Obstacle | undefined): void => {
+    const known = joinObstacles([remade.get(name), obstacle]);
+    if (known) remade.set(name, known);
+  };
+  for (const [pair, obstacle] of away) if (pair.new) remake(pair.new.name.toLowerCase(), obstacle);
+  const columns = pairs.flatMap((pair): ColumnPair | readonly ColumnPair[] => {
+    const obstacle = away.get(pair);
+    return obstacle ? (pair.new ? { new: pair.new, waits: obstacle === 'deletion' } : []) : pair;
+  });
 
-  const [held, old, wanted] = [standing, renamed, table].map((each) => listHeld(job, each)) as [Held[], Held[], Held[]];
-  const dropped = columns.flatMap(({ old: column, new: kept }) =>
-    column && !kept && isActive(column) ? column.name.toLowerCase() : [],
-  );
+  const lost = findLost(pairs);
+  const dropped = [...lost].flatMap(([name, obstacle]) => (obstacle === 'deletion' ? name : []));
   const renamedColumns = new Set(
     provider.holdsColumns
       ? columns.flatMap(({ old: column, new: kept }) =>
@@ -63,42 +75,66 @@ export const changeTable = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
         )
       : [],
   );
-  const present = new Set(table.columns.map(({ name }) => name.toLowerCase()));
-  /** A check or a computed column that a person has forgotten when its column went. */
-  const isOrphaned = (names: Iterable<string>): boolean =>
-    appliesDrops(job) && [...names].some((name) => dropped.includes(name) && !present.has(name));
+  const [held, old, wanted] = [standing, renamed, table].map((each) => listHeld(job, each)) as [Held[], Held[], Held[]];
   const describe = ({ statement, isActivated }: Held): string => `${isActivated} ${statement}`;
   const future = new Set(wanted.map(describe));
-  const { stays = [], goes = [] } = Object.groupBy(
-    old.map((each, place) => ({ each, standingOne: held[place] ?? each })),
-    ({ each, standingOne }) => {
-      const isHeld =
-        each.columns.some((name) => remade.has(name)) ||
-        standingOne.columns.some((name) => dropped.includes(name)) ||
-        standingOne.named.some((name) => renamedColumns.has(name));
-      return each.isActivated && (isHeld || !future.has(describe(each))) ? 'goes' : 'stays';
-    },
-  );
-  const released = goes.map(({ each, standingOne }) => ({ ...standingOne, newColumns: each.columns }));
-  const kept = new Set(stays.map(({ each }) => describe(each)));
+  /** What holds a column that is to go, or to hold less, stays as long as that, unless something else follows it. */
+  const findObstacleOfHeld = (each: Held, standingOne: Held): Obstacle | undefined => {
+    const lostOnes = standingOne.columns.map((name) => lost.get(name));
+    const hasSuccessor = isNameTaken(each.name) || wanted.some((other) => isSuccessor(other, each));
+    const isReplaced = !future.has(describe(each)) && (hasSuccessor || !lostOnes.includes('deletion'));
+    const isRenamed = standingOne.named.some((name) => renamedColumns.has(name));
+    return joinObstacles([
+      ...each.columns.map((name) => remade.get(name)),
+      ...lostOnes,
+      isReplaced || isRenamed ? 'change' : undefined,
+    ]);
+  };
+  const released = old.flatMap((each, place) => {
+    const standingOne = held[place] ?? each;
+    const obstacle = each.isActivated ? findObstacleOfHeld(each, standingOne) : undefined;
+    return obstacle ? { ...standingOne, text: describe(each), newColumns: each.columns, obstacle } : [];
+  });
+  const gone = new Map(released.map(({ text, obstacle }) => [text, obstacle]));
+  const kept = new Set(old.map(describe).filter((text) => !gone.has(text)));
   const constrained = wanted.filter((each) => !kept.has(describe(each)));
-  for (const { newColumns } of released) for (const name of newColumns) remade.add(name);
+  for (const { newColumns, obstacle } of released) for (const name of newColumns) remake(name, obstacle);
   const waiting = changed.interimName === undefined ? standing : { ...standing, name: changed.interimName };
   const renamings = sortByNames(columns, nameColumns, dropped).map(({ item, interimName, needsDrop }) =>
     item.old && interimName !== undefined
       ? { pair: { ...item, old: { ...item.old, name: interimName } }, from: item.old, needsDrop }
-      : { pair: item, needsDrop: needsDrop || losesValues(item) },
+      : { pair: item, needsDrop: needsDrop || item.waits === true || losesValues(item) },
   );
   const late = new Set(renamings.flatMap(({ pair, needsDrop }) => (needsDrop ? (nameColumns(pair).new ?? []) : [])));
   const isLate = (names: readonly string[]): boolean => names.some((name) => late.has(name));
+
+  const present = new Set(table.columns.map(({ name }) => name.toLowerCase()));
+  /** Of a check or a computed column that a person has forgotten when its column went. */
+  const noteLost = (changes: readonly Change[], names: Iterable<string>, waits: boolean): readonly Change[] => {
+    const used = new Set(names);
+    const missing = standing.columns.flatMap(({ name }) => {
+      const key = name.toLowerCase();
+      return used.has(key) && lost.has(key) && !present.has(key) ? name : [];
+    });
+    const isMissing = waits || appliesDrops(job) || missing.some((name) => lost.get(name.toLowerCase()) === 'change');
+    const [first, ...others] = changes;
+    if (!first || missing.length === 0 || !isMissing) return changes;
+
+    const reason = getText(undefined, 'SCRIPTS___LOST_COLUMNS', { names: missing.join(', ') });
+    return asComments([{ ...first, statement: `${reason}\n${first.statement}` }, ...others]);
+  };
 
   const filled = columns.flatMap((pair) => (needsValues(pair) ? (pair.new ?? []) : []));
   const unfilled = new Set(filled.map(({ name }) => name.toLowerCase()));
 
   return {
     release: [
-      ...released.flatMap(({ drop, newColumns }) => withDrops(drop, isLate(newColumns))),
-      ...[...away].flatMap(({ old }) => (old ? provider.dropColumn(old, standing) : [])),
+      ...released.flatMap(({ drop, newColumns, obstacle }) =>
+        withDrops(drop, obstacle === 'deletion' || isLate(newColumns)),
+      ),
+      ...[...away].flatMap(([pair, obstacle]) =>
+        pair.old ? withDrops(provider.dropColumn(pair.old, standing), obstacle === 'deletion') : [],
+      ),
       ...columns.flatMap(({ typed, old }) =>
         typed && old
           ? provider.alterColumn(provider.hydrateAlterColumn({ old: typed, new: old }, standing), standing)
@@ -114,16 +150,18 @@ export const changeTable = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
       ),
       ...renamings.flatMap(({ pair, needsDrop }) => {
         const changes = withDrops(changeColumn(job, pair, table), needsDrop);
-        return pair.new && isOrphaned(findNames(getExpression(pair.new))) ? asComments(changes) : changes;
+        return pair.new ? noteLost(changes, findNames(getExpression(pair.new)), needsDrop) : changes;
       }),
       ...noteOptions(job, changed),
     ],
-    constrain: constrained.flatMap(({ add, columns: names, isPrimaryKey }) => {
-      const isPossible =
-        (provider.canRequireValues || !isPrimaryKey || !names.some((name) => unfilled.has(name))) && !isOrphaned(names);
-      return withDrops([{ ...add, isActivated: add.isActivated && isPossible }], isLate(names));
+    constrain: constrained.flatMap((each) => {
+      const { add, columns: names, isPrimaryKey } = each;
+      const isPossible = provider.canRequireValues || !isPrimaryKey || !names.some((name) => unfilled.has(name));
+      const waits = gone.get(describe(each)) === 'deletion' || isLate(names);
+      return noteLost(withDrops([{ ...add, isActivated: add.isActivated && isPossible }], waits), names, waits);
     }),
     remadeColumns: remade,
+    lostColumns: lost,
     lateColumns: late,
     filledColumns: provider.canRequireValues ? filled : [],
     narrowedColumns: new Set(
@@ -131,25 +169,47 @@ export const changeTable = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
     ),
     reshapedColumns: new Map(
       pairs.flatMap((pair) => {
-        const obstacle = away.has(pair) ? 'change' : findObstacle(job, pair, table);
+        const obstacle = away.get(pair) ?? findObstacle(job, pair, table);
         return pair.old && obstacle ? [[pair.old.name.toLowerCase(), obstacle] as const] : [];
       }),
     ),
   };
 };
 
-/** Computed columns hold those that they are computed from. They have no values of their own to lose. */
-const findComputedAbove = (pairs: readonly ColumnPair[], remade: ReadonlySet<string>): readonly ColumnPair[] => {
-  const changing = new Set(
+/** By their old names in small letters. What was computed is no loss, so such columns don't wait for a person. */
+const findLost = (pairs: readonly ColumnPair[]): ReadonlyMap<string, Obstacle> =>
+  new Map(
     pairs.flatMap(({ old, new: column }) =>
-      old && (!column || old.name !== column.name || remade.has(column.name.toLowerCase()))
-        ? old.name.toLowerCase()
+      old && !column && isActive(old)
+        ? [[old.name.toLowerCase(), getExpression(old) ? 'change' : 'deletion'] as const]
         : [],
     ),
   );
-  return pairs.filter(({ old }) => {
-    const names = old && isActive(old) && getExpression(old) ? findNames(getExpression(old)) : undefined;
-    return names && [...names].some((name) => changing.has(name.toLowerCase()));
+
+const isSuccessor = (held: Held, old: Held): boolean =>
+  held.isActivated &&
+  ((held.isPrimaryKey && old.isPrimaryKey) || (old.name !== '' && held.name.toLowerCase() === old.name.toLowerCase()));
+
+/** Computed columns hold those that they are computed from. They have no values of their own to lose. */
+const findComputedAbove = (
+  pairs: readonly ColumnPair[],
+  remade: ReadonlyMap<string, Obstacle>,
+): readonly (readonly [ColumnPair, Obstacle])[] => {
+  const lost = findLost(pairs);
+  const changing = new Map(
+    pairs.flatMap(({ old, new: column }) => {
+      const name = old?.name.toLowerCase() ?? '';
+      const isRenamed = old && column && old.name !== column.name;
+      const obstacle = isRenamed ? 'change' : column ? remade.get(column.name.toLowerCase()) : lost.get(name);
+      return old && obstacle ? [[name, obstacle] as const] : [];
+    }),
+  );
+  return pairs.flatMap((pair) => {
+    const { old, new: column } = pair;
+    if (!old || !isActive(old) || !getExpression(old)) return [];
+    const own = column ? remade.get(column.name.toLowerCase()) : undefined;
+    const obstacle = joinObstacles([...findNames(getExpression(old))].map((name) => changing.get(name.toLowerCase())));
+    return obstacle ? [[pair, column ? (joinObstacles([own, obstacle]) ?? obstacle) : 'change'] as const] : [];
   });
 };
 
@@ -178,6 +238,8 @@ interface ColumnPair extends Partial<Versions<Column>> {
   readonly typed?: Column | undefined;
   /** The old column under its new name. */
   readonly renamed?: Column | undefined;
+  /** It is computed from a column that only changes once a person asks for that. */
+  readonly waits?: boolean;
 }
 
 const nameColumns = ({ old, new: column }: ColumnPair): Partial<Versions<string>> => ({
@@ -211,16 +273,14 @@ const withoutType = (pair: ColumnPair, remadeTypes: ReadonlySet<Id>): ColumnPair
 };
 
 /** A column whose type changes, or whether it may be empty. */
-const findRemade = (
-  { provider }: DdlJob,
-  { old, renamed, new: column }: ColumnPair,
-  table: Table,
-): readonly string[] => {
+const findRemade = (job: DdlJob, pair: ColumnPair, table: Table): readonly (readonly [string, Obstacle])[] => {
+  const { old, typed, renamed, new: column } = pair;
   if (!old || !renamed || !column) return [];
 
-  const { types } = provider.hydrateAlterColumn({ old: renamed, new: column }, table);
-  const isSame = types.old === types.new && old.isRequired === column.isRequired && !isComputedAnew(renamed, column);
-  return isSame ? [] : [column.name.toLowerCase()];
+  const { types } = job.provider.hydrateAlterColumn({ old: renamed, new: column }, table);
+  if (types.old === types.new && old.isRequired === column.isRequired && !isComputedAnew(renamed, column)) return [];
+  const waits = !typed && (isNarrowed(job, pair, table) || losesValues(pair));
+  return [[column.name.toLowerCase(), waits ? 'deletion' : 'change']];
 };
 
 /** Without a value for it, no row can stay. */

@@ -7,6 +7,7 @@ import { describeForeignKey, describeTable } from '../describeTable.ts';
 import type { Change, Column, DdlJob, ForeignKey, KeyPart, SchemaObject, Table } from '../provider.ts';
 import type { Jobs } from './alterScript.ts';
 import { at, type Step, withDrops } from './steps.ts';
+import { joinObstacles, type Obstacle } from './viewChanges.ts';
 
 export interface ForeignKeyChanges {
   readonly drop: readonly Step[];
@@ -16,8 +17,11 @@ export interface ForeignKeyChanges {
 }
 
 interface Surroundings {
-  /** By a table's id: its columns that change, and those whose key does. */
-  readonly isRemade: (table: SchemaObject, parts: readonly KeyPart[]) => boolean;
+  /** Whether one of these columns changes, or their key, and whether that waits for a person. */
+  readonly findObstacle: (table: SchemaObject, parts: readonly KeyPart[]) => Obstacle | undefined;
+  /** One of these columns is to go, and stays until a person asks for that. */
+  readonly isLost: (table: SchemaObject, parts: readonly KeyPart[]) => boolean;
+  readonly isNameTaken: (table: SchemaObject, name: string) => boolean;
   /** Some of these columns keep their old type until a person asks for one that holds less. */
   readonly isNarrowed: (table: SchemaObject, parts: readonly KeyPart[]) => boolean;
   readonly isDropped: (table: SchemaObject) => boolean;
@@ -31,19 +35,33 @@ interface Surroundings {
 export const changeForeignKeys = (
   jobs: Jobs,
   { relationships }: Delta,
-  { isRemade, isNarrowed, isDropped, isLate, isSwitchedOff, appliesDrops }: Surroundings,
+  surroundings: Surroundings,
 ): ForeignKeyChanges => {
+  const { findObstacle, isLost, isNameTaken, isNarrowed, isDropped, isLate, isSwitchedOff, appliesDrops } =
+    surroundings;
   const { provider } = jobs.present;
   const write = (key: ForeignKey | undefined) =>
     key && `${key.isActivated} ${provider.createForeignKey(key).statement}`;
-  const holds = ({ primaryTable, primaryKey, foreignTable, foreignKey }: ForeignKey): boolean =>
-    isRemade(primaryTable, primaryKey) || isRemade(foreignTable, foreignKey);
-  const isKept = (relationship: RelationshipRecord): boolean => {
-    const [renamed, present] = [jobs.renamed, jobs.present].map((job) => findKey(job, relationship.id));
-    if (!renamed || !present || holds(present)) return false;
+  const findObstacleOf = ({ primaryTable, primaryKey, foreignTable, foreignKey }: ForeignKey): Obstacle | undefined =>
+    joinObstacles([findObstacle(primaryTable, primaryKey), findObstacle(foreignTable, foreignKey)]);
+  const isSame = (id: unknown): boolean => {
+    const [renamed, present] = [jobs.renamed, jobs.present].map((job) => findKey(job, id));
+    if (!renamed || !present) return false;
     // Another table may have taken the name.
     const isSameTable = (end: 'foreignTable' | 'primaryTable'): boolean => renamed[end].id === present[end].id;
     return write(renamed) === write(present) && isSameTable('foreignTable') && isSameTable('primaryTable');
+  };
+  const isKept = ({ id }: RelationshipRecord): boolean => {
+    const key = findKey(jobs.present, id);
+    return key !== undefined && findObstacleOf(key) === undefined && isSame(id);
+  };
+  /** Nothing happens to it before a person asks for what it is in the way of. */
+  const waits = (key: ForeignKey): boolean => {
+    const [renamed, next] = [jobs.renamed, jobs.present].map((job) => findKey(job, key.properties['id']));
+    if (next) return findObstacleOf(next) === 'deletion' && isSame(key.properties['id']);
+    if (renamed && findObstacleOf(renamed) === 'change') return false;
+    const { primaryTable, primaryKey, foreignTable, foreignKey, name } = key;
+    return (isLost(foreignTable, foreignKey) || isLost(primaryTable, primaryKey)) && !isNameTaken(foreignTable, name);
   };
   const listKeys = (job: DdlJob, list: readonly RelationshipRecord[]): readonly ForeignKey[] =>
     list.flatMap((relationship) => (isKept(relationship) ? [] : (findKey(job, relationship.id) ?? [])));
@@ -64,11 +82,11 @@ export const changeForeignKeys = (
     const next = findKey(jobs.present, key.properties['id']);
     // It goes with its table, and stays as long as that, unless another key takes its place or one of its columns changes.
     const renamed = findKey(jobs.renamed, key.properties['id']);
-    const isInTheWay = renamed !== undefined && holds(renamed);
+    const isInTheWay = renamed !== undefined && findObstacleOf(renamed) === 'change';
     const losesData = tables.some(isDropped) && !isInTheWay && !(next?.isActivated && !needsDrop(next));
     const isGone = tables.some((table) => isDropped(table) && !isSwitchedOff(table));
     const isActivated = isInTheWay || isGone || next?.isActivated || !tables.some(isSwitchedOff);
-    return { key, states: { losesData, isActivated } };
+    return { key, waits: waits(key), states: { losesData: losesData || waits(key), isActivated } };
   });
 
   return {
@@ -80,8 +98,10 @@ export const changeForeignKeys = (
         changes.map((change) => ({ ...change, ...states })),
       );
     }),
-    kept: dropped.flatMap(({ key, states: { isActivated, losesData } }) =>
-      isActivated && (appliesDrops || !losesData) ? [] : (findKey(jobs.standing, key.properties['id']) ?? []),
+    kept: dropped.flatMap(({ key, waits: isInPlace, states: { isActivated, losesData } }) =>
+      isInPlace || (isActivated && (appliesDrops || !losesData))
+        ? []
+        : (findKey(jobs.standing, key.properties['id']) ?? []),
     ),
     add: listKeys(jobs.present, relationships.new).flatMap((key) => {
       const { statement, isActivated } = provider.createForeignKey(key);
@@ -89,7 +109,7 @@ export const changeForeignKeys = (
         isActivated && pairsOtherTypes(jobs.present, key)
           ? { statement: `${getText(undefined, 'SCRIPTS___UNEQUAL_KEY')}\n${statement}`, isActivated: false }
           : { statement, isActivated, demand: { kind: 'foreign key', key } };
-      return at(key.foreignTable.schema, withDrops([change], needsDrop(key) || needsNarrowing(key)));
+      return at(key.foreignTable.schema, withDrops([change], needsDrop(key) || needsNarrowing(key) || waits(key)));
     }),
   };
 };

@@ -4,6 +4,8 @@ import type { Change, DdlJob, Table } from '../provider.ts';
 
 /** A key, a check or an index: what a table has besides its columns, and what holds on to some of them. */
 export interface Held {
+  /** Empty where the database makes one up. */
+  readonly name: string;
   /** Says all about it, so two of the same text are the same. */
   readonly statement: string;
   readonly isActivated: boolean;
@@ -40,6 +42,7 @@ export const listHeld = (job: DdlJob, table: Table): readonly Held[] => {
   ].map(({ kind, columns, constraint, demand }): Held => {
     const { name, statement, isActivated } = constraint;
     return {
+      name,
       statement,
       isActivated,
       isPrimaryKey: kind === 'PRIMARY KEY',
@@ -60,6 +63,7 @@ export const listHeld = (job: DdlJob, table: Table): readonly Held[] => {
     const isUnique = index.properties['uniqueIndx'] === true && named.length === 0;
     const keys = index.keys.filter(isActive).map(({ name }) => name);
     return {
+      name: index.name,
       statement,
       isActivated: index.isActivated,
       isPrimaryKey: false,
