@@ -111,6 +111,12 @@ const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
     [/ADD DEFAULT (.*) FOR (\w+)/, 'ALTER $2 SET DEFAULT $1'],
     [/^\s*IF EXISTS \(SELECT \* FROM (.*)\)\s+BEGIN\s+RAISERROR.*$/s, 'SELECT 1 / (1 - SIGN(COUNT(*))) FROM $1'],
     [/SET NOEXEC OFF/, ''],
+    [/\bLEN\(/g, 'LENGTH('],
+    [/CONVERT\(NVARCHAR\(MAX\), (\w+)\)/g, '$1::text'],
+    [
+      /TRY_CONVERT\((\w+(?:\([\d,]+\))?), ([\w.]+)\)/g,
+      "CASE WHEN pg_input_is_valid($2::text, '$1') THEN $2::text::$1 END",
+    ],
     [/DEFAULT NEXT VALUE FOR (\S+?)(?=[,\s)])/g, "DEFAULT nextval('$1')"],
     [/EXEC sp_rename N'(\S+)\.(\w+)', N'(\w+)', N'OBJECT'/, "CALL public.rename_constraint('$1', '$2', '$3')"],
     [/PRIMARY KEY CLUSTERED/g, 'PRIMARY KEY'],

@@ -519,13 +519,15 @@ test('a schema that stays is not created for a table that can not leave it', asy
 });
 
 test('what Snowflake would refuse to change in a column stays a comment', async () => {
-  const old = await modelOfDdl('CREATE TABLE s.t (a int, b varchar(5), c decimal(9,2), d int)');
-  const present = await modelOfDdl('CREATE TABLE s.t (a varchar(20), b varchar(9), c decimal(12,4), d int DEFAULT 1)');
+  const old = await modelOfDdl('CREATE TABLE s.t (a int, b varchar(5), c decimal(9,2), d int, e varchar(9))');
+  const present = await modelOfDdl(
+    'CREATE TABLE s.t (a varchar(20), b varchar(9), c decimal(12,4), d int DEFAULT 1, e varchar(5))',
+  );
   const script = await writeAlter(old, present, { format: 'snowflake' });
   expect(script.split('\n').filter((line) => line.startsWith('ALTER'))).toEqual([
     'ALTER TABLE s.t ALTER COLUMN b SET DATA TYPE VARCHAR(9);',
   ]);
-  expect(script.match(/^-- ALTER/gm)).toHaveLength(3);
+  expect(script.match(/^-- ALTER/gm)).toHaveLength(4);
 });
 
 test('a column can do without the length that its definition has', async () => {
@@ -535,6 +537,10 @@ test('a column can do without the length that its definition has', async () => {
   const present = { ...old, collections: [{ ...entity!, properties }] };
   expect(await writeAlter(old, present, { format: 'snowflake', matching: 'id' })).toContain(
     'ALTER TABLE s.t ALTER COLUMN a SET DATA TYPE VARCHAR;',
+  );
+  // In SQL Server, that is a single letter.
+  expect(await writeAlter(old, present, { matching: 'id', applyDropStatements: false })).toContain(
+    '-- ALTER TABLE [s].[t] ALTER COLUMN [a] VARCHAR NULL',
   );
 });
 

@@ -74,3 +74,24 @@ test.each([
   await expect(database.run(script)).rejects.toThrow('division by zero');
   expect(await database.readValues()).toEqual(filled);
 });
+
+test.each([
+  ['a shorter text', 'x varchar(2)'],
+  ['a number', 'x int'],
+  ['a number with a check', 'x int, CONSTRAINT c CHECK (x > 0)'],
+])('values that are too long or mean nothing as %s stop the script before it changes anything', async (_what, to) => {
+  const [old, present] = [
+    await modelOfDdl('CREATE TABLE s.a (x varchar(9))'),
+    await modelOfDdl(`CREATE TABLE s.a (${to})`),
+  ];
+  await database.clear();
+  await database.run(await writeDdl(old));
+  const script = await writeAlter(old, present);
+  await database.run("INSERT INTO s.a VALUES ('12')");
+  await database.run(script);
+
+  await database.clear();
+  await database.run(await writeDdl(old));
+  await database.run("INSERT INTO s.a VALUES ('12'), ('long')");
+  await expect(database.run(script)).rejects.toThrow('division by zero');
+});

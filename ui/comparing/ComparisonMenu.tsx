@@ -61,6 +61,7 @@ export const ComparisonMenu = () => {
               <button type="button" className="button" onClick={() => void dispatch(saveDeltaModel)}>
                 {say('MODEL_COMPARISON_VIEW__GENERATE_DELTA')}
               </button>
+              <p className="secondary">{say('COMPARING___DELTA_DIRECTION')}</p>
             </>
           )}
         </div>

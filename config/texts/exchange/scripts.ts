@@ -102,7 +102,7 @@ export const scriptsTexts = {
   SCRIPTS___VIEWS_MADE_ANEW: 'Views that are made anew lose the rights that were given on them: ${views}',
   SCRIPTS___MOVED_WITHOUT_RIGHTS: 'What moves to another schema loses the rights that were given on it: ${names}',
   SCRIPTS___NEEDS_VALUES: 'Rows need a value in these columns, or the script stops before it changes anything. Fill the columns first, and give new ones a default: ${columns}',
-  SCRIPTS___MISFITS: 'Rows must fit these new keys, checks and foreign keys, or the script stops before it changes anything: ${names}',
+  SCRIPTS___MISFITS: 'Rows must fit these new types, keys, checks and foreign keys, or the script stops before it changes anything: ${names}',
   SCRIPTS___LATE_MISFITS: 'Whether rows fit these new keys, checks and foreign keys shows only when the script comes to them. It fails there if some don\'t: ${names}',
   SCRIPTS___STAY_IN_SCHEMA: 'This database can\'t move tables to another schema. These stay in theirs: ${tables}',
   SCRIPTS___TRY_AGAIN: 'Try again',

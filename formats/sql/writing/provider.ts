@@ -87,6 +87,8 @@ interface Alteration {
   readonly refuseMisfits: (misfits: Misfits) => readonly Change[] | typeof onlyLate;
   /** Clients that go on after an error have skipped all up to here. */
   readonly endRefusal: readonly Change[];
+  /** How long a text may be whose type doesn't say. */
+  readonly plainLength: number;
   /** Keys, checks and indexes must be away while a column of theirs changes its type. */
   readonly holdsColumns: boolean;
   readonly isDropInStatements: (changes: readonly Change[]) => boolean;
@@ -103,6 +105,7 @@ export interface Change extends Statement {
 
 /** By the names that columns are to have. */
 export type Demand =
+  | { readonly kind: 'type'; readonly tableId: Id; readonly name: string }
   | { readonly kind: 'key'; readonly tableId: Id; readonly name: string; readonly columns: readonly string[] }
   | { readonly kind: 'check'; readonly tableId: Id; readonly name: string; readonly expression: string }
   | { readonly kind: 'foreign key'; readonly key: ForeignKey };
@@ -120,8 +123,9 @@ export interface RefusedRows {
 /** No query finds such rows beforehand: the change itself fails on them. */
 export const onlyLate = 'only late';
 
-/** What breaks a new key, check or foreign key. */
+/** What breaks a new type, key, check or foreign key. */
 export type Misfits = { readonly table: Table; readonly message: string } & (
+  | { readonly kind: 'type'; readonly values: readonly RowValue[] }
   | { readonly kind: 'key'; readonly values: readonly RowValue[] }
   | { readonly kind: 'check'; readonly expression: string; readonly values: readonly RowValue[] }
   | {

@@ -74,8 +74,11 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
     appliesDrops: appliesDrops(job),
   });
   const views = changeViews(jobs, delta, tables);
-  const constrain = [...changed.flatMap((each) => each.constrain), ...foreignKeys.add.map(({ change }) => change)];
-  const run = constrain.filter((change) => change.isActivated && (!change.losesData || appliesDrops(job)));
+  const demanding = [
+    ...changed.flatMap(({ alter, constrain }) => [...alter, ...constrain]),
+    ...foreignKeys.add.map(({ change }) => change),
+  ];
+  const run = demanding.filter((change) => change.isActivated && (!change.losesData || appliesDrops(job)));
   const refused = [...refuseRows(jobs, tables), ...refuseMisfits(jobs, run, ({ id }) => indexById(created).has(id))];
 
   const drop = (from: DdlJob, entity: Entity): readonly Step[] => {

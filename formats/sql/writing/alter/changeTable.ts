@@ -295,7 +295,10 @@ export const needsValues = ({ old, new: column }: ColumnPair): boolean => {
 const isNarrowed = ({ provider }: DdlJob, { renamed, new: column }: ColumnPair, table: Table): boolean => {
   if (!renamed || !column || ![renamed, column].every(isActive) || isComputedAnew(renamed, column)) return false;
   const [old, plain] = [renamed, column].map((each) => ({ ...each, userType: undefined })) as [Column, Column];
-  return !getExpression(column) && holdsLess(provider.hydrateAlterColumn({ old, new: plain }, table).types);
+  return (
+    !getExpression(column) &&
+    holdsLess(provider.hydrateAlterColumn({ old, new: plain }, table).types, provider.plainLength)
+  );
 };
 
 const changeColumn = (job: DdlJob, pair: ColumnPair, table: Table): readonly Change[] => {
@@ -318,7 +321,11 @@ const changeColumn = (job: DdlJob, pair: ColumnPair, table: Table): readonly Cha
     ...(isNarrowed(job, pair, table)
       ? [
           ...alter({ old, new: kept }),
-          ...withDrops(alter({ old: kept, new: column })).map((change) => ({ ...change, isDrop: true })),
+          ...withDrops(alter({ old: kept, new: column })).map((change, place) => ({
+            ...change,
+            isDrop: true,
+            ...(place === 0 && { demand: { kind: 'type' as const, tableId: table.id, name: column.name } }),
+          })),
         ]
       : alter({ old, new: column })),
     ...noteColumn(job, renamed, column, table),

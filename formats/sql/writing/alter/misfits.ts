@@ -25,7 +25,7 @@ import { at, type Step } from './steps.ts';
 import { nameFully } from './viewChanges.ts';
 
 /**
- * A new key, check or foreign key that rows don't fit would stop the script near its end. So it looks for such rows
+ * A new type, key, check or foreign key that rows don't fit would stop the script halfway. So it looks for such rows
  * before it changes anything.
  */
 export const refuseMisfits = (
@@ -75,7 +75,7 @@ const describeMisfits = (
   describe: (id: Id) => Rows,
 ): Misfits | undefined => {
   if (!values.every((value) => value !== undefined)) return undefined;
-  if (demand.kind === 'key') return { ...asked, values, kind: 'key' };
+  if (demand.kind === 'key' || demand.kind === 'type') return { ...asked, values, kind: demand.kind };
   if (demand.kind === 'check') return { ...asked, values, kind: 'check', expression: demand.expression };
 
   const { primaryTable, primaryKey } = demand.key;
@@ -118,6 +118,7 @@ const createDescriber = ({ old, present }: Jobs, isCreated: (entity: Entity) => 
 };
 
 const listColumns = (demand: Demand, table: Table): readonly string[] => {
+  if (demand.kind === 'type') return [demand.name];
   if (demand.kind === 'key') return demand.columns;
   if (demand.kind === 'foreign key') return namesOf(demand.key.foreignKey);
   const names = findNames(demand.expression);
@@ -137,6 +138,7 @@ const findValue = ({ old, new: table }: Rows, name: string): RowValue | undefine
 
 /** The old model asks the same of the rows already. */
 const isFulfilled = ({ renamed }: Jobs, demand: Demand, { old, new: table }: Rows): boolean => {
+  if (demand.kind === 'type') return false;
   if (demand.kind === 'foreign key') {
     const { key } = demand;
     const before = findKey(renamed, key.properties['id']);

@@ -3,9 +3,10 @@ import type { Versions } from '../../../delta/delta.ts';
 /**
  * Whether the new type may not hold every value of the old one. Databases cut such values, round them, or stop there.
  * A change that isn't known to be safe isn't.
+ * @param plainLength how long a `VARCHAR` is that says nothing of it
  */
-export const holdsLess = (types: Versions<string>): boolean => {
-  const [old, type] = [readType(types.old), readType(types.new)];
+export const holdsLess = (types: Versions<string>, plainLength = Infinity): boolean => {
+  const [old, type] = [readType(types.old, plainLength), readType(types.new, plainLength)];
   if (!old || !type) return types.old !== types.new;
 
   if (type.kind === 'text') {
@@ -41,9 +42,10 @@ type SqlType =
   | { readonly kind: 'moment'; readonly rank: number; readonly digits: number };
 
 /** As a provider writes it: `DECIMAL(9,2)`. Nothing for one of which too little is known. */
-const readType = (written: string): SqlType | undefined => {
+const readType = (written: string, plainLength = Infinity): SqlType | undefined => {
   const [, name = '', size, scale] = /^([A-Z_0-9 ]+)(?:\((\d+|MAX)(?:,\s*(\d+))?\))?$/.exec(written) ?? [];
-  const length = size === undefined || size === 'MAX' ? Infinity : Number(size);
+  const longest = /^N?TEXT$/.test(name) ? Infinity : /^N?CHAR$/.test(name) ? 1 : plainLength;
+  const length = size === 'MAX' ? Infinity : size === undefined ? longest : Number(size);
   if (/^(?:N?(?:VAR)?CHAR|N?TEXT|STRING)$/.test(name)) return { kind: 'text', length, isWide: name.startsWith('N') };
   if (/^(?:VAR)?BINARY$/.test(name)) return { kind: 'bytes', length };
   if (/^(?:REAL|FLOAT4)$/.test(name)) return { kind: 'float', bits: 24 };

@@ -208,6 +208,7 @@ export const redshiftProvider: DdlProvider = {
   alterTable,
   dropConstraint,
   dropIndex: () => [],
+  plainLength: 256,
   canMoveTables: false,
   canRequireValues: false,
 };

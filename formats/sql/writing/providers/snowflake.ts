@@ -3,7 +3,7 @@ import { typeOf } from '../../../../modelling/fieldTypes/fieldTypes.ts';
 import type { Versions } from '../../../delta/delta.ts';
 import { isItemActivated } from '../../../writing/deactivated.ts';
 import { nameOf } from '../describeTable.ts';
-import { areAlike } from '../alter/narrowing.ts';
+import { areAlike, holdsLess } from '../alter/narrowing.ts';
 import { endComment, inBrackets } from '../expressions.ts';
 import { isActive, writeElements, writeKeyList } from '../lists.ts';
 import type {
@@ -170,7 +170,7 @@ const createView = (view: SqlView): string => {
   );
 };
 
-/** Of a column that stands, it changes only the size of the type, and a default only from sequence to sequence. */
+/** Of a column that stands, it changes only the size of the type, a text's only to more, and a default only from sequence to sequence. */
 const alterColumn = (difference: ColumnDifference, table: Table): readonly Change[] => {
   const { old, new: column, types, defaults, isRenamed, isDescribedAnew } = difference;
   const [tableName, name] = [standard.getFullName(table), getName(column.name, table)];
@@ -178,7 +178,7 @@ const alterColumn = (difference: ColumnDifference, table: Table): readonly Chang
   const owners = [table, column];
   const setType = when(differ(types), alter(`SET DATA TYPE ${types.new}`));
   const setDefault = when(differ(defaults) && defaults.new, alter(`SET DEFAULT ${defaults.new}`));
-  const canSetType = areAlike(types);
+  const canSetType = areAlike(types) && !(types.new.startsWith('VARCHAR') && holdsLess(types));
   const countsOn = [defaults.old, defaults.new].every((value) => /\.nextval$/i.test(value));
   return [
     ...changesOf(owners, [

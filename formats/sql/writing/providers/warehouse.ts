@@ -86,6 +86,7 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable) => {
     // They enforce no key.
     refuseMisfits: () => [],
     endRefusal: [],
+    plainLength: Infinity,
     holdsColumns: false,
   } satisfies Partial<DdlProvider>;
 

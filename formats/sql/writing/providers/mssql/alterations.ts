@@ -219,6 +219,7 @@ export const alterations = {
   refuseRows: (rows) => refuseRows(rows),
   refuseMisfits,
   endRefusal: changesOf([], inBatches(['SET NOEXEC OFF'])),
+  plainLength: 1,
   holdsColumns: true,
   holdsSources: ({ properties: { viewAttrbute, materialized } }) =>
     materialized || oneOf(viewAttrbute, ['SCHEMABINDING']) ? 'columns and names' : 'nothing',

@@ -1,4 +1,5 @@
 import { isBlank } from '../../../../../model/objects.ts';
+import { areAlike } from '../../alter/narrowing.ts';
 import { inBrackets } from '../../expressions.ts';
 import {
   type Change,
@@ -37,55 +38,68 @@ export const refuseMisfits = (misfits: Misfits): readonly Change[] | typeof only
 
 /** Rows to select from. Nothing where no query tells beforehand. Empty where all rows fit. */
 const findMisfits = (misfits: Misfits): string | undefined => {
-  const constants = misfits.values.map((value) => (value.old ? '' : getConstant(value.new)));
-  if (!constants.every((constant) => constant !== undefined)) return undefined;
-  if (misfits.kind === 'key') return findRepeated(misfits);
-  return misfits.kind === 'check' ? findRefused(misfits, constants) : findOrphans(misfits, constants);
+  const { kind, table } = misfits;
+  if (kind === 'type') return findUnconvertible(misfits);
+  // No two rows get the same number.
+  if (kind === 'key' && misfits.values.some((value) => !value.old && isCounted(value.new))) return '';
+
+  const values = misfits.values.map((value) => readValue(value, table, kind === 'foreign key' ? '[child].' : ''));
+  if (!values.every((value) => value !== undefined)) return undefined;
+  if (kind === 'key') return findRepeated(misfits, values);
+  return kind === 'check' ? findRefused(misfits, values) : findOrphans(misfits, values);
 };
 
-const findRepeated = ({ table, values }: Misfits): string => {
-  const columns = values.flatMap(({ old }) => (old ? quote(old.name) : []));
+/** The server would cut such values silently, or stop there. */
+const findUnconvertible = ({ table, values: [value] }: Misfits): string => {
+  if (!value?.old) return '';
+
+  const [old, type] = [value.old, value.new].map((column) => getPlainType(column, table.schema)) as [string, string];
+  const name = quote(value.old.name);
+  const [, family = '', size] = /^(N?(?:VAR)?CHAR|(?:VAR)?BINARY)(?:\((\d+|MAX)\))?$/.exec(type) ?? [];
+  if (size === 'MAX') return '';
+  const text = /^N?(?:VAR)?CHAR/.test(old) ? name : `CONVERT(NVARCHAR(MAX), ${name})`;
+  const length = family.endsWith('BINARY') ? `DATALENGTH(${name})` : `LEN(${text})`;
+  const condition = family
+    ? `${length} > ${size ?? 1}`
+    : `TRY_CONVERT(${type}, ${name}) IS NULL AND ${name} IS NOT NULL`;
+  return `${standard.getFullName(table)} WHERE ${condition}`;
+};
+
+const findRepeated = ({ table, values }: Misfits, written: readonly string[]): string => {
+  const columns = written.filter((_, place) => values[place]?.old);
   const groups = when(columns.length > 0, ` GROUP BY ${columns.join(', ')}`);
   return `(SELECT COUNT(*) AS [count] FROM ${standard.getFullName(table)}${groups} HAVING COUNT(*) > 1) AS [repeated]`;
 };
 
 const findRefused = (
   { table, values, expression }: Misfits & { readonly kind: 'check' },
-  constants: readonly string[],
+  written: readonly string[],
 ): string | undefined => {
   // A function may only be created by the script.
-  if (values.some((value) => isConverted(value, table)) || /\.\s*(?:\w+|\[[^\]]*\])\s*\(/.test(expression))
-    return undefined;
+  if (/\.\s*(?:\w+|\[[^\]]*\])\s*\(/.test(expression)) return undefined;
 
   const columns = values.map(({ old, new: column }, place) => {
-    const value = old ? quote(old.name) : `CAST(${constants[place]} AS ${getPlainType(column, table.schema)})`;
-    return `${value} AS ${quote(column.name)}`;
+    const value = written[place] ?? '';
+    return `${old ? value : `CAST(${value} AS ${getPlainType(column, table.schema)})`} AS ${quote(column.name)}`;
   });
-  const isCalledAlike = values.every(({ old, new: column }) => old?.name === column.name);
+  const isAsItStands = values.every(({ new: column }, place) => written[place] === quote(column.name));
   const rows = standard.getFullName(table);
-  const source = isCalledAlike ? rows : `(SELECT ${columns.join(', ')} FROM ${rows}) AS [standing]`;
+  const source = isAsItStands ? rows : `(SELECT ${columns.join(', ')} FROM ${rows}) AS [standing]`;
   return `${source} WHERE NOT ${inBrackets(expression)}`;
 };
 
 const findOrphans = (
   { table, values, parent }: Misfits & { readonly kind: 'foreign key' },
-  constants: readonly string[],
+  written: readonly string[],
 ): string | undefined => {
   // A foreign key lets rows pass that lack a part of it.
-  if (constants.includes('NULL')) return '';
+  if (written.includes('NULL')) return '';
 
-  const own = values.map(({ old }, place) => (old ? `[child].${quote(old.name)}` : (constants[place] ?? '')));
-  const conditions = own.flatMap((value, place) => (values[place]?.old ? `${value} IS NOT NULL` : []));
+  const conditions = written.flatMap((value, place) => (values[place]?.old ? `${value} IS NOT NULL` : []));
   if (parent) {
-    const getFamily = (column: Column, { schema }: Table): string => getPlainType(column, schema).replace(/\(.*/, '');
-    const pairs = values.map((value, place) => {
-      const other = parent.values[place];
-      if (!other?.old) return undefined;
-      // The two ends have one type when the script is through, and had one before, unless it changes that of one end.
-      const isAlike =
-        (!isConverted(value, table) && !isConverted(other, parent.table)) ||
-        (value.old && getFamily(value.old, table) === getFamily(other.old, parent.table));
-      return isAlike ? `[parent].${quote(other.old.name)} = ${own[place]}` : undefined;
+    const pairs = parent.values.map((other, place) => {
+      const value = other.old && readValue(other, parent.table, '[parent].');
+      return value && `${value} = ${written[place]}`;
     });
     if (pairs.includes(undefined)) return undefined;
     const source = `${standard.getFullName(parent.table)} AS [parent]`;
@@ -94,16 +108,23 @@ const findOrphans = (
   return `${standard.getFullName(table)} AS [child]${clause(' WHERE ', conditions.join(' AND '))}`;
 };
 
-const isConverted = ({ old, new: column }: RowValue, { schema }: Table): boolean =>
-  old !== undefined && getPlainType(old, schema) !== getPlainType(column, schema);
+/** What a row is to have in a column. Nothing where the server makes it up. */
+const readValue = ({ old, new: column }: RowValue, { schema }: Table, owner: string): string | undefined => {
+  if (!old) return getConstant(column);
+
+  const types = { old: getPlainType(old, schema), new: getPlainType(column, schema) };
+  const name = owner + quote(old.name);
+  return areAlike(types) ? name : `TRY_CONVERT(${types.new}, ${name})`;
+};
 
 const getPlainType = (column: Column, schema: Schema): string => getType({ ...column, userType: undefined }, schema);
 
-/** What all rows get in a new column. Nothing where each gets a value of its own, or the server makes it up. */
+/** What all rows get in a new column. Nothing where each gets a value of its own. */
 const getConstant = (column: Column): string | undefined => {
-  const { expression, identity } = column.properties as Readonly<Record<string, unknown>>;
-  if (trimmedText(expression) || !isBlank(identity)) return undefined;
+  if (trimmedText(column.properties['expression']) || isCounted(column)) return undefined;
   if (!column.isRequired) return 'NULL';
   const value = getDefaultValue(column);
   return /^(?:N?'(?:[^']|'')*'|-?[\d.]+)$/.test(value) ? value : undefined;
 };
+
+const isCounted = ({ properties }: Column): boolean => !isBlank(properties['identity']);
