@@ -199,6 +199,7 @@ const changeModel = (old: Model, pick: Pick, format: Dialect): Model => {
   const isHomeless = ({ bucketId = '' }: Entity): boolean => !indexById(buckets).has(bucketId);
   // In Redshift, a table stays in its schema.
   const canMove = format !== 'redshift';
+  const resize = (length: unknown): number => (format === 'snowflake' && length === 9 ? 9 : pick([5, 9]));
   const collections = [
     ...(old.collections ?? [])
       .filter((entity) => stays() && (canMove || !isHomeless(entity)))
@@ -207,7 +208,7 @@ const changeModel = (old: Model, pick: Pick, format: Dialect): Model => {
         ...((isHomeless(entity) || (canMove && !stays())) && { bucketId: pick(buckets).id }),
         properties: [
           ...(entity.properties ?? []).flatMap((field) =>
-            field.required ? field : stays() ? { ...field, length: pick([5, 9]) } : [],
+            field.required ? field : stays() ? { ...field, length: resize(field['length']) } : [],
           ),
           ...(stays() ? [] : [createField(`${entity.id}new`, () => 5)]),
         ],
