@@ -33,9 +33,9 @@ export const toYaml = async (value: unknown, quotingType: QuotingType = 'unquote
     .replaceAll(lineBreaks, (letter) => `\\u${letter.charCodeAt(0).toString(16).padStart(4, '0')}`);
 };
 
-/** Older readers take these for ends of lines, or refuse them. */
-const lineBreaks = /[\u007f-\u009f\u2028\u2029]/g;
-const onlyQuoted = /^=$|[\u007f-\u009f\u2028\u2029]/;
+/** Older readers take these for ends of lines, or refuse them, as they do a tab in a line without quotes. */
+const lineBreaks = /[\u007f-\u009f\u2028\u2029\ufeff\ufffe\uffff]/g;
+const onlyQuoted = /^=$|^[^\t\n]*\t[^\n]*$|[\u007f-\u009f\u2028\u2029\ufeff\ufffe\uffff]/;
 
 const stringTypes = { unquoted: 'PLAIN', single: 'QUOTE_SINGLE', double: 'QUOTE_DOUBLE' } as const;
 
