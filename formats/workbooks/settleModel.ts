@@ -45,7 +45,7 @@ export function* settleModel(model: Model, settling: Settling): Sliced<Model> {
   const rehoused = new Set([...typedIds, ...findRehoused(model, before)]);
   const isContained = rehoused.size === 0 && (isNew || led.buckets === before.buckets);
   const housed = isContained ? led : settleInContainer({ target, model: led }, rehoused);
-  const contained = followContainerKeys({ target, model: housed, before });
+  const contained = yield* followContainerKeys({ target, model: housed, before });
   const keyed = withChanges<Model>(contained, {
     collections:
       contained.collections &&
@@ -71,22 +71,22 @@ const findRehoused = (model: Model, before: Model): readonly Id[] =>
   });
 
 /** All entities of a container have its keys, by the names and types that it gives them. */
-const followContainerKeys = ({ target, model, before }: Changed): Model => {
+function* followContainerKeys({ target, model, before }: Changed): Sliced<Model> {
   const keywords = getContainerLevelKeyConfig(target).flatMap(({ fieldKeyword: key }) => [`${key}Name`, `${key}Type`]);
-  const changes = (model.buckets ?? []).flatMap((container) => {
-    const old = indexById(before.buckets).get(container.id);
-    if (!old || old === container) return [];
-    const changed = keywords.filter((keyword) => textOrEmpty(old[keyword]) !== textOrEmpty(container[keyword]));
-    return changed.map((fieldKeyword) => ({ container, before: old, fieldKeyword }));
-  });
-  return changes.reduce(
-    (changed, change) =>
-      (changed.collections ?? [])
-        .filter(({ bucketId }) => bucketId === change.container.id)
-        .reduce((each, { id }) => applyKey({ target, model: each }, id, change), changed),
-    model,
-  );
-};
+  let changed = model;
+  for (const container of model.buckets ?? []) {
+    const old = indexById(before.buckets).get(container.id) ?? container;
+    for (const fieldKeyword of keywords) {
+      if (textOrEmpty(old[fieldKeyword]) === textOrEmpty(container[fieldKeyword])) continue;
+      for (const { id, bucketId } of model.collections ?? []) {
+        if (bucketId !== container.id) continue;
+        changed = applyKey({ target, model: changed }, id, { container, before: old, fieldKeyword });
+        yield;
+      }
+    }
+  }
+  return changed;
+}
 
 /** The fields of an entity repeat what its keys say. A new one's don't know it yet. */
 const markNewKeys = ({ target, model, before }: Changed, entity: Entity): Entity => {
