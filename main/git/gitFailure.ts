@@ -30,10 +30,12 @@ export const createStartFailure = (binary: string, isFolderThere: boolean): Erro
 
 export const describeCommand = (args: readonly string[]): string => maskAddress(['git', ...args].join(' '));
 
+const progress = /^(Cloning into '|(remote: )?[A-Z][\w ]+: +(\d+% \(|\d+, done))/;
+
 const withoutProgress = (said: string): string =>
   said
     .split(/[\r\n]+/)
-    .filter((line) => line.trim() !== '' && !/^(remote: )?[A-Z][\w ]+: +(\d+% \(|\d+, done)/.test(line))
+    .filter((line) => line.trim() !== '' && !progress.test(line))
     .join('\n')
     .trim();
 
