@@ -45,7 +45,7 @@ const HistoryScreen = () => {
       tools={
         <>
           <HistoryFilters />
-          <CompareButton marks={marks} />
+          <CompareButton marks={marks} filePath={filters.fileName?.filePath} />
         </>
       }
     >

@@ -66,7 +66,13 @@ export const listMarkEntries = ({ marks, hash }: MarkButtonsProps): readonly Sho
     run: () => marks.mark(side, hash),
   }));
 
-export const CompareButton = ({ marks: { from, to } }: { readonly marks: Marks }) => {
+interface CompareButtonProps {
+  readonly marks: Marks;
+  /** The file whose history this is: the comparison begins with it. */
+  readonly filePath?: string | undefined;
+}
+
+export const CompareButton = ({ marks: { from, to }, filePath }: CompareButtonProps) => {
   const dispatch = useWindowDispatch();
   return (
     <span title={getText(undefined, 'GIT_HISTORY_VIEW_COMPARE_BUTTON_TOOLTIP')}>
@@ -75,7 +81,7 @@ export const CompareButton = ({ marks: { from, to } }: { readonly marks: Marks }
         className="button"
         disabled={!from || !to}
         onClick={() =>
-          from && to && void dispatch(reviewChanges({ compareType: 'history', comparisonData: { from, to } }))
+          from && to && void dispatch(reviewChanges({ compareType: 'history', comparisonData: { from, to } }, filePath))
         }
       >
         {getText(undefined, 'GIT_HISTORY_VIEW_COMPARE_BUTTON')}
