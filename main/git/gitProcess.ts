@@ -73,7 +73,10 @@ const waitForEnd = (child: ChildProcessWithoutNullStreams): Promise<number | nul
   });
 
 const startGit = ({ args, folder, configuration = [], environment, input, binary = gitBinary }: GitRun) => {
-  const settings = [...safeConfiguration, ...configuration].flatMap((setting) => ['-c', setting]);
+  const settings = [...safeConfiguration, ...plainConfiguration, ...configuration].flatMap((setting) => [
+    '-c',
+    setting,
+  ]);
   const child = spawn(binary, [...settings, ...args], {
     cwd: folder,
     env: { ...gitEnvironment(), ...environment },
@@ -92,6 +95,15 @@ const startGit = ({ args, folder, configuration = [], environment, input, binary
  * somebody asks for the status.
  */
 const safeConfiguration = ['safe.bareRepository=explicit', 'core.fsmonitor=false'];
+
+/** What people set for their terminal would add lines to the history, leave out commits, or change letters. */
+const plainConfiguration = [
+  'log.showSignature=false',
+  'log.showRoot=true',
+  'log.follow=false',
+  'i18n.logOutputEncoding=UTF-8',
+  'i18n.commitEncoding=UTF-8',
+];
 
 /**
  * Read anew for each process, since tests and people change the environment. Messages are read by their English words.

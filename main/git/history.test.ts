@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { createTestRepository } from '../../testing/gitRepository.ts';
@@ -65,6 +66,29 @@ test('the filters of the history narrow it together', async () => {
   expect(await find({ fileName: { filePath: 'nowhere.json' } })).toEqual([]);
   expect(await find({ commitMessage: '[a-z]' })).toEqual([]);
   expect(await find({ branchTag: { value: 'main~1' }, author: { value: 'Bob' } })).toEqual([]);
+});
+
+test('what a person has set for the terminal changes nothing in the history', async () => {
+  using shop = createTestRepository({ files: { 'shop.json': '1' } });
+  const keyPath = join(shop.folder, '.git/key');
+  execFileSync('ssh-keygen', ['-q', '-t', 'ed25519', '-N', '', '-f', keyPath]);
+  const settings = {
+    'gpg.format': 'ssh',
+    'user.signingKey': keyPath,
+    'commit.gpgSign': 'true',
+    'log.showSignature': 'true',
+    'log.showRoot': 'false',
+    'i18n.commitEncoding': 'ISO-8859-1',
+    'i18n.logOutputEncoding': 'ISO-8859-1',
+  };
+  for (const [name, value] of Object.entries(settings)) shop.git('config', name, value);
+  shop.write({ 'shop.json': '2' });
+  const repositoryFolderPath = shop.folder;
+  await request('git:commitFiles', { repositoryFolderPath, filePaths: ['shop.json'], commitMessage: 'Größe' });
+  const filters = { fileName: { filePath: 'shop.json' } };
+  const { commits } = await request('git:getCommitsLog', { repositoryFolderPath, skip: 0, maxCount: 9, filters });
+  expect(commits.map(({ message }) => message)).toEqual(['Größe', 'First']);
+  expect(shop.git('cat-file', 'commit', 'HEAD')).not.toMatch(/^encoding /m);
 });
 
 test('a review shows what a branch brings, and not what it lacks', async () => {
