@@ -173,7 +173,7 @@ const kindsByType: ReadonlyMap<string, AssetKind> = new Map(
 /** An item of an array was published under its position. A field may have such a name, and then its asset has it too. */
 const getName = ({ name, displayName }: FoundAsset, ownId: Id | undefined): string => {
   const shown = displayName || name;
-  return ownId && /^\[\d+\]$/.test(shown) && !name.endsWith(shown) ? '' : shown;
+  return ownId && /^\[\d+\]$/.test(shown) && !name.endsWith(`.${shown}`) ? '' : shown;
 };
 
 const isBelow = (node: Growing, top: Growing): boolean => {

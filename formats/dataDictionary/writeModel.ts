@@ -119,15 +119,16 @@ const writeField = (writing: Writing, field: Field, place: FieldPlace): string =
   const { owner, above, position, isAdded, shownBelow } = place;
   const id = getShownId(shownBelow, field.id);
   const path = getNamePath(above, field.name);
+  const shownPlace = `[${position - 1}]`;
   // By its place, an item of an array is found again after it was read anew from its database.
-  const name = names.note(owner, id, names.reserve(id, field.name ? path : `${path}-${position}`));
+  const name = names.note(owner, id, names.reserve(id, field.name ? path : path + shownPlace));
   const properties = shown.listFields(owner, id);
   const attributeToAttribute = properties
     ? writeFields(writing, { id, properties }, { owner, above: path, shownBelow: id })
     : writeFields(writing, field, { owner, above: path, shownBelow: shownBelow && id });
   add(writing, { ...field, id, columnPosition: position } as TreeItem, {
     name,
-    displayName: field.name || `[${position}]`,
+    displayName: field.name || shownPlace,
     kind: 'attribute',
     parts: { attributeToAttribute },
     ...(isAdded && { whole: { relation: 'attributeToAttribute', name: above } }),

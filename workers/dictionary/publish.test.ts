@@ -310,7 +310,7 @@ test('a derived model tells which columns come from the polyglot one, and a view
         'sales.orders.buyer',
         'sales.orders.tags',
       )
-      .concat('sales.orders.tags-1')
+      .concat('sales.orders.tags[0]')
       .map((name) => `concepts/${name} > shop/${name}`),
   ]);
   expect([...server.relations.values()]).toContainEqual(
