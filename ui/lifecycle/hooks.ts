@@ -4,6 +4,7 @@ import type { ModelReading } from '../../formats/modelFile/readModelFile.ts';
 import type { Model } from '../../model/model.ts';
 import type { FileLink } from '../../modelling/external/links.ts';
 import { defineHook } from '../frame/hook.ts';
+import type { OpeningSource } from '../store/options.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 
@@ -34,6 +35,8 @@ export interface FetchedModel {
 export interface ModelSources {
   /** As it is there now. Nothing comes back when the person was told why not, or cancelled. */
   readonly fetchModel: (source: ModelSourceMeta) => Thunk<Promise<FetchedModel | undefined>>;
+  /** Lets the person choose one of them, or a file of this computer, beginning there. */
+  readonly chooseModel: (source: OpeningSource) => Thunk<Promise<FetchedModel | string | undefined>>;
   /** Writes the open model back to where it came from, or to where the person says. Tells whether it is saved. */
   readonly saveModel: Thunk<Promise<boolean>>;
   /** Opens the model that an address of this application leads to. */

@@ -29,6 +29,14 @@ const toRecentItem = ({ filePath: path, modelSourceMeta: source }: RecentFileEnt
   return [{ id, text: name, isEnabled: true, place, run }];
 };
 
+/** Begins where the person wants it to, by their options. */
+const openModel: Thunk<Promise<boolean>> = function openModelAction(dispatch, getState) {
+  const { openingSource } = getState().options.general;
+  const [sources] = listEntries(modelSources);
+  const isUsual = openingSource === 'fileExplorer' || !sources;
+  return dispatch(openProject(isUsual ? {} : { choose: sources.chooseModel(openingSource) }));
+};
+
 const startNewInstance: Thunk = function startNewInstanceAction(_dispatch, _getState, { host }) {
   void host.main.request('instances:start', {});
 };
@@ -36,7 +44,7 @@ const startNewInstance: Thunk = function startNewInstanceAction(_dispatch, _getS
 /** What can be done with a model as a whole. */
 export const lifecycleCommands: Partial<Record<CommandId, Command>> = {
   newModel: { text: 'MAIN_MENU___NEW_MODEL', shortcut: 'Ctrl+N', run: createNewProject() },
-  openModel: { text: 'MAIN_MENU___OPEN', shortcut: 'Ctrl+O', run: openProject() },
+  openModel: { text: 'MAIN_MENU___OPEN', shortcut: 'Ctrl+O', run: openModel },
   openRecentModel: {
     text: 'MAIN_MENU___OPEN_RECENT',
     readOnly: ['compMode'],

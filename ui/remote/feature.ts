@@ -4,35 +4,35 @@ import { openDialog } from '../frame/dialogs/dialogs.ts';
 import type { Feature } from '../frame/feature.ts';
 import { hangOn } from '../frame/hook.ts';
 import { readOnlyModes } from '../frame/readOnlyMode.ts';
-import { modelSources, titleAdditions } from '../lifecycle/hooks.ts';
+import { modelSources, titleAdditions, type ModelSources } from '../lifecycle/hooks.ts';
 import { openProject } from '../lifecycle/opening/openModel.ts';
 import { repositoriesWanted } from '../providers/connectionsDialog.ts';
-import type { Thunk } from '../store/store.ts';
 import { fetchModel } from './fetchModel.ts';
-import { openFromDialog, rememberSource, type DataSource } from './manager/dataSources.ts';
+import { openFromDialog, type DataSource } from './manager/dataSources.ts';
 import { openLink } from './openLink.ts';
 import { checkForRemoteChanges, followRemoteModel, getRepositorySource } from './saving/checkForRemoteChanges.ts';
 import { saveModelTo, saveRemoteModel } from './saving/saveModelTo.ts';
 import { shareModelLink } from './sharing/shareDialog.ts';
 
-const openFrom = openProject({
-  choose: openDialog(openFromDialog, {
+const chooseModelFrom = (source?: DataSource) =>
+  openDialog(openFromDialog, {
     title: getText(undefined, 'DATA_SOURCE_MANAGER__MODAL_HEADER_TITLE_OPEN'),
     filter: { name: 'JSON', extensions: ['json'] },
     category: 'models',
     isForModel: true,
-  }),
-});
+    source,
+  });
 
-const browse = (source: DataSource): Thunk<Promise<boolean>> =>
-  function browseRepositoriesAction(dispatch) {
-    dispatch(rememberSource({ source }));
-    return dispatch(openFrom);
+/** At a provider, with the person's account there. */
+const chooseModel: ModelSources['chooseModel'] = (source) =>
+  function chooseModelAction(dispatch, getState) {
+    const account = getState().providerAccounts.find(({ provider }) => provider === source);
+    return dispatch(chooseModelFrom(account?.id ?? source));
   };
 
 export const remoteFeature: Feature = {
   commands: {
-    openFrom: { text: 'MAIN_MENU___OPEN_FROM', run: openFrom },
+    openFrom: { text: 'MAIN_MENU___OPEN_FROM', run: openProject({ choose: chooseModelFrom() }) },
     saveTo: { text: 'MAIN_MENU___SAVE_TO', readOnly: readOnlyModes, isVisible: isModelOpen, run: saveModelTo },
     checkForRemoteChanges: {
       text: 'MAIN_MENU___CHECK_FOR_REMOTE_CHANGES',
@@ -42,8 +42,13 @@ export const remoteFeature: Feature = {
     shareModelLink: { text: 'MAIN_MENU___SHARE_MODEL_LINK', isVisible: isModelOpen, run: shareModelLink },
   },
   hooks: [
-    hangOn(repositoriesWanted, ({ id }) => browse(id)),
-    hangOn(modelSources, { fetchModel: (source) => fetchModel(source), saveModel: saveRemoteModel, openLink }),
+    hangOn(repositoriesWanted, ({ id }) => openProject({ choose: chooseModelFrom(id) })),
+    hangOn(modelSources, {
+      chooseModel,
+      fetchModel: (source) => fetchModel(source),
+      saveModel: saveRemoteModel,
+      openLink,
+    }),
     hangOn(titleAdditions, ({ openFile }) =>
       openFile.source ? ` (${getText(undefined, 'DOCUMENT__TITLE_REMOTE')})` : '',
     ),

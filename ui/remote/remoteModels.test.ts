@@ -22,11 +22,13 @@ import { autoSaveModel } from '../lifecycle/saving/autoSave.ts';
 import { saveProject } from '../lifecycle/saving/saveModel.ts';
 import { startLifecycle } from '../lifecycle/startLifecycle.ts';
 import { getWindowTitle } from '../lifecycle/windowTitle.ts';
+import { readAccounts } from '../providers/accounts.ts';
 import { layoutChanged } from '../store/layout.ts';
 import { gitOptions } from '../store/gitOptions.ts';
 import { undo } from '../store/history.ts';
 import { modelPropertiesChanged } from '../store/mainModel.ts';
 import { documentSaved, isModelChanged } from '../store/openFile.ts';
+import { changeGeneralOptions } from '../store/options.ts';
 import { openLink } from './openLink.ts';
 import type { Reconciliation } from './saving/conflictDialog.ts';
 import { followRemoteModel, getRepositorySource } from './saving/checkForRemoteChanges.ts';
@@ -384,11 +386,19 @@ test('a link calls nobody before the person agrees, and gives no login away', as
 });
 
 test('whoever has followed a link is told that it can’t be opened', async () => {
-  await sitDown();
   intercept('getRepositoryFile', () => Promise.reject(Object.assign(new Error('Try again later.'), { status: 502 })));
   const opened = store.dispatch(openLink(link));
   await answer('open');
   expect(await answer('close')).toContain('opening the model in the link (code 502)');
+  expect(await opened).toBe(false);
+});
+
+test('“Open” begins where the person wants it to', async () => {
+  await store.dispatch(readAccounts);
+  store.dispatch(changeGeneralOptions({ openingSource: 'github' }));
+  const opened = store.dispatch(findCommand('openModel')!.run);
+  await expect.poll(() => store.getState().dialogs).toMatchObject([{ request: { source: 'own' } }]);
+  await answer();
   expect(await opened).toBe(false);
 });
 

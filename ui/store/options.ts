@@ -1,4 +1,5 @@
 import type {} from '../../common/channels/settings.ts';
+import type { GitProviderId } from '../../common/git/providers.ts';
 import type { ConflictSide } from '../../common/git/records.ts';
 import { memoize } from '../../common/memoize.ts';
 import type { DisplayOptions } from '../../model/layout.ts';
@@ -52,6 +53,8 @@ export interface OptionsState {
     readonly modelNameFormat: string;
     /** In graphs, names of relationships lie along their lines. */
     readonly nameAlongTheLine: boolean;
+    /** What “Open” begins with. */
+    readonly openingSource: OpeningSource;
     /** Otherwise an opened model keeps the marks that it was saved with. */
     readonly revalidateWhenOpening: boolean;
     /** The tour of the application opens at the start. */
@@ -86,6 +89,9 @@ export type FileCategory =
   | 'externalDefinitions'
   | 'verificationReports';
 
+/** A dialog for files, or a page of the dialog that knows repositories, too. */
+export type OpeningSource = 'fileExplorer' | 'thisComputer' | GitProviderId;
+
 export type ConnectingDirection = 'parentToChild' | 'childToParent';
 
 const defaultOptions: OptionsState = {
@@ -110,6 +116,7 @@ const defaultOptions: OptionsState = {
     isLineageEnabled: false,
     modelNameFormat: '',
     nameAlongTheLine: true,
+    openingSource: 'fileExplorer',
     revalidateWhenOpening: true,
     shouldShowAppOverview: false,
     showPropertiesBoxes: false,

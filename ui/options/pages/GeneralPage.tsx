@@ -1,5 +1,7 @@
+import { gitProviderIds } from '../../../common/git/providers.ts';
 import { latestRelease } from '../../../config/texts/addresses.ts';
 import { getText } from '../../../config/texts/getText.ts';
+import { titleOfProvider } from '../../../config/texts/providerWording.ts';
 import { FontStyleInput } from '../../frame/FontStyleInput.tsx';
 import { isModelOpen } from '../../frame/activity.ts';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
@@ -27,6 +29,11 @@ const appearances = {
   system: wordsOf('OPTIONS___APPEARANCE_SYSTEM'),
   light: wordsOf('OPTIONS___APPEARANCE_LIGHT'),
   dark: wordsOf('OPTIONS___APPEARANCE_DARK'),
+};
+const openingSources = {
+  fileExplorer: wordsOf('MODAL_SOURCE_MANAGER__OPTION_THIS_COMPUTER_EXPLORER'),
+  thisComputer: wordsOf('MODAL_SOURCE_MANAGER__OPTION_THIS_COMPUTER_DRAG_DROP'),
+  ...Object.fromEntries(gitProviderIds.map((id) => [id, titleOfProvider(id)])),
 };
 const directions = {
   parentToChild: wordsOf('MODAL_WINDOW___OPTIONS_GENERAL_FK_BEHAVIOR_PARENT_TO_CHILD'),
@@ -63,6 +70,11 @@ export const GeneralPage = ({ draft, onClose }: PageProps) => {
         <Check label={wordsOf('MODAL_WINDOW___CHECK_FOR_PLUGIN_UPDATES')} {...general('checkForPluginUpdates')} />
       </Section>
       <Section heading="MODAL_WINDOW___PATH_MODELS">
+        <Select
+          label={wordsOf('MODAL_WINDOW___FILE_OPEN_DEFAULT_SOURCE')}
+          choices={openingSources}
+          {...general('openingSource')}
+        />
         <Text
           label={wordsOf('MODAL_WINDOW___OPTIONS_MODEL_NAME_FORMAT')}
           hint={keywords}

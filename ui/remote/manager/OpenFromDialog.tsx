@@ -22,7 +22,7 @@ import { useSource } from './useSource.tsx';
 export const OpenFromDialog = ({ request, onAnswer }: DialogProps<OpenRequest, ModelOrigin>) => {
   const { title, filter, category } = request;
   const dispatch = useWindowDispatch();
-  const { source, account, provider, place, chosen, choose, go, change } = useSource();
+  const { source, account, provider, place, chosen, choose, go, change } = useSource(request.source);
   const [pasted, setPasted] = useState('');
   const isSelectable = (name: string) =>
     filter.extensions.some((extension) => name.toLowerCase().endsWith(`.${extension}`));

@@ -21,6 +21,8 @@ export interface OpenRequest {
   readonly filter: FileFilter;
   readonly category: FileCategory;
   readonly isForModel?: boolean;
+  /** Shown first. Otherwise that is where the person was last. */
+  readonly source?: DataSource | undefined;
 }
 
 /** In place of a file dialog. */
