@@ -161,7 +161,9 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
       const { faults, warnings } = applying;
       if (model === before) return { model, faults, warnings };
 
-      const isRenamed = [...sheets.values()].some(({ rows }) => rows.some(({ changes }) => changes.some(isName)));
+      const isRenamed = [...sheets.values()].some(({ rows }) =>
+        rows.some(({ existing, changes }) => existing && changes.some(isName)),
+      );
       const renewedIds = Object.fromEntries(
         [...applying.createdIds].flatMap(([row, id]) => (row.id && row.id !== id ? [[row.id, id]] : [])),
       );
