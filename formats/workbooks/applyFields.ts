@@ -221,11 +221,12 @@ const isError = (cell: Cell): boolean => typeof cell === 'object' && cell !== nu
 
 const readType = ({ applying, reader }: FieldRows, row: ReadRow): string | undefined => {
   const change = row.changes.find(({ column }) => column.keyword === 'type');
-  if (!change) return undefined;
-  const type = isError(change.cell) ? '' : String(change.cell ?? '').trim();
+  if (!change || isError(change.cell)) return undefined;
+  const type = String(change.cell ?? '').trim();
   const found = findType(applying, type);
+  const isWrong = !found && (type !== '' || row.existing !== undefined);
   const isLost = found === 'reference' && !row.changes.some(({ column }) => /^(\$ref|refIdPath)$/.test(column.keyword));
-  if ((type && !found) || isLost) {
+  if (isWrong || isLost) {
     const message = getText(applying.target, isLost ? 'WORKBOOKS___NO_DEFINITION' : 'WORKBOOKS___UNKNOWN_TYPE', {
       type,
     });

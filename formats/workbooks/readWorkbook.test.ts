@@ -158,6 +158,7 @@ test('wrong cells are named by sheet, row and column', () => {
     'Collections/Collection name/3': null,
     [`${attributes}/Max length/4`]: 'long',
     [`${attributes}/Type/5`]: 'strng',
+    [`${attributes}/Type/6`]: null,
     [`${attributes}/Entity name/7`]: 'nobody',
     [`${attributes}/Name/7`]: 'lost',
   });
@@ -170,6 +171,7 @@ test('wrong cells are named by sheet, row and column', () => {
     'Collection fields, row 7, column "Entity name": there is no "nobody"',
     'Collection fields, row 4, column "Max length": "long" is no number',
     'Collection fields, row 5, column "Type": "strng" is no type',
+    'Collection fields, row 6, column "Type": "" is no type',
   ]);
 });
 
