@@ -33,12 +33,14 @@ export const LineComparison = ({ file }: { readonly file: ShownFile }) => {
         {changes.length > 0 && (
           <Pager index={change} length={changes.length} text="MODAL_WINDOW___DIFF_OUT_OF" onGo={go} />
         )}
-        <ToolButton
-          icon={{ drawing: columns }}
-          text={getText(undefined, 'COMPARING___SIDE_BY_SIDE')}
-          isPressed={layout === 'split'}
-          onPress={() => setLayout(layout === 'split' ? 'inline' : 'split')}
-        />
+        {!sides.obstacle && (
+          <ToolButton
+            icon={{ drawing: columns }}
+            text={getText(undefined, 'COMPARING___SIDE_BY_SIDE')}
+            isPressed={layout === 'split'}
+            onPress={() => setLayout(layout === 'split' ? 'inline' : 'split')}
+          />
+        )}
       </ColumnTitles>
       {!file.comparison && <KeepButtons file={file} />}
       <div
