@@ -205,6 +205,12 @@ ALTER TABLE s.orders DROP COLUMN note;
 `);
 });
 
+test('the comment that would delete a view looks for it in the schema that has another name by then', async () => {
+  const old = await modelOfDdl(`${orders}\nGO\nCREATE VIEW s.notes AS SELECT note FROM s.orders`);
+  const present = { ...old, buckets: (old.buckets ?? []).map((bucket) => ({ ...bucket, name: 'shop', code: 'shop' })) };
+  expect(await writeAlter(old, present, { matching: 'id' })).toContain('-- DROP VIEW IF EXISTS [shop].[notes]');
+});
+
 test('a view whose query and tables are the same stays, whatever else the model says of it', async () => {
   const old = await modelOfDdl(`${orders}\nGO\nCREATE VIEW s.notes AS SELECT note FROM s.orders`);
   const views = old.views?.map((view) => ({ ...view, viewOn: '', properties: [], comments: 'Seldom used' }));
@@ -403,6 +409,22 @@ test('what holds a column that is to go, or to hold less, stays as long as that'
   expect(await writeAlter(old, present)).toContain(`
 -- This uses columns that the model no longer has: b. Change it, and create it again:
 -- ALTER TABLE [s].[t] ADD [c] AS (b * 2)`);
+});
+
+test('a key that only lacks a column which is to go stays as long as that, and so do those that refer to it', async () => {
+  const parent = 'CREATE TABLE s.a (x int NOT NULL, y int NOT NULL, CONSTRAINT p PRIMARY KEY (x, y));';
+  const child = 'CREATE TABLE s.b (x int, y int, CONSTRAINT f FOREIGN KEY (x, y) REFERENCES s.a (x, y));';
+  const old = await modelOfDdl(parent + child);
+  const present = await modelOfDdl((parent + child).replaceAll(/ y int( NOT NULL)?,/g, '').replaceAll('(x, y)', '(x)'));
+  const script = await writeAlter(old, present, { applyDropStatements: false });
+  expect(script.split('\n').filter((line) => line && !line.startsWith('-- '))).toEqual([]);
+  const database = await startDatabase('mssql');
+  await database.run(await writeDdl(old));
+  await database.run(await writeAlter(old, present));
+  const altered = await database.describe();
+  await database.clear();
+  await database.run(await writeDdl(present));
+  expect(altered).toEqual(await database.describe());
 });
 
 test('a foreign key whose ends have got different types becomes a comment that says so', async () => {

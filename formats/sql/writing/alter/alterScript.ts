@@ -13,7 +13,7 @@ import { sortByNames, toNameKey } from '../order.ts';
 import type { DdlJob, ForeignKey, SchemaObject, SqlView, Table } from '../provider.ts';
 import { withProvider } from '../providers/providers.ts';
 import { createTableDdl, joinStatements } from '../statements.ts';
-import { type ChangedTable, changeTable } from './changeTable.ts';
+import { type ChangedTable, changeTable, toKeyOf } from './changeTable.ts';
 import { followRenames } from './followRenames.ts';
 import { releaseDefaults } from './heldDefaults.ts';
 import { changeForeignKeys, findKey } from './foreignKeyChanges.ts';
@@ -66,6 +66,7 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
       joinObstacles(parts.map(({ name }) => changes.get(id)?.remadeColumns.get(name.toLowerCase()))),
     isLost: ({ id }, parts) =>
       parts.some(({ name }) => changes.get(id)?.lostColumns.get(name.toLowerCase()) === 'deletion'),
+    isKeyLate: ({ id }, parts) => changes.get(id)?.lateKeys.has(toKeyOf(parts.map(({ name }) => name))) === true,
     isNameTaken: tables.isNameTaken,
     isNarrowed: ({ id }, parts) => parts.some(({ name }) => changes.get(id)?.narrowedColumns.has(name.toLowerCase())),
     isDropped: ({ id }) => indexById(dropped).has(id),

@@ -35,6 +35,8 @@ export interface TableChanges {
   readonly remadeColumns: ReadonlyMap<string, Obstacle>;
   /** In small letters, the old names of columns that go. */
   readonly lostColumns: ReadonlyMap<string, Obstacle>;
+  /** By their columns, the keys that one gets only once it has lost others. */
+  readonly lateKeys: ReadonlySet<string>;
   /** In small letters, the names that columns get only once something is deleted. */
   readonly lateColumns: ReadonlySet<string>;
   /** Columns that are no longer to take rows without a value. */
@@ -79,10 +81,13 @@ export const changeTable = (
   const describe = ({ statement, isActivated }: Held): string => `${isActivated} ${statement}`;
   const future = new Set(wanted.map(describe));
   /** What holds a column that is to go, or to hold less, stays as long as that, unless something else follows it. */
-  const findObstacleOfHeld = (each: Held, standingOne: Held): Obstacle | undefined => {
+  const findObstacleOfHeld = (each: Held, standingOne: Held, successor: Held | undefined): Obstacle | undefined => {
     const lostOnes = standingOne.columns.map((name) => lost.get(name));
-    const hasSuccessor = isNameTaken(each.name) || wanted.some((other) => isSuccessor(other, each));
-    const isReplaced = !future.has(describe(each)) && (hasSuccessor || !lostOnes.includes('deletion'));
+    const isOnlyReduced =
+      successor?.columns.join() ===
+      standingOne.columns.flatMap((name, place) => (lost.has(name) ? [] : each.columns[place])).join();
+    const isFollowed = !isOnlyReduced && (successor !== undefined || isNameTaken(each.name));
+    const isReplaced = !future.has(describe(each)) && (isFollowed || !lostOnes.includes('deletion'));
     const isRenamed = standingOne.named.some((name) => renamedColumns.has(name));
     return joinObstacles([
       ...each.columns.map((name) => remade.get(name)),
@@ -92,11 +97,17 @@ export const changeTable = (
   };
   const released = old.flatMap((each, place) => {
     const standingOne = held[place] ?? each;
-    const obstacle = each.isActivated ? findObstacleOfHeld(each, standingOne) : undefined;
-    return obstacle ? { ...standingOne, text: describe(each), newColumns: each.columns, obstacle } : [];
+    const successor = wanted.find((other) => isSuccessor(other, each));
+    const obstacle = each.isActivated ? findObstacleOfHeld(each, standingOne, successor) : undefined;
+    return obstacle ? { ...standingOne, text: describe(each), newColumns: each.columns, successor, obstacle } : [];
   });
-  const gone = new Map(released.map(({ text, obstacle }) => [text, obstacle]));
+  const gone = new Set(released.map(({ text }) => text));
   const kept = new Set(old.map(describe).filter((text) => !gone.has(text)));
+  const postponed = new Set(
+    released.flatMap(({ text, successor, obstacle }) =>
+      obstacle === 'deletion' ? [text, ...(successor ? [describe(successor)] : [])] : [],
+    ),
+  );
   const constrained = wanted.filter((each) => !kept.has(describe(each)));
   for (const { newColumns, obstacle } of released) for (const name of newColumns) remake(name, obstacle);
   const waiting = changed.interimName === undefined ? standing : { ...standing, name: changed.interimName };
@@ -157,11 +168,16 @@ export const changeTable = (
     constrain: constrained.flatMap((each) => {
       const { add, columns: names, isPrimaryKey } = each;
       const isPossible = provider.canRequireValues || !isPrimaryKey || !names.some((name) => unfilled.has(name));
-      const waits = gone.get(describe(each)) === 'deletion' || isLate(names);
+      const waits = postponed.has(describe(each)) || isLate(names);
       return noteLost(withDrops([{ ...add, isActivated: add.isActivated && isPossible }], waits), names, waits);
     }),
     remadeColumns: remade,
     lostColumns: lost,
+    lateKeys: new Set(
+      released.flatMap(({ text, successor, obstacle }) =>
+        obstacle === 'deletion' && successor && describe(successor) !== text ? toKeyOf(successor.columns) : [],
+      ),
+    ),
     lateColumns: late,
     filledColumns: provider.canRequireValues ? filled : [],
     narrowedColumns: new Set(
@@ -185,6 +201,9 @@ const findLost = (pairs: readonly ColumnPair[]): ReadonlyMap<string, Obstacle> =
         : [],
     ),
   );
+
+export const toKeyOf = (columns: readonly string[]): string =>
+  JSON.stringify(columns.map((name) => name.toLowerCase()).toSorted());
 
 const isSuccessor = (held: Held, old: Held): boolean =>
   held.isActivated &&

@@ -21,6 +21,8 @@ interface Surroundings {
   readonly findObstacle: (table: SchemaObject, parts: readonly KeyPart[]) => Obstacle | undefined;
   /** One of these columns is to go, and stays until a person asks for that. */
   readonly isLost: (table: SchemaObject, parts: readonly KeyPart[]) => boolean;
+  /** The table has no key of these columns before that. */
+  readonly isKeyLate: (table: SchemaObject, parts: readonly KeyPart[]) => boolean;
   readonly isNameTaken: (table: SchemaObject, name: string) => boolean;
   /** Some of these columns keep their old type until a person asks for one that holds less. */
   readonly isNarrowed: (table: SchemaObject, parts: readonly KeyPart[]) => boolean;
@@ -37,7 +39,7 @@ export const changeForeignKeys = (
   { relationships }: Delta,
   surroundings: Surroundings,
 ): ForeignKeyChanges => {
-  const { findObstacle, isLost, isNameTaken, isNarrowed, isDropped, isLate, isSwitchedOff, appliesDrops } =
+  const { findObstacle, isLost, isKeyLate, isNameTaken, isNarrowed, isDropped, isLate, isSwitchedOff, appliesDrops } =
     surroundings;
   const { provider } = jobs.present;
   const write = (key: ForeignKey | undefined) =>
@@ -58,6 +60,7 @@ export const changeForeignKeys = (
   /** Nothing happens to it before a person asks for what it is in the way of. */
   const waits = (key: ForeignKey): boolean => {
     const [renamed, next] = [jobs.renamed, jobs.present].map((job) => findKey(job, key.properties['id']));
+    if (next && isKeyLate(next.primaryTable, next.primaryKey)) return true;
     if (next) return findObstacleOf(next) === 'deletion' && isSame(key.properties['id']);
     if (renamed && findObstacleOf(renamed) === 'change') return false;
     const { primaryTable, primaryKey, foreignTable, foreignKey, name } = key;

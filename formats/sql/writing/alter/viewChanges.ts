@@ -33,6 +33,7 @@ interface Surroundings {
 /** A view has no rows of its own, so it is made anew. None stands above what it reads, nor goes before what reads it. */
 export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings): ViewChanges => {
   const [before, now] = [describeViews(jobs.old, delta.views.old), describeViews(jobs.present, delta.views.new)];
+  const standing = indexById(describeViews(jobs.standing, delta.views.old));
   const judging = { jobs, delta, views: { old: before, new: now } };
   const { isSame, lostNames, obstacles, late } = judgeViews(judging, surroundings);
   const stays = ({ id }: SqlView): boolean => !obstacles.has(id) && (isSame(id) || lostNames.has(id));
@@ -41,12 +42,12 @@ export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings
     return obstacles.get(id) === 'deletion' ? isWanted : !obstacles.has(id) && late.has(id);
   };
 
-  const drop = (view: SqlView): readonly Change[] => {
+  const drop = (view: SqlView, place = view): readonly Change[] => {
     const wanted = indexById(now).get(view.id);
     // One that is only deactivated may come back.
     const isActivated = !wanted || obstacles.has(view.id) || (isActive(wanted) && !lostNames.has(view.id));
     const isDrop = !wanted || lostNames.has(view.id);
-    const changes = jobs.old.provider.dropView(view).map((change) => ({ ...change, isDrop, isActivated }));
+    const changes = jobs.old.provider.dropView(place).map((change) => ({ ...change, isDrop, isActivated }));
     return isActive(view) ? withDrops(changes, needsDeletion(view)) : [];
   };
   const noteLostNames = (view: SqlView, names: readonly string[]): Change => {
@@ -61,7 +62,8 @@ export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings
     const statement = isWritten ? createViewDdl(jobs.present, view) : '';
     if (!names) return withDrops([{ statement, isActivated: true }], needsDeletion(view) || late.has(view.id));
 
-    const dropped = old && isWritten && stays(old) ? drop(old) : [];
+    // By then, its schema has its new name.
+    const dropped = old && isWritten && stays(old) ? drop(old, standing.get(old.id)) : [];
     return [noteLostNames(view, names), ...dropped, { statement, isActivated: false }];
   };
 

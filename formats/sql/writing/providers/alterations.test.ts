@@ -39,6 +39,8 @@ SELECT @statements += N'ALTER SCHEMA [new one] TRANSFER [old].' + QUOTENAME(name
 FROM sys.objects WHERE parent_object_id = 0 AND is_ms_shipped = 0 AND schema_id = SCHEMA_ID(N'old');
 SELECT @statements += N'ALTER SCHEMA [new one] TRANSFER TYPE::[old].' + QUOTENAME(name) + N';'
 FROM sys.types WHERE is_user_defined = 1 AND schema_id = SCHEMA_ID(N'old');
+SELECT @statements += N'ALTER SCHEMA [new one] TRANSFER XML SCHEMA COLLECTION::[old].' + QUOTENAME(name) + N';'
+FROM sys.xml_schema_collections WHERE name IS NOT NULL AND schema_id = SCHEMA_ID(N'old');
 EXEC(@statements)
 GO
 DROP SCHEMA [old]

@@ -56,6 +56,7 @@ const transferObjects = (from: Schema, to: Schema): string => {
     "DECLARE @statements NVARCHAR(MAX) = N'';",
     collect('', 'sys.objects WHERE parent_object_id = 0 AND is_ms_shipped = 0'),
     collect('TYPE::', 'sys.types WHERE is_user_defined = 1'),
+    collect('XML SCHEMA COLLECTION::', 'sys.xml_schema_collections WHERE name IS NOT NULL'),
     'EXEC(@statements)',
   ].join('\n');
 };
