@@ -110,7 +110,7 @@ const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
     ],
     [/ADD DEFAULT (.*) FOR (\w+)/, 'ALTER $2 SET DEFAULT $1'],
     [/^\s*IF EXISTS \(SELECT \* FROM (.*)\)\s+BEGIN\s+RAISERROR.*$/s, 'SELECT 1 / (1 - SIGN(COUNT(*))) FROM $1'],
-    [/SET NOEXEC OFF/, ''],
+    [/SET (?:NOEXEC OFF|QUOTED_IDENTIFIER ON)/, ''],
     [/\bLEN\(/g, 'LENGTH('],
     [/CONVERT\(NVARCHAR\(MAX\), (\w+)\)/g, '$1::text'],
     [

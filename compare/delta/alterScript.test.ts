@@ -318,6 +318,7 @@ test('what is checked, computed and filtered by a column is away while that gets
   const present = JSON.parse(JSON.stringify(old).replaceAll('"a"', '"the a"')) as Model;
   const script = await writeAlter(old, present, { matching: 'id' });
   expect(script.split(/\s+GO\s+/).map((statement) => statement.replace(/\s+/g, ' '))).toEqual([
+    'SET QUOTED_IDENTIFIER ON',
     'ALTER TABLE [s].[t] DROP CONSTRAINT [k]',
     'DROP INDEX [i] ON [s].[t]',
     'ALTER TABLE [s].[t] DROP COLUMN [b]',
@@ -334,6 +335,7 @@ test('defaults that stay or change hand on their names first', async () => {
   const present = await modelOfDdl('CREATE TABLE s.t (b int CONSTRAINT d DEFAULT 2, c int CONSTRAINT e DEFAULT 3)');
   const script = await writeAlter(old, present, { applyDropStatements: false });
   expect(script.split('\n').filter((line) => /^(?!GO|--)./.test(line))).toEqual([
+    'SET QUOTED_IDENTIFIER ON',
     "EXEC sp_rename N'[s].[d]', N'deleted_d', N'OBJECT'",
     "EXEC sp_rename N'[s].[e]', N'deleted_e', N'OBJECT'",
     'ALTER TABLE [s].[t] DROP CONSTRAINT [deleted_e]',
@@ -354,6 +356,7 @@ test('a foreign key to a table that stays hands on its name first', async () => 
   };
   const script = await writeAlter(old, present, { matching: 'id', applyDropStatements: false });
   expect(script.split('\n').filter((line) => /^(?!GO|--)./.test(line))).toEqual([
+    'SET QUOTED_IDENTIFIER ON',
     'ALTER TABLE [s].[lines] DROP CONSTRAINT [own]',
     "EXEC sp_rename N'[s].[fk]', N'deleted_fk', N'OBJECT'",
     'ALTER TABLE [s].[lines] ADD CONSTRAINT [fk] FOREIGN KEY ([o]) REFERENCES [s].[lines] ([o])',
@@ -456,7 +459,7 @@ test('a script names the columns that rows need a value for', async () => {
     await modelOfDdl('CREATE TABLE s.t (a int, b int)'),
     await modelOfDdl('CREATE TABLE s.t (a int NOT NULL, b int, c int NOT NULL, d int NOT NULL DEFAULT 0)'),
   );
-  expect(script).toMatch(/^-- Rows need a value .*: s\.t\.a, s\.t\.c\n/);
+  expect(script).toMatch(/^-- Rows need a value .*: s\.t\.a, s\.t\.c$/m);
 });
 
 test.each([
@@ -502,6 +505,7 @@ test('a new schema comes into the database of the others, also when it names non
   const collections = (old.collections ?? []).map((entity) => ({ ...entity, bucketId: 'new' }));
   const script = await writeAlter(old, { ...old, buckets, collections }, { matching: 'id' });
   expect(script.split(/\s+GO\s+/)).toEqual([
+    'SET QUOTED_IDENTIFIER ON',
     'USE [shop]',
     'CREATE SCHEMA [crm]',
     '-- What moves to another schema loses the rights that were given on it: s.orders\n\nALTER SCHEMA [crm] TRANSFER [s].[orders]',

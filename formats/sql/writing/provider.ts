@@ -85,6 +85,8 @@ interface Alteration {
   readonly refuseRows: (rows: RefusedRows) => readonly Change[];
   /** The same for rows that don't fit something new. Empty where they needn't, or do for sure. */
   readonly refuseMisfits: (misfits: Misfits) => readonly Change[] | typeof onlyLate;
+  /** Some clients begin with settings under which parts of the script fail. */
+  readonly beginAlteration: string;
   /** Clients that go on after an error have skipped all up to here. */
   readonly endRefusal: readonly Change[];
   /** How long a text may be whose type doesn't say. */

@@ -50,7 +50,9 @@ export const generateAlterScript = (given: ScriptJob, delta: Delta): string => {
     ? getText(undefined, applies ? 'SCRIPTS___DELETES_DATA' : 'SCRIPTS___DELETES_IN_COMMENTS')
     : '';
   if (note) job.warn?.(note);
-  return `${joinStatements([...[note, standing.note].map((each) => commentLines(each, '-- ')), ...writeSteps(job, written)])}\n`;
+  const notes = [note, standing.note].map((each) => commentLines(each, '-- '));
+  const opening = written.some(({ change }) => change.isActivated) ? job.provider.beginAlteration : '';
+  return `${joinStatements([...notes, opening, ...writeSteps(job, written)])}\n`;
 };
 
 const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {

@@ -85,6 +85,7 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable) => {
       ),
     // They enforce no key.
     refuseMisfits: () => [],
+    beginAlteration: '',
     endRefusal: [],
     plainLength: Infinity,
     holdsColumns: false,

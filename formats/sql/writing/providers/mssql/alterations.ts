@@ -219,6 +219,8 @@ export const alterations = {
   canRequireValues: true,
   refuseRows: (rows) => refuseRows(rows),
   refuseMisfits,
+  // Without it, no table can change that has an index with a filter or over a computed column.
+  beginAlteration: writeBatches('SET QUOTED_IDENTIFIER ON'),
   endRefusal: changesOf([], inBatches(['SET NOEXEC OFF'])),
   plainLength: 1,
   holdsColumns: true,
