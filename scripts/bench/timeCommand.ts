@@ -4,13 +4,16 @@ import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { formatTime } from './measure.ts';
 
-/** Runs in the command and in its worker. A worker is ended from outside, so it can't wait with this until its end. */
+/** Runs in the command and in its worker. A worker is ended from outside, at any time: also while this writes. */
 const notePeak = `
-  import { writeFileSync } from 'node:fs';
+  import { renameSync, writeFileSync } from 'node:fs';
+  import { fileURLToPath } from 'node:url';
+  const path = fileURLToPath(new URL(String(process.pid), import.meta.url));
   const start = Date.now();
   const note = () => {
     const life = { start, end: Date.now(), peak: Math.round(process.resourceUsage().maxRSS / 1024) };
-    writeFileSync(new URL(process.pid + '.peak', import.meta.url), JSON.stringify(life));
+    writeFileSync(path + '.part', JSON.stringify(life));
+    renameSync(path + '.part', path + '.peak');
   };
   note();
   setInterval(note, 50).unref();
