@@ -11,11 +11,12 @@ import { mapIdPaths } from './mapIdPaths.ts';
 /**
  * Two entities may have come to fields of the same ids: both have the content of one definition for their own now, or
  * converting has made again what is there from an earlier time. The one that has such a field in the version that is
- * known keeps the id, or else the first.
+ * known keeps the id, or else the first. The model's own definitions keep theirs: others may show them.
  */
 export function* separateObjects(model: Model, known: readonly TreeItem[]): Sliced<Model> {
   const idsOf = new Map<Id, ReadonlySet<Id>>();
-  const owners = new Map<Id, Id>();
+  const inDefinitions = collectItemIds(model.definitions, new Set());
+  const owners = new Map([...inDefinitions].map((id) => [id, model.id]));
   let hasRepeated = false;
   for (const item of listObjects(model)) {
     const ids = collectItemIds(item, new Set());
@@ -29,7 +30,8 @@ export function* separateObjects(model: Model, known: readonly TreeItem[]): Slic
   if (!hasRepeated) return model;
 
   for (const item of known) {
-    for (const id of collectItemIds(item, new Set())) if (idsOf.get(item.id)?.has(id)) owners.set(id, item.id);
+    for (const id of collectItemIds(item, new Set()))
+      if (idsOf.get(item.id)?.has(id) && !inDefinitions.has(id)) owners.set(id, item.id);
   }
   const idMaps = new Map<Id, Record<Id, Id>>();
   const separate = <Item extends TreeItem>(item: Item): Item => {
