@@ -14,9 +14,11 @@ import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
  * What an item has in it may be its own on one side, and come from a definition, or from another one, on the other. A
  * path that led to a field on either side leads there in the merged model, whichever of these the items on its way have.
  */
-export const followPaths = (model: Model): Model => {
+export const followPaths = (model: Model): Model => mapIdPaths(model, createPathFollower(model));
+
+export const createPathFollower = (model: Model): ((path: IdPath) => IdPath) => {
   const roots = [model.collections, model.views, model.graphConnections].map((list) => indexById<TreeItem>(list));
-  return mapIdPaths(model, (path) => {
+  return (path) => {
     const [first = '', second = ''] = path;
     const root = roots.find((list) => list.has(first))?.get(first);
     // Nearly all lead to a field right below its entity, or are no paths at all.
@@ -26,7 +28,7 @@ export const followPaths = (model: Model): Model => {
     const length = root ? 1 : 3;
     const followed = follow(model, path.slice(0, length), path.slice(length));
     return followed && !isSamePath(followed, path) ? followed : path;
-  });
+  };
 };
 
 /** Nothing where no way leads there. */

@@ -9,7 +9,7 @@ import type { Field } from '../../model/field.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import { findFaults } from '../../testing/invariants.ts';
-import { graphTarget } from '../../testing/unusualTargets.ts';
+import { graphTarget, shardedTarget } from '../../testing/unusualTargets.ts';
 import type { Decision, Decisions } from '../visual/comparison.ts';
 import { compareModelObjects } from '../visual/compareModels.ts';
 import { changeAllDifferences, changeDifference, takeSide } from '../visual/decisions.ts';
@@ -259,6 +259,71 @@ test('a field gets its content through a definition that refers to another, when
   });
 
   expect(merged.collections?.[0]?.properties).toMatchObject([{ id: 'sum', name: 'sum', type: 'numeric' }]);
+});
+
+test('where a definition is a field of an entity on one side, what shows it on the other one shows a copy', () => {
+  const money = field('money', { type: 'document', properties: [] });
+  const shown = { type: 'reference', refType: 'model', ref: 'money', refIdPath: ['shop', 'block', 'money'] } as const;
+  const defining = (properties: readonly Field[]) => ({ definitions: { id: 'block', properties } });
+  const left = shop([entity('orders', [], shown), entity('bills', [])], defining([money]));
+  const right = shop([entity('orders', []), entity('bills', [money])], defining([]));
+  const merged = merge(left, right, { orders: { properties: { refPath: 'left', type: 'left' } } });
+
+  const [copy] = merged.definitions?.properties ?? [];
+  expect(copy).toMatchObject({ name: 'money', definitionRefs: [['orders']] });
+  expect(merged.collections).toMatchObject([{ ref: copy?.id }, { properties: [{ id: 'money' }] }]);
+});
+
+test('an entity and a definition that have left the same file keep its fields, each with ids of its own', () => {
+  const address = field('address', { type: 'document', properties: [field('city')] });
+  const shown = {
+    type: 'reference',
+    refType: 'external',
+    ref: 'address',
+    refIdPath: ['shop', 'files', 'address'],
+    referenceDiff: { description: 'Own' },
+  } as const;
+  const shopWith = (own: Entity, definition: Field): Model =>
+    shop([own], {
+      definitions: { id: 'block', properties: [definition] },
+      externalDefinitions: { id: 'files', properties: [address] },
+    });
+  const left = shopWith(entity('people', [], shown), field('home', shown));
+  const right = shopWith(
+    entity('people', [field('name')]),
+    field('home', { type: 'document', properties: [field('street')] }),
+  );
+
+  const { collections, definitions } = merge(left, right);
+  const fields = [collections, definitions?.properties].map((items) => items?.[0]?.properties);
+  expect(fields).toMatchObject([
+    [{ name: 'city' }, { name: 'name' }],
+    [{ name: 'city' }, { name: 'street' }],
+  ]);
+});
+
+test('fields that a container’s key named through another file lose its marks with that key', () => {
+  const region = field('region', { shardKey: true, compositeKey: ['shardKey'] });
+  const shown = {
+    type: 'reference',
+    refType: 'external',
+    ref: 'file',
+    refIdPath: ['shop', 'files', 'file'],
+    referenceDiff: { description: 'Own' },
+  } as const;
+  const shopWith = (orders: Entity, shardKey: readonly object[]): Document => ({
+    model: shop([{ ...orders, bucketId: 'sales' }], {
+      buckets: [{ id: 'sales', name: 'sales', collectionIds: ['orders'], shardKey }],
+      externalDefinitions: { id: 'files', properties: [field('file', { type: 'document', properties: [region] })] },
+    }),
+    layout: emptyLayout,
+  });
+  const left = shopWith(entity('orders', [], shown), [{ id: 'row', path: ['orders', 'file', 'region'] }]);
+  const right = shopWith(entity('orders', [field('id')]), []);
+  const comparison = atOnce(compareModelObjects({ target: shardedTarget, left, right }));
+  const { model } = atOnce(mergeModels(comparison, new Map([['sales', { properties: { shardKey: 'right' } }]])));
+
+  expect(model.collections?.[0]?.properties).toMatchObject([{ name: 'region', shardKey: false }, { name: 'id' }]);
 });
 
 test('boxes stand where the left side has them; what the right side has put in their place makes way', () => {

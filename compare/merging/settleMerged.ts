@@ -14,10 +14,11 @@ import { getShownItem } from '../../modelling/edits/shownItems.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { markKeyFieldsInModel } from '../../modelling/keys/markKeyFields.ts';
 import { listMembers } from '../../modelling/polyglot/listMembers.ts';
+import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
 import { listObjects, separateObjects } from '../../modelling/polyglot/separateObjects.ts';
 import { isThere } from '../../modelling/navigation.ts';
 import { getParentIds } from '../../modelling/entities/nesting.ts';
-import { followPaths } from './followPaths.ts';
+import { createPathFollower, followPaths } from './followPaths.ts';
 import { isAlike } from '../visual/isAlike.ts';
 import { separateDefinitions } from './separateIds.ts';
 import { settleReferences } from './settleReferences.ts';
@@ -73,6 +74,8 @@ function* settleKeyMarks(
   };
   const buckets = model.buckets?.map((item) => ({ category: 'bucket', list: 'buckets', item }) as const) ?? [];
   const entities = model.collections?.map((item) => ({ category: 'collection', list: 'collections', item }) as const);
+  // What a side's container names may be the entity's own now, or come from a definition.
+  const follow = createPathFollower(model);
   let marked = model;
   for (const { category, list, item } of [...buckets, ...(entities ?? [])]) {
     yield;
@@ -80,7 +83,8 @@ function* settleKeyMarks(
 
     const after = getShownItem(model, item);
     for (const former of findFormer(list, item.id)) {
-      const before = getShownItem(former.side, former.item);
+      const shown = getShownItem(former.side, former.item);
+      const before = category === 'bucket' ? mapIdPaths(shown, follow) : shown;
       marked = markKeyFieldsInModel(marked, { target, category, before, after });
     }
   }

@@ -17,6 +17,7 @@ import {
   isReference,
   isThere,
 } from '../../modelling/navigation.ts';
+import { getCopyId } from '../../modelling/polyglot/separateObjects.ts';
 import { isForeignReference } from '../../modelling/references/referenceKinds.ts';
 import { withContent } from './mergeItems.ts';
 import { openReference } from '../visual/shownItems.ts';
@@ -36,8 +37,10 @@ export const settleReferences = (merged: Merged): Model => {
   const { collections, graphConnections, definitions, externalDefinitions, vodaravoDefinitions } = merged.model;
   const settleOwn = <Item extends TreeItem>(item: Item, ownerId?: Id): Item =>
     mapFieldsBelow(item, (field) => settleField(merged, field, { ownerId }));
-  const settleEntity = (entity: Entity): Entity =>
-    settleDifferences(merged, settleOwn(entity, entity.id), { homes: [entity.id] });
+  const settleEntity = (stored: Entity): Entity => {
+    const entity = isReference(stored) ? leadToCopy(merged.model, stored) : stored;
+    return settleDifferences(merged, settleOwn(entity, entity.id), { homes: [entity.id] });
+  };
 
   return withChanges(merged.model, {
     ...(collections && { collections: mapList(collections, settleEntity) }),
@@ -59,10 +62,12 @@ interface Way {
   readonly opened?: readonly Id[] | undefined;
 }
 
-const settleField = (merged: Merged, field: Field, way: Way = {}): Field => {
+const settleField = (merged: Merged, stored: Field, way: Way = {}): Field => {
   const { target, model, sources } = merged;
+  if (!isReference(stored)) return stored;
+
+  const field = leadToCopy(model, stored);
   const { refIdPath = [], refType, ref = '' } = field;
-  if (!isReference(field)) return field;
 
   const { passed = [], ownerId = refIdPath[0], homes = [ownerId] } = way;
   const isInReach = refType !== 'internal' || homes.some((id) => id && refIdPath.includes(id));
@@ -85,6 +90,16 @@ const settleField = (merged: Merged, field: Field, way: Way = {}): Field => {
   }
   if (passed.includes(ref)) return { ...content, properties: [] };
   return mapFieldsBelow(content, (below) => settleField(merged, below, further));
+};
+
+/** A definition that one side has moved into an entity is a copy where the other one has it. */
+const leadToCopy = <Reference extends TreeItem>(model: Model, reference: Reference): Reference => {
+  const { refIdPath = [], ref = '' } = reference;
+  if (isThere(model, refIdPath)) return reference;
+
+  const copyId = getCopyId(ref);
+  const copyPath = [...refIdPath.slice(0, -1), copyId];
+  return isThere(model, copyPath) ? { ...reference, ref: copyId, refIdPath: copyPath } : reference;
 };
 
 const leadsToForeign = (field: Field, model: Model): boolean => {
