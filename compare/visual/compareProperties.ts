@@ -164,6 +164,8 @@ const inseparable: Readonly<Partial<Record<ItemCategory, readonly (readonly stri
     ['childCollection', 'parentField', 'childField'],
     ['parentField', 'childField'],
   ],
+  // A pipeline names the fields of the collection that it begins with.
+  view: [['viewOn', 'pipeline']],
   // An expression is no name.
   field: [['isPatternField', 'name', 'code']],
 };
