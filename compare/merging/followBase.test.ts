@@ -7,6 +7,7 @@ import type { Definition, Field } from '../../model/field.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
+import { changePropertyDifference } from '../visual/decisions.ts';
 import { followBase } from './followBase.ts';
 import { mergeModels } from './mergeModels.ts';
 
@@ -303,6 +304,20 @@ test('a derived entity that one person makes independent keeps the fields that t
     expect(conflicts).toContain('a');
     expect(model.collections).toMatchObject(described.model.collections!);
   }
+  // Whoever decides otherwise gets the fields of that side, and none of the others.
+  for (const [side, sides] of [
+    ['right', { left: described, right: own }],
+    ['left', { left: own, right: described }],
+  ] as const) {
+    const request = { target: mongoDbTarget, ...sides };
+    const { comparison, decisions } = atOnce(followBase(request, shopWith({ ...derived, refIdPath })));
+    const row = comparison.differences.find(({ item }) => item.id === 'a')!;
+    const turned = row.properties.reduce(
+      (changed, { key }) => changePropertyDifference(changed, row, key, side),
+      decisions,
+    );
+    expect(atOnce(mergeModels(comparison, turned)).model.collections).toMatchObject(own.model.collections!);
+  }
 });
 
 test('the two ends of a relationship are in conflict when each person has changed one', () => {
@@ -347,4 +362,15 @@ test('a field that one person changes is in conflict when the other one moves it
 
   for (const { conflicts } of mergeBothWays(base, described, moved))
     expect(new Set(conflicts)).toEqual(new Set(['city']));
+});
+
+test('a view’s pipeline is in conflict with another collection for the view, since it names the fields of the old one', () => {
+  const shopWith = (view: { readonly viewOn: string; readonly pipeline: string }): Document => {
+    const { model, layout } = shopOf([entity('a'), entity('b')]);
+    return { model: { ...model, views: [{ id: 'view', name: 'view', ...view, properties: [] }] }, layout };
+  };
+  const base = { viewOn: 'a', pipeline: '[]' };
+  const [moved, written] = [shopWith({ ...base, viewOn: 'b' }), shopWith({ ...base, pipeline: '[{"$limit":5}]' })];
+
+  expect(mergeBothWays(shopWith(base), moved, written).map(({ conflicts }) => conflicts)).toEqual([['view'], ['view']]);
 });

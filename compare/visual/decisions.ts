@@ -7,7 +7,7 @@ import type {
   DifferenceType,
   PropertyDifference,
 } from './comparison.ts';
-import { findTypeDifference } from './typeChanges.ts';
+import { contentKeys, findTypeDifference } from './typeChanges.ts';
 
 /**
  * Whether the merged model takes an object: what the box beside its row shows. Of one that both sides have, it takes the
@@ -67,7 +67,26 @@ export const changeDifference = (
     decideBelow(changed, row, change.resolution);
     decideMoves(changed, row, change.resolution);
   }
+  turnContent(changed, decisions, row);
   return changed;
+};
+
+/** What was decided to come with the content of one side turns with that, wherever only one side has it. */
+const turnContent = (changed: Map<string, Decision>, before: Decisions, row: ComparedRow): void => {
+  const { key } = row.properties.find((each) => contentKeys.has(each.key)) ?? {};
+  if (key === undefined) return;
+  const [old, side] = [before, changed].map((decisions) => getPropertyResolution(decisions, row, key));
+  if (old === side || side === 'both') return;
+
+  const turn = (child: ComparedRow): void => {
+    const { left, right, types, children = [] } = child;
+    const decision = changed.get(child.key);
+    const isOneSided = types.length > 0 && !(left && right);
+    if (isOneSided && decision?.resolution === ((old === 'left') === (left !== undefined)))
+      changed.set(child.key, { ...decision, resolution: (side === 'left') === (left !== undefined) });
+    children.forEach(turn);
+  };
+  row.children?.forEach(turn);
 };
 
 const decideBelow = (decisions: Map<string, Decision>, row: ComparedRow, resolution: boolean): void => {
@@ -116,7 +135,9 @@ export const changePropertyDifference = (
   const inside = `${propertyKey}/`;
   const others = Object.entries(before?.properties ?? {}).filter(([key]) => !key.startsWith(inside));
   const properties = { ...Object.fromEntries(others), [propertyKey]: side };
-  return new Map(decisions).set(row.key, { ...before, properties });
+  const changed = new Map(decisions).set(row.key, { ...before, properties });
+  turnContent(changed, decisions, row);
+  return changed;
 };
 
 /** All differences of a kind at once. */
