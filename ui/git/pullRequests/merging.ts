@@ -6,6 +6,7 @@ import { getText, type TextKey } from '../../../config/texts/getText.ts';
 import { titleOfProvider } from '../../../config/texts/providerWording.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { openAddress } from '../../frame/openAddress.ts';
+import { showToast } from '../../frame/toast/toast.ts';
 import { keepSetting } from '../../store/keptSettings.ts';
 import type { Thunk } from '../../store/store.ts';
 import { changeRefusedMessage } from '../actions/refusedMessage.ts';
@@ -97,6 +98,13 @@ const showMergeRefusal = ({ url }: PullRequest, { message }: Error): Thunk<Promi
     if (choice === 'open') dispatch(openAddress(url));
   };
 
+const describeUpdated = ({ sourceBranch }: PullRequest): string =>
+  [
+    getText(undefined, 'GIT_CONTEXT_ACTIONS__UPDATE_BRANCH_THE_BRANCH_IS_UP_TO_DATE_1'),
+    sourceBranch,
+    getText(undefined, 'GIT_CONTEXT_ACTIONS__UPDATE_BRANCH_THE_BRANCH_IS_UP_TO_DATE_2'),
+  ].join('');
+
 /**
  * Brings what is new in the target branch into the source branch at its remote. The files that the person works on stay
  * as they are; models in conflict are solved as differences.
@@ -125,6 +133,7 @@ export const updateSourceBranch: Thunk<Promise<boolean>> = runGitAction(
       if (end.error) return false;
       // Azure DevOps merges only for whoever names the newest commit.
       await Promise.all([dispatch(readPullRequestAgain(number)), dispatch(updateReviewEvents(number))]);
+      dispatch(showToast(describeUpdated(pullRequest)));
       return true;
     };
     await dispatch(
