@@ -103,6 +103,35 @@ test('each box stands where it was put by whoever moved it', () => {
   ]);
 });
 
+test('where both have moved fields of one entity, each stands where it was put', () => {
+  const shopWith = (order: string) => shopOf([entity('a', { properties: [...order].map((id) => text(id)) })]);
+  const orderOf = ({ collections }: Document['model']) =>
+    collections?.[0]?.properties?.map(({ name }) => name).join('');
+
+  // Neighbours that have changed places, at both ends, and one that went from the first place to the last.
+  for (const [one, other, both] of [
+    ['bacdef', 'abcdfe', 'bacdfe'],
+    ['bcdefa', 'abdcef', 'bdcefa'],
+  ] as const) {
+    const merged = mergeBothWays(shopWith('abcdef'), shopWith(one), shopWith(other));
+    expect(merged.map(({ model, conflicts }) => [orderOf(model), conflicts])).toEqual([
+      [both, []],
+      [both, []],
+    ]);
+  }
+});
+
+test('an entity that only one side has deleted, and the other needs, keeps its place on the diagram', () => {
+  const box = (id: string, x: number) => ({ id, x, y: 0, width: 100, height: 100 });
+  const layout = { ...emptyLayout, erd: [box('a', 0), box('b', 700)] };
+  const base = { model: shopOf([entity('a'), entity('b')]).model, layout };
+  const left = { model: shopOf([entity('a'), entity('b', { description: 'Needed' })]).model, layout };
+  const right = { model: shopOf([entity('a')]).model, layout: { ...layout, erd: [box('a', 0)] } };
+  const { comparison, decisions } = atOnce(followBase({ target: mongoDbTarget, left, right }, base));
+
+  expect(atOnce(mergeModels(comparison, decisions)).layout.erd).toMatchObject([box('a', 0), box('b', 700)]);
+});
+
 test('a type that one side has changed is the type; an entity stays in the container that it was put into', () => {
   const inContainer = (bucketId: string, type: string) => {
     const properties = [{ id: 'sum', name: 'sum', type }];

@@ -150,7 +150,9 @@ const decide = (
   const name = identify(row, ofLeft.modelId);
   const isMovedBy = ({ movedIds, reordered }: SideChanges): boolean =>
     hasOtherHolder(row) ? movedIds.has(item.id) : reordered.has(name);
-  const isMovedHere = isMovedBy(ofLeft) && !isMovedBy(ofRight);
+  // Where both have changed the order, each object stands where it was put by whoever moved it.
+  const isMovedHere =
+    isMovedBy(ofLeft) && (!isMovedBy(ofRight) || (ofLeft.shifted.has(name) && !ofRight.shifted.has(name)));
   // An object that has two places stands where the side has put it that moved it, unless the other one needs it there.
   if (elsewhere !== undefined) {
     const staysOnLeft = losses.right.has(item.id) || (isMovedHere && !losses.left.has(item.id));

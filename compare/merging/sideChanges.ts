@@ -15,6 +15,8 @@ export interface SideChanges {
   readonly movedIds: ReadonlySet<Id>;
   /** Siblings that it has put into another order. */
   readonly reordered: ReadonlySet<string>;
+  /** Those of them that it has moved. The others only made room. */
+  readonly shifted: ReadonlySet<string>;
   /** What it has taken away, with the object that it has deleted for that or given another type. */
   readonly removed: ReadonlyMap<Id, Id>;
   /** What must be there for its changes: what it has changed, with all around it, and what it refers to now. */
@@ -28,6 +30,7 @@ export const listChanges = ({ root, target }: Comparison): SideChanges => {
     rows: new Map<string, ComparedRow>(),
     movedIds: new Set<Id>(),
     reordered: new Set<string>(),
+    shifted: new Set<string>(),
     removed: new Map<Id, Id>(),
     needed: new Set<Id>(),
   };
@@ -42,6 +45,7 @@ export const listChanges = ({ root, target }: Comparison): SideChanges => {
     }
     const isReordered = children.some((child) => child.types.includes('moved') && !isInOtherContainer(child));
     for (const child of isReordered ? children : []) changes.reordered.add(identify(child, modelId));
+    for (const child of isReordered ? listShifted(children) : []) changes.shifted.add(identify(child, modelId));
     children.forEach(visit);
   };
   visit(root);
@@ -49,6 +53,17 @@ export const listChanges = ({ root, target }: Comparison): SideChanges => {
   noteNeeded(root, changes.needed);
   return changes;
 };
+
+const listShifted = (siblings: readonly ComparedRow[]): readonly ComparedRow[] =>
+  siblings.flatMap((row, place) => {
+    if (!row.types.includes('moved') || row.movedTo !== undefined || isInOtherContainer(row)) return [];
+    const before = siblings.findIndex(({ movedTo }) => movedTo === row.key);
+    const between = siblings
+      .slice(Math.min(before, place) + 1, Math.max(before, place))
+      .filter(({ left, right, movedTo }) => left && right && movedTo === undefined);
+    // Of two neighbours that have changed places, another comparison may take the other one for the moved one.
+    return between.length === 1 ? [row, ...between] : row;
+  });
 
 const noteRemoved = (target: TargetConfigs, root: ComparedRow, removed: Map<Id, Id>): void => {
   const stillThere = new Set<Id>();
