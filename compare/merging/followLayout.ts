@@ -1,10 +1,19 @@
 import { isEqual, isRecordOrList } from '../../common/records.ts';
 import type { ErdLayout } from '../../model/layout.ts';
 import { isRecord } from '../../model/objects.ts';
+import { joinBoxes } from './mergeLayouts.ts';
 
 /** How both sides have it together: each box where it was put by whoever moved it, and by both, where the left has it. */
-export const followLayout = (base: ErdLayout, left: ErdLayout, right: ErdLayout): ErdLayout =>
-  follow(base, left, right) as ErdLayout;
+export const followLayout = (base: ErdLayout, left: ErdLayout, right: ErdLayout): ErdLayout => {
+  const followed = follow(base, left, right) as ErdLayout;
+  // What the right side has deleted may stay.
+  return {
+    ...followed,
+    erd: joinBoxes(followed.erd, left.erd),
+    buckets: joinBoxes(followed.buckets, left.buckets),
+    decorativeSymbols: joinBoxes(followed.decorativeSymbols, left.decorativeSymbols),
+  };
+};
 
 const follow = (base: unknown, left: unknown, right: unknown): unknown => {
   if (isEqual(left, base)) return right;

@@ -54,7 +54,7 @@ const uncover = ({ model, layout }: Document, left: ErdLayout): Document => {
 /** What a person had selected in one of the files means nothing here. */
 const selectionKeys = ['activeRelationship', 'selectedRelationshipIds', 'selectedCollections', 'expandCollections'];
 
-const joinBoxes = <Box extends { readonly id: Id }>(
+export const joinBoxes = <Box extends { readonly id: Id }>(
   left: readonly Box[] = [],
   right: readonly Box[] = [],
 ): readonly Box[] => {
