@@ -45,7 +45,7 @@ export interface DecidedFile {
   readonly isChanged?: boolean;
   /** Of two models. */
   readonly merged?: Document;
-  /** Of a file that can only be taken whole. */
+  /** All of it is as this side has it. */
   readonly kept?: 'left' | 'right';
   /** Of an update: the definitions that are to stay as they are. */
   readonly leftOut?: ReadonlySet<Id>;

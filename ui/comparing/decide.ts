@@ -41,6 +41,12 @@ export const getTakenSide = (decisions: Decisions, row: ComparedRow): Side | und
   return getDifferenceResolution(decisions, row) === Boolean(right) ? 'right' : 'left';
 };
 
+/** The one that the merged model is like in all. */
+export const getWholeSide = ({ differences }: Comparison, decisions: Decisions): Side | undefined => {
+  const side = differences[0] && getTakenSide(decisions, differences[0]);
+  return differences.every((row) => getTakenSide(decisions, row) === side) ? side : undefined;
+};
+
 export interface SideState {
   readonly isTaken: boolean;
   readonly isMixed: boolean;

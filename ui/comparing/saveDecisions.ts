@@ -7,7 +7,7 @@ import { runLong } from '../frame/longRun/longRun.ts';
 import type { Thunk } from '../store/store.ts';
 import type { DecidedFile } from './comparedFile.ts';
 import { canMerge, savingChanged, type ComparisonRequest, type ShownFile } from './comparing.ts';
-import { otherSide } from './decide.ts';
+import { getWholeSide, otherSide } from './decide.ts';
 import { confirmUndecided } from './undecided.ts';
 
 const title = getText(undefined, 'MODAL_WINDOW___MERGED_MODEL');
@@ -73,10 +73,12 @@ const mergeAndSave = ({ save }: NonNullable<ComparisonRequest['merge']>): Thunk<
     return decided !== undefined && (await dispatch(save(decided)));
   };
 
-const decide = async (file: ShownFile, signal: AbortSignal): Promise<Omit<DecidedFile, 'name'>> => ({
-  isChanged: isDecided(file),
-  ...(file.kept && { kept: file.isSwapped ? otherSide[file.kept] : file.kept }),
-  ...(file.comparison && {
-    merged: await inSlices(mergeModels(file.comparison, file.decisions), createBreather(signal)),
-  }),
-});
+const decide = async (file: ShownFile, signal: AbortSignal): Promise<Omit<DecidedFile, 'name'>> => {
+  const { comparison, decisions } = file;
+  const kept = file.kept ?? (comparison && getWholeSide(comparison, decisions));
+  return {
+    isChanged: isDecided(file),
+    ...(kept && { kept: file.isSwapped ? otherSide[kept] : kept }),
+    ...(comparison && { merged: await inSlices(mergeModels(comparison, decisions), createBreather(signal)) }),
+  };
+};

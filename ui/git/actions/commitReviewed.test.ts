@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../../config/builtInTargets.ts';
@@ -8,7 +8,7 @@ import type { Entity } from '../../../model/entity.ts';
 import { createTestRepository } from '../../../testing/gitRepository.ts';
 import { shop, store } from '../../../testing/windowRun.ts';
 import { getComparedRows, getShownFile } from '../../comparing/comparing.ts';
-import { pressSideBox } from '../../comparing/decide.ts';
+import { pressSideBox, takeWholeSide } from '../../comparing/decide.ts';
 import { saveDecisions } from '../../comparing/saveDecisions.ts';
 import { gitActionChanged } from '../gitContext.ts';
 import { openLocalRepository } from '../repository.ts';
@@ -47,6 +47,28 @@ test('of a reviewed model, what was approved is committed, and the rest stays in
     'customers_new',
     'orders_new',
   ]);
+});
+
+test('a model that was deleted is committed as deleted, also when somebody looked for what to keep of it', async () => {
+  using repository = createTestRepository({ files: { 'README.md': '', 'shop.json': toText((entity) => entity) } });
+  rmSync(join(repository.folder, 'shop.json'));
+  await store.dispatch(openLocalRepository(repository.folder));
+  store.dispatch(gitActionChanged({ action: 'commit', inputs: { message: 'Closed' } }));
+  const reviewed = store.dispatch(reviewChanges({ compareType: 'commit' }));
+  await expect.poll(() => getShownFile(store.getState())?.comparison).toBeDefined();
+  const customers = getComparedRows(store.getState()).find(({ row }) => row.item.id === 'customers')!;
+  store.dispatch(takeWholeSide('left'));
+  const refused = store.dispatch(saveDecisions);
+  await expect.poll(() => store.getState().dialogs[1]?.request).toMatchObject({ message: 'No changes to commit' });
+  store.getState().dialogs[1]!.answer();
+  expect(await refused).toBe(false);
+
+  store.dispatch(takeWholeSide('right'));
+  for (let times = 0; times < 2; times += 1) store.dispatch(pressSideBox(customers.row, 'left'));
+  expect(await store.dispatch(saveDecisions)).toBe(true);
+  store.getState().dialogs[0]!.answer();
+  await reviewed;
+  expect(repository.git('ls-tree', '--name-only', 'HEAD')).toBe('README.md');
 });
 
 test('a new model is reviewed as additions alone', async () => {

@@ -1,6 +1,7 @@
 import type { RepositoryFile } from '../../../common/git/records.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { DecidedFile } from '../../comparing/comparedFile.ts';
+import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { askForText } from '../../frame/dialogs/textPrompt.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getAction } from '../gitContext.ts';
@@ -16,17 +17,21 @@ export const commitReviewed =
   (reviewed: readonly RepositoryFile[]) =>
   (decided: readonly DecidedFile[]): Thunk<Promise<boolean>> =>
     async function commitReviewedAction(dispatch, getState) {
-      const { message } = getAction(getState(), 'commit').inputs;
-      const commitMessage = message?.trim() || (await dispatch(askForMessage));
-      if (!commitMessage) return false;
-
       const taken = new Set(reviewed.map(({ filePath }) => filePath));
       for (const { name, isSkipped, kept } of decided) if (isSkipped || kept === 'left') taken.delete(name);
       const filePaths = getFilesOfAction(getState(), 'commit').flatMap(({ filePath }) =>
         taken.has(filePath) ? filePath : [],
       );
-      const versions = decided.flatMap(({ name: filePath, merged, isChanged }) =>
-        merged && isChanged && taken.has(filePath)
+      if (filePaths.length === 0) {
+        await dispatch(sayNothingIsTaken);
+        return false;
+      }
+      const { message } = getAction(getState(), 'commit').inputs;
+      const commitMessage = message?.trim() || (await dispatch(askForMessage));
+      if (!commitMessage) return false;
+
+      const versions = decided.flatMap(({ name: filePath, merged, isChanged, kept }) =>
+        merged && isChanged && !kept && taken.has(filePath)
           ? { filePath, text: dispatch(printMergedModel(merged)).join('') }
           : [],
       );
@@ -34,6 +39,12 @@ export const commitReviewed =
       if (isDone) dispatch(forgetInputs('commit'));
       return isDone;
     };
+
+const sayNothingIsTaken = showMessageBox({
+  title: getText(undefined, 'GIT_CONTEXT_COMMIT_CHANGES_SCREEN___TITLE'),
+  message: getText(undefined, 'GIT_CONTEXT_ACTIONS__NO_CHANGES_TO_COMMIT'),
+  buttons: { close: getText(undefined, 'MODAL_WINDOW___CLOSE') },
+});
 
 const askForMessage = askForText({
   title: getText(undefined, 'GIT_CONTEXT_COMMIT_CHANGES_SCREEN___TITLE'),
