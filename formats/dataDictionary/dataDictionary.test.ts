@@ -5,6 +5,7 @@ import { markCustom } from '../../config/plugins/markCustom.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import { omit } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
@@ -521,6 +522,30 @@ test.each([
     expect(after).toEqual(before);
   },
 );
+
+test('a reference that differs from its polyglot definition leads to the model’s own one where there is no polyglot model', async () => {
+  const derived = takeFrom({ target: mongoDbTarget, model: emptyModel }).model;
+  const referenceDiff = { properties: [{ id: 'street', description: 'With its number' }] };
+  const vodaravoDefinitions = mapFieldsBelow(derived.vodaravoDefinitions!, (each) =>
+    each.id === 'home' ? { ...each, referenceDiff } : each,
+  );
+  const model = { ...derived, vodaravoDefinitions };
+  const published = await writeModel({ target: mongoDbTarget, model, breathe });
+  expect(published.assets.map(({ name }) => name)).toContain('sales.customers.home.street');
+
+  for (const target of [mongoDbTarget, exampleTarget]) {
+    const { parts, warnings } = read(target, store(published), { id: 'other' });
+    expect(warnings).toEqual([]);
+    const [address] = parts.definitions ?? [];
+    expect(parts.collections?.[0]?.properties?.at(-1)).toMatchObject({
+      name: 'home',
+      type: 'reference',
+      refType: 'model',
+      refIdPath: ['other', 'newDefinitions', address?.id],
+      $ref: '#model/definitions/address',
+    });
+  }
+});
 
 test.each<[string, string, (text: string) => string]>([
   ['the id of an entity', 'sales.customers', () => 'clients'],

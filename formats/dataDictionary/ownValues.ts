@@ -1,6 +1,7 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId, type Id, type IdMap } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, omit, pick, recordOrEmpty, textOf } from '../../model/objects.ts';
 import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
@@ -63,11 +64,14 @@ const renewIds = (owner: Node): IdMap => {
 
 /** References to definitions of the model lead to those of the one that they are read into. */
 export const bindReference = <Item extends Values>(model: Model, item: Item): Item => {
-  const { refType, refIdPath, ref = '' } = item as Partial<Field>;
   const { definitions, vodaravoDefinitions: polyglot } = model;
+  const { ownReference, ...given } = item;
+  const isKnown = indexById(polyglot?.properties).has(String(given['ref']));
+  const own = { ...given, ...(!isKnown && recordOrEmpty(ownReference)) } as Item;
+  const { refType, refIdPath, ref = '' } = own as Partial<Field>;
   if (refType === 'model' && Array.isArray(refIdPath))
-    return { ...item, refIdPath: [model.id, definitions?.id ?? '', ...refIdPath.slice(2)] };
-  return refType === 'vodaravo' && polyglot ? { ...item, refIdPath: [model.id, polyglot.id, ref] } : item;
+    return { ...own, refIdPath: [model.id, definitions?.id ?? '', ...refIdPath.slice(2)] };
+  return refType === 'vodaravo' && polyglot ? { ...own, refIdPath: [model.id, polyglot.id, ref] } : own;
 };
 
 const getPublished = (target: TargetConfigs, { values }: Node): Values | undefined => {

@@ -176,8 +176,9 @@ const draftField = (reading: Reading, node: Node): FieldDraft => {
   }
 
   const others = recordOrEmpty(values['otherProperties']);
+  const { refIdPath } = { ...others, ...recordOrEmpty(others['ownReference']) } as Partial<Field>;
   const definition =
-    technicalType === 'reference' ? reading.tree.findDefinition(others['refIdPath']) : findShownField(reading, node);
+    technicalType === 'reference' ? reading.tree.findDefinition(refIdPath) : findShownField(reading, node);
   if (definition)
     return {
       ...omit(draft, ['children']),

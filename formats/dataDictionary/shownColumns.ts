@@ -4,7 +4,7 @@ import type { Id, IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { isReference } from '../../modelling/navigation.ts';
-import { asOwnItem } from '../../modelling/polyglot/asOwnItem.ts';
+import { asOwnItem, findOwnReference } from '../../modelling/polyglot/asOwnItem.ts';
 import { getNamePath, getShownName } from './describeItem.ts';
 
 /** What the references of entities and views lead to is below them too, where people look for it. */
@@ -135,7 +135,8 @@ const followReference = (model: Model, owner: TreeItem, reference: Field): reado
   return passed;
 };
 
-const findDefinition = (model: Model, owner: TreeItem, { refType, refIdPath = [] }: Field): Field | undefined => {
+const findDefinition = (model: Model, owner: TreeItem, reference: Field): Field | undefined => {
+  const { refType, refIdPath = [] } = { ...reference, ...findOwnReference(model, reference) };
   const block = refType === 'model' ? model.definitions && asOwnItem<TreeItem>(model, model.definitions) : owner;
   const isOfModel = refType === 'model' || refType === 'internal';
   return isOfModel && block ? indexFields(block).get(refIdPath.at(-1) ?? '')?.field : undefined;

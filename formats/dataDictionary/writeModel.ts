@@ -9,7 +9,8 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord, relationshipTypes } from '../../model/relationship.ts';
-import { asOwnItem } from '../../modelling/polyglot/asOwnItem.ts';
+import { asOwnItem, findOwnReference } from '../../modelling/polyglot/asOwnItem.ts';
+import { isReference } from '../../modelling/navigation.ts';
 import { getOriginId, isPolyglotTarget } from '../../modelling/polyglot/links.ts';
 import { findSourceStructure } from '../../modelling/references/definitionSources.ts';
 import { type AssetNames, createAssetNames } from './assetNames.ts';
@@ -126,7 +127,9 @@ const writeField = (writing: Writing, field: Field, place: FieldPlace): string =
   const attributeToAttribute = properties
     ? writeFields(writing, { id, properties }, { owner, above: path, shownBelow: id })
     : writeFields(writing, field, { owner, above: path, shownBelow: shownBelow && id });
-  add(writing, { ...field, id, columnPosition: position } as TreeItem, {
+  // Where the polyglot model isn't known, this is what it refers to.
+  const ownReference = isReference(field) ? findOwnReference(writing.request.model, field) : undefined;
+  add(writing, { ...field, id, columnPosition: position, ...(ownReference && { ownReference }) } as TreeItem, {
     name,
     displayName: field.name || shownPlace,
     kind: 'attribute',

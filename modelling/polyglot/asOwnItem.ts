@@ -65,21 +65,24 @@ const bind = memoizeWith(
         // To a definition of the entity that this one comes from. It has them all.
         return { ...field, refIdPath: [item.id, item.definitions?.id ?? '', ...refIdPath.slice(4)] };
       }
-      const follower = isVodaravoReference(field) && !field.referenceDiff && followers.get(field.ref ?? '');
-      if (!follower || !own) return field;
-      const { id, name = '' } = follower;
-      return {
-        ...field,
-        refType: 'model',
-        ref: id,
-        refIdPath: [modelId, own.id, id],
-        $ref: createRefText('model', [name]),
-      };
+      return field.referenceDiff ? field : { ...field, ...findOwnReference({ id: modelId, definitions: own }, field) };
     };
 
     return mapFieldsBelow(mapIdPaths(item, toOwn), toOwnReference);
   },
 );
+
+/** What makes a reference to a polyglot definition one to the model's own definition that follows it, if there is one. */
+export const findOwnReference = (
+  { id: modelId, definitions }: Pick<Model, 'id' | 'definitions'>,
+  reference: TreeItem,
+): Pick<Field, 'refType' | 'ref' | 'refIdPath' | '$ref'> | undefined => {
+  const isOfPolyglot = definitions && isVodaravoReference(reference);
+  const follower = isOfPolyglot && findFollowingDefinitions(definitions).get(reference.ref ?? '');
+  if (!follower) return undefined;
+  const { id, name = '' } = follower;
+  return { refType: 'model', ref: id, refIdPath: [modelId, definitions.id, id], $ref: createRefText('model', [name]) };
+};
 
 const findFollowingDefinitions = memoizeWith(
   ({ properties = [] }: Definitions): ReadonlyMap<Id, Field> =>
