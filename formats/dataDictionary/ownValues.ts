@@ -2,8 +2,9 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId, type Id, type IdMap } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
-import { isBlank, omit, pick, recordOrEmpty, textOf } from '../../model/objects.ts';
+import { isBlank, isRecord, omit, pick, recordOrEmpty, textOf } from '../../model/objects.ts';
 import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
 import type { PartsRequest } from '../reading/reader.ts';
 import { type AssetTree, getOwner, type Node } from './assetTree.ts';
@@ -67,12 +68,20 @@ export const bindReference = <Item extends Values>(model: Model, item: Item): It
   const { definitions, vodaravoDefinitions: polyglot } = model;
   const { ownReference, ...given } = item;
   const isKnown = indexById(polyglot?.properties).has(String(given['ref']));
-  const own = { ...given, ...(!isKnown && recordOrEmpty(ownReference)) } as Item;
+  const own = {
+    ...given,
+    ...(!isKnown && recordOrEmpty(ownReference)),
+    ...(isRecord(given['referenceDiff']) && { referenceDiff: bindAdded(model, given['referenceDiff']) }),
+  } as Item;
   const { refType, refIdPath, ref = '' } = own as Partial<Field>;
   if (refType === 'model' && Array.isArray(refIdPath))
     return { ...own, refIdPath: [model.id, definitions?.id ?? '', ...refIdPath.slice(2)] };
   return refType === 'vodaravo' && polyglot ? { ...own, refIdPath: [model.id, polyglot.id, ref] } : own;
 };
+
+/** What a reference adds to its definition may be references too. */
+const bindAdded = (model: Model, difference: Values): Values =>
+  mapFieldsBelow(difference as unknown as TreeItem, (field) => bindReference(model, field));
 
 const getPublished = (target: TargetConfigs, { values }: Node): Values | undefined => {
   const others = recordOrEmpty(values['otherProperties']);

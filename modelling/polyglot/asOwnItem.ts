@@ -6,6 +6,7 @@ import { mapList } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, withChanges } from '../../model/objects.ts';
+import { getCompositeKeywords } from '../keys/fieldKeys.ts';
 import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../navigation.ts';
 import { createRefText } from '../references/definitions.ts';
 import { resolveVodaravoReferenceByDefinition } from '../references/polyglot.ts';
@@ -29,14 +30,15 @@ const resolve = (model: Model, item: TreeItem): TreeItem => {
   const definition = isResolved && getDefinitionByReferenceWithoutReferenceDiffResolving(item, model);
   if (!definition) return item;
 
-  return (isVodaravoReference(item) ? resolveOnce : resolveAsEntity)(item, definition);
+  return ('collectionName' in item ? resolveAsEntity : resolveOnce)(item, definition);
 };
 
-/** An entity may stand for a definition that is a field. */
-const resolveAsEntity = memoizeWith((entity: TreeItem, definition: Definition): TreeItem => ({
-  ...omit(resolveVodaravoReferenceByDefinition(entity, definition), ['name', 'childType', 'required']),
-  type: 'object',
-}));
+/** An entity may stand for a definition that is a field, or that was converted like one. It is no part of keys itself. */
+const resolveAsEntity = memoizeWith((entity: TreeItem, definition: Definition): TreeItem => {
+  const marks = getCompositeKeywords(definition).filter((keyword) => typeof definition[keyword] === 'boolean');
+  const ofField = ['name', 'childType', 'required', 'compositeKey', ...marks];
+  return { ...omit(resolveVodaravoReferenceByDefinition(entity, definition), ofField), type: 'object' };
+});
 
 const resolveOnce = memoizeWith(resolveVodaravoReferenceByDefinition);
 
