@@ -19,6 +19,7 @@ import { selectionDialog } from '../frame/checkTree/selectionDialog.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
 import { chooseFileToOpen, chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { explainSavingFailure } from '../lifecycle/saving/saveModel.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
@@ -77,7 +78,12 @@ export const exportColumns = (options: WorkbookOptions): Thunk<Promise<void>> =>
   async function exportColumnsAction(dispatch, _getState, { host }) {
     const title = getText(undefined, 'MODAL_WINDOW___BUTTON_EXPORT');
     const path = await dispatch(chooseFileToSave({ title, filters, fileName: 'ExcelOptions' }));
-    if (path) await host.main.request('files:writeText', { path, text: JSON.stringify(options, null, 4) });
+    if (!path) return;
+    try {
+      await host.main.request('files:writeText', { path, text: JSON.stringify(options, null, 4) });
+    } catch (error) {
+      await dispatch(showFailure(title, explainSavingFailure(error, path)));
+    }
   };
 
 /** The choice that a file holds. Properties that the target doesn't have count for nothing. */
@@ -91,9 +97,9 @@ export const importColumns = (target: TargetConfigs): Thunk<Promise<WorkbookOpti
       const chosen = chooseColumns(target, read);
       return createOptions(target, ({ sheet, column }) => chosen.get(sheet)?.includes(column) ?? false);
     }
-    const buttons = { ok: getText(undefined, 'MODAL_WINDOW___OK') };
-    await dispatch(
-      showMessageBox({ type: 'error', title, message: getText(undefined, 'WORKBOOKS___NO_OPTIONS'), buttons }),
-    );
+    await dispatch(showFailure(title, getText(undefined, 'WORKBOOKS___NO_OPTIONS')));
     return undefined;
   };
+
+const showFailure = (title: string, message: string) =>
+  showMessageBox({ type: 'error', title, message, buttons: { ok: getText(undefined, 'MODAL_WINDOW___OK') } });
