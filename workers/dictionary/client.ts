@@ -54,6 +54,7 @@ export const openClient = async (context: ServiceContext, send: SendRequest) => 
       for (const row of listRows(page['results'])) items.set(row['id'], row);
       idlePages = items.size > before ? 0 : idlePages + 1;
       cursor = textOf(page['nextCursor']) || undefined;
+      if (cursor) log('info', 'Fetching Collibra resource', `Fetching next chunk of resources from: ${url}`);
     }
     log('info', 'Fetching Collibra resource', `Fetched all resources from: ${url}`);
     return [...items.values()];
@@ -70,7 +71,7 @@ export const openClient = async (context: ServiceContext, send: SendRequest) => 
       const job = await ask(resources.job(id));
       const { state, progressPercentage, result, message } = job;
       if (['COMPLETED', 'CANCELED', 'ERROR'].includes(String(state)) && progressPercentage === 100) {
-        log('info', 'Job result status', { id, result, message });
+        log('info', onProgress ? 'Job result status' : 'Fetching assets job result status', { id, result, message });
         if (result !== 'SUCCESS' && result !== 'NOT_SET')
           throw new Error(textOf(message) || `The job ended as ${result}.`);
         return job;

@@ -91,8 +91,14 @@ const signInAtProvider = async (context: ServiceContext, send: SendRequest): Pro
       accessTokenExpiration: Date.now() + seconds * 1000 - margin,
     };
   };
-  const authorize = async (): Promise<Token> =>
-    requestToken(await context.signIn.authorize(buildUrl(authorizing, { client_id, scope })));
+  const authorize = async (): Promise<Token> => {
+    const address = buildUrl(authorizing, { client_id, scope });
+    const grant = await context.signIn.authorize(address).catch((error: unknown) => {
+      context.log('error', 'JWT Authentication: Failed retrieving authorization code', error);
+      throw error;
+    });
+    return requestToken(grant);
+  };
 
   let token = await authorize();
   return {
