@@ -24,6 +24,8 @@ test.each([
   ['has no server', { domain: ' ', accessToken: '' }, 'Host domain name cannot be empty'],
   ['has a server that is none', { domain: 'https://' }, /^Host resolving error/],
   ['has a blank token', { accessToken: '  ' }, 'Personal access token cannot be empty'],
+  ['has no token, file or organization', { ...azure, accessToken: '', useCustomCa: true }, /^Personal access token/],
+  ['has no file and no organization', { ...azure, useCustomCa: true }, /^Please select/],
   ['has no organization', azure, 'Organization name cannot be empty'],
   ['has no file for its authority', { useCustomCa: true }, 'Please select Certificate Authority file'],
   ['is the second one to its server', { id: 'new', domain: 'GIT.example:8443' }, /already exist$/],

@@ -52,18 +52,20 @@ export const getLoginForm = ({
 export const describeServer = ({ domain }: Pick<GitProviderConnection, 'domain'>): string =>
   domain.replace(/^https?:\/\//i, '');
 
-/** Why it can't be tried yet, in words. */
+/** Why it can't be tried yet, in words: first who logs in, and then what else the server wants to know. */
 export const findConnectObstacle = (
   connection: GitProviderConnection,
   accounts: readonly ProviderAccount[],
 ): string | undefined => {
   const { id, domain, useCustomCa, sslCustomCaPath } = connection;
   if (isBlank(domain)) return getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_DISABLED_EMPTY_HOST');
-  const missing = getLoginForm(connection).inputs.find(({ name }) => isBlank(connection[name]));
-  if (missing) return getText(undefined, missing.whenEmpty);
+  const missing = getLoginForm(connection).inputs.filter(({ name }) => isBlank(connection[name]));
+  const login = missing.find(({ name }) => name !== 'email' && name !== 'organizationName');
+  if (login) return getText(undefined, login.whenEmpty);
   if (useCustomCa && isBlank(sslCustomCaPath)) {
     return getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_DISABLED_CA_FILE');
   }
+  if (missing[0]) return getText(undefined, missing[0].whenEmpty);
   const host = findHost(domain);
   if (host === undefined) return getText(undefined, 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_ERROR_HOST');
   return accounts.some((account) => account.id !== id && findHost(account.domain) === host)

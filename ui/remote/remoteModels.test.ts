@@ -331,12 +331,13 @@ test('a commit whose answer was lost is found at the next try', async () => {
   let commits = 0;
   intercept('createCommitInRemoteRepository', async (send) => {
     const done = await send();
-    if ((commits += 1) === 1) throw new Error('The line is down.');
+    if ((commits += 1) === 1) throw Object.assign(new Error('The line is down.'), { status: 504 });
     return done;
   });
   const saved = store.dispatch(saveProject());
   await order({});
-  await expect.poll(() => store.getState().dialogs[0]?.request).toMatchObject({ problem: 'The line is down.' });
+  const problem = expect.stringMatching(/^Something went wrong when saving .*\(code 504\).*\nThe line is down\.$/);
+  await expect.poll(() => store.getState().dialogs[0]?.request).toMatchObject({ problem });
   await order({});
   expect([await saved, isModelChanged(store.getState()), commits]).toEqual([true, false, 1]);
 });

@@ -1,5 +1,5 @@
 import { assertNever } from '../../../common/assertNever.ts';
-import { createGitError, hasGitErrorCode } from '../../../common/git/errorCodes.ts';
+import { createGitError, hasGitErrorCode, type GitErrorCode } from '../../../common/git/errorCodes.ts';
 import { isSameModelSourceMeta, type RepositorySource } from '../../../common/git/modelSource.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { openDialog } from '../../frame/dialogs/dialogs.ts';
@@ -43,10 +43,16 @@ const title = getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__SAVE_TO_REMOTE_REPO
 
 /** Who may only read a repository is told that it isn't there when they write to it. */
 const explain = (error: unknown): Error => {
-  const message = getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__ERROR_ACCESS_DENIED');
-  return isMissing(error) || hasGitErrorCode(error, 'providerPermissionsError')
-    ? createGitError('providerPermissionsError', message)
-    : (error as Error);
+  const { code, status = 0, message } = error as Error & { readonly code?: GitErrorCode; readonly status?: number };
+  if (isMissing(error) || code === 'providerPermissionsError') {
+    return createGitError(
+      'providerPermissionsError',
+      getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__ERROR_ACCESS_DENIED'),
+    );
+  }
+  if (code !== undefined || status < 500) return error as Error;
+  const values = { statusCode: status };
+  return new Error(`${getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__ERROR_UNKNOWN_WITH_CODE', values)}\n${message}`);
 };
 
 type Outcome = 'done' | SaveForm;
