@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import { updateViews } from '../../formats/mongoDb/pipeline/updateView.ts';
 import type { Document } from '../../model/document.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definition, Field } from '../../model/field.ts';
@@ -402,4 +403,30 @@ test('a view’s pipeline is in conflict with another collection for the view, s
   const [moved, written] = [shopWith({ ...base, viewOn: 'b' }), shopWith({ ...base, pipeline: '[{"$limit":5}]' })];
 
   expect(mergeBothWays(shopWith(base), moved, written).map(({ conflicts }) => conflicts)).toEqual([['view'], ['view']]);
+});
+
+test('each of two people may rename a field that a view shows, and its pipeline follows both', () => {
+  const shopWith = (city: string, street: string): Document => {
+    const fields = [text('city', { name: city }), text('street', { name: street })];
+    const { model, layout } = shopOf([entity('a', { properties: fields })]);
+    const shown = fields.map(({ id, name }): Field => ({
+      id: `shown ${id}`,
+      name,
+      type: 'reference',
+      refType: 'collectionReference',
+      ref: id,
+      refIdPath: ['a', id],
+    }));
+    const pipeline = JSON.stringify([{ $project: { [city]: 1, [street]: 1, _id: 0 } }, { $limit: 5 }]);
+    return {
+      model: { ...model, views: [{ id: 'view', name: 'view', viewOn: 'a', pipeline, properties: shown }] },
+      layout,
+    };
+  };
+  const merged = mergeBothWays(shopWith('city', 'street'), shopWith('town', 'street'), shopWith('city', 'road'));
+  for (const { conflicts, model } of merged) {
+    expect(conflicts).toEqual([]);
+    const [view] = updateViews({ target: mongoDbTarget, model }).views ?? [];
+    expect(JSON.parse(view?.pipeline ?? '')).toEqual([{ $project: { town: 1, road: 1, _id: 0 } }, { $limit: 5 }]);
+  }
 });

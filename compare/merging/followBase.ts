@@ -18,6 +18,7 @@ import type {
   Decisions,
   PropertyDifference,
 } from '../visual/comparison.ts';
+import { withoutFollowedPipelines } from './followedPipelines.ts';
 import { followLayout } from './followLayout.ts';
 import { listEnds } from '../visual/propertyEnds.ts';
 import { hasOtherHolder, identify, listChanges, type SideChanges } from './sideChanges.ts';
@@ -33,8 +34,8 @@ export interface FollowedComparison {
 /** Compares two versions that come from a third one, which tells who has changed what. */
 export function* followBase(request: ComparisonRequest, base: Document): Sliced<FollowedComparison> {
   const { target, left, right, options } = request;
-  const own = listChanges(yield* compareModelObjects({ target, left: base, right: left }));
-  const other = listChanges(yield* compareModelObjects({ target, left: base, right }));
+  const own = listChanges(withoutFollowedPipelines(yield* compareModelObjects({ target, left: base, right: left })));
+  const other = listChanges(withoutFollowedPipelines(yield* compareModelObjects({ target, left: base, right })));
   const losses = { left: listLosses(own, other), right: listLosses(other, own) };
   const changes = { left: own, right: other, losses };
   const conflicts = [...findConflicts(target, changes), ...findCircles(changes, left.model, right.model)];
@@ -132,7 +133,10 @@ const clash = (target: TargetConfigs, own: ComparedRow, other: ComparedRow): boo
   // What can only be decided together makes one change.
   const category = described[own.category] ?? (own.category as ItemCategory);
   return compareProperties({ target, category, left: own.right, right: other.right }).some(
-    ({ key, decidedBy }) => decidedBy !== undefined && hasChanged(own, key) !== hasChanged(own, decidedBy),
+    ({ key, decidedBy }) =>
+      decidedBy !== undefined &&
+      hasChanged(own, key) !== hasChanged(own, decidedBy) &&
+      hasChanged(other, hasChanged(own, key) ? decidedBy : key),
   );
 };
 
