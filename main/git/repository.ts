@@ -34,13 +34,22 @@ export const openRepository = (folder: string, access: Access = {}): Repository 
     const run = { ...options, args, folder, configuration: [...identity, ...(trust?.configuration ?? [])], signal };
     const start = async () => {
       if (!login) return runGitProcess({ ...run, environment });
-      return withLogin(login, (asking) =>
+      return withLogin({ ...login, findSigningKey: () => findSigningKey(folder) }, (asking) =>
         runGitProcess({ ...run, ...asking, environment: { ...asking.environment, ...environment } }),
       );
     };
     return args[0] === 'fetch' || args[0] === 'push' ? inTurn(folder, start) : whenUnlocked(args, start);
   };
   return { folder, access, gitBytes, git: async (args, more) => (await gitBytes(args, more)).toString() };
+};
+
+/** Named by its public half, mostly. */
+const findSigningKey = async (folder: string): Promise<string> => {
+  const path = await runGitProcess({ args: ['config', '--type=path', '--get', 'user.signingKey'], folder });
+  return path
+    .toString()
+    .trim()
+    .replace(/\.pub$/, '');
 };
 
 /** The variable would win over the setting, and other servers have other authorities. */

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { readdirSync, readFileSync } from 'node:fs';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -47,7 +47,12 @@ const createLockedByKey = async () => {
   const options = ['UserKnownHostsFile=/dev/null', 'StrictHostKeyChecking=no', 'IdentityAgent=none'];
   const command = ['ssh', '-F', '/dev/null', '-i', keyPath, ...options.flatMap((option) => ['-o', option])];
   process.env['GIT_SSH_COMMAND'] = command.join(' ');
-  return { repositoryFolderPath: clone.folder, keyPath, [Symbol.asyncDispose]: () => server[Symbol.asyncDispose]() };
+  return {
+    repositoryFolderPath: clone.folder,
+    keyPath,
+    git: clone.git,
+    [Symbol.asyncDispose]: () => server[Symbol.asyncDispose](),
+  };
 };
 
 test('the passphrase of a key is asked for until it is right, and no file has it', async () => {
@@ -72,6 +77,20 @@ test('the passphrase of a key is asked for until it is right, and no file has it
   expect(files.map(({ name }) => name)).toEqual(['QuorvelanGit.log']);
   const [log] = files.map(({ parentPath, name }) => readFileSync(join(parentPath, name), 'utf8'));
   expect(log).not.toMatch(/three|open sesame/);
+});
+
+test('a commit is signed with a key whose passphrase the person types', async () => {
+  await using locked = await createLockedByKey();
+  const { repositoryFolderPath, keyPath } = locked;
+  const settings = { 'gpg.format': 'ssh', 'user.signingKey': `${keyPath}.pub`, 'commit.gpgSign': 'true' };
+  for (const [name, value] of Object.entries(settings)) locked.git('config', name, value);
+  writeFileSync(join(repositoryFolderPath, 'shop.json'), '{ }');
+  using window = openGitWindow(() => ({ passphrase: 'open sesame', saveSSHPassphrase: false }));
+  const words = { filePaths: ['shop.json'], commitMessage: 'Signed' };
+  const { error } = await window.request('git:commitFiles', { repositoryFolderPath, ...words });
+  expect(error).toBeUndefined();
+  expect(window.questions).toEqual([{ kind: 'sshPassphrase', keyPath, repositoryFolderPath }]);
+  expect(locked.git('cat-file', 'commit', 'HEAD')).toContain('BEGIN SSH SIGNATURE');
 });
 
 test('who gives no passphrase ends the operation', async () => {

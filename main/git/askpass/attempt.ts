@@ -9,6 +9,8 @@ export interface Login {
   /** Tried first, and only at this host: another remote may ask first. */
   readonly sent?: (Credentials & { readonly host: string }) | undefined;
   readonly passphrases?: PassphraseStore | undefined;
+  /** The key that commits are signed with. */
+  readonly findSigningKey?: (() => Promise<string>) | undefined;
 }
 
 /** Of the keys whose passphrase the person wants to type but once. */
@@ -42,7 +44,7 @@ export const createAttempt = (login: Login, errorMessage: string | undefined): A
 
 /** After a refusal, all further questions get an empty answer: git then says that the login has failed. */
 export const answerQuestion = async (attempt: Attempt, text: string): Promise<string> => {
-  const asked = readQuestion(text);
+  const asked = readQuestion(text.trim() === 'Enter passphrase:' ? await nameSigningKey(attempt) : text);
   if (!asked || attempt.isCancelled) return '';
   const { wants, question } = asked;
   if (question.kind === 'sshHost') return (await askPerson(attempt, question)) ? 'yes' : 'no';
@@ -52,6 +54,10 @@ export const answerQuestion = async (attempt: Attempt, text: string): Promise<st
   found.isUsed = true;
   return found.password;
 };
+
+/** Whoever signs a commit is asked without a word about the key. */
+const nameSigningKey = async ({ login }: Attempt): Promise<string> =>
+  `Enter passphrase for ${(await login.findSigningKey?.()) ?? ''}:`;
 
 const askPerson = async (attempt: Attempt, question: CredentialQuestion): Promise<CredentialAnswer | undefined> => {
   attempt.openQuestions++;
