@@ -556,6 +556,19 @@ test('what Snowflake would refuse to change in a column stays a comment', async 
   expect(script.match(/^-- ALTER/gm)).toHaveLength(4);
 });
 
+test('what Redshift would refuse to change in a text stays a comment', async () => {
+  const write = (length: number) => {
+    const type = `varchar(${length})`;
+    return modelOfDdl(
+      `CREATE TABLE s.t (a ${type} NOT NULL, b ${type} DEFAULT 'x', c ${type}, CONSTRAINT p PRIMARY KEY (a))`,
+    );
+  };
+  const script = await writeAlter(await write(5), await write(9), { format: 'redshift' });
+  expect(script.split('\n').filter((line) => line.startsWith('ALTER'))).toEqual([
+    'ALTER TABLE s.t ALTER COLUMN c TYPE VARCHAR(9);',
+  ]);
+});
+
 test('a column can do without the length that its definition has', async () => {
   const old = await modelOfDdl('CREATE TYPE s.code FROM varchar(5)\nGO\nCREATE TABLE s.t (a s.code)');
   const [entity] = old.collections ?? [];

@@ -127,25 +127,27 @@ const addColumn = (column: Column, table: Table): readonly Change[] => {
   ];
 };
 
-/** Of a column that stands, it changes only the name and the length of a text. The rest is written as comments. */
+/** Of a column that stands, it changes only the name, and the length of a text without a default or a key. The rest is written as comments. */
 const alterColumn = (difference: ColumnDifference, table: Table): readonly Change[] => {
   const { old, new: column, types, defaults, isRenamed, isDescribedAnew } = difference;
   const [tableName, name] = [standard.getFullName(table), quote(column.name)];
   const alter = (action: string): string => `ALTER TABLE ${tableName} ALTER COLUMN ${name} ${action};`;
   const isText = [types.old, types.new].every((type) => type.startsWith('VARCHAR'));
+  const isKey = table.keys.some((key) => isActive(key) && key.parts.some((part) => part.name === column.name));
+  const canResize = isText && !defaults.old && !isKey && !column.isPrimaryKey && !column.isUnique;
   return [
     ...changesOf(
       [table, column],
       [
         when(isRenamed, `ALTER TABLE ${tableName} RENAME COLUMN ${quote(old.name)} TO ${name};`),
-        when(differ(types) && isText, alter(`TYPE ${types.new}`)),
+        when(differ(types) && canResize, alter(`TYPE ${types.new}`)),
         when(isDescribedAnew, commentOn(`COLUMN ${tableName}.${name}`, column.description)),
       ],
     ),
     ...changesOf(
       [{ isActivated: false }],
       [
-        when(differ(types) && !isText, alter(`TYPE ${types.new}`)),
+        when(differ(types) && !canResize, alter(`TYPE ${types.new}`)),
         when(old.isRequired !== column.isRequired, alter(`${column.isRequired ? 'SET' : 'DROP'} NOT NULL`)),
         when(differ(defaults), alter(defaults.new ? `SET DEFAULT ${defaults.new}` : 'DROP DEFAULT')),
       ],
