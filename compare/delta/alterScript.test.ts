@@ -384,7 +384,9 @@ test.each([
 });
 
 test('a check and a computed column go with the column that they are about', async () => {
-  const old = await modelOfDdl('CREATE TABLE s.t (a int, b AS (a * 2), c int, CONSTRAINT k CHECK (a > 0))');
+  const old = await modelOfDdl(
+    'CREATE TABLE s.t (a int, b AS (a * 2), c int, CONSTRAINT k CHECK (a > 0)); CREATE INDEX i ON s.t (b)',
+  );
   const present = {
     ...old,
     collections: (old.collections ?? []).map((entity) => ({

@@ -108,13 +108,13 @@ const createModel = (pick: Pick): Model => {
   return writeQuery(rename(withDependents(model, pick), pick));
 };
 
-const createEntity = (id: string, bucketId: string, pick: Pick): Entity => ({
+const createEntity = (id: string, bucketId: string, pick: Pick, lengths = [5, 9]): Entity => ({
   id,
   bucketId,
   collectionName: '',
   properties: [
     { ...createField(`${id}k`, () => 9), required: true },
-    ...['x', 'y'].map((end) => createField(id + end, () => pick([5, 9]))),
+    ...['x', 'y'].map((end) => createField(id + end, () => pick(lengths))),
   ],
   primaryKey: [{ id: `${id}p`, constraintName: `pk_${id}`, compositePrimaryKey: [{ keyId: `${id}k` }] }],
 });
@@ -213,7 +213,8 @@ const changeModel = (old: Model, pick: Pick, format: Dialect): Model => {
           ...(stays() ? [] : [createField(`${entity.id}new`, () => 5)]),
         ],
       })),
-    createEntity('new', pick(buckets).id, pick),
+    // It may take the place of a table of its name. Snowflake makes no text shorter.
+    createEntity('new', pick(buckets).id, pick, format === 'snowflake' ? [9] : undefined),
   ];
   const present = rename(withDependents({ ...old, buckets, collections }, pick, stays), pick, () =>
     pick([true, false]),

@@ -120,9 +120,11 @@ export const changeTable = (
   const isLate = (names: readonly string[]): boolean => names.some((name) => late.has(name));
 
   const present = new Set(table.columns.map(({ name }) => name.toLowerCase()));
+  const sources = new Map(table.columns.map((each) => [each.name.toLowerCase(), findNames(getExpression(each))]));
   /** Of a check or a computed column that a person has forgotten when its column went. */
   const noteLost = (changes: readonly Change[], names: Iterable<string>, waits: boolean): readonly Change[] => {
-    const used = new Set(names);
+    // An index can hold a computed column that isn't there again.
+    const used = new Set([...names].flatMap((name) => [name, ...(sources.get(name) ?? [])]));
     const missing = standing.columns.flatMap(({ name }) => {
       const key = name.toLowerCase();
       return used.has(key) && lost.has(key) && !present.has(key) ? name : [];

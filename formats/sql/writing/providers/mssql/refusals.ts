@@ -56,7 +56,8 @@ const findUnconvertible = ({ table, values: [value] }: Misfits): string => {
   const [old, type] = [value.old, value.new].map((column) => getPlainType(column, table.schema)) as [string, string];
   const name = quote(value.old.name);
   const [, family = '', size] = /^(N?(?:VAR)?CHAR|(?:VAR)?BINARY)(?:\((\d+|MAX)\))?$/.exec(type) ?? [];
-  if (size === 'MAX') return '';
+  const isCutDay = type === 'DATE' && /^(?:SMALL)?DATETIME/.test(old);
+  if (size === 'MAX' || isCutDay) return '';
   const text = /^N?(?:VAR)?CHAR/.test(old) ? name : `CONVERT(NVARCHAR(MAX), ${name})`;
   const length = family.endsWith('BINARY') ? `DATALENGTH(${name})` : `LEN(${text})`;
   const condition = family
