@@ -70,8 +70,8 @@ COMMENT ON SCHEMA "new one" IS 'Moved';
 ALTER TABLE "new one".t ADD COLUMN c VARCHAR DEFAULT 'y';
 
 ALTER TABLE "new one".t RENAME COLUMN a TO "b']";
-ALTER TABLE "new one".t ALTER COLUMN "b']" TYPE VARCHAR(9);
 COMMENT ON COLUMN "new one".t."b']" IS 'Second';
+-- ALTER TABLE "new one".t ALTER COLUMN "b']" TYPE VARCHAR(9);
 -- ALTER TABLE "new one".t ALTER COLUMN "b']" SET NOT NULL;
 -- ALTER TABLE "new one".t ALTER COLUMN "b']" DROP DEFAULT;`,
   snowflake: `
