@@ -199,7 +199,8 @@ const changeModel = (old: Model, pick: Pick, format: Dialect): Model => {
   const isHomeless = ({ bucketId = '' }: Entity): boolean => !indexById(buckets).has(bucketId);
   // In Redshift, a table stays in its schema.
   const canMove = format !== 'redshift';
-  const resize = (length: unknown): number => (format === 'snowflake' && length === 9 ? 9 : pick([5, 9]));
+  // Snowflake makes no text shorter.
+  const lengths = format === 'snowflake' ? [9] : [5, 9];
   const collections = [
     ...(old.collections ?? [])
       .filter((entity) => stays() && (canMove || !isHomeless(entity)))
@@ -208,13 +209,12 @@ const changeModel = (old: Model, pick: Pick, format: Dialect): Model => {
         ...((isHomeless(entity) || (canMove && !stays())) && { bucketId: pick(buckets).id }),
         properties: [
           ...(entity.properties ?? []).flatMap((field) =>
-            field.required ? field : stays() ? { ...field, length: resize(field['length']) } : [],
+            field.required ? field : stays() ? { ...field, length: pick(lengths) } : [],
           ),
-          ...(stays() ? [] : [createField(`${entity.id}new`, () => 5)]),
+          ...(stays() ? [] : [createField(`${entity.id}new`, () => lengths[0]!)]),
         ],
       })),
-    // It may take the place of a table of its name. Snowflake makes no text shorter.
-    createEntity('new', pick(buckets).id, pick, format === 'snowflake' ? [9] : undefined),
+    createEntity('new', pick(buckets).id, pick, lengths),
   ];
   const present = rename(withDependents({ ...old, buckets, collections }, pick, stays), pick, () =>
     pick([true, false]),

@@ -13,10 +13,11 @@ import { sortByNames, toNameKey } from '../order.ts';
 import type { DdlJob, ForeignKey, SchemaObject, SqlView, Table } from '../provider.ts';
 import { withProvider } from '../providers/providers.ts';
 import { createTableDdl, joinStatements } from '../statements.ts';
-import { type ChangedTable, changeTable, toKeyOf } from './changeTable.ts';
+import { type ChangedTable, changeTable } from './changeTable.ts';
 import { followRenames } from './followRenames.ts';
 import { releaseDefaults } from './heldDefaults.ts';
 import { changeForeignKeys, findKey } from './foreignKeyChanges.ts';
+import { toColumnsKey } from './heldChanges.ts';
 import { changeSchemas } from './schemaChanges.ts';
 import { deleteReplaced } from './replaced.ts';
 import { refuseMisfits } from './misfits.ts';
@@ -68,7 +69,7 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
       joinObstacles(parts.map(({ name }) => changes.get(id)?.remadeColumns.get(name.toLowerCase()))),
     isLost: ({ id }, parts) =>
       parts.some(({ name }) => changes.get(id)?.lostColumns.get(name.toLowerCase()) === 'deletion'),
-    isKeyLate: ({ id }, parts) => changes.get(id)?.lateKeys.has(toKeyOf(parts.map(({ name }) => name))) === true,
+    isKeyLate: ({ id }, parts) => changes.get(id)?.lateKeys.has(toColumnsKey(parts.map(({ name }) => name))) === true,
     isNameTaken: tables.isNameTaken,
     isNarrowed: ({ id }, parts) => parts.some(({ name }) => changes.get(id)?.narrowedColumns.has(name.toLowerCase())),
     isDropped: ({ id }) => indexById(dropped).has(id),
@@ -192,8 +193,8 @@ const changeTables = ({ jobs, delta, dropped, pairs, remadeTypes }: StandingTabl
     name !== '' && taken.has(toNameKey(schema.name, name));
   const changed = sortByNames(pairs, getNames, [...heldNames]).map(({ item, interimName, needsDrop }) => {
     if (needsDrop) heldNames.add(toKey(item.standing));
-    const isTaken = (name: string): boolean => isNameTaken(item.standing, name);
-    const changes = changeTable(present, { ...item, interimName }, remadeTypes, isTaken);
+    const given = { ...item, interimName, isNameTaken: (name: string) => isNameTaken(item.standing, name) };
+    const changes = changeTable(present, given, remadeTypes);
     return {
       ...item,
       ...changes,

@@ -7,7 +7,7 @@ import { isActive } from '../lists.ts';
 import { sortByNames } from '../order.ts';
 import type { Change, Column, DdlJob, Table } from '../provider.ts';
 import { trimmedText } from '../values.ts';
-import { type Held, listHeld } from './held.ts';
+import { changeHeld, type HeldChanges } from './heldChanges.ts';
 import { holdsLess } from './narrowing.ts';
 import { appliesDrops, withDrops } from './steps.ts';
 import { joinObstacles, type Obstacle } from './viewChanges.ts';
@@ -21,6 +21,8 @@ export interface ChangedTable {
   /** The same under the new names of the table and its columns. */
   readonly renamed: Table;
   readonly table: Table;
+  /** Whether some table is to have a key or check of this name. */
+  readonly isNameTaken?: (name: string) => boolean;
 }
 
 /** In the order of a script, which does each for all tables before the next. */
@@ -35,8 +37,7 @@ export interface TableChanges {
   readonly remadeColumns: ReadonlyMap<string, Obstacle>;
   /** In small letters, the old names of columns that go. */
   readonly lostColumns: ReadonlyMap<string, Obstacle>;
-  /** By their columns, the keys that one gets only once it has lost others. */
-  readonly lateKeys: ReadonlySet<string>;
+  readonly lateKeys: HeldChanges['lateKeys'];
   /** In small letters, the names that columns get only once something is deleted. */
   readonly lateColumns: ReadonlySet<string>;
   /** Columns that are no longer to take rows without a value. */
@@ -47,14 +48,9 @@ export interface TableChanges {
   readonly reshapedColumns: ReadonlyMap<string, Obstacle>;
 }
 
-export const changeTable = (
-  job: DdlJob,
-  changed: ChangedTable,
-  remadeTypes: ReadonlySet<Id>,
-  isNameTaken: (name: string) => boolean = () => false,
-): TableChanges => {
+export const changeTable = (job: DdlJob, changed: ChangedTable, remadeTypes: ReadonlySet<Id>): TableChanges => {
   const { provider } = job;
-  const { standing, renamed, table } = changed;
+  const { standing, table } = changed;
   const pairs = pairColumns(changed).map((pair) => withoutType(pair, remadeTypes));
   const remade = new Map(provider.holdsColumns ? pairs.flatMap((pair) => findRemade(job, pair, table)) : []);
   const away = new Map(provider.holdsColumns ? findComputedAbove(pairs, remade) : []);
@@ -77,38 +73,7 @@ export const changeTable = (
         )
       : [],
   );
-  const [held, old, wanted] = [standing, renamed, table].map((each) => listHeld(job, each)) as [Held[], Held[], Held[]];
-  const describe = ({ statement, isActivated }: Held): string => `${isActivated} ${statement}`;
-  const future = new Set(wanted.map(describe));
-  /** What holds a column that is to go, or to hold less, stays as long as that, unless something else follows it. */
-  const findObstacleOfHeld = (each: Held, standingOne: Held, successor: Held | undefined): Obstacle | undefined => {
-    const lostOnes = standingOne.columns.map((name) => lost.get(name));
-    const isOnlyReduced =
-      successor?.columns.join() ===
-      standingOne.columns.flatMap((name, place) => (lost.has(name) ? [] : each.columns[place])).join();
-    const isFollowed = !isOnlyReduced && (successor !== undefined || isNameTaken(each.name));
-    const isReplaced = !future.has(describe(each)) && (isFollowed || !lostOnes.includes('deletion'));
-    const isRenamed = standingOne.named.some((name) => renamedColumns.has(name));
-    return joinObstacles([
-      ...each.columns.map((name) => remade.get(name)),
-      ...lostOnes,
-      isReplaced || isRenamed ? 'change' : undefined,
-    ]);
-  };
-  const released = old.flatMap((each, place) => {
-    const standingOne = held[place] ?? each;
-    const successor = wanted.find((other) => isSuccessor(other, each));
-    const obstacle = each.isActivated ? findObstacleOfHeld(each, standingOne, successor) : undefined;
-    return obstacle ? { ...standingOne, text: describe(each), newColumns: each.columns, successor, obstacle } : [];
-  });
-  const gone = new Set(released.map(({ text }) => text));
-  const kept = new Set(old.map(describe).filter((text) => !gone.has(text)));
-  const postponed = new Set(
-    released.flatMap(({ text, successor, obstacle }) =>
-      obstacle === 'deletion' ? [text, ...(successor ? [describe(successor)] : [])] : [],
-    ),
-  );
-  const constrained = wanted.filter((each) => !kept.has(describe(each)));
+  const { released, constrained, lateKeys } = changeHeld(job, changed, { remade, lost, renamed: renamedColumns });
   for (const { newColumns, obstacle } of released) for (const name of newColumns) remake(name, obstacle);
   const waiting = changed.interimName === undefined ? standing : { ...standing, name: changed.interimName };
   const renamings = sortByNames(columns, nameColumns, dropped).map(({ item, interimName, needsDrop }) =>
@@ -167,19 +132,14 @@ export const changeTable = (
       }),
       ...noteOptions(job, changed),
     ],
-    constrain: constrained.flatMap((each) => {
-      const { add, columns: names, isPrimaryKey } = each;
+    constrain: constrained.flatMap(({ held: { add, columns: names, isPrimaryKey }, waits }) => {
       const isPossible = provider.canRequireValues || !isPrimaryKey || !names.some((name) => unfilled.has(name));
-      const waits = postponed.has(describe(each)) || isLate(names);
-      return noteLost(withDrops([{ ...add, isActivated: add.isActivated && isPossible }], waits), names, waits);
+      const needsDrop = waits || isLate(names);
+      return noteLost(withDrops([{ ...add, isActivated: add.isActivated && isPossible }], needsDrop), names, needsDrop);
     }),
     remadeColumns: remade,
     lostColumns: lost,
-    lateKeys: new Set(
-      released.flatMap(({ text, successor, obstacle }) =>
-        obstacle === 'deletion' && successor && describe(successor) !== text ? toKeyOf(successor.columns) : [],
-      ),
-    ),
+    lateKeys,
     lateColumns: late,
     filledColumns: provider.canRequireValues ? filled : [],
     narrowedColumns: new Set(
@@ -203,13 +163,6 @@ const findLost = (pairs: readonly ColumnPair[]): ReadonlyMap<string, Obstacle> =
         : [],
     ),
   );
-
-export const toKeyOf = (columns: readonly string[]): string =>
-  JSON.stringify(columns.map((name) => name.toLowerCase()).toSorted());
-
-const isSuccessor = (held: Held, old: Held): boolean =>
-  held.isActivated &&
-  ((held.isPrimaryKey && old.isPrimaryKey) || (old.name !== '' && held.name.toLowerCase() === old.name.toLowerCase()));
 
 /** Computed columns hold those that they are computed from. They have no values of their own to lose. */
 const findComputedAbove = (

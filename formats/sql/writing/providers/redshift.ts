@@ -133,8 +133,14 @@ const alterColumn = (difference: ColumnDifference, table: Table): readonly Chang
   const [tableName, name] = [standard.getFullName(table), quote(column.name)];
   const alter = (action: string): string => `ALTER TABLE ${tableName} ALTER COLUMN ${name} ${action};`;
   const isText = [types.old, types.new].every((type) => type.startsWith('VARCHAR'));
-  const isKey = table.keys.some((key) => isActive(key) && key.parts.some((part) => part.name === column.name));
-  const canResize = isText && !defaults.old && !isKey && !column.isPrimaryKey && !column.isUnique;
+  // A column that could be empty can't have had the primary key.
+  const hadKey = table.keys.some(
+    (key) =>
+      isActive(key) &&
+      (old.isRequired || key.keyType === 'UNIQUE') &&
+      key.parts.some((part) => part.name === column.name),
+  );
+  const canResize = isText && !defaults.old && !hadKey && !old.isPrimaryKey && !old.isUnique;
   return [
     ...changesOf(
       [table, column],
