@@ -3,7 +3,6 @@ import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Container } from '../../model/container.ts';
-import type { DiagramView } from '../../model/diagramView.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definitions, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
@@ -22,6 +21,7 @@ import { generateReferenceDiff } from '../../modelling/references/generateDiff.t
 import { hasRelationshipLevels } from '../../modelling/relationships/rules.ts';
 import { getShownContent } from '../importing/derivedEntities.ts';
 import { applyCells, findObject, noName, withoutRepetitions, type Applying } from './applying.ts';
+import { applyDiagramViews } from './applyDiagramViews.ts';
 import { applyFieldRows } from './applyFields.ts';
 import { getAllColumns } from './columns.ts';
 import { bringFields, moveFields } from './moveRows.ts';
@@ -288,51 +288,3 @@ function* applyDefinitions(step: SheetStep): Sliced<Model> {
   });
   return moveFields(step, changed);
 }
-
-/** Each row names one of the objects that a diagram view shows. What else it shows, annotations above all, stays. */
-const applyDiagramViews = (step: SheetStep): readonly DiagramView[] | undefined => {
-  const { applying, model, reader, rows } = step;
-  const { diagramViews = [], collections, views } = model;
-  const groups = Map.groupBy(rows, ({ id, name }) => id ?? diagramViews.find((view) => view.name === name)?.id ?? name);
-  const isObject = (id: Id): boolean => indexById(collections).has(id) || indexById(views).has(id);
-
-  const changed = diagramViews.map((view): DiagramView => {
-    const own = groups.get(view.id) ?? [];
-    const [first] = own;
-    if (!first) return view;
-    const row = own.find(({ changes }) => changes.length > 0);
-    const renamed = row ? (applyCells(step, view as TreeItem, row) as DiagramView) : view;
-    const members = listMembers(step, own);
-    const present = view.entities ?? [];
-    const isSame =
-      present.filter(isObject).every((id) => members.has(id)) && [...members].every((id) => present.includes(id));
-    if (isSame) return renamed;
-    const kept = present.filter((id) => members.has(id) || !isObject(id));
-    return { ...renamed, entities: [...new Set([...kept, ...members])] };
-  });
-  const added = [...groups].flatMap(([key, own]): readonly DiagramView[] => {
-    const [first] = own;
-    if (!first || indexById(diagramViews).has(key)) return [];
-    if (!first.name) applying.faults.push({ place: reader.locate(first), message: noName(applying) });
-    const entities = [...listMembers(step, own)];
-    const containers = entities.map((id) => (indexById(collections).get(id) ?? indexById(views).get(id))?.bucketId);
-    const buckets = [...new Set(containers.flatMap((id) => (indexById(model.buckets).has(id ?? '') && id) || []))];
-    const view = { id: applying.takeId(first.id), name: first.name, entities, buckets };
-    return [applyCells(step, view as TreeItem, first) as DiagramView];
-  });
-  return added.length === 0 && changed.every((view, index) => view === diagramViews[index])
-    ? model.diagramViews
-    : [...changed, ...added];
-};
-
-const listMembers = ({ applying, reader }: SheetStep, rows: readonly ReadRow[]): ReadonlySet<Id> => {
-  const members = new Set<Id>();
-  for (const row of rows) {
-    if (row.ownerId) members.add(row.ownerId);
-    else if (row.ownerName) {
-      const message = getText(applying.target, 'WORKBOOKS___NO_SUCH_OBJECT', { name: row.ownerName });
-      applying.warnings.push({ place: reader.locate(row, reader.findColumn('entityName')), message });
-    }
-  }
-  return members;
-};

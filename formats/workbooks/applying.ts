@@ -7,6 +7,7 @@ import type { Model } from '../../model/model.ts';
 import { omit, recordOrEmpty, textOrEmpty } from '../../model/objects.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { getShownContent, leadThroughDefinitions } from '../importing/derivedEntities.ts';
+import type { BoxChange } from './boxLooks.ts';
 import { readList } from './cellText.ts';
 import type { Column } from './columns.ts';
 import { indexPaths } from './fieldPaths.ts';
@@ -38,6 +39,8 @@ export interface Applying {
   readonly createdIds: Map<ReadRow, Id>;
   /** Fields that still have to go to their new places. */
   readonly moves: FieldMove[];
+  /** How diagram views are to draw what they show. */
+  readonly boxChanges: BoxChange[];
   /** The id that a row brings, if nothing has it, or else a new one. */
   readonly takeId: (id: Id | undefined) => Id;
 }

@@ -31,6 +31,8 @@ export interface Column {
   readonly descriptors: readonly PropertyDescriptor[];
   /** What other sheets or the application itself say, too: an import passes over it. */
   readonly isIgnored?: boolean;
+  /** How a diagram view draws an object. That is no part of the model, but of its layout. */
+  readonly isOfBox?: boolean;
 }
 
 export const attributeSheets: ReadonlySet<ModelSheet> = new Set([
@@ -79,9 +81,23 @@ const listColumns = (target: TargetConfigs, sheet: ModelSheet): readonly Column[
   if (sheet === 'views' && !merged.some(({ keyword }) => keyword === 'viewOn'))
     return [guid, ...merged, systemColumn('View on', 'viewOn')];
   return sheet === 'diagramViews'
-    ? [guid, ...merged, systemColumn('Entity ID', 'entityId'), systemColumn('Entity name', 'entityName')]
+    ? [
+        guid,
+        ...merged,
+        systemColumn('Entity ID', 'entityId'),
+        systemColumn('Entity name', 'entityName'),
+        ...listBoxColumns(target),
+      ]
     : [guid, ...merged];
 };
+
+/** The pane shows them with the object, for whichever diagram is in front. */
+const listBoxColumns = (target: TargetConfigs): readonly Column[] =>
+  getEntityLevel(target).flatMap((tab) =>
+    tab.structure
+      .filter(({ changeAction = '' }) => keptInLayout.has(changeAction))
+      .map((descriptor) => ({ ...toColumn(descriptor, tab), isOfBox: true })),
+  );
 
 /** What the properties pane has for the objects of a sheet, tab by tab. */
 export const getTabs = (target: TargetConfigs, sheet: ModelSheet): readonly ConfigTab[] => {

@@ -1,6 +1,7 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
@@ -13,12 +14,21 @@ export interface WorkbookChanges {
   readonly details: readonly string[];
 }
 
+interface ChangedModel {
+  readonly target: TargetConfigs;
+  readonly before: Model;
+  readonly after: Model;
+  /** Diagram views that draw something otherwise. */
+  readonly redrawn: ReadonlySet<Id>;
+}
+
 /** What a workbook has changed in a model. */
-export const describeChanges = (target: TargetConfigs, before: Model, after: Model): WorkbookChanges => {
+export const describeChanges = ({ target, before, after, redrawn }: ChangedModel): WorkbookChanges => {
   const names = getSheetNames(target);
   const changes = lists.map(([sheet, getItems]) => {
     const old = indexById(getItems(before));
-    return { name: names[sheet], old, items: (getItems(after) ?? []).filter((item) => old.get(item.id) !== item) };
+    const isChanged = (item: TreeItem): boolean => old.get(item.id) !== item || redrawn.has(item.id);
+    return { name: names[sheet], old, items: (getItems(after) ?? []).filter(isChanged) };
   });
   const counts = changes.flatMap(({ name, items }) =>
     items.length > 0 ? getText(target, 'IMPORT___COUNT', { name, count: items.length }) : [],

@@ -2,6 +2,7 @@ import type { PropertyDescriptor } from '../../config/descriptors/propertyDescri
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { isEqual, mapValues } from '../../common/records.ts';
+import { readColor, toColorParts, toColorText } from '../../model/color.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { getNewGuid } from '../../model/ids.ts';
 import { deepPickBy, isBlank, isRecord, listOrEmpty, recordOrEmpty } from '../../model/objects.ts';
@@ -94,8 +95,9 @@ const readAs = (descriptor: PropertyDescriptor, cell: GivenCell, given: Property
     case 'multiselect':
     case 'detailshashed':
     case 'multiplecheckboxselect':
-    case 'fontstyleselect':
       return readList(String(cell));
+    case 'fontstyleselect':
+      return readFontStyles(cell);
     case 'group':
     case 'fieldlist':
     case 'taginput':
@@ -107,7 +109,7 @@ const readAs = (descriptor: PropertyDescriptor, cell: GivenCell, given: Property
     case 'shardingblock':
       return readRecord(String(cell));
     case 'colorpicker':
-      return /^\w+: /.test(String(cell)) ? readRecord(String(cell)) : String(cell);
+      return readColorCell(descriptor, String(cell));
     case 'text':
       if (number && typeof cell !== 'boolean' && isNumeric(cell)) return Number(cell);
       return given.isBrought ? cell : String(cell);
@@ -146,6 +148,23 @@ const readChoice = ({ options = [], withEmptyOption }: PropertyDescriptor, cell:
       .filter(Boolean)
       .join(', ')}`,
   );
+};
+
+/** Containers keep the parts of a colour, and show them. Whoever types one writes it like all others. */
+const readColorCell = ({ fieldKeyword }: PropertyDescriptor, cell: string): unknown => {
+  const isOfParts = fieldKeyword === 'backgroundColor';
+  const color = readColor(/^\w+: /.test(cell) ? readRecord(cell) : cell.trim());
+  if (!color) throw new UnknownChoice(`"${cell}" is no colour like #2196f3`);
+  return isOfParts ? toColorParts(color) : toColorText(color);
+};
+
+const fontStyles: ReadonlySet<unknown> = new Set(['bold', 'italic', 'underline']);
+
+const readFontStyles = (cell: GivenCell): readonly unknown[] => {
+  const styles = readList(String(cell).toLowerCase());
+  const wrong = styles.find((style) => !fontStyles.has(style));
+  if (wrong === undefined) return styles;
+  throw new UnknownChoice(`"${String(wrong)}" is none of its choices: ${[...fontStyles].join(', ')}`);
 };
 
 /** Texts stay texts, also where a number was typed. */

@@ -207,7 +207,10 @@ const createFinder = (
   if (attributeSheets.has(sheet)) return (id, ownerId) => findFieldRow(source, sheet, { id, ownerId });
 
   const rows = new Map<Id, ItemRow>();
-  for (const row of listItemRows({ ...source, chosen: undefined }, sheet))
-    if (!rows.has(row.item.id)) rows.set(row.item.id, row);
-  return (id) => rows.get(id);
+  for (const row of listItemRows({ ...source, chosen: undefined }, sheet)) {
+    const { item, owner } = row;
+    if (!rows.has(item.id)) rows.set(item.id, { item });
+    if (owner) rows.set(`${item.id}/${owner.id}`, row);
+  }
+  return (id, ownerId) => rows.get(`${id}/${ownerId ?? ''}`) ?? rows.get(id);
 };

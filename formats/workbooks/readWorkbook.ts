@@ -9,6 +9,7 @@ import { getShownItem } from '../../modelling/edits/shownItems.ts';
 import { getName, listNames } from '../../modelling/items/idToNames.ts';
 import { findObject, type Applying, type CellMessage } from './applying.ts';
 import { applySheet } from './applySheet.ts';
+import type { BoxChange } from './boxLooks.ts';
 import { objectLists, type ReferredList } from './objectNames.ts';
 import {
   createSheetReader,
@@ -34,6 +35,8 @@ export interface WorkbookReading {
 export interface ReadWorkbook {
   /** The same as before where no cell says anything else. */
   readonly model: Model;
+  /** For the layout, when all that the model has is drawn. */
+  readonly boxChanges: readonly BoxChange[];
   /** Wrong cells. With any, the model must stay as it is. */
   readonly faults: readonly CellMessage[];
   readonly warnings: readonly CellMessage[];
@@ -62,6 +65,7 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
     newIds,
     createdIds: new Map(),
     moves: [],
+    boxChanges: [],
     findRow: createRowFinder(() => sheets.get('entityAttributes')?.rows ?? []),
     takeId: createIdGiver(before),
   };
@@ -158,8 +162,8 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
       for (const [, { reader, rows }] of sheets) {
         if (rows.length > 0) model = yield* applySheet({ applying, model, reader, rows });
       }
-      const { faults, warnings } = applying;
-      if (model === before) return { model, faults, warnings };
+      const { boxChanges, faults, warnings } = applying;
+      if (model === before) return { model, boxChanges, faults, warnings };
 
       const isRenamed = [...sheets.values()].some(({ rows }) =>
         rows.some(({ existing, changes }) => existing && changes.some(isName)),
@@ -188,6 +192,7 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
           redirectedIds,
           onBroken,
         }),
+        boxChanges,
         faults,
         warnings,
       };

@@ -4,6 +4,7 @@ import type { DiagramView } from '../../model/diagramView.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
+import { emptyLayout, type ErdLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, pick, recordOrEmpty, textOrEmpty } from '../../model/objects.ts';
 import { getFieldPaths } from '../../model/relationship.ts';
@@ -12,6 +13,7 @@ import { getShownItem } from '../../modelling/edits/shownItems.ts';
 import { isExistingType, isTechnicalType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { getShownContent } from '../importing/derivedEntities.ts';
+import { getBoxLook, type BoxLook } from './boxLooks.ts';
 import { writeValue } from './cellText.ts';
 import type { Column } from './columns.ts';
 import { indexPaths, indexPlacedFields, listPlacedFields, type PlacedField } from './fieldPaths.ts';
@@ -23,6 +25,8 @@ import type { ModelSheet } from './sheetNames.ts';
 export interface WorkbookSource {
   readonly target: TargetConfigs;
   readonly model: Model;
+  /** Where the model is drawn. */
+  readonly layout?: ErdLayout;
   /** Technical names of attributes stand behind those of the attributes around them. */
   readonly fullPathTechnicalNames: boolean;
   /** References show what their definitions hold. */
@@ -39,6 +43,8 @@ export interface ItemRow {
   readonly placed?: PlacedField;
   /** The entity, view or relationship that the field belongs to; or the entity that a diagram view shows. */
   readonly owner?: TreeItem | undefined;
+  /** How a diagram view draws that entity. */
+  readonly look?: BoxLook;
 }
 
 /** The items of a sheet, in the order of the model. */
@@ -72,7 +78,7 @@ export function* listItemRows(source: WorkbookSource, sheet: ModelSheet): Genera
       yield* listDefinitionRows(source, choose(model.collections));
       return;
     case 'diagramViews':
-      yield* listDiagramRows(model, choose(model.diagramViews));
+      yield* listDiagramRows(source, choose(model.diagramViews));
   }
 }
 
@@ -146,13 +152,16 @@ export const getFieldOwners = (model: Model, sheet: ModelSheet): readonly TreeIt
   return (sheet === 'relationshipAttributes' ? model.graphConnections : model.collections) ?? [];
 };
 
-function* listDiagramRows(model: Model, diagramViews: readonly DiagramView[]): Generator<ItemRow> {
+function* listDiagramRows(
+  { model, layout = emptyLayout }: WorkbookSource,
+  diagramViews: readonly DiagramView[],
+): Generator<ItemRow> {
   for (const item of diagramViews) {
     const members = (item.entities ?? []).flatMap(
       (id) => indexById(model.collections).get(id) ?? indexById(model.views).get(id) ?? [],
     );
     if (members.length === 0) yield { item };
-    for (const owner of members) yield { item, owner };
+    for (const owner of members) yield { item, owner, look: getBoxLook(layout, item.id, owner.id) };
   }
 }
 
@@ -161,7 +170,8 @@ export const writeRow = (source: WorkbookSource, columns: readonly Column[], row
 
 const writeProperty = (source: WorkbookSource, column: Column, row: ItemRow): Cell => {
   const { target, model, fullPathTechnicalNames } = source;
-  const { item, placed, owner } = row;
+  const { item, placed, owner, look } = row;
+  if (column.isOfBox) return writeValue(look?.[column.keyword]);
   switch (column.keyword) {
     case 'entityId':
       return owner?.id ?? null;

@@ -80,9 +80,9 @@ const canBeLeftOut = ({ tab, keyword }: Column): boolean => tab !== undefined &&
 
 const lastingKeywords: ReadonlySet<string> = new Set(['name', 'collectionName', 'modelName', 'type']);
 
-/** Everything, but of diagram views only their names. */
+/** Everything, but of diagram views only their names and what they show in which colours. */
 export const getDefaultOptions = memoize((target: TargetConfigs): WorkbookOptions =>
-  createOptions(target, ({ sheet }) => sheet !== 'diagramViews'),
+  createOptions(target, ({ sheet, column }) => sheet !== 'diagramViews' || column.isOfBox === true),
 );
 
 export const createOptions = (

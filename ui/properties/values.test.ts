@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
-import { readColor } from '../frame/colors/pickedColor.ts';
+import { readColor } from '../../model/color.ts';
 import { writeColor } from './colors.ts';
 import { describePaths, showPath } from '../frame/dialogs/files/pathTexts.ts';
 import { addTimestamp, findJsonError } from '../frame/textEditor/textEditor.ts';

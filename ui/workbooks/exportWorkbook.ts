@@ -22,7 +22,7 @@ export interface WorkbookExport extends Omit<
 /** Writes the open model as a workbook, for a dialog or a command. False after a cancel: the old file stays. */
 export const exportWorkbook = ({ path, ...request }: WorkbookExport): Thunk<Promise<boolean>> =>
   async function exportWorkbookAction(dispatch, getState, { host: { main, start } }) {
-    const { mainModel: model, openFile } = getState();
+    const { mainModel: model, layout, openFile } = getState();
     const moveLinks = openFile.path === undefined ? undefined : createLinkMover({ from: openFile.path, to: path });
     const target = getTarget(getState());
     const write = async (run: LongRun): Promise<true> => {
@@ -31,6 +31,7 @@ export const exportWorkbook = ({ path, ...request }: WorkbookExport): Thunk<Prom
         ...request,
         target,
         model,
+        layout,
         applicationVersion: start.version,
         externalDefinitions: moveLinks?.(model).externalDefinitions,
       };

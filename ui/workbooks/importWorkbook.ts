@@ -7,6 +7,7 @@ import { withoutMadeUpBoxes } from '../../formats/modelFile/repairs/repairLayout
 import { settleShapes } from '../../formats/modelFile/settleShapes.ts';
 import { createReadFailure } from '../../formats/reading/readFailure.ts';
 import type {} from '../../formats/workbooks/channels.ts';
+import { changeBoxColors, changeBoxOptions, type BoxChange } from '../../formats/workbooks/boxLooks.ts';
 import { getAllColumns } from '../../formats/workbooks/columns.ts';
 import { describeCells } from '../../formats/workbooks/describeCells.ts';
 import { describeChanges } from '../../formats/workbooks/describeChanges.ts';
@@ -73,22 +74,37 @@ export const readWorkbookFile = (
         ...describeCells(read.warnings),
       ];
       report({ message: getText(undefined, 'EXCEL_IMPORT___LOG_FINISHING_IMPORT') });
-      if (read.model === source.model && source.model === getState().mainModel)
+      const { model: present, layout } = getDocument(getState());
+      const { boxChanges } = read;
+      if (read.model === source.model && source.model === present && boxChanges.length === 0)
         return { imported: getText(undefined, 'WORKBOOKS___NOTHING_NEW'), warnings };
 
-      const { layout } = getDocument(getState());
       const repaired = await inSlices(
         repairInSlices({ model: read.model, layout }, source.target),
         createBreather(signal),
       );
       const { diagramViews } = layout;
-      const placed = { ...(withoutMadeUpBoxes(repaired, layout) ?? repaired.layout), diagramViews };
-      const changedIds = findChanged(source.model, repaired.model);
+      const resizedIds = findResized(source.model, boxChanges);
+      const placed = {
+        ...changeBoxOptions(withoutMadeUpBoxes(repaired, layout) ?? repaired.layout, boxChanges),
+        diagramViews,
+        // Diagram views fit their boxes when they are next in front.
+        ...(resizedIds.length > 0 && {
+          expandCollections: [...new Set([...(layout.expandCollections ?? []), ...resizedIds])],
+        }),
+      };
+      const changedIds = [...new Set([...findChanged(source.model, repaired.model), ...resizedIds])];
       const arranged = await dispatch(
         arrangeNewObjects({ model: repaired.model, layout: placed }, { signal, changedIds, distribution }),
       );
-      const document = await dispatch(arrangeImportedViews(arranged, source.model, signal));
-      const { summary, details } = describeChanges(source.target, source.model, document.model);
+      const shown = await dispatch(arrangeImportedViews(arranged, source.model, signal));
+      const document = { ...shown, layout: changeBoxColors(shown.layout, boxChanges) };
+      const { summary, details } = describeChanges({
+        target: source.target,
+        before: source.model,
+        after: document.model,
+        redrawn: new Set(boxChanges.map(({ diagramId }) => diagramId)),
+      });
       main.push('log:write', { log: 'reverseEngineering', kind: 'info', title: path, data: details });
       return { document, imported: summary, warnings };
     } finally {
@@ -151,7 +167,7 @@ const findSource = (
         title: getText(undefined, 'MODAL_WINDOW___EXCEL_IMPORT_INTO_MODEL_NOT_ALLOWED_TITLE'),
       });
     }
-    if (!isEmpty(mainModel)) return { ...information, target, isNew: false, model: mainModel };
+    if (!isEmpty(mainModel)) return { ...information, target, isNew: false, ...getDocument(getState()) };
 
     const moveLinks = createLinkMover({ from: path, to: openFile.path });
     return { ...information, target, isNew: true, model: moveLinks(asModel(mainModel, modelId, information)) };
@@ -224,6 +240,13 @@ const findChanged = (before: Model, after: Model): readonly Id[] =>
     const old = indexById<TreeItem>(before[name]);
     return (after[name] ?? []).filter((item) => old.has(item.id) && old.get(item.id) !== item).map(({ id }) => id);
   });
+
+/** Of the objects that have boxes, those whose boxes are to follow their content otherwise. */
+const findResized = ({ collections, views }: Model, changes: readonly BoxChange[]): readonly Id[] => {
+  const isSizeChanged = ({ id, look }: BoxChange): boolean =>
+    ('autoWidth' in look || 'autoHeight' in look) && (indexById(collections).has(id) || indexById(views).has(id));
+  return changes.filter(isSizeChanged).map(({ id }) => id);
+};
 
 /** More than these would hide the first. */
 const shownFaults = 20;

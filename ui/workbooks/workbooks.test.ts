@@ -9,6 +9,7 @@ import { editWorkbook } from '../../testing/editWorkbook.ts';
 import { runImport } from '../importing/runImport.ts';
 import { createNewProjectHandle } from '../lifecycle/newModel/newModel.ts';
 import { undo } from '../store/history.ts';
+import { layoutChanged } from '../store/layout.ts';
 import { documentSaved } from '../store/openFile.ts';
 import { modelReplaced } from '../store/mainModel.ts';
 import { getWorkbookOptions } from './columnChoice.ts';
@@ -66,6 +67,50 @@ test('a workbook that was edited comes back in one step', { timeout: 60_000 }, a
   expect(getState().mainModel).toEqual(mainModel);
 });
 
+const box = { id: 'orders', x: 80, y: 80, width: 200, height: 90 };
+const drawn = {
+  erd: [{ ...box, color: {} }],
+  buckets: [],
+  decorativeSymbols: [],
+  diagramViews: [
+    { id: 'one', entities: [{ ...box, color: { hex: '#ff0000' } }] },
+    { id: 'two', entities: [{ ...box, color: { hex: '#00ff00', rgba: { r: 0, g: 255, b: 0, a: 0.5 } } }] },
+  ],
+  options: [{ id: 'orders', autoWidth: false, autoHeight: false, fontStyle: ['bold', 'italic'] }],
+};
+const diagramViews = [
+  { id: 'one', name: 'one', entities: ['orders'] },
+  { id: 'two', name: 'two', entities: ['orders'] },
+];
+
+test('the look of boxes in diagram views is edited in a workbook, too', { timeout: 60_000 }, async () => {
+  const { dispatch, getState, put, write, read } = await openWindow();
+  put({ collections: [orders], diagramViews });
+  dispatch(layoutChanged({ layout: drawn }));
+  const path = await write('colored.xlsx');
+
+  expect(await read(path)).toMatchObject({ imported: 'The workbook says what the model says already.' });
+  expect(getState().layout).toBe(drawn);
+
+  const sheet = 'ER Diagram Views';
+  await editWorkbook(path, { [`${sheet}/Color/2`]: '#0000FF', [`${sheet}/Font style/3`]: 'underline' });
+  expect(await read(path)).toMatchObject({ imported: `Imported. ${sheet}: 2`, warnings: [] });
+  const [one, two] = drawn.diagramViews;
+  expect(getState().layout).toEqual({
+    ...drawn,
+    diagramViews: [{ ...one, entities: [{ ...box, color: { hex: '#0000ff' } }] }, two],
+    options: [{ ...drawn.options[0], fontStyle: ['underline'] }],
+  });
+  dispatch(undo);
+  expect(getState().layout).toBe(drawn);
+
+  await editWorkbook(path, { [`${sheet}/Color/2`]: 'reddish', [`${sheet}/Auto-height/3`]: 'perhaps' });
+  const message = expect.stringMatching(
+    /row 2, column "Color".*"reddish" is no colour.*\n.*row 3, column "Auto-height"/,
+  );
+  expect((await read(path))?.failures).toMatchObject([{ error: { message } }]);
+});
+
 test('a wrong cell is named, and the model stays as it was', { timeout: 60_000 }, async () => {
   const { getState, put, write, read } = await openWindow();
   put({ collections: [orders] });
@@ -99,9 +144,10 @@ test('a new model made of a workbook is the same, and has nothing to warn of', {
     author: 'Ann',
     collections: [{ ...orders, properties: [price] }],
     externalDefinitions: { id: 'elsewhere', type: 'definitions', properties: [money] },
-    diagramViews: [{ id: 'part', name: 'part', entities: ['orders'] }],
+    diagramViews,
   };
   one.put(content);
+  one.dispatch(layoutChanged({ layout: drawn }));
   one.dispatch(documentSaved({ path: join(folder, 'models', 'one.json') }));
   other.dispatch(documentSaved({ path: join(folder, 'copies', 'new', 'other.json') }));
   const files = [{ path: await one.write('new.xlsx'), format: 'excel' as const }];
@@ -109,7 +155,11 @@ test('a new model made of a workbook is the same, and has nothing to warn of', {
   expect(await other.dispatch(runImport({ files }))).toMatchObject({ warnings: [], failures: [] });
   const moved = { ...money, link: '../../models/money.json' };
   expect(other.getState().mainModel).toMatchObject({ id, ...content, externalDefinitions: { properties: [moved] } });
-  expect(other.getState().layout.diagramViews).toMatchObject([{ id: 'part', entities: [{ id: 'orders', x: 80 }] }]);
+  const colors = drawn.diagramViews.map(({ id, entities }) => ({
+    id,
+    entities: [{ x: 80, color: entities[0]?.color }],
+  }));
+  expect(other.getState().layout).toMatchObject({ diagramViews: colors, options: drawn.options });
 });
 
 test('the workbook of another model is refused', { timeout: 60_000 }, async () => {

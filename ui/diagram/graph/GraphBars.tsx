@@ -7,7 +7,7 @@ import { getBoxSettings } from '../../editing/diagramViews/boxSettings.ts';
 import { changeLineThickness, reverseRelationship, toggleRecursiveRelationship } from '../../editing/graphs/edges.ts';
 import { changeCircleSize, changeNodeColor, toggleNodePin, type Nodes } from '../../editing/graphs/editGraph.ts';
 import { ColorPalette } from '../../frame/colors/ColorPalette.tsx';
-import { readColor } from '../../frame/colors/pickedColor.ts';
+import { readColor } from '../../../model/color.ts';
 import { useWindowDispatch, useWindowState, useWording } from '../../frame/hooks.tsx';
 import { Icon, type IconName } from '../../look/Icon.tsx';
 import { ToolButton } from '../../look/ToolButton.tsx';

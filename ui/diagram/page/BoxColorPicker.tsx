@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react';
 import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
 import type { Id } from '../../../model/ids.ts';
 import { changeBoxSetting, getBoxSettings } from '../../editing/diagramViews/boxSettings.ts';
-import { readColor, type PickedColor } from '../../frame/colors/pickedColor.ts';
+import { readColor, type PickedColor } from '../../../model/color.ts';
 import { ColorPalette } from '../../frame/colors/ColorPalette.tsx';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
 import { placeMenu } from '../../frame/menus/placeMenu.ts';

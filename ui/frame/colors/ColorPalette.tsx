@@ -2,7 +2,7 @@ import type { CSSProperties } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
 import { useWording } from '../hooks.tsx';
 import './colors.css';
-import type { PickedColor } from './pickedColor.ts';
+import type { PickedColor } from '../../../model/color.ts';
 
 interface ColorPaletteProps {
   readonly colors: readonly string[];

@@ -4,7 +4,7 @@ import { getText, type TextKey } from '../../../config/texts/getText.ts';
 import { isSwitchedOn, sketchyZooms, type DisplaySwitch } from '../../../diagrams/layout/displayOptions.ts';
 import { isModelOpen } from '../../frame/activity.ts';
 import { ColorPalette } from '../../frame/colors/ColorPalette.tsx';
-import { readColor } from '../../frame/colors/pickedColor.ts';
+import { readColor } from '../../../model/color.ts';
 import { useWindowState } from '../../frame/hooks.tsx';
 import { Check } from '../../look/Check.tsx';
 import { getTarget } from '../../store/targets.ts';

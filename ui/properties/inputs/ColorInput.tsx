@@ -1,6 +1,6 @@
 import { useId, useRef, type CSSProperties } from 'react';
 import { placeMenu } from '../../frame/menus/placeMenu.ts';
-import { readColor, type PickedColor } from '../../frame/colors/pickedColor.ts';
+import { readColor, type PickedColor } from '../../../model/color.ts';
 import { writeColor } from '../colors.ts';
 import { ColorPalette } from '../../frame/colors/ColorPalette.tsx';
 import type { InputProps } from '../paneContext.tsx';

@@ -1,0 +1,93 @@
+import { isEqual } from '../../common/records.ts';
+import { getText } from '../../config/texts/getText.ts';
+import type { DiagramView } from '../../model/diagramView.ts';
+import type { TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { applyCells, noName } from './applying.ts';
+import type { SheetStep } from './applySheet.ts';
+import type { BoxChange } from './boxLooks.ts';
+import type { ReadRow } from './readRows.ts';
+
+/** Each row names one of the objects that a diagram view shows. What else it shows, annotations above all, stays. */
+export const applyDiagramViews = (step: SheetStep): readonly DiagramView[] | undefined => {
+  const { applying, model, reader, rows } = step;
+  const { diagramViews = [], collections, views } = model;
+  const groups = Map.groupBy(rows, ({ id, name }) => id ?? diagramViews.find((view) => view.name === name)?.id ?? name);
+  const isObject = (id: Id): boolean => indexById(collections).has(id) || indexById(views).has(id);
+  const diagramIds = new Map<ReadRow, Id>();
+  const note = (own: readonly ReadRow[], id: Id): void => own.forEach((row) => diagramIds.set(row, id));
+
+  const changed = diagramViews.map((view): DiagramView => {
+    const own = groups.get(view.id) ?? [];
+    if (own.length === 0) return view;
+    note(own, view.id);
+    const row = own.map(withoutLook).find(({ changes }) => changes.length > 0);
+    const renamed = row ? (applyCells(step, view as TreeItem, row) as DiagramView) : view;
+    const members = listMembers(step, own);
+    const present = view.entities ?? [];
+    const isSame =
+      present.filter(isObject).every((id) => members.has(id)) && [...members].every((id) => present.includes(id));
+    if (isSame) return renamed;
+    const kept = present.filter((id) => members.has(id) || !isObject(id));
+    return { ...renamed, entities: [...new Set([...kept, ...members])] };
+  });
+  const added = [...groups].flatMap(([key, own]): readonly DiagramView[] => {
+    const [first] = own;
+    if (!first || indexById(diagramViews).has(key)) return [];
+    if (!first.name) applying.faults.push({ place: reader.locate(first), message: noName(applying) });
+    const entities = [...listMembers(step, own)];
+    const containers = entities.map((id) => (indexById(collections).get(id) ?? indexById(views).get(id))?.bucketId);
+    const buckets = [...new Set(containers.flatMap((id) => (indexById(model.buckets).has(id ?? '') && id) || []))];
+    const view = { id: applying.takeId(first.id), name: first.name, entities, buckets };
+    note(own, view.id);
+    return [applyCells(step, view as TreeItem, withoutLook(first)) as DiagramView];
+  });
+  applying.boxChanges.push(...readLooks(step, diagramIds));
+  return added.length === 0 && changed.every((view, index) => view === diagramViews[index])
+    ? model.diagramViews
+    : [...changed, ...added];
+};
+
+const listMembers = ({ applying, reader }: SheetStep, rows: readonly ReadRow[]): ReadonlySet<Id> => {
+  const members = new Set<Id>();
+  for (const row of rows) {
+    if (row.ownerId) members.add(row.ownerId);
+    else if (row.ownerName) {
+      const message = getText(applying.target, 'WORKBOOKS___NO_SUCH_OBJECT', { name: row.ownerName });
+      applying.warnings.push({ place: reader.locate(row, reader.findColumn('entityName')), message });
+    }
+  }
+  return members;
+};
+
+const withoutLook = (row: ReadRow): ReadRow => ({
+  ...row,
+  changes: row.changes.filter(({ column }) => !column.isOfBox),
+});
+
+/** How the boxes are to be drawn, some of which still have to be made. */
+const readLooks = (step: SheetStep, diagramIds: ReadonlyMap<ReadRow, Id>): readonly BoxChange[] => {
+  const { applying, reader } = step;
+  const known = new Map<string, { readonly row: number; readonly value: unknown }>();
+  return [...diagramIds].flatMap(([row, diagramId]): readonly BoxChange[] => {
+    const { ownerId: id, existing, number } = row;
+    const changes = row.changes.filter(({ column }) => column.isOfBox);
+    if (!id || changes.length === 0) return [];
+
+    const changed = applyCells<TreeItem>(step, { ...existing?.look, id }, { ...row, changes });
+    const look = changes.map((change) => {
+      const { keyword } = change.column;
+      const value = changed[keyword];
+      const key = keyword === 'color' ? `${diagramId}/${id}/color` : `${id}/${keyword}`;
+      const other = known.get(key);
+      if (other && !isEqual(other.value, value)) {
+        const message = getText(applying.target, 'WORKBOOKS___TWO_LOOKS', { row: other.row });
+        applying.faults.push({ place: reader.locate(row, change), message });
+      }
+      known.set(key, { row: number, value });
+      return [keyword, value] as const;
+    });
+    return [{ diagramId, id, look: Object.fromEntries(look) }];
+  });
+};
