@@ -90,6 +90,8 @@ export interface PullRequest {
   readonly updated?: string;
   readonly user: { readonly login: string; readonly name: string };
   readonly mergeCommitSha?: string;
+  /** Where the target branch stood before the merge, if that may have brought it more than one commit. */
+  readonly mergeBaseSha?: string;
   /** Azure DevOps only: merging names it. */
   readonly lastMergeSourceCommitId?: string;
   readonly reviewers: readonly AssignableUser[];

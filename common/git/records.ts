@@ -187,11 +187,16 @@ export type Comparison =
   | { readonly compareType: 'commit'; readonly comparisonData?: undefined }
   /**
    * What `to` would bring to `from`: a pull request, and also a pull, a push and a merge. The current version is that
-   * from which both come. Once it is merged, only the merge commit tells.
+   * from which both come. Once it is merged, only the merge commit tells, and `mergeBaseSha` where it isn't the only one.
    */
   | {
       readonly compareType: 'pr';
-      readonly comparisonData: { readonly from: string; readonly to: string; readonly mergeCommitSha?: string };
+      readonly comparisonData: {
+        readonly from: string;
+        readonly to: string;
+        readonly mergeCommitSha?: string;
+        readonly mergeBaseSha?: string;
+      };
     }
   /** Two revisions as they are: commits, tags, branches. Without `from`, all that `to` has is new. */
   | {

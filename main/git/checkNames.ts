@@ -13,6 +13,7 @@ const names: ReadonlySet<string> = new Set([
   'commit',
   'commitHash',
   'mergeCommitSha',
+  'mergeBaseSha',
   'from',
   'to',
   'stash',

@@ -33,8 +33,8 @@ const findSides = async (repository: Repository, comparison: Comparison): Promis
     case 'history':
       return { current: [comparisonData.from ?? (await getEmptyTree(repository))], incoming: [comparisonData.to] };
     case 'pr': {
-      const { mergeCommitSha } = comparisonData;
-      if (mergeCommitSha) return { current: [`${mergeCommitSha}^`], incoming: [mergeCommitSha] };
+      const { mergeCommitSha, mergeBaseSha = `${mergeCommitSha}^` } = comparisonData;
+      if (mergeCommitSha) return { current: [mergeBaseSha], incoming: [mergeCommitSha] };
       const from = await findBranch(repository, comparisonData.from);
       const to = await findBranch(repository, comparisonData.to);
       // Branches that share nothing are compared as they are.

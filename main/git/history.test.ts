@@ -125,6 +125,20 @@ test('a review shows what a branch brings, and not what it lacks', async () => {
   });
 });
 
+test('a merged pull request has all that it brought, also where that was no merge commit', async () => {
+  const { shop, commit, repositoryFolderPath } = createHistory();
+  const mergeBaseSha = shop.git('rev-parse', 'main');
+  commit('Orders', { 'orders.json': '1' });
+  commit('Invoices', { 'invoices.json': '1' });
+  const merged = { from: 'main', to: 'gone', mergeCommitSha: shop.git('rev-parse', 'main') };
+  const list = async (comparisonData: typeof merged & { readonly mergeBaseSha?: string }) => {
+    const review = { repositoryFolderPath, compareType: 'pr', comparisonData } as const;
+    return (await request('git:retrieveFilesForReview', review)).map(({ filePath }) => filePath);
+  };
+  expect(await list({ ...merged, mergeBaseSha })).toEqual(['invoices.json', 'orders.json']);
+  expect(await list(merged)).toEqual(['invoices.json']);
+});
+
 test('the history also has what was committed on no branch, and begins where a shallow clone does', async () => {
   const { shop, commit } = createHistory();
   commit('Second');

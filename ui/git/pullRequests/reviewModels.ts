@@ -15,7 +15,7 @@ export const reviewPullRequest: Thunk<Promise<void>> = async function reviewPull
   const { pullRequest } = getState().pullRequests.review ?? {};
   const remote = getDefaultRemote(getState().gitContext.remotes)?.name;
   if (!pullRequest || remote === undefined) return;
-  const { mergeCommitSha, sourceBranch, targetBranch } = pullRequest;
+  const { mergeCommitSha, mergeBaseSha, sourceBranch, targetBranch } = pullRequest;
 
   const source = mergeCommitSha ? remote : await dispatch(findSourceRemote(pullRequest, remote));
   if (source === undefined) return;
@@ -27,6 +27,7 @@ export const reviewPullRequest: Thunk<Promise<void>> = async function reviewPull
       from: toRemoteReference(`${remote}/${targetBranch}`),
       to: toRemoteReference(`${source}/${sourceBranch}`),
       ...(mergeCommitSha && { mergeCommitSha }),
+      ...(mergeBaseSha && { mergeBaseSha }),
     },
   };
   await dispatch(reviewChanges(comparison));

@@ -209,7 +209,10 @@ const toPullRequest = (
     targetBranch: toBranchName(given.targetRefName),
     created: given.creationDate,
     user: { login: author.login, name: author.displayName },
-    ...(given.status === 'completed' && { mergeCommitSha: given.lastMergeCommit?.commitId }),
+    ...(given.status === 'completed' && {
+      mergeCommitSha: given.lastMergeCommit?.commitId,
+      mergeBaseSha: given.lastMergeTargetCommit?.commitId,
+    }),
     lastMergeSourceCommitId: given.lastMergeSourceCommit?.commitId,
     reviewers: (given.reviewers ?? []).map(toUser),
     assignees: [],

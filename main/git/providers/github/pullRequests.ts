@@ -9,7 +9,30 @@ export const createPullRequests = ({ rest, repository }: GithubApi) => {
   const pathOf = ({ number }: Pick<PullRequest, 'number'>) => ({ ...repository, pull_number: number });
   const getPullRequestByNumber = async ({ prNumber }: { readonly prNumber: number }) => {
     const path = pathOf({ number: prNumber });
-    return toPullRequest((await rest('GET /repos/{owner}/{repo}/pulls/{pull_number}', { path })).body);
+    const { body } = await rest('GET /repos/{owner}/{repo}/pulls/{pull_number}', { path });
+    const mergeBaseSha = await findMergeBase(body);
+    return { ...toPullRequest(body), ...(mergeBaseSha && { mergeBaseSha }) };
+  };
+  /**
+   * A rebase puts each commit on top of the target branch. GitHub names the last of them like a merge commit, and doesn't
+   * say which it is: only what the commits say tells it from a squash.
+   */
+  const findMergeBase = async ({
+    number,
+    merged_at: mergedAt,
+    merge_commit_sha: sha,
+    commits: count,
+  }: WholeRequest) => {
+    if (!mergedAt || !sha || !(count > 1 && count <= mostCommits)) return undefined;
+    const query = { sha, per_page: count };
+    const merged = (await rest('GET /repos/{owner}/{repo}/commits', { path: repository, query })).body;
+    if (merged[0]?.parents.length !== 1) return undefined;
+    const { body: own } = await rest('GET /repos/{owner}/{repo}/pulls/{pull_number}/commits', {
+      path: pathOf({ number }),
+      query: { per_page: count },
+    });
+    const isRebased = own.toReversed().every(({ commit }, index) => commit.message === merged[index]?.commit.message);
+    return isRebased ? merged.at(-1)?.parents[0]?.sha : undefined;
   };
   const change = async (pullRequest: Pick<PullRequest, 'number'>, body: Change) => {
     const path = pathOf(pullRequest);
@@ -106,7 +129,11 @@ const isGithubMethod = (method: MergeMethod | undefined): method is 'merge' | 's
 
 const loginsOf = (users: readonly AssignableUser[]): string[] => users.map(({ login }) => login);
 
-type GithubPullRequest = GithubRecords['pull-request'] | GithubRecords['pull-request-simple'];
+/** Of a page. */
+const mostCommits = 100;
+
+type WholeRequest = GithubRecords['pull-request'];
+type GithubPullRequest = WholeRequest | GithubRecords['pull-request-simple'];
 
 const toPullRequest = (given: GithubPullRequest): PullRequest => {
   const { user, head, base, merged_at: mergedAt, merge_commit_sha: mergeCommitSha } = given;

@@ -9,6 +9,7 @@ import type {
   DiscussionNoteSchema,
   DiscussionSchema,
   EditMergeRequestOptions,
+  ExpandedMergeRequestSchema,
   MergeRequestLevelMergeRequestApprovalSchema,
   MergeRequestSchema,
   MetadataSchema,
@@ -40,7 +41,8 @@ interface Paged {
 
 export type GitlabUser = Exact<Pick<SimpleUserSchema, 'id' | 'name' | 'username' | 'avatar_url'>>;
 export type GitlabProject = Exact<SimpleProjectSchema>;
-export type GitlabMergeRequest = Exact<MergeRequestSchema>;
+/** Lists leave some of it out. */
+export type GitlabMergeRequest = Exact<MergeRequestSchema & Partial<Pick<ExpandedMergeRequestSchema, 'diff_refs'>>>;
 export type GitlabDiscussion = Exact<DiscussionSchema>;
 export type GitlabNote = Exact<DiscussionNoteSchema>;
 

@@ -219,13 +219,20 @@ const toPullRequest = (given: GitlabMergeRequest): PullRequest => ({
   created: given.created_at,
   updated: given.updated_at,
   user: { login: given.author.username, name: given.author.name },
-  mergeCommitSha: given.merge_commit_sha ?? given.squash_commit_sha ?? undefined,
+  ...findMerge(given),
   reviewers: (given.reviewers ?? []).map(toUser),
   assignees: (given.assignees ?? []).map(toUser),
   deleteSourceBranch: given.should_remove_source_branch ?? given.force_remove_source_branch,
   squashCommits: given.squash,
   sourceBranchOwner: '',
 });
+
+/** A fast-forward makes no commit of its own. */
+const findMerge = (given: GitlabMergeRequest): Pick<PullRequest, 'mergeCommitSha' | 'mergeBaseSha'> => {
+  const mergeCommitSha = given.merge_commit_sha ?? given.squash_commit_sha;
+  if (mergeCommitSha) return { mergeCommitSha };
+  return given.state === 'merged' ? { mergeCommitSha: given.sha, mergeBaseSha: given.diff_refs?.base_sha } : {};
+};
 
 const toUser = ({ id, username, name, avatar_url: avatarUrl }: GitlabUser): AssignableUser => ({
   userId: String(id),
