@@ -122,6 +122,24 @@ test('where both have moved fields of one entity, each stands where it was put',
   }
 });
 
+test('an entity that only one side has deleted, and the other needs, keeps its relationships', () => {
+  const link: RelationshipRecord = {
+    id: 'link',
+    name: 'link',
+    relationshipType: 'Foreign Key',
+    parentCollection: 'b',
+    parentField: [['b', 'bId']],
+    childCollection: 'a',
+    childField: [['a', 'aId']],
+  };
+  const withLink = ({ model, layout }: Document): Document => ({ model: { ...model, relationships: [link] }, layout });
+  const base = withLink(shopOf([entity('a'), entity('b')]));
+  const needing = withLink(shopOf([entity('a'), entity('b', { description: 'Needed' })]));
+
+  for (const { model, conflicts } of mergeBothWays(base, needing, shopOf([entity('a')])))
+    expect([model.relationships?.map(({ id }) => id), conflicts]).toEqual([['link'], ['b']]);
+});
+
 test('an entity that only one side has deleted, and the other needs, keeps its place on the diagram', () => {
   const box = (id: string, x: number) => ({ id, x, y: 0, width: 100, height: 100 });
   const layout = { ...emptyLayout, erd: [box('a', 0), box('b', 700)] };

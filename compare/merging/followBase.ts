@@ -169,7 +169,7 @@ const decide = (
   if (!left || !right) {
     const nearest = changes.find((sides) => sides.some(Boolean));
     const isDeletion = nearest?.[left ? 1 : 0]?.types.includes('deleted');
-    return isDeletion ? { resolution: false } : undefined;
+    return isDeletion && !losesEnd(row, losses) ? { resolution: false } : undefined;
   }
   const keeper = findKeeper(row, { losses });
   const decideNearest = (difference: PropertyDifference): ReturnType<typeof decideProperty> => {
@@ -184,6 +184,12 @@ const decide = (
     ...(properties.length > 0 && { properties: Object.fromEntries(properties) }),
   };
 };
+
+/** A relationship that went with an entity stays with it, too. */
+const losesEnd = ({ item }: ComparedRow, losses: BothChanges['losses']): boolean =>
+  [item['parentCollection'], item['childCollection']].some(
+    (id) => typeof id === 'string' && (losses.left.has(id) || losses.right.has(id)),
+  );
 
 /** The side that needs what the other one has taken away. */
 const findKeeper = ({ item }: ComparedRow, { losses }: Pick<BothChanges, 'losses'>): 'left' | 'right' | undefined => {
