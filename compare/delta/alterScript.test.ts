@@ -211,6 +211,13 @@ test('the comment that would delete a view looks for it in the schema that has a
   expect(await writeAlter(old, present, { matching: 'id' })).toContain('-- DROP VIEW IF EXISTS [shop].[notes]');
 });
 
+test('a table that is only deactivated, with the view that reads it, gives a script of simple comments', async () => {
+  const old = await modelOfDdl(`${orders}\nGO\nCREATE VIEW s.notes AS SELECT note FROM s.orders`);
+  const collections = (old.collections ?? []).map((entity) => ({ ...entity, isActivated: false }));
+  const script = await writeAlter(old, { ...old, collections }, { matching: 'id', applyDropStatements: false });
+  expect(script.split('\n').filter((line) => line && !/^-- [^-]/.test(line))).toEqual([]);
+});
+
 test('a view whose query and tables are the same stays, whatever else the model says of it', async () => {
   const old = await modelOfDdl(`${orders}\nGO\nCREATE VIEW s.notes AS SELECT note FROM s.orders`);
   const views = old.views?.map((view) => ({ ...view, viewOn: '', properties: [], comments: 'Seldom used' }));

@@ -52,8 +52,10 @@ export const generateAlterScript = (given: ScriptJob, delta: Delta): string => {
     : '';
   if (note) job.warn?.(note);
   const notes = [note, standing.note].map((each) => commentLines(each, '-- '));
-  const opening = written.some(({ change }) => change.isActivated) ? job.provider.beginAlteration : '';
-  return `${joinStatements([...notes, opening, ...writeSteps(job, written)])}\n`;
+  const statements = writeSteps(job, written);
+  const isOnlyComments = statements.every((statement) => statement.split('\n').every((line) => /^(?:--|$)/.test(line)));
+  const opening = isOnlyComments ? '' : job.provider.beginAlteration;
+  return `${joinStatements([...notes, opening, ...statements])}\n`;
 };
 
 const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {

@@ -60,7 +60,9 @@ export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings
     const [old, names] = [indexById(before).get(view.id), lostNames.get(view.id)];
     const isWritten = !isSame(view.id) || obstacles.has(view.id);
     const statement = isWritten ? createViewDdl(jobs.present, view) : '';
-    if (!names) return withDrops([{ statement, isActivated: true }], needsDeletion(view) || late.has(view.id));
+    // That of one that is off is a comment already.
+    const waits = isActive(view) && (needsDeletion(view) || late.has(view.id));
+    if (!names) return withDrops([{ statement, isActivated: true }], waits);
 
     // By then, its schema has its new name.
     const dropped = old && isWritten && stays(old) ? drop(old, standing.get(old.id)) : [];
