@@ -210,7 +210,9 @@ const applyValues = (given: FieldRows, field: Field, row: ReadRow): Field => {
 
   const name = readStep(splitPath(row.name).at(-1) ?? '');
   const isNameless = field.arrayItem || field.subschema || (isTechnicalType(typeOf(field)) && !field.name);
-  if (name && name !== named.choice) return { ...named, name };
+  // Choices without a name are called after their kind. A definition has a name, which may be that word.
+  const isDefinition = reader.sheet === 'definitions' && splitPath(row.name).length === 1;
+  if (name && (isDefinition || name !== named.choice)) return { ...named, name };
   if (!isNameless)
     applying.faults.push({ place: reader.locate(row, reader.findColumn('name')), message: noName(applying) });
   return named;

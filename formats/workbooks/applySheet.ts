@@ -138,6 +138,7 @@ function* applyRelationships(given: SheetStep): Sliced<Model> {
   const relationships = yield* applyObjects(step, model.relationships ?? [], createRelationship);
   const known = indexById(model.relationships);
   noteMissingEnds(step, indexById(relationships));
+  noteUnequalEnds(step, indexById(relationships));
   if (!hasRelationshipLevels(target)) return withChanges<Model>(model, { relationships });
 
   const levelled = mapList(relationships, (each): RelationshipRecord => {
@@ -192,6 +193,25 @@ const noteMissingEnds = ({ applying, rows, reader }: SheetStep, relationships: I
     }
   }
 };
+
+/** The fields at both ends belong together, one by one. */
+const noteUnequalEnds = ({ applying, rows, reader }: SheetStep, relationships: ItemIndex<RelationshipRecord>) => {
+  for (const row of rows) {
+    const relationship = relationships.get(row.existing?.item.id ?? row.newId ?? '');
+    const typed = row.changes.find(({ column }) => fieldKeywords.has(column.keyword));
+    if (!relationship || !typed || isAsWritten(row)) continue;
+    const [parents, children] = [relationship.parentField, relationship.childField].map(
+      (end) => getFieldPaths(end).length,
+    );
+    if (!parents || !children || parents === children) continue;
+    const message = getText(applying.target, 'WORKBOOKS___UNEQUAL_ENDS', { parents, children });
+    // It may have been so in another model.
+    const isBrought = row.id !== undefined && !row.existing;
+    (isBrought ? applying.warnings : applying.faults).push({ place: reader.locate(row, typed), message });
+  }
+};
+
+const fieldKeywords: ReadonlySet<string> = new Set(['parentField', 'childField']);
 
 const endKeywords: ReadonlySet<string> = new Set(['parentCollection', 'childCollection']);
 

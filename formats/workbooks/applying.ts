@@ -70,7 +70,7 @@ export const applyCells = <Item extends TreeItem>(
     } catch (error) {
       if (!(error instanceof WrongCell)) throw error;
       const isKept = error instanceof UnknownChoice && isBrought;
-      if (isKept) changed = setValue(changed, column, cell);
+      if (isKept) changed = setValue(changed, column, error.value);
       // The workbook may have only a part of the model that it was written from. That is nobody's mistake.
       const isHarmless = isKept || (isBrought && isAsWritten(row));
       const messages = isHarmless ? applying.warnings : applying.faults;

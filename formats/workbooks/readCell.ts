@@ -9,6 +9,7 @@ import { deepPickBy, isBlank, isRecord, listOrEmpty, recordOrEmpty } from '../..
 import { getParentType, isExistingType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { readList, readRecord } from './cellText.ts';
 import type { Column } from './columns.ts';
+import { getValue } from './rows.ts';
 import type { Cell } from './sheet.ts';
 
 export interface PropertyCell {
@@ -26,7 +27,15 @@ export interface PropertyCell {
 export class WrongCell extends Error {}
 
 /** Nobody can choose it. Models hold such values all the same, as a script or an older target has left them. */
-export class UnknownChoice extends WrongCell {}
+export class UnknownChoice extends WrongCell {
+  /** As the property keeps it. */
+  readonly value: unknown;
+
+  constructor(message: string, value: unknown) {
+    super(message);
+    this.value = value;
+  }
+}
 
 /** The value that a property gets from its cell; nothing from an empty one. */
 export const readPropertyCell = (given: PropertyCell): unknown => {
@@ -92,12 +101,13 @@ const readAs = (descriptor: PropertyDescriptor, cell: GivenCell, given: Property
       return readChoice(descriptor, cell);
     case 'dynamicfield':
       return readDynamicValue(cell, given);
-    case 'multiselect':
     case 'detailshashed':
-    case 'multiplecheckboxselect':
       return readList(String(cell));
+    case 'multiselect':
+    case 'multiplecheckboxselect':
+      return readChoices(descriptor, cell, given);
     case 'fontstyleselect':
-      return readFontStyles(cell);
+      return readChoices({ options: ['bold', 'italic', 'underline'] }, cell, given);
     case 'group':
     case 'fieldlist':
     case 'taginput':
@@ -132,7 +142,10 @@ const readBoolean = (cell: GivenCell): boolean => {
   throw new WrongCell(`"${cell}" is neither TRUE nor FALSE`);
 };
 
-const readChoice = ({ options = [], withEmptyOption }: PropertyDescriptor, cell: GivenCell): unknown => {
+const readChoice = (
+  { options = [], withEmptyOption }: Pick<PropertyDescriptor, 'options' | 'withEmptyOption'>,
+  cell: GivenCell,
+): unknown => {
   const typed = String(cell).trim().toLowerCase();
   const values = options.map((option): { readonly name: unknown; readonly value: unknown } =>
     isRecord(option) ? { name: option.name, value: option.value } : { name: option, value: option },
@@ -147,24 +160,33 @@ const readChoice = ({ options = [], withEmptyOption }: PropertyDescriptor, cell:
       .map(({ value }) => String(value))
       .filter(Boolean)
       .join(', ')}`,
+    cell,
   );
+};
+
+/** What was chosen before stays, whether or not it is still offered. */
+const readChoices = (
+  descriptor: Pick<PropertyDescriptor, 'options' | 'withEmptyOption'>,
+  cell: GivenCell,
+  { item, column }: PropertyCell,
+): readonly unknown[] => {
+  const words = readList(String(cell));
+  if (!descriptor.options?.length) return words;
+  const present = new Set(listOrEmpty(getValue(item, column)));
+  try {
+    return words.map((word) => (present.has(word) ? word : readChoice(descriptor, String(word))));
+  } catch (error) {
+    throw error instanceof UnknownChoice ? new UnknownChoice(error.message, words) : error;
+  }
 };
 
 /** Containers keep the parts of a colour, and show them. Whoever types one writes it like all others. */
 const readColorCell = ({ fieldKeyword }: PropertyDescriptor, cell: string): unknown => {
   const isOfParts = fieldKeyword === 'backgroundColor';
-  const color = readColor(/^\w+: /.test(cell) ? readRecord(cell) : cell.trim());
-  if (!color) throw new UnknownChoice(`"${cell}" is no colour like #2196f3`);
+  const value = /^\w+: /.test(cell) ? readRecord(cell) : cell.trim();
+  const color = readColor(value);
+  if (!color) throw new UnknownChoice(`"${cell}" is no colour like #2196f3`, value);
   return isOfParts ? toColorParts(color) : toColorText(color);
-};
-
-const fontStyles: ReadonlySet<unknown> = new Set(['bold', 'italic', 'underline']);
-
-const readFontStyles = (cell: GivenCell): readonly unknown[] => {
-  const styles = readList(String(cell).toLowerCase());
-  const wrong = styles.find((style) => !fontStyles.has(style));
-  if (wrong === undefined) return styles;
-  throw new UnknownChoice(`"${String(wrong)}" is none of its choices: ${[...fontStyles].join(', ')}`);
 };
 
 /** Texts stay texts, also where a number was typed. */

@@ -152,6 +152,8 @@ test('a field goes where its row says, with all that no cell shows', () => {
 
 test('wrong cells are named by sheet, row and column', () => {
   const { faults } = read({
+    'Databases/Color/2': 'blue',
+    'Databases/Font style/2': 'bold | fat',
     'Collections/Database/3': 'nowhere',
     'Collections/Capped/2': 'perhaps',
     'Collections/Validation level/2': 'Loose',
@@ -161,9 +163,16 @@ test('wrong cells are named by sheet, row and column', () => {
     [`${attributes}/Type/6`]: null,
     [`${attributes}/Entity name/7`]: 'nobody',
     [`${attributes}/Name/7`]: 'lost',
+    'Relationships/Business name/2': 'bought',
+    'Relationships/Parent collection/2': 'orders',
+    'Relationships/Parent field/2': 'buyer',
+    'Relationships/Child collection/2': 'customers',
+    'Relationships/Child field/2': 'key | address',
   });
   // Which letter a column has depends on what the target describes.
   expect(faults.map((text) => text.replace(/ \([A-Z]+\d+\)/, ''))).toEqual([
+    'Databases, row 2, column "Color": "blue" is no colour like #2196f3',
+    'Databases, row 2, column "Font style": "fat" is none of its choices: bold, italic, underline',
     'Collections, row 2, column "Capped": "perhaps" is neither TRUE nor FALSE',
     'Collections, row 2, column "Validation level": "Loose" is none of its choices: Off, Strict, Moderate',
     'Collections, row 3, column "Collection name": it has no name',
@@ -172,7 +181,19 @@ test('wrong cells are named by sheet, row and column', () => {
     'Collection fields, row 4, column "Max length": "long" is no number',
     'Collection fields, row 5, column "Type": "strng" is no type',
     'Collection fields, row 6, column "Type": "" is no type',
+    'Relationships, row 2, column "Parent field": a relationship joins as many fields at its parent (1) as at its child (2)',
   ]);
+});
+
+test('a definition may be called like the kind of its choice', () => {
+  const negation = field('not', 'choice', {
+    choice: 'not',
+    properties: [field('inner', 'string', { subschema: true })],
+  });
+  const definitions = { id: 'all', type: 'definitions', properties: [negation] } as const;
+  const empty = { ...shop, buckets: [], collections: [] };
+  const { model } = readBook(jsonTarget, empty, writeBook(jsonTarget, { ...shop, definitions }));
+  expect(model.definitions?.properties).toMatchObject([{ name: 'not', choice: 'not' }]);
 });
 
 test('what is wrong with many cells of a column is said once', () => {
