@@ -7,7 +7,7 @@ import { describeForeignKey, describeTable } from '../describeTable.ts';
 import type { Change, Column, DdlJob, ForeignKey, KeyPart, SchemaObject, Table } from '../provider.ts';
 import type { Jobs } from './alterScript.ts';
 import { at, type Step, withDrops } from './steps.ts';
-import { joinObstacles, type Obstacle } from './viewChanges.ts';
+import { joinObstacles, nameFully, type Obstacle } from './viewChanges.ts';
 
 export interface ForeignKeyChanges {
   readonly drop: readonly Step[];
@@ -108,10 +108,12 @@ export const changeForeignKeys = (
     ),
     add: listKeys(jobs.present, relationships.new).flatMap((key) => {
       const { statement, isActivated } = provider.createForeignKey(key);
-      const change: Change =
-        isActivated && pairsOtherTypes(jobs.present, key)
-          ? { statement: `${getText(undefined, 'SCRIPTS___UNEQUAL_KEY')}\n${statement}`, isActivated: false }
-          : { statement, isActivated, demand: { kind: 'foreign key', key } };
+      const isUnequal = isActivated && pairsOtherTypes(jobs.present, key);
+      const name = `${nameFully(key.foreignTable)}.${key.name}`;
+      if (isUnequal) jobs.present.warn?.(getText(undefined, 'SCRIPTS___NAMED_UNEQUAL_KEY', { name }));
+      const change: Change = isUnequal
+        ? { statement: `${getText(undefined, 'SCRIPTS___UNEQUAL_KEY')}\n${statement}`, isActivated: false }
+        : { statement, isActivated, demand: { kind: 'foreign key', key } };
       return at(key.foreignTable.schema, withDrops([change], needsDrop(key) || needsNarrowing(key) || waits(key)));
     }),
   };
