@@ -53,12 +53,18 @@ export const bitbucketCloudStage: ProviderStage = {
         path: { pull_request_id: 8 },
         answer: {
           ...orders,
+          id: 8,
           state: 'MERGED',
           merge_commit: { hash: 'c0ffee' },
           source: { branch: { name: 'orders' }, repository: { full_name: 'bob/models' } },
         },
       }),
       bitbucketCloud(`GET ${repository}`, { path: { workspace: 'bob' }, answer: { full_name: 'bob/models' } }),
+      bitbucketCloud(`GET ${pullRequest}/commits`, {
+        path: { pull_request_id: 8 },
+        query: { pagelen: 100 },
+        status: 404,
+      }),
     ],
     'opens a pull request': [
       bitbucketCloud(`POST ${pullRequests}`, {

@@ -2,6 +2,7 @@ import { createGitError } from '../../../../common/git/errorCodes.ts';
 import type { AssignableUser, MergeMethod, PullRequest, PullRequestList } from '../../../../common/git/providers.ts';
 import { unknownOwner } from '../branches.ts';
 import { countPullRequests } from '../countPullRequests.ts';
+import { findMergeBase, mostCommits } from '../mergeBase.ts';
 import { findMergeMethod } from '../mergeMethods.ts';
 import { toOffset, toPageInfo, withCursors } from '../offsetPaging.ts';
 import { withoutPeople } from '../people.ts';
@@ -25,6 +26,7 @@ import {
   pullRequest as onePullRequest,
   pullRequests,
   repository,
+  type CloudCommit,
   type CloudPullRequest,
   type CloudUser,
 } from './routes.ts';
@@ -45,6 +47,21 @@ export const createPullRequests = ({ ask, target }: CloudApi, { userId, currentR
   const countOpen = async (list: PullRequestList): Promise<number> => {
     const query = { q: joinTerms(states.open, filters[list]), pagelen: 0 };
     return (await ask(`GET ${pullRequests}`, { path: target, query })).body.size ?? 0;
+  };
+  const addMergeBase = async (pullRequest: PullRequest): Promise<PullRequest> => {
+    const { number, mergeCommitSha: include } = pullRequest;
+    if (!include) return pullRequest;
+    const mergeBaseSha = await findMergeBase({
+      getOwn: async () => {
+        const given = { path: pathOf(number), query: { pagelen: mostCommits } };
+        return ((await ask(`GET ${onePullRequest}/commits`, given)).body.values ?? []).map(toCommit);
+      },
+      getMerged: async (pagelen) => {
+        const given = { path: target, query: { include, pagelen } };
+        return ((await ask(`GET ${repository}/commits`, given)).body.values ?? []).map(toCommit);
+      },
+    });
+    return { ...pullRequest, ...(mergeBaseSha && { mergeBaseSha }) };
   };
   /** A pull request names a fork, but not where it is cloned from. */
   const addFork = async (given: CloudPullRequest): Promise<PullRequest> => {
@@ -121,7 +138,7 @@ export const createPullRequests = ({ ask, target }: CloudApi, { userId, currentR
       };
     },
     getOpenPullRequestCounts: () => countPullRequests({ countOpen }),
-    getPullRequestByNumber: async ({ prNumber }) => addFork(await read(prNumber)),
+    getPullRequestByNumber: async ({ prNumber }) => addMergeBase(await addFork(await read(prNumber))),
     updatePR: ({ pullRequest: { number, title, description, deleteSourceBranch } }) =>
       change(number, (now) => ({
         title,
@@ -137,8 +154,10 @@ export const createPullRequests = ({ ask, target }: CloudApi, { userId, currentR
       });
       // A merge that takes long goes on, and only this address tells of its end.
       const task = findMergeTask(headers.get('location'));
-      if (task !== undefined) return toPullRequest(await waitForMerge(() => readMerged(number, task)));
-      return toPullRequest(body ?? (await read(number)));
+      const given = task === undefined ? body : await waitForMerge(() => readMerged(number, task));
+      const merged = toPullRequest(given ?? (await read(number)));
+      // Whatever can't be read now: it is merged.
+      return addMergeBase(merged).catch(() => merged);
     },
     getDefaultMergeMethod: async ({ targetBranchName }) => {
       const branch = await findBranch(ask, target, targetBranchName);
@@ -237,6 +256,8 @@ const toPullRequest = ({ source, destination, ...given }: CloudPullRequest): Pul
     sourceBranchOwner: from === to ? '' : (from ?? unknownOwner),
   };
 };
+
+const toCommit = ({ message, parents = [] }: CloudCommit) => ({ message, parents: parents.map(({ hash }) => hash) });
 
 /** Whoever has voted can't be taken off the list, and is on it without being asked. */
 const toReviewers = ({ reviewers = [], participants = [] }: CloudPullRequest): readonly AssignableUser[] => {

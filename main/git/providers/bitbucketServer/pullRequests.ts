@@ -3,6 +3,7 @@ import type { AssignableUser, MergeMethod, PullRequest, PullRequestList } from '
 import { toBranchReference } from '../../../../common/git/references.ts';
 import { deleteMergedBranch, unknownOwner } from '../branches.ts';
 import { countPullRequests } from '../countPullRequests.ts';
+import { findMergeBase, mostCommits } from '../mergeBase.ts';
 import { findMergeMethod } from '../mergeMethods.ts';
 import { toOffset, toPageInfo, withCursors } from '../offsetPaging.ts';
 import type { ProviderClient } from '../providerClient.ts';
@@ -48,8 +49,21 @@ export const createPullRequests = (
   const getPullRequestByNumber = async ({ prNumber }: { readonly prNumber: number }): Promise<PullRequest> => {
     const given = toPullRequest(await read(prNumber));
     const mergeCommitSha = given.state === 'merged' ? await findMergeCommit(prNumber) : undefined;
-    return { ...given, ...(mergeCommitSha && { mergeCommitSha }) };
+    if (!mergeCommitSha) return given;
+    const mergeBaseSha = await readMergeBase(prNumber, mergeCommitSha);
+    return { ...given, mergeCommitSha, ...(mergeBaseSha && { mergeBaseSha }) };
   };
+  const readMergeBase = (number: number, until: string) =>
+    findMergeBase({
+      getOwn: async () => {
+        const given = { path: pathOf(number), query: { limit: mostCommits } };
+        return ((await ask(`GET ${onePullRequest}/commits`, given)).body.values ?? []).map(toCommit);
+      },
+      getMerged: async (limit) => {
+        const given = { path: target, query: { until, limit } };
+        return ((await ask(`GET ${repository}/commits`, given)).body.values ?? []).map(toCommit);
+      },
+    });
 
   return {
     getPullRequestByNumber,
@@ -114,7 +128,7 @@ export const createPullRequests = (
       return toPullRequest(body);
     },
     mergePR: async ({ pullRequest, mergeMethod, deleteSourceBranch }) => {
-      await ask(`POST ${onePullRequest}/merge`, {
+      const { body } = await ask(`POST ${onePullRequest}/merge`, {
         path: pathOf(pullRequest.number),
         body: { strategyId: mergeMethod && strategies[mergeMethod], version: pullRequest.version },
       });
@@ -126,7 +140,8 @@ export const createPullRequests = (
           }),
         );
       }
-      return getPullRequestByNumber({ prNumber: pullRequest.number });
+      // Whatever can't be read now: it is merged.
+      return getPullRequestByNumber({ prNumber: pullRequest.number }).catch(() => toPullRequest(body));
     },
     getDefaultMergeMethod: async () => {
       const { mergeConfig } = (await ask(`GET ${repository}/settings/pull-requests`, { path: target })).body;
@@ -248,6 +263,11 @@ const toPullRequest = ({ fromRef, toRef, ...given }: Given): PullRequest => {
     ...(fork && { sourceBranchRepoUrl: toCloneAddresses(fork) }),
   };
 };
+
+const toCommit = ({ message, parents = [] }: ServerRecords['RestCommit']) => ({
+  message,
+  parents: parents.map(({ id }) => id),
+});
 
 const toUser = ({ name = '', displayName = name }: ServerUser = {}): AssignableUser => ({
   userId: name,

@@ -1,6 +1,7 @@
 import { createGitError } from '../../../../common/git/errorCodes.ts';
 import type { AssignableUser, MergeMethod, PullRequest } from '../../../../common/git/providers.ts';
 import { deleteMergedBranch, unknownOwner } from '../branches.ts';
+import { findMergeBase, mostCommits } from '../mergeBase.ts';
 import { offerMergeMethods } from '../mergeMethods.ts';
 import type { ProviderClient } from '../providerClient.ts';
 import type { GithubApi, GithubRecords } from './api.ts';
@@ -10,29 +11,25 @@ export const createPullRequests = ({ rest, repository }: GithubApi) => {
   const getPullRequestByNumber = async ({ prNumber }: { readonly prNumber: number }) => {
     const path = pathOf({ number: prNumber });
     const { body } = await rest('GET /repos/{owner}/{repo}/pulls/{pull_number}', { path });
-    const mergeBaseSha = await findMergeBase(body);
+    const mergeBaseSha = await readMergeBase(body);
     return { ...toPullRequest(body), ...(mergeBaseSha && { mergeBaseSha }) };
   };
-  /**
-   * A rebase puts each commit on top of the target branch. GitHub names the last of them like a merge commit, and doesn't
-   * say which it is: only what the commits say tells it from a squash.
-   */
-  const findMergeBase = async ({
-    number,
-    merged_at: mergedAt,
-    merge_commit_sha: sha,
-    commits: count,
-  }: WholeRequest) => {
-    if (!mergedAt || !sha || !(count > 1 && count <= mostCommits)) return undefined;
-    const query = { sha, per_page: count };
-    const merged = (await rest('GET /repos/{owner}/{repo}/commits', { path: repository, query })).body;
-    if (merged[0]?.parents.length !== 1) return undefined;
-    const { body: own } = await rest('GET /repos/{owner}/{repo}/pulls/{pull_number}/commits', {
-      path: pathOf({ number }),
-      query: { per_page: count },
+  const readMergeBase = ({ number, merged_at: mergedAt, merge_commit_sha: sha, commits: count }: WholeRequest) => {
+    if (!mergedAt || !sha || !(count > 1)) return undefined;
+    const toCommit = ({ commit, parents }: GithubRecords['commit']) => ({
+      message: commit.message,
+      parents: parents.map((parent) => parent.sha),
     });
-    const isRebased = own.toReversed().every(({ commit }, index) => commit.message === merged[index]?.commit.message);
-    return isRebased ? merged.at(-1)?.parents[0]?.sha : undefined;
+    return findMergeBase({
+      getOwn: async () => {
+        const given = { path: pathOf({ number }), query: { per_page: mostCommits } };
+        return (await rest('GET /repos/{owner}/{repo}/pulls/{pull_number}/commits', given)).body.map(toCommit);
+      },
+      getMerged: async (wanted) => {
+        const query = { sha, per_page: wanted };
+        return (await rest('GET /repos/{owner}/{repo}/commits', { path: repository, query })).body.map(toCommit);
+      },
+    });
   };
   const change = async (pullRequest: Pick<PullRequest, 'number'>, body: Change) => {
     const path = pathOf(pullRequest);
@@ -128,9 +125,6 @@ const isGithubMethod = (method: MergeMethod | undefined): method is 'merge' | 's
   method === 'merge' || method === 'squash' || method === 'rebase';
 
 const loginsOf = (users: readonly AssignableUser[]): string[] => users.map(({ login }) => login);
-
-/** Of a page. */
-const mostCommits = 100;
 
 type WholeRequest = GithubRecords['pull-request'];
 type GithubPullRequest = WholeRequest | GithubRecords['pull-request-simple'];
