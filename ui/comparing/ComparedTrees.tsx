@@ -47,7 +47,8 @@ export const ComparedTrees = ({ file, columns }: ComparedTreesProps) => {
 
   useEffect(() => {
     showRow(index);
-    if (hasMoved.current) scroller.current?.querySelector<HTMLElement>(`[data-index="${index}"]`)?.focus();
+    const isInside = scroller.current?.contains(document.activeElement);
+    if (hasMoved.current || isInside) scroller.current?.querySelector<HTMLElement>(`[data-index="${index}"]`)?.focus();
     hasMoved.current = false;
   }, [index, scroller, showRow]);
 

@@ -40,7 +40,11 @@ export const Modal = ({ title, width = 440, isResizable, onCancel, onSubmit, chi
   useLayoutEffect(() => {
     const dialog = element.current;
     if (dialog) show(dialog);
-    return () => dialog?.close();
+    return () => {
+      dialog?.close();
+      // A button that rests until this dialog is answered couldn't take the focus back.
+      if (document.activeElement === document.body) focusTopDialog();
+    };
   }, []);
 
   const submit = (event: FormEvent) => {
@@ -87,6 +91,11 @@ export const Modal = ({ title, width = 440, isResizable, onCancel, onSubmit, chi
 const show = (dialog: HTMLDialogElement) => {
   dialog.showModal();
   findFirst(dialog)?.focus();
+};
+
+const focusTopDialog = () => {
+  const below = [...document.querySelectorAll<HTMLDialogElement>('dialog.modal[open]')].at(-1);
+  if (below) findFirst(below)?.focus();
 };
 
 /** Left to itself, the browser takes the cross of the header, and Enter would close what has just been opened. */
