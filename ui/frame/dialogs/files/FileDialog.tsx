@@ -1,3 +1,4 @@
+import { useRef } from 'react';
 import { getText, type TextKey } from '../../../../config/texts/getText.ts';
 import { Icon } from '../../../look/Icon.tsx';
 import { useWording } from '../../hooks.tsx';
@@ -6,6 +7,7 @@ import { Modal } from '../Modal.tsx';
 import { ModalButtons } from '../ModalButtons.tsx';
 import type { FileDialogMode, FileDialogRequest } from './chooseFiles.ts';
 import { FileList } from './FileList.tsx';
+import type { Folder } from './folderRequests.ts';
 import { FolderTools } from './FolderTools.tsx';
 import { Places } from './Places.tsx';
 import './files.css';
@@ -32,6 +34,7 @@ const actions: Readonly<Record<FileDialogMode, TextKey>> = {
 export const FileDialog = ({ request, onAnswer }: DialogProps<FileDialogRequest, readonly string[]>) => {
   const { mode, filters = [] } = request;
   const wording = useWording();
+  const input = useRef<HTMLInputElement>(null);
   const { line, list, place, filter, setFilter, problem, isReady, submit } = useFileChoice({ request, onAnswer });
 
   return (
@@ -53,11 +56,12 @@ export const FileDialog = ({ request, onAnswer }: DialogProps<FileDialogRequest,
       <div className="modal-body file-dialog">
         <Places {...place} />
         <section className="modal-main">
-          <FolderTools {...place} />
+          <FolderTools {...place} onAdded={() => input.current?.focus()} />
           <div className="modal-tools">
             <label className="input">
               <Icon name={mode === 'save' ? 'file' : 'search'} />
               <input
+                ref={input}
                 data-autofocus
                 role="combobox"
                 aria-expanded
@@ -93,11 +97,16 @@ export const FileDialog = ({ request, onAnswer }: DialogProps<FileDialogRequest,
               {problem}
             </p>
           )}
-          <FileList {...list} />
+          <FileList {...list} emptyText={getEmptyText(list.folder, mode === 'folder' && line.text === '')} />
         </section>
       </div>
     </Modal>
   );
+};
+
+const getEmptyText = (folder: Folder | undefined, isAnyFolderShown: boolean): TextKey => {
+  if (folder?.entries.length === 0) return 'FILE_DIALOG___EMPTY_FOLDER';
+  return isAnyFolderShown ? 'FILE_DIALOG___NO_FOLDERS' : 'FILE_DIALOG___NOTHING_FITS';
 };
 
 /** So that typing replaces the name and leaves the extension. */

@@ -1,5 +1,5 @@
 import type { FileDescription } from '../../../../common/channels/files.ts';
-import { getText } from '../../../../config/texts/getText.ts';
+import { getText, type TextKey } from '../../../../config/texts/getText.ts';
 import { formatMoment } from '../../../look/formatMoment.ts';
 import { useWording } from '../../hooks.tsx';
 import { EntryList, type EntryPress, type ListedEntry } from './EntryList.tsx';
@@ -10,13 +10,13 @@ interface FileListProps {
   readonly shown: readonly FileDescription[];
   readonly active: number;
   readonly chosen: readonly string[];
+  readonly emptyText: TextKey;
   readonly onPress: (press: EntryPress) => void;
   readonly onOpen: (entry: FileDescription) => void;
 }
 
-export const FileList = ({ folder, shown, active, chosen, onPress, onOpen }: FileListProps) => {
+export const FileList = ({ folder, shown, active, chosen, emptyText, onPress, onOpen }: FileListProps) => {
   const wording = useWording();
-  const isFiltered = folder && folder.entries.length > 0;
   return (
     <EntryList
       label={folder?.path}
@@ -25,14 +25,7 @@ export const FileList = ({ folder, shown, active, chosen, onPress, onOpen }: Fil
       active={active}
       chosen={chosen}
       place={folder}
-      placeholder={
-        folder && (
-          <p className="placeholder">
-            {folder.problem ??
-              getText(wording, isFiltered ? 'FILE_DIALOG___NOTHING_FITS' : 'FILE_DIALOG___EMPTY_FOLDER')}
-          </p>
-        )
-      }
+      placeholder={folder && <p className="placeholder">{folder.problem ?? getText(wording, emptyText)}</p>}
       onPress={onPress}
       onOpen={(index) => onOpen(shown[index] as FileDescription)}
     />

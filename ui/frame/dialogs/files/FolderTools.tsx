@@ -8,10 +8,11 @@ import { getFolderTrail } from './paths.ts';
 interface FolderToolsProps {
   readonly folder: string | undefined;
   readonly onOpen: (path: string) => void;
+  readonly onAdded: () => void;
 }
 
 /** The way to the shown folder, and a button that adds a folder there. */
-export const FolderTools = ({ folder, onOpen }: FolderToolsProps) => {
+export const FolderTools = ({ folder, onOpen, onAdded }: FolderToolsProps) => {
   const dispatch = useWindowDispatch();
   const wording = useWording();
   const trail = folder ? getFolderTrail(folder) : [];
@@ -19,7 +20,9 @@ export const FolderTools = ({ folder, onOpen }: FolderToolsProps) => {
 
   const addFolder = async () => {
     const path = folder && (await dispatch(askForFolder(folder)));
-    if (path) onOpen(path);
+    if (!path) return;
+    onOpen(path);
+    onAdded();
   };
 
   return (
