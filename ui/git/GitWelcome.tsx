@@ -5,6 +5,7 @@ import { chooseFolder } from '../frame/dialogs/files/chooseFiles.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { openOptions } from '../frame/optionsDialog.ts';
 import { Icon } from '../look/Icon.tsx';
+import { useRest } from '../look/useRest.tsx';
 import { isRepositoryLoading } from './gitContext.ts';
 import { findRemoteFaults } from './newRemote/addRemote.ts';
 import { cloneRepository, openLocalRepository } from './repository.ts';
@@ -16,7 +17,7 @@ export const GitWelcome = () => {
   return (
     <main className="pane git-welcome">
       <div className="canvas">
-        <div className="git-welcome-boxes" inert={isLoading} aria-busy={isLoading}>
+        <div className="git-welcome-boxes" {...useRest<HTMLDivElement>(isLoading)}>
           <h1>{getText(undefined, 'GIT_CONTEXT_TOP_BAR___REPOSITORY')}</h1>
           {isLoading && <progress aria-label={getText(undefined, 'GIT_CONTEXT_TOP_BAR___REPOSITORY')} />}
           {hasNoGit && <MissingGit />}

@@ -3,7 +3,7 @@ import type { ChainAnswer } from '../../../common/git/records.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { fetchRemotes } from '../fetchRemotes.ts';
-import { gitContextChanged } from '../gitContext.ts';
+import { getAction, gitActionChanged, gitContextChanged, type GitAction } from '../gitContext.ts';
 import { changeWorkTree, findPathInRepository } from '../openModel.ts';
 import { applyFilesUpdate, getChangedFiles } from '../repositoryFiles.ts';
 import { getRepositoryRequest } from '../runOnRepository.ts';
@@ -37,6 +37,16 @@ export const pushCommits: Thunk<Promise<boolean>> = async function pushCommitsAc
   if (isPushed) dispatch(gitContextChanged({ isRepoCredentialsValid: true }));
   return isPushed;
 };
+
+/** As the last step of another action, whose panel tells of it too. */
+export const pushAfter = (action: GitAction): Thunk<Promise<boolean>> =>
+  async function pushAfterAction(dispatch, getState) {
+    dispatch(gitActionChanged({ action, isLoading: true }));
+    const isPushed = await dispatch(pushCommits);
+    const actionStatuses = [action, 'push' as const].flatMap((each) => getAction(getState(), each).actionStatuses);
+    dispatch(gitActionChanged({ action, isLoading: false, actionStatuses }));
+    return isPushed;
+  };
 
 const requestPush: Thunk<Promise<ChainAnswer>> = async function requestPushAction(dispatch, getState, { host }) {
   const { currentBranch } = getState().gitContext;

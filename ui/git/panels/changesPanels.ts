@@ -5,7 +5,7 @@ import { saveProject } from '../../lifecycle/saving/saveModel.ts';
 import { isModelChanged } from '../../store/openFile.ts';
 import type { Thunk } from '../../store/store.ts';
 import { findPathInRepository } from '../openModel.ts';
-import { commitFiles, discardChanges, getDiscardRequest, pushCommits, stashFiles } from '../actions/localChanges.ts';
+import { commitFiles, discardChanges, getDiscardRequest, pushAfter, stashFiles } from '../actions/localChanges.ts';
 import { forgetInputs, getFilesOfAction } from '../actions/runGitAction.ts';
 import { getAction, type GitAction } from '../gitContext.ts';
 import { showGitScreen } from '../gitMenu.ts';
@@ -39,7 +39,7 @@ const commitAndPush = (message: string): Thunk<Promise<boolean>> =>
   async function commitAndPushAction(dispatch) {
     if (!(await dispatch(commitFiles(message)))) return false;
     dispatch(forgetInputs('commit'));
-    return dispatch(pushCommits);
+    return dispatch(pushAfter('commit'));
   };
 
 /** Files in conflict are missing in the list, and can't be committed: the way to them is here. */

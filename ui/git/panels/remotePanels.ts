@@ -3,7 +3,7 @@ import { toBranchReference, toRemoteReference } from '../../../common/git/refere
 import { getText } from '../../../config/texts/getText.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
-import { pushCommits } from '../actions/localChanges.ts';
+import { pushAfter, pushCommits } from '../actions/localChanges.ts';
 import { mergeBranch, pullCommits } from '../actions/merging.ts';
 import { getAction, type GitContextState } from '../gitContext.ts';
 import { addNewRemote } from '../newRemote/addRemote.ts';
@@ -218,7 +218,7 @@ const findBranchObstacle = (state: WindowState, branch: string): string | undefi
 
 const mergeAndPush = (branch: string): Thunk<Promise<boolean>> =>
   async function mergeAndPushAction(dispatch) {
-    return (await dispatch(mergeBranch(branch))) && dispatch(pushCommits);
+    return (await dispatch(mergeBranch(branch))) && dispatch(pushAfter('merge'));
   };
 
 export const mergePanel: Panel = {
