@@ -76,7 +76,9 @@ export const getDifferentFiles = async (
   comparison: Comparison,
 ): Promise<readonly RepositoryFile[]> => {
   const sides = await findSides(repository, comparison);
-  return markModelsByContent(repository, { ...sides, files: await listFiles(repository, { comparison, sides }) });
+  const files = await listFiles(repository, { comparison, sides });
+  const marked = await markModelsByContent(repository, { ...sides, files });
+  return comparison.compareType === 'conflicts' ? markBinaryFiles(repository, marked) : marked;
 };
 
 const listFiles = async (
@@ -84,7 +86,8 @@ const listFiles = async (
   { comparison, sides }: { readonly comparison: Comparison; readonly sides: Sides },
 ): Promise<readonly RepositoryFile[]> => {
   if (comparison.compareType === 'commit') return getWorkTreeFiles(repository);
-  if (comparison.compareType === 'conflicts') return getConflictedFiles(repository);
+  if (comparison.compareType === 'conflicts')
+    return (await getWorkTreeFiles(repository)).filter(({ fileStatus }) => fileStatus === 'conflict');
   const [changes, others] = await Promise.all([
     getDifferences(repository, { from: sides.current[0], to: sides.incoming[0] }),
     comparison.compareType === 'stash' ? getAllFiles(repository, `${comparison.comparisonData.stash}^3`) : [],
@@ -92,9 +95,12 @@ const listFiles = async (
   return [...changes, ...others];
 };
 
-export const getConflictedFiles = async (repository: Repository): Promise<readonly RepositoryFile[]> => {
-  const files = (await getWorkTreeFiles(repository)).filter(({ fileStatus }) => fileStatus === 'conflict');
-  const filePaths = files.map(({ filePath }) => filePath);
+/** Of files in conflict, git doesn't say it. A model is a text, and may be too large to be read once more. */
+const markBinaryFiles = async (
+  repository: Repository,
+  files: readonly RepositoryFile[],
+): Promise<readonly RepositoryFile[]> => {
+  const filePaths = files.filter(({ isQuorvelanModel }) => !isQuorvelanModel).map(({ filePath }) => filePath);
   const binary = await mapTexts(repository, { sources: [':2', ':3'], filePaths, map: hasBinaryBeginning });
   return files.map((file) => ({ ...file, isBinary: binary.get(file.filePath) ?? false }));
 };

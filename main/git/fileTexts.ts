@@ -61,7 +61,8 @@ const toLine = async ({ git }: Repository, name: string): Promise<string> =>
 export const readWorkTreeFile = async ({ folder }: Repository, path: string): Promise<string | undefined> => {
   const place = join(folder, path);
   try {
-    return (await lstat(place)).isSymbolicLink() ? await readlink(place) : await readFile(place, 'utf8');
+    // Decoded in one piece: asked for a text, Node.js makes many, which are copied again when they are first read.
+    return (await lstat(place)).isSymbolicLink() ? await readlink(place) : (await readFile(place)).toString();
   } catch {
     return undefined;
   }
