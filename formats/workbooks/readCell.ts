@@ -142,10 +142,7 @@ const readBoolean = (cell: GivenCell): boolean => {
   throw new WrongCell(`"${cell}" is neither TRUE nor FALSE`);
 };
 
-const readChoice = (
-  { options = [], withEmptyOption }: Pick<PropertyDescriptor, 'options' | 'withEmptyOption'>,
-  cell: GivenCell,
-): unknown => {
+const readChoice = ({ options = [] }: Pick<PropertyDescriptor, 'options'>, cell: GivenCell): unknown => {
   const typed = String(cell).trim().toLowerCase();
   const values = options.map((option): { readonly name: unknown; readonly value: unknown } =>
     isRecord(option) ? { name: option.name, value: option.value } : { name: option, value: option },
@@ -154,7 +151,7 @@ const readChoice = (
     values.find(({ value }) => String(value).toLowerCase() === typed) ??
     values.find(({ name }) => String(name).toLowerCase() === typed);
   if (found) return found.value;
-  if (options.length === 0 || withEmptyOption) return cell;
+  if (options.length === 0) return cell;
   throw new UnknownChoice(
     `"${cell}" is none of its choices: ${values
       .map(({ value }) => String(value))
@@ -166,7 +163,7 @@ const readChoice = (
 
 /** What was chosen before stays, whether or not it is still offered. */
 const readChoices = (
-  descriptor: Pick<PropertyDescriptor, 'options' | 'withEmptyOption'>,
+  descriptor: Pick<PropertyDescriptor, 'options'>,
   cell: GivenCell,
   { item, column }: PropertyCell,
 ): readonly unknown[] => {
