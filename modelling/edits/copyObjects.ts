@@ -116,7 +116,7 @@ export const copyObjects = ({
     { target, model: nestCopies(placed, idMap) },
     collections.map(({ id }) => id),
   );
-  const joined = copyRelationships(checkChangedNames({ target, model: keyed }, placed), fit, convention);
+  const joined = copyRelationships(checkChangedNames({ target, model: keyed }, model), fit, convention);
 
   return { idMap, model: registerReferences(joined, new Set(Object.values(idMap))) };
 };

@@ -48,11 +48,19 @@ export const changeInReference = <Reference extends TreeItem>(
   const changed = parent && changeParent(parent);
   if (!changed || changed === parent) return reference;
 
-  const properties = compareChildren(changed.properties, findParent(definition)?.properties);
+  // What was moved here differs from nothing: where it was, the definition's own is marked as deleted.
+  const original = findAtPath(definition, fieldPath);
+  const properties = compareChildren(changed.properties, original?.properties);
   const update = <Entry extends ReferenceDiff>(entry: Entry): Entry => ({ ...entry, properties });
   const referenceDiff = updateReferenceDiffByPath({ difference, path: fieldPath, definition, update });
   return filterRedundantReferenceDiff({ ...reference, referenceDiff });
 };
+
+const findAtPath = (root: TreeItem, path: IdPath): TreeItem | undefined =>
+  path.reduce<TreeItem | undefined>(
+    (item, id) => (item?.definitions?.id === id ? item.definitions : indexById(item?.properties).get(id)),
+    root,
+  );
 
 /** Changes the fields that can carry marks in a tree: its own, and those that it shows of a definition. */
 export const mapMarkableFields = <Owner extends TreeItem>(model: Model, owner: Owner, change: ChangeItem): Owner =>

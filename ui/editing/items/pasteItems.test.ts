@@ -38,6 +38,35 @@ test('entities come with the relationships between them, beside the originals', 
   expect(selection.selectedObjects.map(({ path }) => path)).toEqual([[customers?.id], [orders?.id]]);
 });
 
+test('a derived entity has the marks of today, also if its definition got a field of the same name since it was copied', () => {
+  const derived = {
+    id: 'derived',
+    collectionName: 'derived',
+    type: 'reference',
+    refType: 'vodaravo',
+    ref: 'd',
+  } as const;
+  const own = { id: 'own', type: 'string', name: 'sku', quorvelanMeta: { referenceDiffField: true } };
+  const withFields = (...properties: Field[]) => ({
+    ...shopModel,
+    collections: [{ ...derived, refIdPath: ['shop', 'polyglot', 'd'], referenceDiff: { properties: [own] } }],
+    vodaravoDefinitions: { id: 'polyglot', properties: [{ id: 'd', type: 'object', name: 'd', properties }] },
+  });
+  const { dispatch, getState } = createShopStore();
+  dispatch(modelReplaced({ model: withFields() }));
+  dispatch(selectBoxes(['derived']));
+  dispatch(copyToClipboard);
+  dispatch(modelReplaced({ model: withFields({ id: 'sku', type: 'string', name: 'sku' }) }));
+  dispatch(pasteFromClipboard());
+
+  const { mainModel } = getState();
+  const copy = [mainModel.collections?.at(-1)?.id ?? '', 'd'];
+  expect(getChildren(mainModel, copy).map(({ error }) => error)).toEqual([
+    { name: 'duplicate' },
+    { name: 'duplicate' },
+  ]);
+});
+
 test('what is pasted on a branch of a conditional goes into it', () => {
   const { dispatch, getState } = createShopStore();
   const path = ['orders', dispatch(addConditional({ path: ['orders'] }))];

@@ -6,6 +6,7 @@ import { getSettings } from '../../../modelling/pane/settings.ts';
 import { createShopStore, shopModel } from '../../../testing/exampleShop.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
+import { addField } from '../fields/addFields.ts';
 import { changeFieldBusinessName } from '../fields/fieldNames.ts';
 import { changeForeignOfField } from '../fields/foreignKeys.ts';
 import { cutPasteDroppedFields } from '../fields/moveFields.ts';
@@ -123,6 +124,29 @@ test('a derived field is found as it differs, and leaves its entity as a copy', 
   const moved = getChildren(getState().mainModel, ['orders']).at(-1);
   expect(moved).toMatchObject({ name: 'code', foreignCollection: 'customers' });
   expect(moved?.id).not.toBe('sku');
+});
+
+test('an edit below a field that has another parent here than in the definition leaves its siblings whole', () => {
+  const unit = { id: 'unit', type: 'string', name: 'unit' };
+  const size = { id: 'size', type: 'document', name: 'size', properties: [unit] };
+  const added = { quorvelanMeta: { referenceDiffField: true } };
+  const moved = { ...size, ...added, properties: [{ ...unit, ...added }] };
+  const group = { id: 'group', type: 'document', name: 'group', ...added, properties: [moved] };
+  const referenceDiff = { properties: [group, { id: 'size', referenceDiffDeleted: true }] };
+  const { dispatch, getState } = createShopStore();
+  dispatch(
+    modelReplaced({
+      model: {
+        ...model,
+        collections: model.collections.with(-1, { ...model.collections.at(-1)!, referenceDiff }),
+        vodaravoDefinitions: { id: 'polyglot', properties: [{ ...definition, properties: [size] }] },
+      },
+    }),
+  );
+  const path = ['products', 'product', 'group', 'size'];
+  dispatch(addField({ path }));
+
+  expect(getChildren(getState().mainModel, path).map(({ name }) => name)).toEqual(['unit', 'New Field']);
 });
 
 test('the pane offers of a derived field only what may differ', () => {
