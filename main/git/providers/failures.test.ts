@@ -97,6 +97,20 @@ test('GitLab says what a merge has to wait for only when it is asked', async () 
   await expect(merging).rejects.toMatchObject({ code: 'providerMergePRIssue', message: 'It is still a draft.' });
 });
 
+test.each(['githubServer', 'bitbucketServer'] as const)(
+  'a merge at %s stays one, although the server fails right after it',
+  async (provider) => {
+    await using server = await listen(
+      createServer(({ method }, response) =>
+        response.writeHead(method === 'GET' ? 503 : 200).end('{"state":"MERGED"}'),
+      ),
+    );
+    const connectionData = connectionTo(server, { provider });
+    const merging = openProviders().ask('mergePR', { connectionData, pullRequest: { number: 7 } as PullRequest });
+    expect(await merging).toMatchObject({ state: 'merged' });
+  },
+);
+
 test('a server that fails without a word is no riddle', async () => {
   await using server = await listen(createServer((_, response) => response.writeHead(502).end('<h1>nginx</h1>')));
   expect(await askFor(connectionTo(server))).toMatchObject({

@@ -59,7 +59,7 @@ export const createPullRequests = ({ rest, repository }: GithubApi) => {
     updatePR: ({ pullRequest }) => change(pullRequest, { title: pullRequest.title, body: pullRequest.description }),
     closePR: ({ pullRequest }) => change(pullRequest, { state: 'closed' }),
     mergePR: async ({ pullRequest, mergeMethod, commitTitle, deleteSourceBranch }) => {
-      await rest('PUT /repos/{owner}/{repo}/pulls/{pull_number}/merge', {
+      const { body } = await rest('PUT /repos/{owner}/{repo}/pulls/{pull_number}/merge', {
         path: pathOf(pullRequest),
         body: {
           ...(isGithubMethod(mergeMethod) && { merge_method: mergeMethod }),
@@ -68,7 +68,9 @@ export const createPullRequests = ({ rest, repository }: GithubApi) => {
         },
       });
       if (deleteSourceBranch) await deleteMergedBranch(pullRequest, deleteBranch);
-      return getPullRequestByNumber({ prNumber: pullRequest.number });
+      // Whatever can't be read now: it is merged.
+      const merged = { ...pullRequest, state: 'merged', mergeCommitSha: body.sha } as const;
+      return getPullRequestByNumber({ prNumber: pullRequest.number }).catch(() => merged);
     },
     getDefaultMergeMethod: async ({ recentMergeMethod, defaultEnabledMethods }) => {
       const { body } = await rest('GET /repos/{owner}/{repo}', { path: repository });
