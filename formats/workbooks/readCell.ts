@@ -182,7 +182,7 @@ const readColorCell = ({ fieldKeyword }: PropertyDescriptor, cell: string): unkn
   const isOfParts = fieldKeyword === 'backgroundColor';
   const value = /^\w+: /.test(cell) ? readRecord(cell) : cell.trim();
   const color = readColor(value);
-  if (!color) throw new UnknownChoice(`"${cell}" is no colour like #2196f3`, value);
+  if (!color) throw new UnknownChoice(`"${cell}" is no color like #2196f3`, value);
   return isOfParts ? toColorParts(color) : toColorText(color);
 };
 

@@ -171,7 +171,7 @@ test('wrong cells are named by sheet, row and column', () => {
   });
   // Which letter a column has depends on what the target describes.
   expect(faults.map((text) => text.replace(/ \([A-Z]+\d+\)/, ''))).toEqual([
-    'Databases, row 2, column "Color": "blue" is no colour like #2196f3',
+    'Databases, row 2, column "Color": "blue" is no color like #2196f3',
     'Databases, row 2, column "Font style": "fat" is none of its choices: bold, italic, underline',
     'Collections, row 2, column "Capped": "perhaps" is neither TRUE nor FALSE',
     'Collections, row 2, column "Validation level": "Loose" is none of its choices: Off, Strict, Moderate',
