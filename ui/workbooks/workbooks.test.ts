@@ -106,7 +106,7 @@ test('the look of boxes in diagram views is edited in a workbook, too', { timeou
 
   await editWorkbook(path, { [`${sheet}/Color/2`]: 'reddish', [`${sheet}/Auto-height/3`]: 'perhaps' });
   const message = expect.stringMatching(
-    /row 2, column "Color".*"reddish" is no colour.*\n.*row 3, column "Auto-height"/,
+    /row 2, column "Color".*"reddish" is no color.*\n.*row 3, column "Auto-height"/,
   );
   expect((await read(path))?.failures).toMatchObject([{ error: { message } }]);
 });
