@@ -16,3 +16,10 @@ test.each([
 
   expect(parts.modelProperties).toEqual(expected);
 });
+
+test('what stands outside of containers in a dictionary does so here, and a database has one for all', () => {
+  const nameContainer = (format: 'dictionary' | 'instance') =>
+    getFileParts(vodaravoTarget, named, { path: 'Company', format, result: { parts: {} } }).containerName;
+
+  expect([nameContainer('dictionary'), nameContainer('instance')]).toEqual([undefined, 'New container']);
+});

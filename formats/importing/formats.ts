@@ -16,7 +16,7 @@ export type ImportFormat =
   | 'plugin';
 
 /** What a server says has no reader of files. */
-export type SourceFormat = ImportFormat | 'instance';
+export type SourceFormat = ImportFormat | 'instance' | 'dictionary';
 
 export interface FormatFacts {
   readonly failureTitle: TextKey;
@@ -39,6 +39,11 @@ export interface FormatFacts {
 /** What the runner knows about each format, without loading its reader. */
 export const formats: Readonly<Record<SourceFormat, FormatFacts>> = {
   instance: { failureTitle: 'MODAL_WINDOW___ERROR_DURING_REVERSE_ENGINEERING_FROM_INSTANCE', sourceKind: 'instance' },
+  dictionary: {
+    failureTitle: 'MODAL_WINDOW___FAILED_RE_SCHEMA_FROM_DATA_DICTIONARY',
+    sourceKind: 'instance',
+    containerAfter: 'none',
+  },
   excel: { failureTitle: 'MODAL_WINDOW___ERROR_READING_EXCEL_FILE', sourceKind: 'excel' },
   plugin: { failureTitle: 'MODAL_WINDOW___ERROR', sourceKind: 'targetFile', containerAfter: 'file' },
   ddl: {

@@ -7,7 +7,7 @@ import type { CommandRun, OptionDescriptions } from './defineCommand.ts';
 /** What all commands have that make a model of files. */
 export const importOptions = {
   target: { kind: 'text', isRequired: true, description: 'The target of the model, such as MONGODB.' },
-  file: { kind: 'list', description: 'What is read. May be given several times.' },
+  file: { kind: 'list', description: 'What is read.' },
   files: { kind: 'list', description: 'The same as a list, separated by commas.' },
   model: { kind: 'path', isRequired: true, description: 'The model. It is created, or merged into where it exists.' },
   entityHandling: { kind: 'text', description: 'ERD for entities, as without this option, or DEFINITIONS.' },

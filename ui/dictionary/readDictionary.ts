@@ -96,7 +96,7 @@ export const createDictionarySource = (connection: ConnectionInfo, database: str
         const result = await dispatch(
           watchSession(run, (main) => main.request('databases:read', { ...given, model, selection })),
         );
-        return [{ path: connection.name ?? '', format: 'instance', result }];
+        return [{ path: connection.name ?? '', format: 'dictionary', result }];
       } catch (error) {
         const title = getText(undefined, 'MODAL_WINDOW___FAILED_RE_SCHEMA_FROM_DATA_DICTIONARY');
         throw isCancellation(error) ? error : Object.assign(error as Error, { title });
