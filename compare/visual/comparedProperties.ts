@@ -69,6 +69,7 @@ export const negligibleProperties: ReadonlySet<string> = new Set([
   'autoWidth',
   'quorvelanStyles',
   'assetUrl',
+  'collibraMetadata',
   'sample',
   'examples',
   'fakerFunction',
