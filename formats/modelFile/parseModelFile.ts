@@ -1,3 +1,4 @@
+import { atOnce, type Sliced } from '../../common/breathe.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { DecorativeSymbolRecord } from '../../model/decorativeSymbol.ts';
 import type { Document } from '../../model/document.ts';
@@ -20,13 +21,18 @@ export type ModelParsing =
  * What the file of a model holds, whatever its target, and whether that is installed or not. It can be walked and
  * taken from; to be edited it needs what `readModelFile` does besides.
  */
-export const parseModelFile = (text: string, log?: Log): ModelParsing => {
+export const parseModelFile = (text: string, log?: Log): ModelParsing => atOnce(parseInSlices(text, log));
+
+/** The same for a window that must not halt meanwhile. */
+export function* parseInSlices(text: string, log?: Log): Sliced<ModelParsing> {
   if (text.trim() === '') return problem(getText(undefined, 'MODAL_WINDOW___MODEL_FILE_IS_EMPTY'));
 
   let file: unknown;
   try {
     // Some editors begin a file with a mark that no JSON may have.
-    file = JSON.parse(readIdKeys(text.replace(/^\uFEFF/, '')));
+    const readable = readIdKeys(text.replace(/^\uFEFF/, ''));
+    yield;
+    file = JSON.parse(readable);
   } catch (error) {
     if (hasConflictMarkers(text))
       return problem(getText(undefined, 'MODAL_WINDOW___GIT_CONFLICTS_MARKERS_DETECTED_MESSAGE'));
@@ -35,6 +41,7 @@ export const parseModelFile = (text: string, log?: Log): ModelParsing => {
   if (!isRecord(file) || detectTypeOfJsonData(file) !== 'quorvelanSchema') {
     return problem(getText(undefined, 'MODAL_WINDOW___ERROR_MODEL_IS_NOT_COMPATIBLE'));
   }
+  yield;
   const gaps: Gap[] = [];
   const damage =
     settleShapes(file, gaps) ?? (file['appTarget'] ? undefined : { place: ['appTarget'], expected: 'text' });
@@ -44,12 +51,13 @@ export const parseModelFile = (text: string, log?: Log): ModelParsing => {
     const errorMsg = `Have been found a corrupted field among properties in ${gap.join('/')}`;
     log?.({ kind: 'warn', title: 'Repair model', data: { errorMsg } });
   }
+  yield;
   return {
     kind: 'document',
     document: splitLayout(joinAnnotations(readHeader(file as unknown as Model))),
     applicationVersion: textOf(getFirstRow(file['applicationInformation'])['version']),
   };
-};
+}
 
 /** What a merge leaves in a file that it couldn't settle. No line of JSON begins like that. */
 export const hasConflictMarkers = (text: string): boolean => /^<{7}( |$)/m.test(text) && /^>{7}( |$)/m.test(text);

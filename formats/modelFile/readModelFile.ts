@@ -1,5 +1,6 @@
 import coerce from 'semver/functions/coerce.js';
 import gt from 'semver/functions/gt.js';
+import { atOnce, type Sliced } from '../../common/breathe.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import { getConfigsByTarget, type TargetRegistry } from '../../config/registry/targetRegistry.ts';
@@ -14,8 +15,8 @@ import { mapRelationships } from '../../modelling/relationships/mapRelationships
 import { adaptModelOnOpen } from './fieldTypes.ts';
 import { splitGraphRelationshipData } from './graphConnections.ts';
 import { adaptModel, type Log } from './oldForms/adaptModel.ts';
-import { parseModelFile, type ModelParsing } from './parseModelFile.ts';
-import { repairDocument } from './repairs/repairDocument.ts';
+import { parseInSlices, type ModelParsing } from './parseModelFile.ts';
+import { repairInSlices } from './repairs/repairDocument.ts';
 import { withoutMadeUpBoxes } from './repairs/repairLayout.ts';
 
 /** A whole document, ready to be shown, or a sentence that says why there is none. */
@@ -35,13 +36,17 @@ interface Listeners {
 }
 
 /** Never throws, whatever the text is. */
-export const readModelFile = (
+export const readModelFile = (text: string, targets: TargetRegistry, listeners?: Listeners): ModelReading =>
+  atOnce(readModelInSlices(text, targets, listeners));
+
+/** The same for a window that must not halt meanwhile. */
+export function* readModelInSlices(
   text: string,
   targets: TargetRegistry,
   { onFailure, log }: Listeners = {},
-): ModelReading => {
+): Sliced<ModelReading> {
   try {
-    const parsing = parseModelFile(text, log);
+    const parsing = yield* parseInSlices(text, log);
     if (parsing.kind !== 'document') return parsing;
 
     const { model, layout } = parsing.document;
@@ -49,6 +54,7 @@ export const readModelFile = (
     if (!target) return describeMissingPlugin(model);
     if (isPluginOlderThanModel(target, model)) return describeOldPlugin(target);
 
+    yield;
     const { applicationVersion } = parsing;
     const adapted = updateModel({
       target,
@@ -56,7 +62,8 @@ export const readModelFile = (
       onFailure: (error) => log?.({ kind: 'error', title: 'Updating model', data: toPlainError(error) }),
     });
     const split = checkFeature(target, 'relationships.hasData') ? splitGraphRelationshipData(adapted) : adapted;
-    const document = repairDocument(
+    yield;
+    const document = yield* repairInSlices(
       { model: mapRelationships(split, (each) => spreadCustomProperties(target, each)), layout },
       target,
     );
@@ -66,7 +73,7 @@ export const readModelFile = (
     const reason = error instanceof Error ? error.message : String(error);
     return { kind: 'problem', message: getText(undefined, 'MODAL_WINDOW___MODEL_FILE_IS_UNREADABLE', { reason }) };
   }
-};
+}
 
 const describeMissingPlugin = ({ appTarget, dbVendor }: Model): ModelReading => {
   const targetName = dbVendor || appTarget;

@@ -1,3 +1,4 @@
+import { createBreather, inSlices, type Breathe } from '../../common/breathe.ts';
 import { hasBinaryBeginning } from '../../common/git/binaryText.ts';
 import type {
   CommitDetails,
@@ -8,7 +9,7 @@ import type {
 } from '../../common/git/records.ts';
 import { getConfigsByTarget, type TargetRegistry } from '../../config/registry/targetRegistry.ts';
 import { getText } from '../../config/texts/getText.ts';
-import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
+import { readModelInSlices } from '../../formats/modelFile/readModelFile.ts';
 import type { Document } from '../../model/document.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import { omit, pick } from '../../model/objects.ts';
@@ -54,13 +55,22 @@ export const gitModelComparison = (comparison: GitModelComparison): Thunk<Promis
 const toComparedFile = (comparison: GitModelComparison, file: RepositoryFile): ComparedFile => ({
   name: file.filePath,
   read: (dispatch, getState) =>
-    dispatch(runLong({ title: file.filePath }, () => readSides(comparison, file, getState().targets))),
+    dispatch(
+      runLong({ title: file.filePath }, ({ signal }) =>
+        readSides(comparison, file, { targets: getState().targets, breathe: createBreather(signal) }),
+      ),
+    ),
 });
+
+interface Reading {
+  readonly targets: TargetRegistry;
+  readonly breathe: Breathe;
+}
 
 const readSides = async (
   { compareType, getCommit, getPath, getVersions, openVersion }: GitModelComparison,
   file: RepositoryFile,
-  targets: TargetRegistry,
+  reading: Reading,
 ): Promise<ComparedSides> => {
   const versions = await getVersions(file);
   const { current, incoming, currentCommitHash, incomingCommitHash } = versions;
@@ -68,7 +78,7 @@ const readSides = async (
   const [currentCommit, incomingCommit] = await Promise.all([currentCommitHash, incomingCommitHash].map(findCommit));
   // Of files that aren't committed yet, git doesn't say it.
   const isBinary = file.isBinary || hasBinaryBeginning(current) || hasBinaryBeginning(incoming);
-  const documents = isBinary ? undefined : readVersions(versions, targets);
+  const documents = isBinary ? undefined : await readVersions(versions, reading);
   const isConflict = compareType === 'conflicts';
   // A window shows models, and no file that isn't there.
   const open = (side: 'current' | 'incoming') =>
@@ -97,7 +107,7 @@ const readSides = async (
     ? {
         left: { ...left, document: documents.current },
         right: { ...right, document: documents.incoming },
-        base: documents.base ?? (isConflict ? createEmpty(documents.current, targets) : undefined),
+        base: documents.base ?? (isConflict ? createEmpty(documents.current, reading.targets) : undefined),
       }
     : { left: { ...left, text: current }, right: { ...right, text: incoming } };
 };
@@ -109,17 +119,18 @@ interface Documents {
 }
 
 /** Nothing where a version is no model: such files are compared line by line. */
-const readVersions = (versions: FileVersions, targets: TargetRegistry): Documents | undefined => {
-  const read = (text: string | undefined): Document | undefined => {
-    const reading = text ? readModelFile(text, targets) : undefined;
+const readVersions = async (versions: FileVersions, { targets, breathe }: Reading): Promise<Documents | undefined> => {
+  const read = async (text: string | undefined): Promise<Document | undefined> => {
+    const reading = text ? await inSlices(readModelInSlices(text, targets), breathe) : undefined;
     return reading?.kind === 'document' ? reading.document : undefined;
   };
-  const [current, incoming] = [read(versions.current), read(versions.incoming)];
+  const current = await read(versions.current);
+  const incoming = await read(versions.incoming);
   if ((versions.current && !current) || (versions.incoming && !incoming)) return undefined;
 
   const present = current ?? incoming;
   const absent = present && createAbsent(present, targets);
-  return absent && { current: current ?? absent, incoming: incoming ?? absent, base: read(versions.base) };
+  return absent && { current: current ?? absent, incoming: incoming ?? absent, base: await read(versions.base) };
 };
 
 /** A file that one version lacks is compared with a model that has nothing in it, but for what every new one has. */
@@ -173,6 +184,7 @@ const mergeUnasked = async (
   state: Pick<WindowState, 'targets' | 'options'>,
 ): Promise<Document | undefined> => {
   // A file that one side has deleted is a question, even if nothing is in it.
-  const documents = versions.current && versions.incoming ? readVersions(versions, state.targets) : undefined;
+  const reading = { targets: state.targets, breathe: createBreather() };
+  const documents = versions.current && versions.incoming ? await readVersions(versions, reading) : undefined;
   return documents && mergeUndisputed({ ...documents, left: documents.current, right: documents.incoming }, state);
 };

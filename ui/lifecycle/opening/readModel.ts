@@ -1,6 +1,7 @@
 import type {} from '../../../common/channels/files.ts';
 import type { LogRecord } from '../../../common/channels/log.ts';
 import { assertNever } from '../../../common/assertNever.ts';
+import { createBreather, inSlices } from '../../../common/breathe.ts';
 import { getFileName } from '../../../common/fileName.ts';
 import { toPlainError } from '../../../common/messages/plainError.ts';
 import { getText } from '../../../config/texts/getText.ts';
@@ -10,7 +11,7 @@ import { runHook } from '../../frame/hook.ts';
 import { runLong, type LongRunRequest } from '../../frame/longRun/longRun.ts';
 import type { Thunk } from '../../store/store.ts';
 import { hasConflictMarkers } from '../../../formats/modelFile/parseModelFile.ts';
-import { readModelFile, type ModelReading } from '../../../formats/modelFile/readModelFile.ts';
+import { readModelInSlices, type ModelReading } from '../../../formats/modelFile/readModelFile.ts';
 import { pluginNeeded, type FetchedModel } from '../hooks.ts';
 import { removeWrongPathFromRecentFiles } from '../recent/recentFiles.ts';
 import { repairDiagramViews } from '../../../formats/modelFile/repairs/repairDiagramViews.ts';
@@ -68,7 +69,7 @@ export const tryToRead = (origin: ModelOrigin): Thunk<Promise<ModelReading & Pic
       const { text, changedAt } = await dispatch(readText(origin));
       const log = (record: LogRecord) => host.main.push('log:write', record);
       const onFailure = (error: unknown) => log({ kind: 'error', title: 'Reading a model', data: toPlainError(error) });
-      const reading = readModelFile(text, getState().targets, { onFailure, log });
+      const reading = await inSlices(readModelInSlices(text, getState().targets, { onFailure, log }), createBreather());
       return { ...(await dispatch(arrangeUnplaced(reading))), changedAt };
     } catch (error) {
       const { code, message } = error as Error & { readonly code?: string };
