@@ -2,7 +2,7 @@ import type { Sliced } from '../../common/breathe.ts';
 import { isRecordOrList } from '../../common/records.ts';
 import { getFieldKey, pairIds, pairRowIds, type Pairing } from '../../formats/importing/pairIds.ts';
 import type { Document } from '../../model/document.ts';
-import type { Field, TreeItem } from '../../model/field.ts';
+import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId, type Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
@@ -10,9 +10,10 @@ import { definitionBlocks, itemLists } from '../../model/modelParts.ts';
 import { omit, ownValue, textOrEmpty } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
-import { getObjectName } from '../../modelling/labels/objectName.ts';
+import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import type { Matching } from './comparison.ts';
+import { pairShownFields } from './pairShownFields.ts';
 
 interface Sides {
   readonly left: Document;
@@ -26,9 +27,9 @@ interface Sides {
  */
 export function* alignIds({ left, right, matching = 'id' }: Sides): Sliced<Document> {
   const idMap: Record<Id, Id> = {};
-  const pairing: Pairing = { idMap, displayName: matching === 'technicalName' ? 'technical' : 'business' };
+  const displayName = matching === 'technicalName' ? 'technical' : 'business';
   if (matching === 'id') pairBlocks(left.model, right.model, idMap);
-  else yield* pairByNames(left.model, right.model, pairing);
+  else yield* pairByNames(left.model, right.model, { idMap, displayName, references: [] });
   yield;
   if (matching !== 'id') leaveTakenIds(left.model, right.model, idMap);
   yield;
@@ -51,10 +52,11 @@ const pairBlocks = (left: Model, right: Model, idMap: Record<Id, Id>): void => {
   }
 };
 
-function* pairByNames(left: Model, right: Model, pairing: Pairing): Sliced<void> {
+function* pairByNames(left: Model, right: Model, pairing: Required<Pairing>): Sliced<void> {
   const { idMap, displayName } = pairing;
   idMap[right.id] = left.id;
   pairRowIds(omit(left, itemLists), omit(right, itemLists), pairing);
+  const users = new Map([...nameUsers(left, displayName), ...nameUsers(right, displayName)]);
   for (const name of definitionBlocks) {
     const [own, other] = [left[name], right[name]];
     if (!own || !other) continue;
@@ -62,7 +64,8 @@ function* pairByNames(left: Model, right: Model, pairing: Pairing): Sliced<void>
     // Files may have definitions of one name, and in one file an entity and a field may have it.
     const ofKind: KeyOf = (item) => `${item['definitionEntityType']} ${getFieldKey(item as Field, displayName)}`;
     const inFile: KeyOf = (item, idOf) => `${item['link']} ${ofKind(item, idOf)}`;
-    for (const keyOf of [({ id }: TreeItem) => id, inFile, ofKind]) {
+    const ofUser: KeyOf = (item, idOf) => `${users.get(item.id) ?? isUsed(item)} ${inFile(item, idOf)}`;
+    for (const keyOf of [({ id }: TreeItem) => id, ofUser, inFile, ofKind]) {
       yield* pairList(own.properties, other.properties, { ...pairing, keyOf });
     }
   }
@@ -84,7 +87,27 @@ function* pairByNames(left: Model, right: Model, pairing: Pairing): Sliced<void>
     const own = indexById(left.graphConnections).get(ownValue(idMap, edge.id) ?? '');
     if (own) pairIds(own, edge, pairing);
   }
+  yield;
+  pairShownFields(left, right, pairing);
 }
+
+/** By definition, the object that stands for it. It tells definitions of one name apart. */
+const nameUsers = (model: Model, displayName: NameKind): ReadonlyMap<Id, string> => {
+  const users = new Map<Id, string>();
+  const counts = new Map<string, number>();
+  for (const list of itemLists) {
+    for (const item of (model[list] ?? []) as readonly TreeItem[]) {
+      if (!item.ref) continue;
+      const name = `${list} ${getObjectName(item, displayName)}`;
+      const count = counts.get(name) ?? 0;
+      counts.set(name, count + 1);
+      if (!users.has(item.ref)) users.set(item.ref, `${name} ${count}`);
+    }
+  }
+  return users;
+};
+
+const isUsed = (item: TreeItem): boolean => Boolean((item as Definition).definitionRefs?.length);
 
 /** By what an object is found. The ids in it are those of the left model. */
 type KeyOf = (item: TreeItem, idOf: (id: unknown) => string) => string;

@@ -3,7 +3,7 @@ import { atOnce } from '../../common/breathe.ts';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { buildTarget } from '../../config/plugins/buildTarget.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { Field } from '../../model/field.ts';
+import type { Definition, Field } from '../../model/field.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import { modelOfDdl } from '../../testing/exampleDdl.ts';
@@ -142,6 +142,36 @@ test('matched by names, what a reference adds to its definition is found too', (
     return { ...shop([home]), externalDefinitions: { id: made, type: 'definitions', properties: [address] } };
   };
   expect(compare(shopOf('once'), shopOf('again'), { matching: 'businessName' }).map(describe)).toEqual([]);
+});
+
+test('matched by names, it makes no difference whether a field was added to a derived entity or to its definition', () => {
+  const shopOf = (made: string, place: 'entity' | 'definition'): Model => {
+    const idOf = (name: string): string => `${name} ${made}`;
+    const title = field('title', { id: idOf('title') });
+    const definition = (name: string, properties: readonly Field[]): Definition =>
+      field('Book', { id: idOf(name), link: 'shop.json', definitionEntityType: 'collection', properties });
+    const added = { ...title, quorvelanMeta: { referenceDiffField: true } };
+    const book = {
+      id: idOf('book'),
+      collectionName: 'books',
+      type: 'reference',
+      refType: 'vodaravo' as const,
+      ref: idOf('used'),
+      refIdPath: ['shop', made, idOf('used')],
+      ...(place === 'entity' && { referenceDiff: { properties: [added] } }),
+    };
+    const used = definition('used', place === 'definition' ? [title] : []);
+    // Nobody refers to this one of the same name any more.
+    const left = place === 'definition' ? [definition('left', [])] : [];
+    return {
+      ...shop([]),
+      collections: [book],
+      vodaravoDefinitions: { id: made, type: 'definitions', properties: [...left, used] },
+    };
+  };
+  const options = { matching: 'businessName' } as const;
+  expect(compare(shopOf('once', 'entity'), shopOf('again', 'definition'), options).map(describe)).toEqual([]);
+  expect(compare(shopOf('once', 'definition'), shopOf('again', 'entity'), options).map(describe)).toEqual([]);
 });
 
 test('a change of type that the target has no way for is marked, unless the column has another name', () => {

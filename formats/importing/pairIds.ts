@@ -14,6 +14,8 @@ export interface Pairing {
   /** From imported ids to those of the model. It is written to. */
   readonly idMap: Record<Id, Id>;
   readonly displayName: NameKind;
+  /** Takes the references of which either one differs from its definition. */
+  readonly references?: (readonly [existing: TreeItem, incoming: TreeItem])[];
 }
 
 /**
@@ -30,6 +32,7 @@ export const pairIds = (existing: TreeItem, incoming: TreeItem, pairing: Pairing
   for (const [own, field] of below) pairIds(own, field, pairing);
   if (existing.definitions && incoming.definitions) pairIds(existing.definitions, incoming.definitions, pairing);
   pairAdded(existing.referenceDiff, incoming.referenceDiff, pairing);
+  if (existing.referenceDiff ?? incoming.referenceDiff) pairing.references?.push([existing, incoming]);
   // After the fields: the parts of a key are known by theirs.
   pairRowIds(existing, incoming, pairing);
 };
