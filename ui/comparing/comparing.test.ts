@@ -90,6 +90,26 @@ test('the merged file has what was decided, and opens as it is; no save that fai
   expect(store.getState().comparing.files.size).toBe(0);
 });
 
+test('an entity that is left out after all goes with its relationships, and brings them back', async () => {
+  const { collections, relationships } = shop.model;
+  const without = { ...shop.model, collections: [collections![1]!], relationships: [] };
+  void store.dispatch(
+    compareFiles({ left: write('a.json', shop), right: write('b.json', { ...shop, model: without }) }),
+  );
+  await waitForWindow();
+  const listMerged = () => {
+    const { comparison, decisions } = getShownFile(store.getState())!;
+    return atOnce(mergeModels(comparison!, decisions)).model.relationships?.map(({ id }) => id);
+  };
+  const all = relationships?.map(({ id }) => id);
+  expect(listMerged()).toEqual(all);
+  press('customers', 'left');
+  expect(listMerged()).toEqual([]);
+  press('customers', 'left');
+  expect(listMerged()).toEqual(all);
+  closeWindow();
+});
+
 test('a person goes through the differences that the filter shows, from the first one on', async () => {
   void store.dispatch(compareFiles({ left: write('a.json', shop), right: write('b.json', renamed) }));
   await waitForWindow();
