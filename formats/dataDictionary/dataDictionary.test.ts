@@ -129,6 +129,7 @@ const read = (target: TargetConfigs, domain: FoundDomain, more: Partial<Model> =
 test('a model comes back as it was published, for a new model too', async () => {
   const published = await writeModel({ target: mongoDbTarget, model: shop, modelLink: 'https://link', breathe });
   const { parts, warnings } = read(mongoDbTarget, store(published));
+  expect(parts.modelProperties).toEqual({ modelName: 'Shop' });
   expect(published.assets[0]?.attributes).toMatchObject({ 'QZV Model Link': ['https://link'] });
 
   const asNew = JSON.parse(JSON.stringify(shop).replace('["shop","definitions"', '["new","newDefinitions"')) as Model;

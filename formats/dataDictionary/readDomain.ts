@@ -15,7 +15,7 @@ import { createRefText } from '../../modelling/references/definitions.ts';
 import { buildParts } from '../drafts/buildParts.ts';
 import type { EntityDraft, FieldDraft } from '../drafts/draft.ts';
 import { findKindByName, isNumberKind, type ValueKind } from '../drafts/valueKinds.ts';
-import type { PartsRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
+import type { ModelParts, PartsRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
 import type { FoundDomain } from './assets.ts';
 import { getAttributes } from './attributes.ts';
 import { forgetLost } from './forgetLost.ts';
@@ -58,9 +58,21 @@ export const readDomain = (request: PartsRequest, domain: FoundDomain): ReadResu
   // An API's entities are its requests.
   const lists = checkFeature(target, 'apiTarget') ? [] : listNames;
   return {
-    parts: { ...pick(read, lists), definitions: read.definitions?.properties ?? [], hasLastingIds: true },
+    parts: {
+      ...pick(read, lists),
+      ...nameModel(tree),
+      definitions: read.definitions?.properties ?? [],
+      hasLastingIds: true,
+    },
     warnings,
   };
+};
+
+/** As it was when it was published, unless the domain has several. */
+const nameModel = ({ listKind }: AssetTree): Pick<ModelParts, 'modelProperties'> => {
+  const names = new Set(listKind('entity').map(({ texts }) => texts[tellingAttributes.modelName]));
+  const [modelName] = names;
+  return names.size === 1 && modelName ? { modelProperties: { modelName } } : {};
 };
 
 /** Somebody may have moved a definition to a table. */
