@@ -60,11 +60,18 @@ export const getFileVersions = async (
   const { current, incoming } = await findSides(repository, comparison);
   const read = async (sources: readonly Source[]) => (await readText(repository, { sources, filePath })) ?? '';
   const findHash = ([source]: readonly Source[]) => findObject(repository, `${source}^{commit}`);
-  const [currentCommitHash, incomingCommitHash] = await Promise.all([findHash(current), findHash(incoming)]);
+  // Side by side: git takes a while to unpack a large model.
+  const [currentText, incomingText, base, currentCommitHash, incomingCommitHash] = await Promise.all([
+    read(current),
+    read(incoming),
+    comparison.compareType === 'conflicts' ? read([':1']) : undefined,
+    findHash(current),
+    findHash(incoming),
+  ]);
   return {
-    current: await read(current),
-    incoming: await read(incoming),
-    ...(comparison.compareType === 'conflicts' && { base: await read([':1']) }),
+    current: currentText,
+    incoming: incomingText,
+    ...(base !== undefined && { base }),
     ...(currentCommitHash && { currentCommitHash }),
     ...(incomingCommitHash && { incomingCommitHash }),
   };
