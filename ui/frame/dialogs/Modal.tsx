@@ -43,7 +43,8 @@ export const Modal = ({ title, width = 440, isResizable, onCancel, onSubmit, chi
     return () => {
       dialog?.close();
       // A button that rests until this dialog is answered couldn't take the focus back.
-      if (document.activeElement === document.body) focusTopDialog();
+      const { activeElement } = document;
+      if (activeElement === document.body || dialog?.contains(activeElement)) focusTopDialog();
     };
   }, []);
 
