@@ -29,7 +29,11 @@ export const useCurrentRow = (
 ): CurrentRow => {
   const selection = useWindowState((state) => state.selection);
   const isSearching = useWindowState(({ navigationPane }) => navigationPane.search.text.trim() !== '');
-  const [place, setPlace] = useState({ key: '', index: 0 });
+  // The focus comes here before an effect could move the place.
+  const [place, setPlace] = useState(() => {
+    const selected = Math.max(0, findSelectedRow(rows, selection));
+    return { key: getRowAt(rows, selected)?.key ?? '', index: selected };
+  });
   const index = useMemo(() => locateRow(rows, place), [rows, place]);
   const takesFocus = useRef(false);
   const focusedRow = useRef<Element>(undefined);
