@@ -104,3 +104,9 @@ test('a cut connection leaves no model, and says why', async () => {
   expect(read).toEqual({ status: 1, output: expect.stringContaining('can’t be reached') });
   expect(existsSync(join(home, 'none.json'))).toBe(false);
 }, 60_000);
+
+test('a file without a connection is told as such', async () => {
+  writeFileSync(join(home, 'dictionary.json'), '{}');
+  const read = await run('revengdatadictionary --target MONGODB --model none.json --dataDictionaryResource Shop');
+  expect(read).toEqual({ status: 1, output: expect.stringMatching(/^Error: Selected file is not a .* file\.\n$/) });
+}, 60_000);

@@ -52,7 +52,7 @@ export const createOutput = (logLevel: number): Output => {
     },
     fail: async (error, command) => {
       const { title = '', message } = toPlainError(error) as { readonly title?: string; readonly message: string };
-      if (logLevel > 1 && message) print(process.stderr, `${title}${message}`);
+      if (logLevel > 1 && message) print(process.stderr, `${title.replace(/\S$/, '$&: ')}${message}`);
       // Loaded only here: a command that succeeds starts faster without it.
       const { writeLog } = await import('../log/writeLog.ts');
       writeLog({
