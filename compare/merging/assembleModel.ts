@@ -14,7 +14,7 @@ import { collectItemIds } from '../../modelling/polyglot/separateObjects.ts';
 import { filterRedundantReferenceDiff } from '../../modelling/references/editDiff.ts';
 import { alignSiblings } from '../visual/alignSiblings.ts';
 import type { ComparedRow, Comparison, Decisions, HeadingKind } from '../visual/comparison.ts';
-import { getDifferenceResolution } from '../visual/decisions.ts';
+import { getDifferenceResolution, getMoveResolution } from '../visual/decisions.ts';
 import { isAlike } from '../visual/isAlike.ts';
 import { isSameDefinition, keepItems, mergeItem, mergeRows, type Merging } from './mergeItems.ts';
 import { mergeValues } from './mergeValues.ts';
@@ -170,7 +170,11 @@ const findKeptDefinitions = (fromLeft: Merging, { left, right, root }: Compariso
 
     const { left: old, right: current } = row.stored ?? {};
     const refs = new Set([old, current].map((item) => item?.ref ?? '').filter((ref) => updated.has(ref)));
-    const isFromLeft = refs.size > 0 && old !== undefined && isAlike(describe(mergeItem(fromLeft, row)), describe(old));
+    const isFromLeft =
+      refs.size > 0 &&
+      old !== undefined &&
+      isAlike(describe(mergeItem(fromLeft, row)), describe(old)) &&
+      !takesOrder(fromLeft.decisions, row);
     for (const ref of refs) isKept.set(ref, isKept.get(ref) !== false && isFromLeft);
     getOwnRows(row).forEach(visit);
   };
@@ -178,10 +182,24 @@ const findKeptDefinitions = (fromLeft: Merging, { left, right, root }: Compariso
   return new Set([...updated].filter((id) => isKept.get(id)));
 };
 
-/** A reference with its differences. Fields learn of their relationships at the end, and `$ref` only repeats a name. */
+/** Whether any fields stand as the right side has them. A reference without fields of its own can't say so. */
+const takesOrder = (decisions: Decisions, row: ComparedRow): boolean =>
+  getOwnRows(row).some(
+    (child) =>
+      (child.types.includes('moved') && child.movedTo === undefined && getMoveResolution(decisions, child)) ||
+      takesOrder(decisions, child),
+  );
+
+/**
+ * A reference with its differences. Fields learn of their relationships at the end, `$ref` only repeats a name, and what
+ * is nested in an entity says so itself.
+ */
 const describe = (reference: TreeItem): TreeItem =>
   filterRedundantReferenceDiff(
-    mapPropertiesWithDefinitions(omit(reference, ['$ref']), withDifferences(deleteRelationshipLinks)),
+    mapPropertiesWithDefinitions(
+      omit(reference, ['$ref', 'childCollection']),
+      withDifferences(deleteRelationshipLinks),
+    ),
   );
 
 /** Those of the right side, which may have been updated since, and those that only the left side still refers to. */

@@ -274,6 +274,45 @@ test('where a definition is a field of an entity on one side, what shows it on t
   expect(merged.collections).toMatchObject([{ ref: copy?.id }, { properties: [{ id: 'money' }] }]);
 });
 
+test('a derived entity with others nested in it has its fields in the order of the chosen side', () => {
+  const shown = {
+    type: 'reference',
+    refType: 'vodaravo',
+    ref: 'order',
+    refIdPath: ['shop', 'files', 'order'],
+  } as const;
+  const shopWith = (...names: readonly string[]): Document => ({
+    model: shop(
+      [
+        entity('orders', [], { ...shown, childCollection: ['lines'] }),
+        entity('lines', [], { parentCollection: 'orders' }),
+      ],
+      {
+        vodaravoDefinitions: {
+          id: 'files',
+          properties: [
+            {
+              id: 'order',
+              type: 'object',
+              definitionEntityType: 'collection',
+              properties: names.map((name) => field(name)),
+            },
+          ],
+        },
+      },
+    ),
+    layout: emptyLayout,
+  });
+  const sides = { left: shopWith('a', 'b', 'c'), right: shopWith('c', 'a', 'b') };
+  const comparison = atOnce(compareModelObjects({ target, ...sides }));
+
+  for (const side of ['left', 'right'] as const) {
+    const { model } = atOnce(mergeModels(comparison, takeSide(comparison, side)));
+    const names = model.vodaravoDefinitions?.properties?.[0]?.properties?.map(({ name }) => name).join('');
+    expect(names).toBe(side === 'left' ? 'abc' : 'cab');
+  }
+});
+
 test('an entity and a definition that have left the same file keep its fields, each with ids of its own', () => {
   const address = field('address', { type: 'document', properties: [field('city')] });
   const shown = {

@@ -8,7 +8,9 @@ import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
 import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
 import { updateViews } from '../../formats/mongoDb/pipeline/updateView.ts';
 import type { Document } from '../../model/document.ts';
+import { getAssociatedId } from '../../model/ids.ts';
 import { emptyLayout } from '../../model/layout.ts';
+import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
 import { createChance, createPicker, NothingToPick } from '../../testing/edits/chance.ts';
@@ -58,6 +60,13 @@ test.each(everyTarget)(
     const right = edit(target, start, { pick, steps: 25 });
 
     expectSame('the saved copy', right, open(write(target, right)));
+    const byNames = compareModelObjects({
+      target,
+      left: right,
+      right: withOtherIds(right),
+      options: { matching: 'businessName' },
+    });
+    expect(listDifferences(atOnce(byNames)), 'a copy under other ids').toEqual([]);
 
     const comparison = compare(left, right);
     const idsOf = (type: DifferenceType, { differences }: Comparison) =>
@@ -121,6 +130,12 @@ test.each(everyTarget)(
     }
   },
 );
+
+const withOtherIds = (document: Document): Document =>
+  replaceIdsByMap(
+    Object.fromEntries([...collectIds(document.model)].map((id) => [id, getAssociatedId('other', id)])),
+    document,
+  );
 
 /** What somebody has changed, and the merged model has otherwise. */
 const findUndone = (changes: Comparison, after: Comparison): readonly ComparedRow[] => {
