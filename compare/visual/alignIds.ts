@@ -64,8 +64,11 @@ function* pairByNames(left: Model, right: Model, pairing: Required<Pairing>): Sl
     // Files may have definitions of one name, and in one file an entity and a field may have it.
     const ofKind: KeyOf = (item) => `${item['definitionEntityType']} ${getFieldKey(item as Field, displayName)}`;
     const inFile: KeyOf = (item, idOf) => `${item['link']} ${ofKind(item, idOf)}`;
-    const ofUser: KeyOf = (item, idOf) => `${users.get(item.id) ?? isUsed(item)} ${inFile(item, idOf)}`;
-    for (const keyOf of [({ id }: TreeItem) => id, ofUser, inFile, ofKind]) {
+    const withUser =
+      (keyOf: KeyOf): KeyOf =>
+      (item, idOf) =>
+        `${users.get(item.id) ?? isUsed(item)} ${keyOf(item, idOf)}`;
+    for (const keyOf of [({ id }: TreeItem) => id, withUser(inFile), inFile, withUser(ofKind), ofKind]) {
       yield* pairList(own.properties, other.properties, { ...pairing, keyOf });
     }
   }
