@@ -131,11 +131,11 @@ test.each(everyTarget)(
   },
 );
 
-const withOtherIds = (document: Document): Document =>
-  replaceIdsByMap(
-    Object.fromEntries([...collectIds(document.model)].map((id) => [id, getAssociatedId('other', id)])),
-    document,
-  );
+/** But for those of the shop that models derive from: they are words, which also stand for themselves. */
+const withOtherIds = (document: Document): Document => {
+  const ids = [...collectIds(document.model)].filter((id) => id.includes('-'));
+  return replaceIdsByMap(Object.fromEntries(ids.map((id) => [id, getAssociatedId('other', id)])), document);
+};
 
 /** What somebody has changed, and the merged model has otherwise. */
 const findUndone = (changes: Comparison, after: Comparison): readonly ComparedRow[] => {
