@@ -9,8 +9,7 @@ type Portion =
   | { readonly close: true }
   | { readonly abandon: true };
 
-/** Longer texts lie apart from all others in memory: to make one of those takes ten times as long. */
-const portionSize = 48 * 1024;
+const portionSize = 256 * 1024;
 
 /** Marks a piece of text that stands as it is: escaping it would take longer than sending it. */
 const plainMark = '=';
