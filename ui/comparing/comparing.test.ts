@@ -102,6 +102,8 @@ test('an entity that is left out after all goes with its relationships, and brin
     return atOnce(mergeModels(comparison!, decisions)).model.relationships?.map(({ id }) => id);
   };
   const all = relationships?.map(({ id }) => id);
+  // That a diagram view no longer shows it says nothing of its relationships.
+  press('overview/customers', 'left');
   expect(listMerged()).toEqual(all);
   press('customers', 'left');
   expect(listMerged()).toEqual([]);

@@ -126,9 +126,10 @@ const bringRelationships = ({ differences }: Comparison, decisions: Decisions, r
 };
 
 /** An entity that one side has nowhere, or those of a container. */
-const listOneSided = ({ category, item, left, right, elsewhere, children = [] }: ComparedRow): readonly Id[] => {
+const listOneSided = ({ key, category, item, left, right, elsewhere, children = [] }: ComparedRow): readonly Id[] => {
   if (left && right) return [];
-  if (category === 'collection') return elsewhere === undefined ? [item.id] : [];
+  // Diagram views have rows for what they show, with keys of their own.
+  if (category === 'collection') return key === item.id && elsewhere === undefined ? [item.id] : [];
   return category === 'bucket' || category === 'heading' ? children.flatMap(listOneSided) : [];
 };
 
