@@ -1,6 +1,6 @@
 import { memoize } from '../../common/memoize.ts';
 import type { ConfigTab } from '../../config/descriptors/levelConfig.ts';
-import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import type { DescriptorOption, PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { checkFeature, checkNestingFeature } from '../../config/features/features.ts';
 import { getDiagramViewProperties } from '../../config/levels/drawnItems.ts';
 import { getConfigStructureByItemAndCategory, getPropertiesOfTab } from '../../config/levels/itemProperties.ts';
@@ -13,6 +13,7 @@ import {
 } from '../../config/levels/levelConfigs.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
+import { isRecord } from '../../model/objects.ts';
 import { isTechnicalType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { hasRelationshipLevels } from '../../modelling/relationships/rules.ts';
 import { modelSheets, type ModelSheet } from './sheetNames.ts';
@@ -34,6 +35,9 @@ export interface Column {
   /** How a diagram view draws an object. That is no part of the model, but of its layout. */
   readonly isOfBox?: boolean;
 }
+
+/** What a cell says of a choice. */
+export const getChoiceValue = (option: DescriptorOption): string => String(isRecord(option) ? option.value : option);
 
 export const attributeSheets: ReadonlySet<ModelSheet> = new Set([
   'entityAttributes',

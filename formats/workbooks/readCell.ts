@@ -8,7 +8,7 @@ import { getNewGuid } from '../../model/ids.ts';
 import { deepPickBy, isBlank, isRecord, listOrEmpty, recordOrEmpty } from '../../model/objects.ts';
 import { getParentType, isExistingType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { readList, readRecord } from './cellText.ts';
-import type { Column } from './columns.ts';
+import { getChoiceValue, type Column } from './columns.ts';
 import { getValue } from './rows.ts';
 import type { Cell } from './sheet.ts';
 
@@ -142,40 +142,44 @@ const readBoolean = (cell: GivenCell): boolean => {
   throw new WrongCell(`"${cell}" is neither TRUE nor FALSE`);
 };
 
-const readChoice = ({ options = [] }: Pick<PropertyDescriptor, 'options'>, cell: GivenCell): unknown => {
-  const typed = String(cell).trim().toLowerCase();
-  const values = options.map((option): { readonly name: unknown; readonly value: unknown } =>
-    isRecord(option) ? { name: option.name, value: option.value } : { name: option, value: option },
-  );
-  const found =
-    values.find(({ value }) => String(value).toLowerCase() === typed) ??
-    values.find(({ name }) => String(name).toLowerCase() === typed);
-  if (found) return found.value;
+const readChoice = ({ options = [] }: PropertyDescriptor, cell: GivenCell): unknown => {
   if (options.length === 0) return cell;
-  throw new UnknownChoice(
-    `"${cell}" is none of its choices: ${values
-      .map(({ value }) => String(value))
-      .filter(Boolean)
-      .join(', ')}`,
-    cell,
-  );
+  const found = findChoice(options, cell);
+  if (found !== undefined) return found;
+  throw new UnknownChoice(`"${cell}" is none of its choices: ${listValues(options).join(', ')}`, cell);
 };
 
 /** What was chosen before stays, whether or not it is still offered. */
 const readChoices = (
-  descriptor: Pick<PropertyDescriptor, 'options'>,
+  { options = [] }: Pick<PropertyDescriptor, 'options'>,
   cell: GivenCell,
   { item, column }: PropertyCell,
 ): readonly unknown[] => {
   const words = readList(String(cell));
-  if (!descriptor.options?.length) return words;
+  if (options.length === 0) return words;
   const present = new Set(listOrEmpty(getValue(item, column)));
-  try {
-    return words.map((word) => (present.has(word) ? word : readChoice(descriptor, String(word))));
-  } catch (error) {
-    throw error instanceof UnknownChoice ? new UnknownChoice(error.message, words) : error;
-  }
+  return words.map((word) => {
+    if (present.has(word)) return word;
+    const found = findChoice(options, word);
+    // Plugins may offer numbers, which the properties pane keeps as texts.
+    if (found !== undefined) return String(found) === String(word) ? word : found;
+    // The message shows what stands between several: many would type a comma.
+    throw new UnknownChoice(`"${String(word)}" is none of its choices: ${listValues(options).join(' | ')}`, words);
+  });
 };
+
+type Options = NonNullable<PropertyDescriptor['options']>;
+
+/** By its value, or else by what a select shows. */
+const findChoice = (options: Options, typed: unknown): unknown => {
+  const text = String(typed).trim().toLowerCase();
+  const found =
+    options.find((option) => getChoiceValue(option).toLowerCase() === text) ??
+    options.find((option) => isRecord(option) && String(option.name).toLowerCase() === text);
+  return isRecord(found) ? found.value : found;
+};
+
+const listValues = (options: Options): readonly string[] => options.map(getChoiceValue).filter(Boolean);
 
 /** Containers keep the parts of a colour, and show them. Whoever types one writes it like all others. */
 const readColorCell = ({ fieldKeyword }: PropertyDescriptor, cell: string): unknown => {

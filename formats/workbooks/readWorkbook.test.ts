@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { couchbaseTarget, jsonTarget, mongoDbTarget as target } from '../../config/builtInTargets.ts';
+import { buildTarget } from '../../config/plugins/buildTarget.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import { emptyLayout } from '../../model/layout.ts';
@@ -172,7 +173,7 @@ test('wrong cells are named by sheet, row and column', () => {
   // Which letter a column has depends on what the target describes.
   expect(faults.map((text) => text.replace(/ \([A-Z]+\d+\)/, ''))).toEqual([
     'Databases, row 2, column "Color": "blue" is no color like #2196f3',
-    'Databases, row 2, column "Font style": "fat" is none of its choices: bold, italic, underline',
+    'Databases, row 2, column "Font style": "fat" is none of its choices: bold | italic | underline',
     'Collections, row 2, column "Capped": "perhaps" is neither TRUE nor FALSE',
     'Collections, row 2, column "Validation level": "Loose" is none of its choices: Off, Strict, Moderate',
     'Collections, row 3, column "Collection name": it has no name',
@@ -183,6 +184,29 @@ test('wrong cells are named by sheet, row and column', () => {
     'Collection fields, row 6, column "Type": "" is no type',
     'Relationships, row 2, column "Parent field": a relationship joins as many fields at its parent (1) as at its child (2)',
   ]);
+});
+
+test("several of a plugin's choices are read as the window keeps them", () => {
+  const levels = {
+    propertyName: 'Levels',
+    propertyKeyword: 'levels',
+    propertyType: 'multiselect',
+    options: [1, 2, 'Top'],
+  };
+  const own = buildTarget({
+    package: { name: 'own', version: '1.0.0' },
+    types: { text: { name: 'text', parentType: 'string', defaultValues: {} } },
+    properties_pane: { entity_level: { entityLevelConfig: { structure: [levels] } } },
+  });
+  const collections = [{ id: 'a', type: 'object', collectionName: 'a', levels: ['1', 'gone'] }];
+  const model: Model = { id: 'own', appTarget: 'OWN', modelName: 'Own', collections };
+  const readLevels = (cell: string) => {
+    const book = edit(writeBook(own, model), { 'Entities/Levels/2': cell });
+    const { model: changed, faults } = readBook(own, model, book);
+    return faults[0]?.message ?? changed.collections?.[0]?.['levels'];
+  };
+  expect(readLevels('top | gone | "2"')).toEqual(['Top', 'gone', '2']);
+  expect(readLevels('Top, gone')).toBe('"Top, gone" is none of its choices: 1 | 2 | Top');
 });
 
 test('a definition may be called like the kind of its choice', () => {

@@ -1,11 +1,9 @@
 import type { Sliced } from '../../common/breathe.ts';
-import type { DescriptorOption } from '../../config/descriptors/propertyDescriptor.ts';
 import { getFieldLevel } from '../../config/levels/levelConfigs.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Definitions } from '../../model/field.ts';
-import { isRecord } from '../../model/objects.ts';
-import type { Column } from './columns.ts';
+import { getChoiceValue, type Column } from './columns.ts';
 import { writeInformation } from './information.ts';
 import { markRow } from './rowMarks.ts';
 import { listItemRows, writeRow, type WorkbookSource } from './rows.ts';
@@ -117,7 +115,7 @@ const listTypes = (target: TargetConfigs): readonly string[] => {
 };
 
 /** What all types together offer. Nothing where one of them takes any text, or asks for a list. */
-export const listChoices = ({ descriptors }: Column): readonly string[] => {
+const listChoices = ({ descriptors }: Column): readonly string[] => {
   const isOpen = descriptors.some(
     ({ fieldType, options = [], multi }) => fieldType !== 'select' || multi || options.length === 0,
   );
@@ -125,8 +123,6 @@ export const listChoices = ({ descriptors }: Column): readonly string[] => {
     ? []
     : [...new Set(descriptors.flatMap(({ options = [] }) => options.map(getChoiceValue)))].filter(Boolean);
 };
-
-export const getChoiceValue = (option: DescriptorOption): string => String(isRecord(option) ? option['value'] : option);
 
 const describeColumn = (
   target: TargetConfigs,
