@@ -13,7 +13,7 @@ import type { ReadRow } from './readRows.ts';
 export const applyDiagramViews = (step: SheetStep): readonly DiagramView[] | undefined => {
   const { applying, model, reader, rows } = step;
   const { diagramViews = [], collections, views } = model;
-  const groups = Map.groupBy(rows, ({ id, name }) => id ?? diagramViews.find((view) => view.name === name)?.id ?? name);
+  const groups = Map.groupBy(rows, ({ id, name }) => id ?? name);
   const isObject = (id: Id): boolean => indexById(collections).has(id) || indexById(views).has(id);
   const diagramIds = new Map<ReadRow, Id>();
   const note = (own: readonly ReadRow[], id: Id): void => own.forEach((row) => diagramIds.set(row, id));

@@ -89,6 +89,9 @@ export const createSheetReader = (
   const compared = columns.filter(({ column }) => !column.isIgnored && !rowKeywords.has(column.keyword));
   const writtenColumns = compared.map(({ column }) => column);
   const findExisting = createFinder(source, sheet);
+  // One has several rows, and its name tells it as well.
+  const diagramViews = sheet === 'diagramViews' ? (source.model.diagramViews ?? []) : [];
+  const diagramIds = new Map(diagramViews.map(({ name, id }) => [name, id] as const).toReversed());
   const textAt = (cells: CellRow, column: Placed | undefined): string => toText(cells[column?.index ?? -1]).trim();
   const readOwner = (cells: CellRow) => {
     const ownerName = textAt(cells, ownerNameColumn) || textAt(cells, ownerIdColumn);
@@ -114,7 +117,8 @@ export const createSheetReader = (
       return ownerName && !ownerId ? undefined : findFieldByPath(source, sheet, { path: name, ownerId });
     },
     takeRow: ({ number, cells }, knownId) => {
-      const id = textAt(cells, idColumn) || knownId;
+      const name = textAt(cells, nameColumnOfSheet);
+      const id = textAt(cells, idColumn) || (knownId ?? diagramIds.get(name));
       const { ownerName, ownerId } = readOwner(cells);
       const existing = id ? findExisting(id, ownerId) : undefined;
       const written = existing && writeRow(source, writtenColumns, existing);
@@ -124,7 +128,6 @@ export const createSheetReader = (
       });
       const present = changes.map(({ column }) => written?.[writtenColumns.indexOf(column)] ?? null);
       const outdated = findOutdated({ writtenRows, titles, cells, changes, present });
-      const name = textAt(cells, nameColumnOfSheet);
       return { number, id, ownerId, ownerName, name, existing, changes, outdated };
     },
   };

@@ -341,6 +341,20 @@ test('rows without their GUIDs are still known by their names', () => {
   expect(customers?.properties?.[1]?.properties?.[1]).toMatchObject({ id: 'city', type: 'numeric' });
 });
 
+test('a diagram view whose rows have lost their GUIDs stays as it is', () => {
+  const model = { ...shop, diagramViews: [{ id: 'view', name: 'All', entities: ['customers', 'orders'] }] };
+  const options = [{ id: 'orders', autoWidth: false, autoHeight: false }];
+  const box = { x: 0, y: 0, width: 200, height: 90, color: { hex: '#ff0000' } };
+  const entities = model.diagramViews[0]!.entities.map((id) => ({ ...box, id }));
+  const layout = { ...emptyLayout, options, diagramViews: [{ id: 'view', entities }] };
+  const book = writeBook(target, model, { layout });
+  for (const row of book.get('ER Diagram Views')!) row.shift();
+
+  const read = readBook(target, model, book, { layout });
+  expect(read.model).toBe(model);
+  expect(read.boxChanges).toEqual([]);
+});
+
 test('rows and cells that nobody has touched say so when they take back what the model has now', () => {
   const [customers, orders] = shop.collections!;
   const now = {
