@@ -11,6 +11,8 @@ export interface RepositoryFile {
   readonly isBinary?: boolean;
   /** How many places of the file are in conflict. */
   readonly conflictsNumber?: number;
+  /** Only as a model is it in conflict: it holds what git has made of the lines of both sides. */
+  readonly isJoined?: boolean;
 }
 
 export type GitFileStatus = 'added' | 'modified' | 'deleted' | 'conflict';

@@ -6,7 +6,13 @@ import { runCommand, type Repository, type RunOptions } from './repository.ts';
 export interface ChainStep {
   readonly label: GitStepLabel;
   /** A failure that it answers with doesn't end the chain; one that it throws does. */
-  readonly run: () => Promise<void | 'empty' | { readonly error: GitFailure } | StepConflicts>;
+  readonly run: () => Promise<void | 'empty' | FailedStep | StepConflicts>;
+}
+
+interface FailedStep {
+  readonly error: GitFailure;
+  /** With these, it is the failure of the whole chain, although that goes on. */
+  readonly conflicts?: StepConflicts['conflicts'];
 }
 
 /** What a step has left for the person to solve, although it did its work. */
@@ -17,13 +23,16 @@ export interface StepConflicts {
 /** One step after the other, up to the first that throws. What its error tells of conflicts is in the answer. */
 export const performActionChain = async (folder: string, steps: readonly ChainStep[]): Promise<ChainAnswer> => {
   const gitOperationStatuses: GitOperationStatus[] = [];
-  let conflicts: StepConflicts['conflicts'] = {};
+  let conflicts: Omit<ChainAnswer, 'gitOperationStatuses'> = {};
   for (const { label, run } of steps) {
     try {
       const result = await run();
       if (typeof result !== 'object') gitOperationStatuses.push({ result: result ?? 'success', label });
-      else if ('error' in result) gitOperationStatuses.push({ result: 'error', label, error: result.error });
-      else {
+      else if ('error' in result) {
+        const { error } = result;
+        gitOperationStatuses.push({ result: 'error', label, error });
+        if (result.conflicts) conflicts = { error, ...result.conflicts };
+      } else {
         gitOperationStatuses.push({ result: 'success', label });
         conflicts = result.conflicts;
       }

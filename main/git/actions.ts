@@ -5,7 +5,7 @@ import type { ChainAnswer } from '../../common/git/records.ts';
 import { toRemoteReference } from '../../common/git/references.ts';
 import { findOwnUpstream, splitRemoteBranch } from '../../common/git/remoteAddress.ts';
 import type { RequestOf } from '../../common/messages/channels.ts';
-import { performActionChain, performSteps, runStep } from './actionChain.ts';
+import { performActionChain, performSteps, runStep, type ChainStep } from './actionChain.ts';
 import { findReferences, getBranches, nameForMerge } from './branches.ts';
 import {
   checkIgnoredFilesStay,
@@ -19,6 +19,7 @@ import { continueOperation, explainRefusal } from './continueOperation.ts';
 import { findObject, orNothing, runCommand, type Repository, type RunOptions } from './repository.ts';
 import { withEmptyStage, stageFiles } from './stage.ts';
 import { findStashReference } from './stashes.ts';
+import { stopAtModels } from './stopAtModels.ts';
 import { isOnlyWaiting } from './stoppedOperation.ts';
 import { getStatus } from './status.ts';
 
@@ -147,17 +148,25 @@ const mergeReference = async (repository: Repository, { step, name, reference }:
 };
 
 /** Conflicts stay in the files, for the person to solve. */
-export const runMerge = async (repository: Repository, step: GitStep): Promise<void | 'empty'> => {
+export const runMerge = async (repository: Repository, step: GitStep): ReturnType<ChainStep['run']> => {
   const isNewFolder = step.commands.length > 1;
   if (isNewFolder) await checkNothingIsStaged(repository);
+  const models = await stopAtModels(repository, step.commands[0]?.args.at(-1) ?? '');
   try {
-    return await runStep(repository, step);
+    return await runStep(repository, step, models.options);
   } catch (error) {
-    const data = await getConflictData(repository);
-    if (data) throw createGitError('mergeConflictsOnPull', (error as Error).message, { data });
+    const data = await getConflictData(repository, models.listJoined());
+    if (data) {
+      const failure = createGitError('mergeConflictsOnPull', (error as Error).message, { data });
+      if (!data.mergeConflicts.every(({ isJoined }) => isJoined)) throw failure;
+      // To git, nothing stands in the way of what comes next.
+      return { error: { code: 'mergeConflictsOnPull', message: failure.message }, conflicts: data };
+    }
     if (!isNewFolder) throw await explainRefusal(repository, error as Error);
     await orNothing(repository.git(['reset', '--merge']));
     throw error;
+  } finally {
+    models.remove();
   }
 };
 
@@ -167,8 +176,10 @@ const checkNothingIsStaged = async ({ git }: Repository): Promise<void> => {
   throw refuse('Some changes are staged for the next commit. Please commit or discard them first.');
 };
 
-const getConflictData = async (repository: Repository) => {
-  const { mergeConflicts } = await getStatus(repository);
+const getConflictData = async (repository: Repository, joined: ReadonlySet<string> = new Set()) => {
+  const mergeConflicts = (await getStatus(repository)).mergeConflicts.map((file) =>
+    joined.has(file.filePath) ? { ...file, isJoined: true } : file,
+  );
   return mergeConflicts.length > 0 ? { mergeConflicts, isMergeInProgress: true } : undefined;
 };
 

@@ -16,7 +16,7 @@ export interface Repository {
   readonly gitBytes: (args: readonly string[], more?: RunOptions) => Promise<Buffer>;
 }
 
-export type RunOptions = Pick<GitRun, 'input' | 'environment' | 'hasEnough'>;
+export type RunOptions = Pick<GitRun, 'input' | 'environment' | 'configuration' | 'hasEnough'>;
 
 export interface Access {
   readonly login?: Login;
@@ -28,10 +28,14 @@ export interface Access {
 export const openRepository = (folder: string, access: Access = {}): Repository => {
   const { login, connectionOptions, signal } = access;
   const trust = connectionOptions?.useCustomCa ? trustAuthority(connectionOptions) : undefined;
-  const gitBytes: Repository['gitBytes'] = async (args, { environment: added, ...options } = {}) => {
+  const gitBytes: Repository['gitBytes'] = async (
+    args,
+    { environment: added, configuration = [], ...options } = {},
+  ) => {
     const environment = { ...trust?.environment, ...added };
     const identity = makesCommits(args) ? await findIdentitySettings(folder) : [];
-    const run = { ...options, args, folder, configuration: [...identity, ...(trust?.configuration ?? [])], signal };
+    const settings = [...identity, ...(trust?.configuration ?? []), ...configuration];
+    const run = { ...options, args, folder, configuration: settings, signal };
     const start = async () => {
       if (!login) return runGitProcess({ ...run, environment });
       return withLogin({ ...login, findSigningKey: () => findSigningKey(folder) }, (asking) =>

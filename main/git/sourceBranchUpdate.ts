@@ -5,7 +5,7 @@ import { createGitError } from '../../common/git/errorCodes.ts';
 import type { ChainAnswer, GitStepLabel } from '../../common/git/records.ts';
 import { toBranchReference, toRemoteReference } from '../../common/git/references.ts';
 import { splitRemoteBranch } from '../../common/git/remoteAddress.ts';
-import { performActionChain } from './actionChain.ts';
+import { performActionChain, type ChainStep } from './actionChain.ts';
 import { runMerge } from './actions.ts';
 import { getDiffCommitCount } from './commits.ts';
 import { fetchRemotes, getRemotes } from './remotes.ts';
@@ -64,7 +64,7 @@ const addWorktree = async (update: PendingUpdate): Promise<void> => {
   await repository.git(['worktree', 'add', '--no-track', '-b', temporaryBranch, worktreeFolder, source]);
 };
 
-const mergeTarget = (update: PendingUpdate): Promise<void | 'empty'> => {
+const mergeTarget = (update: PendingUpdate): ReturnType<ChainStep['run']> => {
   const message = `Merge remote-tracking branch '${update.targetBranch}' into ${update.sourceBranch}`;
   const command = { args: ['merge', '--commit', `--message=${message}`, toRemoteReference(update.targetBranch)] };
   return runMerge(inWorktree(update), { label: label('MERGE_CHANGES'), commands: [command] });

@@ -14,13 +14,12 @@ import type { Document } from '../../model/document.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import { omit, pick } from '../../model/objects.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
-import type { WindowState } from '../store/state.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
 import type { Thunk } from '../store/store.ts';
 import type { ComparedFile, ComparedSides } from './comparedFile.ts';
 import type { ComparisonRequest } from './comparing.ts';
 import { describeVersion } from './versionTitles.ts';
-import { mergeUndisputed } from './mergeUndisputed.ts';
+import { mergeUndisputed, type MergedVersions } from './mergeUndisputed.ts';
 import { openComparison } from './runComparison.ts';
 
 /** What git knows comes in as functions: nothing here asks a repository. */
@@ -152,6 +151,8 @@ export interface SortedConflicts {
   /** With what both sides make of the file together. */
   readonly resolvableConflicts: readonly { readonly filePath: string; readonly merged: Document }[];
   readonly unresolvableConflicts: readonly ConflictedModel[];
+  /** Git has made one text of both sides, and they can't be merged as models: that text stays. */
+  readonly joinedFiles: readonly string[];
 }
 
 /**
@@ -167,24 +168,26 @@ export const gitAutoModelComparison = ({
   async function gitAutoModelComparisonAction(_dispatch, getState) {
     const resolvableConflicts: { filePath: string; merged: Document }[] = [];
     const unresolvableConflicts: ConflictedModel[] = [];
+    const joinedFiles: string[] = [];
     // One after the other: each may be a large model.
     for (const file of conflictedModels) {
-      const { filePath, isQuorvelanModel, isUnresolvable } = file;
+      const { filePath, isQuorvelanModel, isUnresolvable, isJoined } = file;
       const isAsked = isQuorvelanModel && !isUnresolvable;
-      const merged = isAsked && (await mergeUnasked(await getVersions(file), getState()));
+      const documents = isAsked ? await readBothSides(await getVersions(file), getState().targets) : undefined;
+      const merged = documents && (await mergeUndisputed(documents, getState()));
       if (merged) resolvableConflicts.push({ filePath, merged });
+      else if (isJoined && !(documents && haveOneOrigin(documents))) joinedFiles.push(filePath);
       else unresolvableConflicts.push(file);
     }
-    return { resolvableConflicts, unresolvableConflicts };
+    return { resolvableConflicts, unresolvableConflicts, joinedFiles };
   };
 
-/** Nothing where only a person can decide. */
-const mergeUnasked = async (
-  versions: FileVersions,
-  state: Pick<WindowState, 'targets' | 'options'>,
-): Promise<Document | undefined> => {
-  // A file that one side has deleted is a question, even if nothing is in it.
-  const reading = { targets: state.targets, breathe: createBreather() };
+/** A file that one side has deleted is a question, even if nothing is in it. */
+const readBothSides = async (versions: FileVersions, targets: TargetRegistry): Promise<MergedVersions | undefined> => {
+  const reading = { targets, breathe: createBreather() };
   const documents = versions.current && versions.incoming ? await readVersions(versions, reading) : undefined;
-  return documents && mergeUndisputed({ ...documents, left: documents.current, right: documents.incoming }, state);
+  return documents && { base: documents.base, left: documents.current, right: documents.incoming };
 };
+
+const haveOneOrigin = ({ base, left, right }: MergedVersions): boolean =>
+  base !== undefined && left.model.appTarget === right.model.appTarget;

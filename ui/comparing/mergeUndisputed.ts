@@ -7,7 +7,7 @@ import { getConfigsByTarget } from '../../config/registry/targetRegistry.ts';
 import type { Document } from '../../model/document.ts';
 import type { WindowState } from '../store/state.ts';
 
-interface Versions {
+export interface MergedVersions {
   readonly left: Document;
   readonly right: Document;
   /** That from which both come. */
@@ -19,7 +19,7 @@ interface Versions {
  * can decide. Of a box that both have moved, the person's options say whose place counts.
  */
 export const mergeUndisputed = async (
-  { left, right, base }: Versions,
+  { left, right, base }: MergedVersions,
   { targets, options }: Pick<WindowState, 'targets' | 'options'>,
 ): Promise<Document | undefined> => {
   const target = getConfigsByTarget(targets, left.model.appTarget);

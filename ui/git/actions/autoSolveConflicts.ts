@@ -4,19 +4,26 @@ import type { Thunk } from '../../store/store.ts';
 import { getRepositoryRequest } from '../runOnRepository.ts';
 import { writeModelIntoRepository } from './modelTexts.ts';
 
-/** Merges the models in which no change meets another, and ends the merge when nothing else is left. */
-export const autoSolveConflicts = (answer: ChainAnswer): Thunk<Promise<ChainAnswer>> =>
+/**
+ * Merges the models in which no change meets another, and ends the merge when nothing else is left. `repositoryFolderPath`
+ * says where the conflicts are, when it isn't the open repository itself.
+ */
+export const autoSolveConflicts = (answer: ChainAnswer, repositoryFolderPath?: string): Thunk<Promise<ChainAnswer>> =>
   async function autoSolveConflictsAction(dispatch, getState, { host: { main } }) {
-    const repository = getRepositoryRequest(getState());
-    const { resolvableConflicts, unresolvableConflicts } = await dispatch(
+    const repository = getRepositoryRequest(getState(), repositoryFolderPath);
+    const joined = new Set(answer.mergeConflicts?.flatMap((file) => (file.isJoined ? file.filePath : [])));
+    const conflictedModels = await main.request('git:retrieveConflictedModels', repository);
+    const { resolvableConflicts, unresolvableConflicts, joinedFiles } = await dispatch(
       gitAutoModelComparison({
-        conflictedModels: await main.request('git:retrieveConflictedModels', repository),
+        conflictedModels: conflictedModels.map((file) => ({ ...file, isJoined: joined.has(file.filePath) })),
         getVersions: ({ filePath }) =>
           main.request('git:getRepositoryFileVersions', { ...repository, compareType: 'conflicts', filePath }),
       }),
     );
-    for (const { filePath, merged } of resolvableConflicts) await dispatch(writeModelIntoRepository(filePath, merged));
-    const filePaths = resolvableConflicts.map(({ filePath }) => filePath);
+    for (const { filePath, merged } of resolvableConflicts) {
+      await dispatch(writeModelIntoRepository(filePath, merged, repositoryFolderPath));
+    }
+    const filePaths = [...resolvableConflicts.map(({ filePath }) => filePath), ...joinedFiles];
     await main.request('git:stageSolvedFiles', { ...repository, filePaths });
     if (unresolvableConflicts.length > 0) return { ...answer, mergeConflicts: unresolvableConflicts };
 

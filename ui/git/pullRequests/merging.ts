@@ -9,6 +9,7 @@ import { openAddress } from '../../frame/openAddress.ts';
 import { showToast } from '../../frame/toast/toast.ts';
 import { keepSetting } from '../../store/keptSettings.ts';
 import type { Thunk } from '../../store/store.ts';
+import { autoSolveConflicts } from '../actions/autoSolveConflicts.ts';
 import { changeRefusedMessage } from '../actions/refusedMessage.ts';
 import { solveModels } from '../actions/resolveConflicts.ts';
 import { runGitAction } from '../actions/runGitAction.ts';
@@ -121,7 +122,10 @@ export const updateSourceBranch: Thunk<Promise<boolean>> = runGitAction(
       sourceBranch: `${remote}/${pullRequest.sourceBranch}`,
       targetBranch: `${remote}/${pullRequest.targetBranch}`,
     });
-    const update = await dispatch(changeRefusedMessage(begun, tempWorktreeFolderPath));
+    const merged = begun.mergeConflicts?.length
+      ? await dispatch(autoSolveConflicts(begun, tempWorktreeFolderPath))
+      : begun;
+    const update = await dispatch(changeRefusedMessage(merged, tempWorktreeFolderPath));
     if (update.error && !update.mergeConflicts) return update;
 
     let answer: ChainAnswer = update;
