@@ -170,11 +170,14 @@ const Buttons = ({ panel, view, isMain, onPress }: ButtonsProps) => {
   );
 };
 
-const Notice = ({ text, button }: PanelNotice) => {
+const Notice = ({ text, isSuccess = false, button }: PanelNotice) => {
   const dispatch = useWindowDispatch();
   return (
     <p className="notice">
-      <Icon name="triangleAlert" className="icon warning" />
+      <Icon
+        name={isSuccess ? 'circleCheck' : 'triangleAlert'}
+        className={isSuccess ? 'icon success' : 'icon warning'}
+      />
       {text}
       {button && (
         <button type="button" className="button push" onClick={() => void dispatch(button.run)}>

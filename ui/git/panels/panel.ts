@@ -114,6 +114,8 @@ interface CommitRange {
 
 export interface PanelNotice {
   readonly text: string;
+  /** It tells what went well, in place of a warning. */
+  readonly isSuccess?: boolean;
   readonly button?: { readonly text: string; readonly run: Thunk<unknown> };
 }
 

@@ -14,6 +14,7 @@ import {
   openPullRequest,
   type PullRequestBranches,
 } from '../pullRequests/newPullRequest.ts';
+import { pullRequestsChanged } from '../pullRequests/pullRequests.ts';
 import { reviewTraits, type ReviewTraits } from '../pullRequests/traits.ts';
 import { findPathInRepository } from '../openModel.ts';
 import { findRepositoryAccount, findRepositoryProvider } from '../repositoryAccount.ts';
@@ -86,6 +87,14 @@ const describeExisting = ({ number, sourceBranch }: PullRequest): string =>
     sourceBranch,
   ].join(' ');
 
+const describeOpened = ({ number }: PullRequest, isElsewhere: boolean): string =>
+  [
+    getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_PR_IS_OPEN_1'),
+    `#${number}`,
+    getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_PR_IS_OPEN_2'),
+    isElsewhere ? getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_PR_IS_OPEN_3') : '',
+  ].join('');
+
 /** The open model counts with its unsaved changes. */
 const countUncommitted = ({ state }: PanelView): number => {
   const paths = new Set(getChangedFiles(state.gitContext.files).map(({ filePath }) => filePath));
@@ -116,8 +125,12 @@ const getNotice = (view: PanelView): PanelNotice | undefined => {
       getText(undefined, 'GIT_CONTEXT_ACTIONS__EXISTING_PR_OPEN_IN_BROWSER'),
     ].join(' ');
     const help = getText(undefined, 'GIT_CONTEXT_ACTIONS__EXISTING_PR_HELP_MESSAGE');
+    // Whoever has just opened it isn't to be warned of it.
+    const isSuccess = view.state.pullRequests.openedUrl === existing.url;
+    const text = isSuccess ? describeOpened(existing, Boolean(findOtherRepository(view))) : describeExisting(existing);
     return {
-      text: `${describeExisting(existing)}. ${help}`,
+      text: `${text}. ${help}`,
+      isSuccess,
       button: { text: open, run: openAddress(existing.url) },
     };
   }
@@ -209,13 +222,8 @@ const submit = (view: PanelView): Thunk<Promise<boolean>> =>
       }),
     );
     if (!opened) return false;
-    const words = [
-      getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_PR_IS_OPEN_1'),
-      `#${opened.number}`,
-      getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_PR_IS_OPEN_2'),
-      branches.targetRepoData && getText(undefined, 'GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_PR_IS_OPEN_3'),
-    ];
-    dispatch(showToast(words.filter(Boolean).join('')));
+    dispatch(pullRequestsChanged({ openedUrl: opened.url }));
+    dispatch(showToast(describeOpened(opened, Boolean(branches.targetRepoData))));
     await dispatch(checkIfPRCanBeCreated(branches));
     return true;
   };

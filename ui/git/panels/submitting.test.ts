@@ -58,6 +58,7 @@ test('a branch is submitted for review once, and the panel says what is missing'
   store.dispatch(changeInputs('openPullRequest', { name: 'Add orders', message: '**All** of them', reviewers: [bob] }));
   expect(await press(pullRequestPanel)).toBe(true);
   expect(look().obstacle).toBe('Pull request #1 is already opened for orders');
+  expect(look().notice).toMatch(/^Pull request #1 is opened\. /);
   expect(store.getState().pullRequests.creation?.existingPRData?.reviewers).toMatchObject([{ login: 'bob' }]);
 });
 

@@ -22,7 +22,7 @@ import { openLocalRepository } from '../repository.ts';
 import { getAssignableUsers } from './assignableUsers.ts';
 import { createPRReview, newComment } from './comments.ts';
 import { changeDraft } from './drafts.ts';
-import { getPullRequests } from './lists.ts';
+import { getOpenPullRequestCounts, getPullRequests } from './lists.ts';
 import { mergePullRequest, updateSourceBranch } from './merging.ts';
 import { checkIfPRCanBeCreated, getRepoMetadataFromProvider, openPullRequest } from './newPullRequest.ts';
 import { getList, reviewChanged } from './pullRequests.ts';
@@ -78,6 +78,7 @@ test.each(providers)('a model goes through a pull request of %s', { timeout: 60_
 
   await connect(provider, server, 'ann');
   await store.dispatch(openLocalRepository(clone.folder));
+  await store.dispatch(getOpenPullRequestCounts);
   await store.dispatch(checkIfPRCanBeCreated(branches));
   // Ann is one of those who review by default, but not what is her own.
   const defaultReviewers = reviewTraits[provider].hasDefaultReviewers ? [{ login: 'bob' }] : [];
@@ -86,6 +87,7 @@ test.each(providers)('a model goes through a pull request of %s', { timeout: 60_
   const reviewers = getKnown().users?.found;
   expect(reviewers).toMatchObject([{ login: 'bob', displayName: 'Bob Stone' }]);
   await store.dispatch(openPullRequest({ ...branches, title: 'Add orders', description: '', reviewers }));
+  expect(getKnown().counts).toMatchObject({ openByMe: 1, allReviews: 1 });
   await store.dispatch(checkIfPRCanBeCreated(branches));
   expect(getKnown().creation?.existingPRData?.number).toBe(1);
   expect(JSON.stringify(store.getState())).not.toContain('secret-ann"');

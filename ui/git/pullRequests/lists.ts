@@ -105,17 +105,21 @@ const changeCounts = (change: Readonly<Partial<Record<PullRequestList, number>>>
   };
 
 /** After it was merged or closed. */
-export const decrementOpenPullRequestCounts = (pullRequest: PullRequest): Thunk =>
-  function decrementOpenPullRequestCountsAction(dispatch, getState) {
+export const decrementOpenPullRequestCounts = (pullRequest: PullRequest): Thunk => countPullRequest(pullRequest, -1);
+
+export const incrementOpenPullRequestCounts = (pullRequest: PullRequest): Thunk => countPullRequest(pullRequest, 1);
+
+const countPullRequest = (pullRequest: PullRequest, step: 1 | -1): Thunk =>
+  function countPullRequestAction(dispatch, getState) {
     const account = findRepositoryAccount(getState());
     if (!account) return;
     const isIn = (people: PullRequest['reviewers']) => people.some((person) => isSamePerson(account, person));
     dispatch(
       changeCounts({
-        openByMe: -Number(isAuthor(account, pullRequest)),
-        assignedToMe: -Number(isIn(pullRequest.assignees)),
-        myReviews: -Number(isIn(pullRequest.reviewers)),
-        allReviews: -1,
+        openByMe: step * Number(isAuthor(account, pullRequest)),
+        assignedToMe: step * Number(isIn(pullRequest.assignees)),
+        myReviews: step * Number(isIn(pullRequest.reviewers)),
+        allReviews: step,
       }),
     );
   };

@@ -13,6 +13,7 @@ import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { findRepositoryAccount, findRepositorySubject } from '../repositoryAccount.ts';
 import { getRepositoryRequest } from '../runOnRepository.ts';
+import { incrementOpenPullRequestCounts } from './lists.ts';
 import { isSamePerson, pullRequestsChanged } from './pullRequests.ts';
 import { askRepositoryProvider, changeAtProvider, readForScreen, readFromProvider } from './questions.ts';
 import { reviewTraits } from './traits.ts';
@@ -147,6 +148,11 @@ export const openPullRequest = ({
             { targetRepoData },
           ),
         );
+        // The counts are those of the open repository.
+        if (!targetRepoData) {
+          const { reviewers = opened.reviewers, assignees = opened.assignees } = wanted;
+          dispatch(incrementOpenPullRequestCounts({ ...opened, reviewers, assignees }));
+        }
         await dispatch(addMissingPeople(opened, { ...wanted, targetRepoData }));
       }),
     );

@@ -36,6 +36,8 @@ export interface PullRequestsState {
   readonly openingDefaults?: ReturnType<ProviderOperations['getRepoPRDefaultData']>;
   /** What is known about the branches that a new one would be between. */
   readonly creation?: CreationCheck;
+  /** The page of the pull request that the person has opened last. */
+  readonly openedUrl?: string;
   /** What is being asked, by topic: only the answer to the last question counts. */
   readonly pending: Readonly<Record<string, string>>;
   /** Why there is no answer, by topic. */
