@@ -1,4 +1,4 @@
-import { useId, useState, type DragEvent } from 'react';
+import { useEffect, useId, useRef, useState, type DragEvent } from 'react';
 import { getFileName } from '../../common/fileName.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { findText, getText, type TextKey } from '../../config/texts/getText.ts';
@@ -71,6 +71,11 @@ export const ImportDialog = ({ request, onAnswer }: DialogProps<ImportQuestion, 
 
 const Files = ({ target, kind, form: { paths }, change }: PartProps) => {
   const dispatch = useWindowDispatch();
+  const element = useRef<HTMLElement>(null);
+  // Once there are files, Enter reads them. On the button that chooses them, it would ask for more.
+  useEffect(() => {
+    if (paths.length > 0) element.current?.closest('form')?.querySelector<HTMLElement>('[type="submit"]')?.focus();
+  }, [paths]);
   const { takesOneFile, openFrom, filter } = kind;
   const add = (added: readonly string[]) =>
     change({ paths: takesOneFile ? added.slice(0, 1) : [...new Set([...paths, ...added])] });
@@ -101,6 +106,7 @@ const Files = ({ target, kind, form: { paths }, change }: PartProps) => {
   };
   return (
     <section
+      ref={element}
       className="import-files"
       onDragOver={(event) => event.preventDefault()}
       onDrop={(event) => void drop(event)}
