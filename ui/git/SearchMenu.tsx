@@ -13,6 +13,7 @@ import { showBelow } from '../frame/menus/showBelow.tsx';
 import { Icon, type IconName } from '../look/Icon.tsx';
 import { LongList } from '../look/LongList.tsx';
 import { LongName } from '../look/LongName.tsx';
+import { useRest } from '../look/useRest.tsx';
 import type { SearchOption } from './searchOption.ts';
 import './searchMenu.css';
 
@@ -46,7 +47,8 @@ interface SearchMenuProps<Option extends SearchOption> {
 /** A button with a list that can be searched. The keyboard stays in the search; its arrows walk through the list. */
 export const SearchMenu = <Option extends SearchOption>(props: SearchMenuProps<Option>) => {
   const { label, children, className = 'toolbar-item with-text', isDisabled = false } = props;
-  const button = useRef<HTMLButtonElement>(null);
+  // It rests while something is done with what was chosen.
+  const { ref: button } = useRest<HTMLButtonElement>(isDisabled);
   const [isOpen, setOpen] = useState(false);
   return (
     <>
