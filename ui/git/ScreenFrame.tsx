@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { useEffect, type ReactNode } from 'react';
 import { getText } from '../../config/texts/getText.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { ToolButton } from '../look/ToolButton.tsx';
@@ -34,6 +34,11 @@ export const ScreenFrame = ({
   // Whoever asks for what is new while the login is refused wants that mended.
   const isRefused = useWindowState(({ gitContext }) => !gitContext.isRepoCredentialsValid);
   const isResting = useWindowState(isRepositoryLoading) || isLoading;
+  const rest = useRest<HTMLDivElement>(isResting);
+  // What had the focus may be gone: a row whose details are shown now, or the button of a merge that has ended.
+  useEffect(() => {
+    if (!isResting && document.activeElement === document.body) rest.ref.current?.focus({ preventScroll: true });
+  }, [isResting, rest.ref]);
   return (
     <>
       <div className="band git-screen-band">
@@ -49,7 +54,7 @@ export const ScreenFrame = ({
         />
         {isResting && <progress aria-label={title} />}
       </div>
-      <div className="git-screen" {...useRest<HTMLDivElement>(isResting)}>
+      <div className="git-screen" tabIndex={-1} {...rest}>
         {children}
       </div>
     </>
