@@ -237,6 +237,8 @@ export interface ConflictChannels {
       readonly mergeType: Exclude<MergeType, 'solveConflicts'>;
       /** In place of the one that git has, which a hook may have refused. */
       readonly commitMessage?: string | undefined;
+      /** Nobody had to decide anything: the repository's hooks take it for a merge without conflicts. */
+      readonly isUnasked?: boolean;
     },
   ) => ChainAnswer & { readonly isSourceBranchOutOfDate?: boolean };
 }

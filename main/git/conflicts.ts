@@ -5,7 +5,7 @@ import { performActionChain, type ChainStep } from './actionChain.ts';
 import { getCommitInfo } from './commits.ts';
 import { getDifferentFiles } from './comparisons.ts';
 import { countConflicts } from './conflictMarks.ts';
-import { continueOperation } from './continueOperation.ts';
+import { continueOperation, type SolvedCommit } from './continueOperation.ts';
 import { runCommand, splitAtNul, type Repository } from './repository.ts';
 import { getStatus } from './status.ts';
 import { findConflictStages, findStoppedOperation } from './stoppedOperation.ts';
@@ -70,17 +70,16 @@ const applyMergedSide: typeof applySide = async (repository, { filePaths, side }
   if (removed?.length) await runCommand(repository, { args: removal, paths: removed });
 };
 
-interface Resolution {
+interface Resolution extends SolvedCommit {
   readonly mergeType: Exclude<MergeType, 'solveConflicts'>;
   /** The one that the conflicts come from, where it is known. */
   readonly stash?: string | undefined;
-  readonly commitMessage?: string | undefined;
 }
 
 /** Applying a stash leaves conflicts with nothing to commit in the end. */
 export const resolveConflicts = async (
   repository: Repository,
-  { mergeType, stash, commitMessage }: Resolution,
+  { mergeType, stash, ...solved }: Resolution,
 ): Promise<ChainAnswer> => {
   const { mergeConflicts, stoppedOperation } = await getStatus(repository);
   const filePaths = mergeConflicts.map(({ filePath }) => filePath);
@@ -88,7 +87,7 @@ export const resolveConflicts = async (
   const commit = (code: GitErrorCode): readonly ChainStep[] =>
     stoppedOperation ? [{ label: 'GIT_CONTEXT_ACTIONS_COMMANDS_COMMIT', run: () => conclude(code) }] : [];
   const conclude = (code: GitErrorCode): ReturnType<typeof continueOperation> =>
-    continueOperation(repository, commitMessage).catch((error: Error) => {
+    continueOperation(repository, solved).catch((error: Error) => {
       const isExplained = (['mergeConflictsPresent', 'commitMessageRefused'] as const).some((known) =>
         hasGitErrorCode(error, known),
       );

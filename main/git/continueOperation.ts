@@ -4,9 +4,16 @@ import { resolve } from 'node:path';
 import { createGitError } from '../../common/git/errorCodes.ts';
 import type { StoppedOperation } from '../../common/git/records.ts';
 import type { StepConflicts } from './actionChain.ts';
+import { takeHooksOfMerge } from './hooksOfMerge.ts';
 import type { Repository } from './repository.ts';
 import { getStatus } from './status.ts';
 import { findStoppedOperation, isOnlyWaiting } from './stoppedOperation.ts';
+
+export interface SolvedCommit {
+  readonly commitMessage?: string | undefined;
+  /** Nobody had to decide anything. */
+  readonly isUnasked?: boolean | undefined;
+}
 
 /**
  * Commits what has been solved, with git's own message where none is given. A rebase then goes on, and may stop at the
@@ -14,13 +21,15 @@ import { findStoppedOperation, isOnlyWaiting } from './stoppedOperation.ts';
  */
 export const continueOperation = async (
   repository: Repository,
-  commitMessage?: string,
+  { commitMessage, isUnasked = false }: SolvedCommit = {},
 ): Promise<void | StepConflicts> => {
   const { mergeConflicts: unsolved, stoppedOperation } = await getStatus(repository);
   const operation = stoppedOperation ?? 'merge';
+  const hooks = isUnasked ? await takeHooksOfMerge(repository) : undefined;
   try {
     if (commitMessage === undefined) {
-      await repository.git([operation, (await isEmptied(repository, operation)) ? '--skip' : '--continue']);
+      const way = (await isEmptied(repository, operation)) ? '--skip' : '--continue';
+      await repository.git([operation, way], hooks?.options);
     } else {
       await repository.git(['commit', `--message=${commitMessage}`]);
       if (await findStoppedOperation(repository)) await repository.git([operation, '--continue']);
@@ -31,6 +40,8 @@ export const continueOperation = async (
     const conflicts = { mergeConflicts, isMergeInProgress };
     if (unsolved.length === 0) return { conflicts };
     throw createGitError('mergeConflictsPresent', (error as Error).message, { data: conflicts });
+  } finally {
+    hooks?.remove();
   }
 };
 

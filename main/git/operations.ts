@@ -86,8 +86,8 @@ export const repositoryOperations: Operations = {
   'git:stageSolvedFiles': async (repository, { filePaths }) => {
     await stageFiles(repository, filePaths);
   },
-  'git:resolveConflicts': (repository, { mergeType, commitMessage }, { conflictingStash: stash }) =>
-    resolveConflicts(repository, { mergeType, commitMessage, stash }),
+  'git:resolveConflicts': (repository, { mergeType, commitMessage, isUnasked }, { conflictingStash: stash }) =>
+    resolveConflicts(repository, { mergeType, commitMessage, isUnasked, stash }),
 
   'git:commitFiles': async (repository, request, { detection }) => {
     const answer = await actions.commitFiles(repository, request);

@@ -27,7 +27,11 @@ export const autoSolveConflicts = (answer: ChainAnswer, repositoryFolderPath?: s
     await main.request('git:stageSolvedFiles', { ...repository, filePaths });
     if (unresolvableConflicts.length > 0) return { ...answer, mergeConflicts: unresolvableConflicts };
 
-    const end = await main.request('git:resolveConflicts', { ...repository, mergeType: 'markAsResolved' });
+    const end = await main.request('git:resolveConflicts', {
+      ...repository,
+      mergeType: 'markAsResolved',
+      isUnasked: true,
+    });
     const done = answer.gitOperationStatuses.filter(({ result }) => result !== 'error');
     return { ...end, gitOperationStatuses: [...done, ...end.gitOperationStatuses] };
   };

@@ -124,7 +124,11 @@ interface ButtonsProps extends ViewProps {
 /** What there is to do, and the way to do it. A merge that has stopped is ended first. */
 const Buttons = ({ panel, view, isMain, onPress }: ButtonsProps) => {
   const dispatch = useWindowDispatch();
-  const stopped = panel.isMerging ? findMergeObstacle(view.state) : undefined;
+  const { isLoading } = getAction(view.state, panel.action);
+  const stoppedNow = panel.isMerging ? findMergeObstacle(view.state) : undefined;
+  const [stopped, setStopped] = useState(stoppedNow);
+  // What a merge leaves for a moment, to solve it by itself, is nothing to tell a person.
+  if (!isLoading && stopped !== stoppedNow) setStopped(stoppedNow);
   const { reviewTooltip } = panel;
   const description = panel.describe?.(view);
   const notice = panel.getNotice?.(view);

@@ -2,7 +2,7 @@ import { getText } from '../../../config/texts/getText.ts';
 import { useWindowState } from '../../frame/hooks.tsx';
 import { Icon } from '../../look/Icon.tsx';
 import { FilePath } from '../files/FilePath.tsx';
-import { getAction } from '../gitContext.ts';
+import { getAction, type GitAction } from '../gitContext.ts';
 import { ScreenFrame } from '../ScreenFrame.tsx';
 import { GitTable, type Column } from '../table/GitTable.tsx';
 import type { RepositoryFile } from '../../../common/git/records.ts';
@@ -24,11 +24,14 @@ const columns: readonly Column<RepositoryFile>[] = [
   },
 ];
 
+/** Those that solve by themselves what they can. */
+const merging: readonly GitAction[] = ['solveConflicts', 'pull', 'pullSubtree', 'merge', 'applyStash'];
+
 /** The files that two sides have changed, and what can be done about them. */
 const ConflictsScreen = () => {
   const title = getText(undefined, 'GIT_CONTEXT_SOLVE_CONFLICTS_SCREEN___TITLE');
   const conflicts = useWindowState(({ gitContext }) => gitContext.mergeConflicts);
-  const { isLoading } = useWindowState((state) => getAction(state, 'solveConflicts'));
+  const isLoading = useWindowState((state) => merging.some((action) => getAction(state, action).isLoading));
   const waiting = useWindowState(findMergeObstacle);
   return (
     <ScreenFrame title={title} isLoading={isLoading}>

@@ -1,0 +1,34 @@
+import { constants } from 'node:fs';
+import { access, readdir, writeFile } from 'node:fs/promises';
+import { join, resolve } from 'node:path';
+import { createTemporaryFolder } from '../files/temporaryFolder.ts';
+import type { Repository, RunOptions } from './repository.ts';
+
+interface HooksOfMerge {
+  readonly options: RunOptions;
+  readonly remove: () => void;
+}
+
+/**
+ * Git asks another hook about a merge without conflicts than about a commit: many teams let nobody commit on their main
+ * branch, but merge there. With these options, a commit is asked about as such a merge.
+ */
+export const takeHooksOfMerge = async ({ folder, git }: Repository): Promise<HooksOfMerge> => {
+  const own = resolve(folder, (await git(['rev-parse', '--git-path', 'hooks'])).replace(/\n$/, ''));
+  const temporary = createTemporaryFolder('git-hooks');
+  const taken = temporary.get();
+  for (const name of await readdir(own).catch(() => [])) {
+    const path = join(own, name);
+    if (name === 'pre-commit' || !(await isExecutable(path))) continue;
+    const script = `#!/bin/sh\nexec '${path.replaceAll("'", String.raw`'\''`)}' "$@"\n`;
+    await writeFile(join(taken, name === 'pre-merge-commit' ? 'pre-commit' : name), script, { mode: 0o755 });
+  }
+  return { options: { configuration: [`core.hooksPath=${taken}`] }, remove: temporary.remove };
+};
+
+/** Git leaves out all others. */
+const isExecutable = (path: string): Promise<boolean> =>
+  access(path, constants.X_OK).then(
+    () => true,
+    () => false,
+  );
