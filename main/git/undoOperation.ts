@@ -13,6 +13,8 @@ import { findStoppedOperation } from './stoppedOperation.ts';
 export const undoOperation = async (repository: Repository, stash: string | undefined): Promise<void> => {
   const operation = await findStoppedOperation(repository);
   await unstageOwnFiles(repository);
+  // Git takes a file for changed that another program has only touched, and would refuse.
+  await orNothing(repository.git(['update-index', '-q', '--refresh']));
   if (operation === 'rebase') return abortRebase(repository);
   if (operation) return void (await repository.git([operation, '--abort']));
   await restoreCommitted(repository, stash);
