@@ -47,13 +47,13 @@ interface WayOn {
 /** Failures that everybody meets. */
 const waysOn: readonly WayOn[] = [
   {
-    sign: /would be overwritten by (merge|checkout)/,
+    sign: /would be overwritten by (?:merge|checkout)/,
     text: 'GIT_ERROR_UNCOMMITTED_CHANGES',
     screen: 'commit',
     button: 'GIT_CONTEXT_MENU___COMMIT_LOCAL_CHANGES',
   },
   {
-    sign: /\[rejected\].*\((fetch first|non-fast-forward)\)/,
+    sign: /\[rejected\].*\((?:fetch first|non-fast-forward)\)/,
     text: 'GIT_ERROR_NEW_REMOTE_COMMITS',
     screen: 'pull',
     button: 'GIT_CONTEXT_MENU___PULL_REMOTE_COMMITS',
