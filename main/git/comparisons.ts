@@ -33,8 +33,12 @@ const findSides = async (repository: Repository, comparison: Comparison): Promis
     case 'history':
       return { current: [comparisonData.from ?? (await getEmptyTree(repository))], incoming: [comparisonData.to] };
     case 'pr': {
-      const { mergeCommitSha, mergeBaseSha = `${mergeCommitSha}^` } = comparisonData;
-      if (mergeCommitSha) return { current: [mergeBaseSha], incoming: [mergeCommitSha] };
+      const { mergeCommitSha, mergeBaseSha } = comparisonData;
+      if (mergeCommitSha) {
+        // A shallow clone may begin later.
+        const base = mergeBaseSha && (await findObject(repository, `${mergeBaseSha}^{commit}`));
+        return { current: [base || `${mergeCommitSha}^`], incoming: [mergeCommitSha] };
+      }
       const from = await findBranch(repository, comparisonData.from);
       const to = await findBranch(repository, comparisonData.to);
       // Branches that share nothing are compared as they are.

@@ -137,6 +137,8 @@ test('a merged pull request has all that it brought, also where that was no merg
   };
   expect(await list({ ...merged, mergeBaseSha })).toEqual(['invoices.json', 'orders.json']);
   expect(await list(merged)).toEqual(['invoices.json']);
+  // As in a shallow clone.
+  expect(await list({ ...merged, mergeBaseSha: '1'.repeat(40) })).toEqual(['invoices.json']);
 });
 
 test('the history also has what was committed on no branch, and begins where a shallow clone does', async () => {

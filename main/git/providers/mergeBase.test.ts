@@ -16,23 +16,24 @@ const rebased = [
   ['Invoices', 'm1'],
   ['Orders', 'm0'],
 ] as const;
-const squashed = [
-  ['Add orders (#7)', 'm1'],
-  ['Others', 'm0'],
-] as const;
+const days: Readonly<Record<string, string>> = { Orders: '2026-03-29T10:00:00Z', Invoices: '2026-03-30T10:00:00Z' };
+const mergeDay = '2026-03-31T10:00:00Z';
 
-/** `merged` is what the target branch has got, the newest first, each with its parent. */
-const readAtGithub = (merged: typeof rebased | typeof squashed) => [
+/** The target branch ends with commits that say the same as those of the pull request. */
+const readAtGithub = (getDay: (message: string) => string | undefined) => [
   github('GET /repos/{owner}/{repo}/pulls/{pull_number}', {
     raw: { number: 7, merged_at: '2026-03-31', merge_commit_sha: 'm2', commits: 2, head: { repo }, base: { repo } },
   }),
   github('GET /repos/{owner}/{repo}/pulls/{pull_number}/commits', {
     query: { per_page: 100 },
-    raw: own.map((message) => ({ commit: { message }, parents: [] })),
+    raw: own.map((message) => ({ commit: { message, author: { date: days[message] } }, parents: [] })),
   }),
   github('GET /repos/{owner}/{repo}/commits', {
     query: { sha: 'm2', per_page: 2 },
-    raw: merged.map(([message, sha]) => ({ commit: { message }, parents: [{ sha }] })),
+    raw: rebased.map(([message, sha]) => ({
+      commit: { message, author: { date: getDay(message) } },
+      parents: [{ sha }],
+    })),
   }),
 ];
 
@@ -40,13 +41,22 @@ test.each([
   {
     way: 'a rebase',
     stage: githubStage,
-    exchanges: readAtGithub(rebased),
+    exchanges: readAtGithub((message) => days[message]),
     base: 'm0',
   },
   {
-    way: 'a squash',
+    way: 'a squash that is called like one of its commits',
     stage: githubStage,
-    exchanges: readAtGithub(squashed),
+    exchanges: readAtGithub(() => mergeDay),
+    base: undefined,
+  },
+  {
+    way: 'a merge whose commits are gone',
+    stage: githubStage,
+    exchanges: [
+      ...readAtGithub(() => mergeDay).slice(0, 2),
+      github('GET /repos/{owner}/{repo}/commits', { query: { sha: 'm2', per_page: 2 }, status: 404 }),
+    ],
     base: undefined,
   },
   {

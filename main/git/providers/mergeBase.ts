@@ -1,8 +1,10 @@
 import { isEqual } from '../../../common/records.ts';
-import { whenGone } from './whenGone.ts';
+import { isResponseError } from '../../http/responses.ts';
 
 interface Commit {
   readonly message?: string | undefined;
+  /** When its author has written it: a rebase keeps that, and a squash is as young as the merge. */
+  readonly written: string | number | undefined;
   /** Their hashes. */
   readonly parents: readonly (string | undefined)[];
 }
@@ -19,15 +21,22 @@ interface Merge {
  * merge commit, and don't say which it is: only what the commits say tells it from a squash.
  */
 export const findMergeBase = async ({ getOwn, getMerged }: Merge): Promise<string | undefined> => {
-  // With a fork, its commits may be gone.
-  const own = await getOwn().catch(whenGone([]));
+  const own = await getOwn().catch(whenRefused);
   if (own.length < 2 || own.length >= mostCommits) return undefined;
-  const merged = await getMerged(own.length);
+  const merged = await getMerged(own.length).catch(whenRefused);
   const isInRow = merged.every(({ parents }) => parents.length === 1);
-  return isInRow && isEqual(listMessages(own), listMessages(merged)) ? merged.at(-1)?.parents[0] : undefined;
+  return isInRow && isEqual(describe(own), describe(merged)) ? merged.at(-1)?.parents[0] : undefined;
 };
 
 /** As a page has them. There may be more. */
 export const mostCommits = 100;
 
-const listMessages = (commits: readonly Commit[]) => commits.map(({ message }) => message).toSorted();
+/** Many commits say the same. */
+const describe = (commits: readonly Commit[]) =>
+  commits.map(({ message, written }) => `${written} ${message}`).toSorted();
+
+/** Commits may be gone, or hidden from this person. The pull request itself can be read all the same. */
+const whenRefused = (error: unknown): readonly Commit[] => {
+  if (!isResponseError(error)) throw error;
+  return [];
+};

@@ -257,7 +257,11 @@ const toPullRequest = ({ source, destination, ...given }: CloudPullRequest): Pul
   };
 };
 
-const toCommit = ({ message, parents = [] }: CloudCommit) => ({ message, parents: parents.map(({ hash }) => hash) });
+const toCommit = ({ message, date, parents = [] }: CloudCommit) => ({
+  message,
+  written: date,
+  parents: parents.map(({ hash }) => hash),
+});
 
 /** Whoever has voted can't be taken off the list, and is on it without being asked. */
 const toReviewers = ({ reviewers = [], participants = [] }: CloudPullRequest): readonly AssignableUser[] => {

@@ -264,8 +264,9 @@ const toPullRequest = ({ fromRef, toRef, ...given }: Given): PullRequest => {
   };
 };
 
-const toCommit = ({ message, parents = [] }: ServerRecords['RestCommit']) => ({
+const toCommit = ({ message, authorTimestamp, parents = [] }: ServerRecords['RestCommit']) => ({
   message,
+  written: authorTimestamp,
   parents: parents.map(({ id }) => id),
 });
 

@@ -18,6 +18,7 @@ export const createPullRequests = ({ rest, repository }: GithubApi) => {
     if (!mergedAt || !sha || !(count > 1)) return undefined;
     const toCommit = ({ commit, parents }: GithubRecords['commit']) => ({
       message: commit.message,
+      written: commit.author?.date,
       parents: parents.map((parent) => parent.sha),
     });
     return findMergeBase({

@@ -130,7 +130,8 @@ export const createMergeRequests = ({ ask, source, target }: GitlabApi, { userId
       const merged = await ask('PUT /projects/{id}/merge_requests/{iid}/merge', { path, body })
         .catch(explainRefusal(ask))
         .catch(explainObstacle(pullRequest));
-      return addFork(merged.body);
+      // Whatever can't be read now: it is merged.
+      return addFork(merged.body).catch(() => toPullRequest(merged.body));
     },
     getDefaultMergeMethod: async () => {
       const { body } = await ask('GET /projects/{id}', { path: { id: target } });
