@@ -163,6 +163,19 @@ describe('changes', () => {
     expect([await closed, store.getState().mainModel.modelName]).toEqual([false, 'Kept']);
   });
 
+  test('can still be saved by who closes the window while another file is read', async () => {
+    store.dispatch(showDocument({ document: shop, isUnsaved: true }));
+    rename('Only here');
+    const opened = store.dispatch(openProject({ path: pathOf('models/shop.json') }));
+    await answer('discard');
+    const closed = store.dispatch(closeProject());
+    await answer('save');
+    // The other file is read by the time that this one has a name.
+    expect(await opened).toBe(false);
+    await answer([pathOf('models/kept.json')]);
+    expect([await closed, nameIn(pathOf('models/kept.json'))]).toEqual([true, 'Only here']);
+  });
+
   test('made while another file is read are asked about, too', async () => {
     const opened = store.dispatch(openProject({ path: pathOf('models/shop.json') }));
     rename('Typed meanwhile');

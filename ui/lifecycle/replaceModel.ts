@@ -20,6 +20,7 @@ export interface Replacement {
 /** The one way in which the open model goes: its changes saved, or given up by the person. Tells whether it went. */
 export const replaceModel = ({ discard, prepare, released: given }: Replacement): Thunk<Promise<boolean>> =>
   async function replaceModelAction(dispatch, getState) {
+    const earlier = new Set(offers);
     let released = given ?? (await dispatch(offerToSave(discard)));
     const next = released && (await prepare());
     if (!next) return false;
@@ -28,7 +29,8 @@ export const replaceModel = ({ discard, prepare, released: given }: Replacement)
     while (released && !isSameDocument(getDocument(getState()), released)) {
       released = await dispatch(offerToSave(discard));
     }
-    if (!released) return false;
+    // Whoever closes the window meanwhile is asked about this model, so it must still be there to be saved.
+    if (!released || [...offers].some((offer) => !earlier.has(offer))) return false;
 
     const farewell = Promise.all([dispatch(keepUiSettings()), dispatch(removeBackup())]);
     dispatch(next);
@@ -37,9 +39,23 @@ export const replaceModel = ({ discard, prepare, released: given }: Replacement)
     return true;
   };
 
+/** Those that still wait for an answer, or for the model to be written. */
+const offers = new Set<Promise<unknown>>();
+
 /** The document that may go now. Nothing comes back when the person wants to stay, or when saving failed. */
 export const offerToSave = (discard: string): Thunk<Promise<Document | undefined>> =>
-  async function offerToSaveAction(dispatch, getState) {
+  async function offerToSaveAction(dispatch) {
+    const offer = dispatch(askToSave(discard));
+    offers.add(offer);
+    try {
+      return await offer;
+    } finally {
+      offers.delete(offer);
+    }
+  };
+
+const askToSave = (discard: string): Thunk<Promise<Document | undefined>> =>
+  async function askToSaveAction(dispatch, getState) {
     // An edit that was made while the file was written is asked about again.
     while (isModelChanged(getState())) {
       const choice = await dispatch(
