@@ -122,6 +122,22 @@ test.each([
     ],
     base: 'm0',
   },
+  {
+    way: 'a fast-forward to a merge of the target branch',
+    stage: bitbucketCloudStage,
+    exchanges: [
+      bitbucketCloud(`GET ${cloudPullRequest}`, { raw: { id: 7, state: 'MERGED', merge_commit: { hash: 'm2' } } }),
+      bitbucketCloud(`GET ${cloudPullRequest}/commits`, {
+        query: { pagelen: 100 },
+        answer: { values: [{ hash: 'm2' }, { hash: 'own' }] },
+      }),
+      bitbucketCloud(`GET ${cloudRepository}/commits`, {
+        query: { include: 'm2', pagelen: 2 },
+        answer: { values: [{ hash: 'm2', parents: [{ hash: 'own' }, { hash: 'm0' }] }, { hash: 'm0' }] },
+      }),
+    ],
+    base: 'm0',
+  },
 ])('$stage.connection.provider tells what $way has brought', async ({ base, ...scene }) => {
   const { outcome, asked, expected } = await playProvider({
     ...scene,

@@ -2,6 +2,7 @@ import { isEqual } from '../../../common/records.ts';
 import { isResponseError } from '../../http/responses.ts';
 
 interface Commit {
+  readonly hash: string | undefined;
   readonly message?: string | undefined;
   /** When its author has written it: a rebase keeps that, and a squash is as young as the merge. */
   readonly written: string | number | undefined;
@@ -24,6 +25,10 @@ export const findMergeBase = async ({ getOwn, getMerged }: Merge): Promise<strin
   const own = await getOwn().catch(whenRefused);
   if (own.length < 2 || own.length >= mostCommits) return undefined;
   const merged = await getMerged(own.length).catch(whenRefused);
+  const isOwn = (wanted: string | undefined) => own.some(({ hash }) => hash === wanted);
+  const [last] = merged;
+  // A fast-forward to where the branch was brought up to date: what came from the target branch is none of its changes.
+  if (last && last.parents.length > 1 && isOwn(last.hash)) return last.parents.find((parent) => !isOwn(parent));
   const isInRow = merged.every(({ parents }) => parents.length === 1);
   return isInRow && isEqual(describe(own), describe(merged)) ? merged.at(-1)?.parents[0] : undefined;
 };

@@ -257,10 +257,11 @@ const toPullRequest = ({ source, destination, ...given }: CloudPullRequest): Pul
   };
 };
 
-const toCommit = ({ message, date, parents = [] }: CloudCommit) => ({
+const toCommit = ({ hash, message, date, parents = [] }: CloudCommit) => ({
+  hash,
   message,
   written: date,
-  parents: parents.map(({ hash }) => hash),
+  parents: parents.map((parent) => parent.hash),
 });
 
 /** Whoever has voted can't be taken off the list, and is on it without being asked. */

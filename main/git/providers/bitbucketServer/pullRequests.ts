@@ -264,7 +264,8 @@ const toPullRequest = ({ fromRef, toRef, ...given }: Given): PullRequest => {
   };
 };
 
-const toCommit = ({ message, authorTimestamp, parents = [] }: ServerRecords['RestCommit']) => ({
+const toCommit = ({ id: hash, message, authorTimestamp, parents = [] }: ServerRecords['RestCommit']) => ({
+  hash,
   message,
   written: authorTimestamp,
   parents: parents.map(({ id }) => id),

@@ -16,7 +16,8 @@ export const createPullRequests = ({ rest, repository }: GithubApi) => {
   };
   const readMergeBase = ({ number, merged_at: mergedAt, merge_commit_sha: sha, commits: count }: WholeRequest) => {
     if (!mergedAt || !sha || !(count > 1)) return undefined;
-    const toCommit = ({ commit, parents }: GithubRecords['commit']) => ({
+    const toCommit = ({ sha: hash, commit, parents }: GithubRecords['commit']) => ({
+      hash,
       message: commit.message,
       written: commit.author?.date,
       parents: parents.map((parent) => parent.sha),
