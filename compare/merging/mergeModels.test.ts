@@ -8,6 +8,7 @@ import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { findFaults } from '../../testing/invariants.ts';
 import { graphTarget, shardedTarget } from '../../testing/unusualTargets.ts';
 import type { Decision, Decisions } from '../visual/comparison.ts';
@@ -363,6 +364,23 @@ test('fields that a container’s key named through another file lose its marks 
   const { model } = atOnce(mergeModels(comparison, new Map([['sales', { properties: { shardKey: 'right' } }]])));
 
   expect(model.collections?.[0]?.properties).toMatchObject([{ name: 'region', shardKey: false }, { name: 'id' }]);
+});
+
+test('a column stays the primary key where the other side’s constraint on it wasn’t taken', () => {
+  const id = field('id', { primaryKey: true, required: true });
+  const shopWith = (orders: Entity): Document => ({ model: shop([orders]), layout: emptyLayout });
+  const constraint = { id: 'key', compositePrimaryKey: [{ keyId: 'id', type: 'ascending' }] };
+  const left = shopWith(entity('orders', [id]));
+  const right = shopWith(
+    entity('orders', [{ ...id, compositePrimaryKey: true }, field('note')], { primaryKey: [constraint] }),
+  );
+  const comparison = atOnce(compareModelObjects({ target: exampleTarget, left, right }));
+  const { model } = atOnce(mergeModels(comparison, new Map([['orders', { properties: { primaryKey: 'left' } }]])));
+
+  expect(model.collections?.[0]?.properties).toMatchObject([
+    { primaryKey: true, required: true, compositePrimaryKey: false },
+    { name: 'note' },
+  ]);
 });
 
 test('boxes stand where the left side has them; what the right side has put in their place makes way', () => {

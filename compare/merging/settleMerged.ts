@@ -8,10 +8,12 @@ import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { pick, withChanges } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import { changeField } from '../../modelling/edits/fieldTree.ts';
 import { settleManyOwners } from '../../modelling/edits/settleLinks.ts';
 import { withoutObjects } from '../../modelling/edits/withoutObjects.ts';
 import { getShownItem } from '../../modelling/edits/shownItems.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
+import { listMarkedKeyFields } from '../../modelling/keys/keyOrder.ts';
 import { markKeyFieldsInModel } from '../../modelling/keys/markKeyFields.ts';
 import { listMembers } from '../../modelling/polyglot/listMembers.ts';
 import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
@@ -87,9 +89,39 @@ function* settleKeyMarks(
       const before = category === 'bucket' ? mapIdPaths(shown, follow) : shown;
       marked = markKeyFieldsInModel(marked, { target, category, before, after });
     }
+    if (category === 'collection') marked = keepKeyWithoutConstraint(marked, item.id, { assembled, sides });
   }
   return marked;
 }
+
+/** Where one side marks its key on the fields, and the other side's constraint wasn't taken, they are the key as before. */
+const keepKeyWithoutConstraint = (
+  model: Model,
+  entityId: Id,
+  { assembled, sides }: { readonly assembled: Model; readonly sides: readonly Model[] },
+): Model => {
+  const open = (each: Model) => {
+    const entity = indexById(each.collections).get(entityId);
+    return entity && openReference(entity, each);
+  };
+  const current = open(model);
+  const fields = current?.item.properties ?? [];
+  if (fields.some(({ compositePrimaryKey }) => compositePrimaryKey)) return model;
+
+  const chosen = indexById(open(assembled)?.item.properties);
+  const formers = sides.flatMap((side) => open(side)?.item ?? []);
+  const keyIds = new Set(formers.flatMap(listMarkedKeyFields).map(({ id }) => id));
+  const lost = fields.filter(({ id, primaryKey }) => !primaryKey && keyIds.has(id) && chosen.get(id)?.primaryKey);
+  const place = current?.definition ? [entityId, current.definition.id] : [entityId];
+  return lost.reduce(
+    (changed, { id }) =>
+      changeField(changed, [...place, id], (field) => ({
+        ...field,
+        ...pick(chosen.get(id) ?? field, ['primaryKey', 'required']),
+      })),
+    model,
+  );
+};
 
 /** Who is nested in whom is said by the children. Their parents repeat it. */
 const forgetFormerChildren = (model: Model): Model => {
