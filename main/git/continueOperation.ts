@@ -1,11 +1,10 @@
 import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
-import { resolve } from 'node:path';
 import { createGitError } from '../../common/git/errorCodes.ts';
 import type { StoppedOperation } from '../../common/git/records.ts';
 import type { StepConflicts } from './actionChain.ts';
 import { takeHooksOfMerge } from './hooksOfMerge.ts';
-import type { Repository } from './repository.ts';
+import { findOwnFile, type Repository } from './repository.ts';
 import { getStatus } from './status.ts';
 import { findStoppedOperation, isOnlyWaiting } from './stoppedOperation.ts';
 
@@ -51,9 +50,6 @@ const isEmptied = async (repository: Repository, operation: StoppedOperation): P
   operation !== 'rebase' &&
   !(await isOnlyWaiting(repository)) &&
   (await repository.git(['diff', '--cached', '--name-only', 'HEAD', '--'])) === '';
-
-const findOwnFile = async ({ folder, git }: Repository, name: string): Promise<string> =>
-  resolve(folder, (await git(['rev-parse', '--git-path', name])).replace(/\n$/, ''));
 
 /** Where a hook reads the messages of commits, another message may be all that it takes. A rebase asks no hook. */
 export const explainRefusal = async (repository: Repository, error: Error, commitMessage?: string): Promise<Error> => {

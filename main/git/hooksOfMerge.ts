@@ -1,8 +1,8 @@
 import { constants } from 'node:fs';
 import { access, readdir, writeFile } from 'node:fs/promises';
-import { join, resolve } from 'node:path';
+import { join } from 'node:path';
 import { createTemporaryFolder } from '../files/temporaryFolder.ts';
-import type { Repository, RunOptions } from './repository.ts';
+import { findOwnFile, type Repository, type RunOptions } from './repository.ts';
 
 interface HooksOfMerge {
   readonly options: RunOptions;
@@ -13,8 +13,8 @@ interface HooksOfMerge {
  * Git asks another hook about a merge without conflicts than about a commit: many teams let nobody commit on their main
  * branch, but merge there. With these options, a commit is asked about as such a merge.
  */
-export const takeHooksOfMerge = async ({ folder, git }: Repository): Promise<HooksOfMerge> => {
-  const own = resolve(folder, (await git(['rev-parse', '--git-path', 'hooks'])).replace(/\n$/, ''));
+export const takeHooksOfMerge = async (repository: Repository): Promise<HooksOfMerge> => {
+  const own = await findOwnFile(repository, 'hooks');
   const temporary = createTemporaryFolder('git-hooks');
   const taken = temporary.get();
   for (const name of await readdir(own).catch(() => [])) {

@@ -1,3 +1,4 @@
+import { resolve } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import type { GitCommand } from '../../common/git/actions.ts';
 import type { ConnectionOptions } from '../../common/git/channels.ts';
@@ -143,3 +144,7 @@ export const orNothing = (output: Promise<string>): Promise<string | undefined> 
 /** What a name stands for: "HEAD", "main^". */
 export const findObject = ({ git }: Repository, name: string): Promise<string | undefined> =>
   orNothing(git(['rev-parse', '--quiet', '--verify', name]));
+
+/** Where git keeps something of its own: "MERGE_MSG", "hooks". */
+export const findOwnFile = async ({ folder, git }: Repository, name: string): Promise<string> =>
+  resolve(folder, (await git(['rev-parse', '--git-path', name])).replace(/\n$/, ''));
