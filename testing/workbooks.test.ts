@@ -6,7 +6,7 @@ import type { ComparedRow } from '../compare/visual/comparison.ts';
 import { getConfigStructureByItemAndCategory } from '../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../config/target.ts';
 import type { Cell } from '../formats/workbooks/sheet.ts';
-import { repairDocument } from '../formats/modelFile/repairs/repairDocument.ts';
+import { repairInSlices } from '../formats/modelFile/repairs/repairDocument.ts';
 import { emptyLayout } from '../model/layout.ts';
 import type { Model } from '../model/model.ts';
 import { deepPickBy, isBlank } from '../model/objects.ts';
@@ -41,7 +41,7 @@ test.each(cases)('a workbook makes a new $link model like its own (seed $seed)',
   expect(read.faults).toEqual([]);
 
   const left = { model: withoutDrawnContainers(model), layout: emptyLayout };
-  const repaired = repairDocument({ model: read.model, layout: emptyLayout }, target);
+  const repaired = atOnce(repairInSlices({ model: read.model, layout: emptyLayout }, target));
   const right = { ...repaired, model: withoutDrawnContainers(repaired.model) };
   const { differences } = atOnce(compareModelObjects({ target, left, right }));
   expect(differences.flatMap((row) => describe(target, row))).toEqual([]);
@@ -56,7 +56,7 @@ test.each(cases)('whatever is done to a workbook, a $link model stays sound (see
       pick(carelessEdits)(pick([...book.values()].filter((rows) => rows.length > 1)), pick);
     const read = readBook(target, model, book);
     if (read.faults.length > 0) continue;
-    const repaired = repairDocument({ model: read.model, layout: emptyLayout }, target);
+    const repaired = atOnce(repairInSlices({ model: read.model, layout: emptyLayout }, target));
     // Boxes come afterwards.
     const faults = findFaults(repaired.model, repaired.layout, target).filter((text) => !text.includes('has no box'));
     expect(faults).toEqual([]);

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { atOnce } from '../../common/breathe.ts';
 import { couchbaseTarget, jsonTarget, mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import { buildTarget } from '../../config/plugins/buildTarget.ts';
 import type { Entity } from '../../model/entity.ts';
@@ -11,7 +12,7 @@ import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { nestedTarget } from '../../testing/nestingPlugins.ts';
 import { graphTarget } from '../../testing/unusualTargets.ts';
 import { readBook, writeBook, type Book } from '../../testing/workbookInMemory.ts';
-import { repairDocument } from '../modelFile/repairs/repairDocument.ts';
+import { repairInSlices } from '../modelFile/repairs/repairDocument.ts';
 import { describeCell, describeCells } from './describeCells.ts';
 import { readInformation } from './information.ts';
 import type { Cell } from './sheet.ts';
@@ -549,9 +550,8 @@ test('who leaves a container or a parent does so on both sides, and who can’t 
   };
   const change = (edits: Edits) => {
     const read = readBook(nestedTarget, model, edit(writeBook(nestedTarget, model), edits));
-    const { collections = [], buckets = [] } = repairDocument(
-      { model: read.model, layout: emptyLayout },
-      nestedTarget,
+    const { collections = [], buckets = [] } = atOnce(
+      repairInSlices({ model: read.model, layout: emptyLayout }, nestedTarget),
     ).model;
     const parents = collections.map(({ parentCollection = '' }) => parentCollection);
     return [parents, buckets[0]?.collectionIds, [...read.faults, ...read.warnings].map(({ place }) => place.cell)];

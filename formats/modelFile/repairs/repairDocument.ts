@@ -1,4 +1,4 @@
-import { atOnce, type Sliced } from '../../../common/breathe.ts';
+import type { Sliced } from '../../../common/breathe.ts';
 import { hasGraphDiagram } from '../../../config/features/features.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import { completeGraphs } from '../../../diagrams/graph/graphLayout.ts';
@@ -21,10 +21,6 @@ import { repairNesting } from '../../../modelling/entities/repairNesting.ts';
  * on it: every item has an id, and what points to something finds it. A sound document costs one look at each item.
  * Each step counts on those before it.
  */
-export const repairDocument = (document: Document, target: TargetConfigs): Document =>
-  atOnce(repairInSlices(document, target));
-
-/** The same for a window that must not halt meanwhile. */
 export function* repairInSlices({ model, layout }: Document, target: TargetConfigs): Sliced<Document> {
   const named = withDefinitions(repairItems(model, target));
   yield;

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
+import { atOnce } from '../../../common/breathe.ts';
 import { countOverlaps } from '../../../diagrams/geometry/rectangles.ts';
 import { getCompleteGraph, getNodeArea } from '../../../diagrams/graph/graphLayout.ts';
-import { repairDocument } from '../../../formats/modelFile/repairs/repairDocument.ts';
+import { repairInSlices } from '../../../formats/modelFile/repairs/repairDocument.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { createDiagramViewOfSelection } from '../../../testing/edits/combinedEdits.ts';
 import { createGraphStore, films, networkTarget } from '../../../testing/graphPlugin.ts';
@@ -124,9 +125,8 @@ test('a relationship takes its graph connection into another container', () => {
 
 test('a file without graphs, or without the boxes of connections, gets them at opening', () => {
   const model = { ...films.model, diagramViews: [{ id: 'view', name: 'view', entities: ['Film', 'Studio', 'KNOWS'] }] };
-  const opened = repairDocument(
-    { model, layout: { ...films.layout, erd: films.layout.erd.slice(0, 4) } },
-    networkTarget,
+  const opened = atOnce(
+    repairInSlices({ model, layout: { ...films.layout, erd: films.layout.erd.slice(0, 4) } }, networkTarget),
   );
   const { erd, graphView, diagramViews: [view] = [] } = opened.layout;
 
