@@ -1,23 +1,43 @@
+import { getConfigStructureByItemAndCategory } from '../../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import { getNewGuid } from '../../../model/ids.ts';
+import type { ItemCategory } from '../../../model/itemKinds.ts';
 import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
-import { definitionBlocks, itemLists, treeLists } from '../../../model/modelParts.ts';
+import { definitionBlocks, type ItemListName, itemLists, treeLists } from '../../../model/modelParts.ts';
 import { omit } from '../../../model/objects.ts';
 import { canHaveMode } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { renewIds } from '../../../modelling/items/duplicate.ts';
 import { getCopyId } from '../../../modelling/polyglot/separateObjects.ts';
+import { repairRows } from './repairRows.ts';
 
 /** Gives ids to items without one and to copies that were made by hand, and takes modes from fields that can't have any. */
 export const repairItems = (model: Model, target: TargetConfigs): Model =>
-  repairMembers(model, [...itemLists, ...definitionBlocks], (item) => repairItem(item, target));
+  [...itemLists, ...definitionBlocks].reduce(
+    (repaired, key) => repairMembers(repaired, [key], (item) => repairItem(item, target, categories[key])),
+    repairRows(model, getConfigStructureByItemAndCategory({ target, item: {}, category: 'model' })) as Model,
+  );
+
+const categories: Readonly<Record<ItemListName | (typeof definitionBlocks)[number], ItemCategory>> = {
+  collections: 'collection',
+  views: 'view',
+  buckets: 'bucket',
+  relationships: 'relationship',
+  graphConnections: 'graphConnection',
+  diagramViews: 'diagramView',
+  decorativeSymbols: 'decorativeSymbol',
+  definitions: 'definitions',
+  externalDefinitions: 'definitions',
+  vodaravoDefinitions: 'definitions',
+};
 
 type Item = Readonly<Record<string, unknown>>;
 
-const repairItem = (item: Item, target: TargetConfigs): Item => {
+const repairItem = (item: Item, target: TargetConfigs, category: ItemCategory = 'field'): Item => {
   const { id, mode, type } = item;
-  const identified = id ? item : { ...item, id: getNewGuid() };
+  const withRows = repairRows(item, getConfigStructureByItemAndCategory({ target, item, category }));
+  const identified = id ? withRows : { ...withRows, id: getNewGuid() };
   const isModeWrong = mode !== undefined && type !== undefined && type !== 'reference' && !hasMode(item, target);
 
   return repairMembers(
