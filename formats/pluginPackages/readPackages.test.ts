@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { TargetConfigs } from '../../config/target.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { networkTarget } from '../../testing/graphPlugin.ts';
+import { shardedTarget } from '../../testing/unusualTargets.ts';
 import { readPackages, type PluginAnswer } from './readPackages.ts';
 
 const read = (target: TargetConfigs, answer: Omit<PluginAnswer, 'usesDocuments'>) => {
@@ -59,6 +60,45 @@ test('a statement needs no semicolon, and a view that is refused keeps nothing e
     { properties: [{ name: 'id' }] },
   ]);
   expect(warnings).toMatchObject([{ message: expect.stringContaining('"odd" cannot be read') }]);
+});
+
+test('keys and indexes find the fields that a plugin names, also inside of documents', async () => {
+  const { parts } = await read(exampleTarget, {
+    packages: {
+      dbName: 'shop',
+      collectionName: 'people',
+      documents: [{ id: 1, 'first.name': 'Ann', home: { city: 'Rome' } }],
+      entityLevel: {
+        primaryKey: [{ compositePrimaryKey: [{ name: 'id', type: 'descending' }] }],
+        Indxs: [{ indxKey: ['home.city', 'first.name', 'gone'] }],
+      },
+    },
+  });
+  const [people] = parts.collections ?? [];
+  const [id, firstName, home] = people?.properties ?? [];
+  expect(id).toMatchObject({ primaryKey: true, required: true, compositePrimaryKey: true });
+  expect(people).toMatchObject({
+    primaryKey: [{ compositePrimaryKey: [{ keyId: id?.id, type: 'descending' }] }],
+    Indxs: [{ indxKey: [{ keyId: home?.properties?.[0]?.id }, { keyId: firstName?.id }] }],
+  });
+});
+
+test('the keys of a container find their fields in its entities', async () => {
+  const table = (collectionName: string) => ({
+    dbName: 'shop',
+    collectionName,
+    documents: [{ id: 1, at: { day: 2 } }],
+  });
+  const bucketInfo = { shardKey: [{ name: 'at.day', entityName: 'b' }, 'typed'], indexes: [{ fields: ['id'] }] };
+  const { parts } = await read(shardedTarget, { packages: [{ ...table('a'), bucketInfo }, table('b')] });
+  const [a, b] = parts.collections ?? [];
+  const day = b?.properties?.[1];
+  expect(parts.buckets).toMatchObject([
+    {
+      shardKey: [{ path: [b?.id, day?.id, day?.properties?.[0]?.id] }, { name: 'typed' }],
+      indexes: [{ fields: [{ path: [a?.id, a?.properties?.[0]?.id] }] }],
+    },
+  ]);
 });
 
 test('an edge of a graph gets the fields of its documents', async () => {

@@ -10,6 +10,8 @@ import type { Model } from '../../model/model.ts';
 import { getFirstRow, listRows, omit, textOf } from '../../model/objects.ts';
 import { isComplexType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getBucket, getEmptyDefinitions } from '../../modelling/items/newEntities.ts';
+import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
+import { findFieldByName } from '../../modelling/names/nameLookups.ts';
 import { orderLike } from '../../modelling/names/orderLike.ts';
 import { sampleEntities } from '../databases/sampleEntities.ts';
 import type { DatabaseProgress } from '../databases/service.ts';
@@ -19,6 +21,7 @@ import { mapJsonSchema, type JsonSchema } from '../jsonSchema/jsonSchema.ts';
 import { convertJsonSchemaToCollection } from '../jsonSchema/readSchema.ts';
 import type { PartsRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
 import { fitValues, getDescriptors } from '../sql/toModel/fitValues.ts';
+import { findContainerKeys } from './containerKeys.ts';
 import { listPackages, parseDocumentJson, type EntityPackage, type Values } from './packages.ts';
 import { readRelationships } from './readRelationships.ts';
 import { readStatements } from './readStatements.ts';
@@ -76,7 +79,10 @@ export const readPackages = async (
       .map(({ id, name }) => ({ id, name, properties: entities.get(edge)?.properties ?? [] })),
   );
   const parts = {
-    buckets: known.buckets,
+    buckets: known.buckets?.map((container) => {
+      const own = collections.filter(({ bucketId }) => bucketId === container.id);
+      return findContainerKeys(target, container, own);
+    }),
     collections,
     definitions,
     relationships: [...(statements.parts.relationships ?? []), ...ofRows.flat()],
@@ -230,9 +236,9 @@ const mergeFields = (
 };
 
 const withValues = (target: TargetConfigs, entity: Entity, values: Values): Entity => {
-  const ids = new Map(entity.properties?.map(({ name, id }) => [name, id]));
-  const fitted = fitValues(values, getDescriptors(target, 'collection'), (name) => ids.get(name));
-  return { ...entity, ...omit(fitted, ['id', 'bucketId', 'collectionName']) };
+  const findFieldId = (name: string) => findFieldByName(entity.properties, name)?.id;
+  const fitted = fitValues(values, getDescriptors(target, 'collection'), findFieldId);
+  return markKeyFields({ target, entity: { ...entity, ...omit(fitted, ['id', 'bucketId', 'collectionName']) } });
 };
 
 /** Some plugins hand the connection back along with what they know of the server. */

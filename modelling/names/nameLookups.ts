@@ -18,10 +18,15 @@ export const findFieldByName = (
   fields: readonly Field[] | undefined,
   path: string | readonly string[],
 ): Field | undefined => {
+  // Whoever names a column "first.name" may not know that dots part names.
+  const column = typeof path === 'string' ? fields?.find((candidate) => candidate.name === path) : undefined;
   const [name, ...rest] = typeof path === 'string' ? splitString(path) : path;
-  if (name === undefined) return undefined;
+  if (column || name === undefined) return column;
 
-  const field = fields?.find((candidate, index) => isNamed(candidate, index, name));
+  // A field may be called "2". What has that name is meant, before what stands at that place.
+  const field =
+    fields?.find((candidate) => candidate.name === name || (candidate.code && candidate.code === name)) ??
+    (/^(?:\d+|.*\[\d+\].*)$/.test(name) ? fields?.[placeIn(name)] : undefined);
   if (!field) {
     // What is inside of alternatives belongs to the field around them.
     const transparent = (fields ?? []).filter((candidate) => candidate.type === 'choice' || candidate.subschema);
@@ -34,10 +39,5 @@ export const findFieldByName = (
 
   return rest.length === 0 ? field : findFieldByName(field.properties, rest);
 };
-
-const isNamed = ({ name, code }: Field, index: number, wanted: string): boolean =>
-  name === wanted ||
-  (Boolean(code) && code === wanted) ||
-  (/^(?:\d+|.*\[\d+\].*)$/.test(wanted) && placeIn(wanted) === index);
 
 const placeIn = (name: string): number => Number(/\[(\d+)\]/.exec(name)?.[1] ?? name);

@@ -63,6 +63,8 @@ const fitValue = (value: unknown, descriptor: PropertyDescriptor, findFieldId?: 
     const rows = [value].flat().map((row) => fitRow(row, structure, findFieldId));
     return fieldType === 'group' ? rows : rows[0];
   }
+  // The fields of a container's keys are in its entities, which may not be there yet.
+  if (fieldType === 'bucketTagInput') return value;
   if (isCompositeKey || keyLists.has(fieldType)) {
     return [value].flat().flatMap((part) => fitKeyPart(part, descriptor, findFieldId) ?? []);
   }
