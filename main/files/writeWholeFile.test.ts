@@ -48,6 +48,10 @@ test.skipIf(process.platform === 'win32')(
     chmodSync(path, 0o640);
     await Promise.all(['x'.repeat(1e7), 'new'].map((text) => writeWholeFile(link, text)));
     expect([readFolder(), statSync(path).mode & 0o777]).toEqual([{ 'link.json': 'new', 'shop.json': 'new' }, 0o640]);
+
+    rmSync(path);
+    await writeWholeFile(link, 'again');
+    expect(readFolder()).toEqual({ 'link.json': 'again', 'shop.json': 'again' });
   },
 );
 

@@ -1,5 +1,5 @@
 import { rmSync, type Stats } from 'node:fs';
-import { access, constants, open, readdir, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { access, constants, open, readdir, readlink, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 
 /** A long text may come in chunks, and bytes as a stream. */
@@ -35,7 +35,7 @@ const replaceFile = async ({ path: given, content, isPrivate }: Writing): Promis
   const before = await stat(given).catch(() => undefined);
   // A device or a pipe can't be replaced, only written to.
   if (before && !before.isFile()) return writeFile(given, content);
-  const path = before ? await realpath(given) : resolve(given);
+  const path = before ? await realpath(given) : await followLink(resolve(given));
   if (before) await checkWritable(path, before);
   await removeLeftovers(dirname(path));
 
@@ -44,6 +44,7 @@ const replaceFile = async ({ path: given, content, isPrivate }: Writing): Promis
   try {
     await writeDraft({ path: draft, content, isPrivate }, before);
     await rename(draft, path);
+    await syncFolder(dirname(path));
   } catch (error) {
     await rm(draft, { force: true }).catch(() => {});
     // The person knows nothing of the draft.
@@ -52,6 +53,19 @@ const replaceFile = async ({ path: given, content, isPrivate }: Writing): Promis
   } finally {
     unfinished.delete(draft);
   }
+};
+
+/** A link may lead to a file that isn't there: to a disk that isn't plugged in, for example. It stays a link all the same. */
+const followLink = async (path: string, steps = 0): Promise<string> => {
+  const next = steps < 40 ? await readlink(path).catch(() => undefined) : undefined;
+  return next === undefined ? path : followLink(resolve(dirname(path), next), steps + 1);
+};
+
+/** Until its folder is on disk, too, a loss of power takes the new name back. Not every system has such a thing. */
+const syncFolder = async (folder: string): Promise<void> => {
+  const handle = await open(folder).catch(() => undefined);
+  await handle?.sync().catch(() => {});
+  await handle?.close();
 };
 
 /** Renaming asks only whether the folder may be written to. A file that nobody may write is safe from root, too. */

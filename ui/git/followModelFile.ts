@@ -5,7 +5,7 @@ import { offerToReload } from '../lifecycle/reloadChangedFile.ts';
 import type { WindowStore } from '../store/store.ts';
 import { isRepositoryLoading } from './gitContext.ts';
 
-/** Tells at once when a pull in a terminal, or another program, has changed the file of the open model. */
+/** Tells at once when a pull in a terminal, or another program, has changed or removed the file of the open model. */
 export const followModelFile = ({
   host: { main },
   store,
@@ -29,10 +29,10 @@ export const followModelFile = ({
   subscribe(follow);
 
   const offer = onceAtATime(() => dispatch(offerToReload));
-  main.listen('modelFile:changed', ({ isDeleted }) => {
+  main.listen('modelFile:changed', () => {
     const { actions } = getState().gitContext;
     // What this window does to the repository ends with the model as it is then.
     const isOwnWork = isRepositoryLoading(getState()) || Object.values(actions).some(({ isLoading }) => isLoading);
-    if (!isDeleted && !isOwnWork) offer();
+    if (!isOwnWork) offer();
   });
 };

@@ -1,9 +1,11 @@
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
 import { createTestRepository } from '../../testing/gitRepository.ts';
 import { answer, rename, shop, store } from '../../testing/windowRun.ts';
+import { closeProject } from '../lifecycle/closeModel.ts';
 import { openProject } from '../lifecycle/opening/openModel.ts';
 import { isModelChanged } from '../store/openFile.ts';
 import { discardChanges, getDiscardRequest } from './actions/localChanges.ts';
@@ -58,6 +60,20 @@ test.each([
     expect(store.getState().gitContext.runningCount).toBe(0);
   },
 );
+
+test('who closes the window while the branch changes can still save what they had given up', async () => {
+  using repository = await openShop();
+  const gone = store.dispatch(checkBeforeCheckoutBranch({ branchName: 'other' }));
+  await answer('discard');
+  const closed = store.dispatch(closeProject());
+  await gone;
+  expect(describeWindow()).toBe('Unsaved * on other');
+  await answer('save');
+  expect(await answer('saveAs')).toContain('modified by another program');
+  await answer([join(repository.folder, 'kept.json')]);
+  expect(await closed).toBe(true);
+  expect(readFileSync(join(repository.folder, 'kept.json'), 'utf8')).toContain('"modelName": "Unsaved"');
+});
 
 test('undoing a merge that has stopped at the open model keeps its unsaved changes', async () => {
   using repository = await openShop();

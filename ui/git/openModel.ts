@@ -5,7 +5,7 @@ import { getActivity, showActivity } from '../frame/activity.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { showNoModel } from '../lifecycle/closeModel.ts';
 import { prepareToShow } from '../lifecycle/opening/openModel.ts';
-import { offerToSave, replaceModel } from '../lifecycle/replaceModel.ts';
+import { listOffers, offerToSave, replaceModel, type Replacement } from '../lifecycle/replaceModel.ts';
 import { offerToReload } from '../lifecycle/reloadChangedFile.ts';
 import { saveProject } from '../lifecycle/saving/saveModel.ts';
 import { getDocument } from '../store/document.ts';
@@ -47,6 +47,7 @@ export const changeWorkTree = <Result extends ChainAnswer | void>(
       return result;
     }
 
+    const earlier = listOffers();
     const canBeSaved = !isDiscarded && !isOpenModelInConflict(getState());
     const isSavedUnasked = canBeSaved && getState().options.general.autoSave && isModelChanged(getState());
     if (isSavedUnasked && !(await dispatch(saveProject()))) return undefined;
@@ -61,13 +62,14 @@ export const changeWorkTree = <Result extends ChainAnswer | void>(
       const isDone = !result?.error;
       await dispatch(
         checkIsModelShouldUpdate({
+          earlier,
           changedAt: isDone && isStale ? undefined : changedAt,
           released: isDone ? released : undefined,
         }),
       );
       return result;
     } catch (error) {
-      await dispatch(checkIsModelShouldUpdate({ changedAt }));
+      await dispatch(checkIsModelShouldUpdate({ earlier, changedAt }));
       throw error;
     }
   };
@@ -101,15 +103,13 @@ const findChange: Thunk<Promise<number | undefined>> = async function findChange
   return (await host.main.request('files:describe', { path }).catch(() => undefined))?.changedAt;
 };
 
-interface ShownModel {
+interface ShownModel extends Pick<Replacement, 'released' | 'earlier'> {
   /** How old the file was that the window shows; nothing where it shows none. */
   readonly changedAt: number | undefined;
-  /** What the person has let go: it isn't asked about again. */
-  readonly released?: Document | undefined;
 }
 
 /** Shows the open model as git has left its file, or closes it where there is none any more. */
-const checkIsModelShouldUpdate = ({ changedAt, released }: ShownModel): Thunk<Promise<void>> =>
+const checkIsModelShouldUpdate = ({ changedAt, ...leave }: ShownModel): Thunk<Promise<void>> =>
   async function checkIsModelShouldUpdateAction(dispatch, getState) {
     const { path } = getState().openFile;
     if (path === undefined || isOpenModelInConflict(getState())) return;
@@ -127,5 +127,5 @@ const checkIsModelShouldUpdate = ({ changedAt, released }: ShownModel): Thunk<Pr
         }
       );
     };
-    await dispatch(replaceModel({ discard, released, prepare }));
+    await dispatch(replaceModel({ discard, ...leave, prepare }));
   };

@@ -1,4 +1,4 @@
-import { readFileSync, renameSync, utimesSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, renameSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { createHandlers as createFileHandlers } from '../../main/handlers/files.ts';
@@ -259,6 +259,18 @@ test('options last beyond a run, whatever another version made of them', async (
   expect(store.getState().options).toEqual({ ...defaults, git: { client: 'own' } });
 });
 
+test('a file that is saved again by way of a link keeps its id', async () => {
+  store.dispatch(showDocument({ document: shop }));
+  await saveAs('shop');
+  symlinkSync(pathOf('models'), pathOf('linked'));
+  rename('By way of a link');
+  await saveAs('../linked/shop.json');
+  expect(JSON.parse(readFileSync(pathOf('models/shop.json'), 'utf8'))).toMatchObject({
+    modelName: 'By way of a link',
+    GUID: id,
+  });
+});
+
 test('auto-save writes to the model’s own file', async () => {
   store.dispatch(showDocument({ document: shop }));
   await saveAs('shop');
@@ -267,6 +279,19 @@ test('auto-save writes to the model’s own file', async () => {
   await store.dispatch(autoSaveModel());
   expect(nameIn(pathOf('models/shop.json'))).toBe('Saved by itself');
   expect([isModelChanged(store.getState()), countBackups()]).toEqual([false, 0]);
+});
+
+test('auto-save leaves the file alone while the person is asked whether to save', async () => {
+  store.dispatch(showDocument({ document: shop }));
+  await saveAs('shop');
+  store.dispatch(toggleAutoSave);
+  rename('Unwanted');
+  const closed = store.dispatch(closeProject());
+  await expect.poll(() => store.getState().dialogs).toHaveLength(1);
+  await store.dispatch(autoSaveModel());
+  expect(countBackups()).toBe(1);
+  await answer('discard');
+  expect([await closed, nameIn(pathOf('models/shop.json')), countBackups()]).toEqual([true, 'Shop', 0]);
 });
 
 describe('an auto-save that takes long', () => {
@@ -414,6 +439,28 @@ describe('somebody else changes the open file', () => {
     const saved = store.dispatch(saveProject());
     expect(await answer('close')).toContain('Solve the conflicts first');
     expect([await saved, readFileSync(path, 'utf8').slice(0, 7)]).toEqual([false, '<<<<<<<']);
+  });
+
+  test('a file that is gone makes the model unsaved: only the window still has it', async () => {
+    const path = pathOf('models/shop.json');
+    renameSync(path, pathOf('models/away.json'));
+    await store.dispatch(offerToReload);
+    expect(getWindowTitle(store.getState())).toBe('shop.json *');
+    store.dispatch(toggleAutoSave);
+    await store.dispatch(autoSaveModel());
+    // Whoever removed it meant to.
+    expect([existsSync(path), countBackups()]).toEqual([false, 1]);
+
+    renameSync(pathOf('models/away.json'), path);
+    await store.dispatch(offerToReload);
+    expect(getWindowTitle(store.getState())).toBe('shop.json');
+  });
+
+  test('nobody is asked about it while another model opens', async () => {
+    changeOutside('Theirs');
+    const opened = store.dispatch(openProject({ path: pathOf('models/shop.json') }));
+    await store.dispatch(offerToReload);
+    expect([store.getState().dialogs, await opened]).toEqual([[], true]);
   });
 
   test('a file that only went to another branch and back is the same', async () => {

@@ -1,12 +1,12 @@
 import type {} from '../../common/channels/files.ts';
 import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
-import { fileTouched } from '../store/openFile.ts';
+import { fileLost, fileTouched } from '../store/openFile.ts';
 import type { Thunk } from '../store/store.ts';
 import { areSavedAlike } from './saving/printToSave.ts';
 
 /**
  * When somebody else changed the open model's file since it was read or written here: a colleague, an editor, a tool
- * that merges versions. Nothing when nobody did.
+ * that merges versions. Nothing when nobody did. Notes a file that is gone, too: closing the window would lose the model.
  */
 export const findOutsideChange: Thunk<Promise<number | undefined>> = async function findOutsideChangeAction(
   dispatch,
@@ -17,7 +17,15 @@ export const findOutsideChange: Thunk<Promise<number | undefined>> = async funct
   if (path === undefined) return undefined;
 
   // Where nothing can be asked, the write that follows says so.
-  const file = await host.main.request('files:describe', { path }).catch(() => undefined);
+  const answer = await host.main.request('files:describe', { path }).then(
+    (description) => ({ file: description }),
+    () => undefined,
+  );
+  if (!answer) return undefined;
+  const { file } = answer;
+  const { openFile } = getState();
+  const isOpenStill = openFile.session === session && openFile.path === path;
+  if (isOpenStill && Boolean(openFile.isFileLost) !== !file) dispatch(fileLost(!file));
   if (!file || file.isOwn || file.changedAt === known) return undefined;
   if (file.changedAt === ignoredChange || !(await dispatch(holdsWhatWasSaved(path)))) return file.changedAt;
   if (getState().openFile.session === session) dispatch(fileTouched(file.changedAt));

@@ -1,5 +1,7 @@
 import { getText } from '../../config/texts/getText.ts';
+import { isDialogOpen } from '../frame/dialogs/dialogs.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { showToast } from '../frame/toast/toast.ts';
 import type { Thunk } from '../store/store.ts';
 import { outsideChangeIgnored } from '../store/openFile.ts';
 import { isFileInConflict, tellConflicts } from './conflictsInFile.ts';
@@ -8,14 +10,16 @@ import { findOutsideChange } from './outsideChanges.ts';
 
 /** Tells of changes that came into the open model's file from elsewhere, and shows them if the person wants to. */
 export const offerToReload: Thunk<Promise<void>> = async function offerToReloadAction(dispatch, getState) {
-  // Whoever answers another question is not to be asked two at once.
-  if (getState().dialogs.length > 0) return;
+  const wasLost = getState().openFile.isFileLost;
   const changedAt = await dispatch(findOutsideChange);
-  const { path, session, ignoredChange } = getState().openFile;
+  const { path, session, ignoredChange, isFileLost } = getState().openFile;
+  if (isFileLost && !wasLost) dispatch(showToast(getText(undefined, 'MODAL_WINDOW___FILE_IS_GONE'), { isError: true }));
+  // Whoever answers another question is not to be asked two at once, nor about a model that is on its way out.
+  if (isDialogOpen(getState())) return;
   if (changedAt === undefined || changedAt === ignoredChange || path === undefined) return;
 
   const isStopped = await dispatch(isFileInConflict(path));
-  if (getState().openFile.session !== session || getState().dialogs.length > 0) return;
+  if (getState().openFile.session !== session || isDialogOpen(getState())) return;
   // A merge elsewhere has stopped at it. There is nothing to show before that is solved, and then it changes again.
   if (isStopped) {
     dispatch(outsideChangeIgnored(changedAt));

@@ -13,14 +13,20 @@ export interface Replacement {
   readonly discard: string;
   /** The document that the person has agreed to let go already. */
   readonly released?: Document | undefined;
+  /** The questions that stood when the person began with what leads here; those that stand now when left out. */
+  readonly earlier?: ReadonlySet<unknown>;
   /** Finds what comes next, however long it takes. The open model stays where nothing comes back. */
   readonly prepare: () => Promise<Thunk | undefined>;
 }
 
 /** The one way in which the open model goes: its changes saved, or given up by the person. Tells whether it went. */
-export const replaceModel = ({ discard, prepare, released: given }: Replacement): Thunk<Promise<boolean>> =>
+export const replaceModel = ({
+  discard,
+  prepare,
+  released: given,
+  earlier = listOffers(),
+}: Replacement): Thunk<Promise<boolean>> =>
   async function replaceModelAction(dispatch, getState) {
-    const earlier = new Set(offers);
     let released = given ?? (await dispatch(offerToSave(discard)));
     const next = released && (await prepare());
     if (!next) return false;
@@ -41,6 +47,8 @@ export const replaceModel = ({ discard, prepare, released: given }: Replacement)
 
 /** Those that still wait for an answer, or for the model to be written. */
 const offers = new Set<Promise<unknown>>();
+
+export const listOffers = (): ReadonlySet<unknown> => new Set(offers);
 
 /** The document that may go now. Nothing comes back when the person wants to stay, or when saving failed. */
 export const offerToSave = (discard: string): Thunk<Promise<Document | undefined>> =>

@@ -22,6 +22,8 @@ export interface OpenFileState {
   readonly fileId?: Id | undefined;
   /** What the file holds; absent where nothing holds it, as after a restored backup. */
   readonly saved?: Document | undefined;
+  /** Another program has removed the file, or its disk is gone: only this window has the model. */
+  readonly isFileLost?: boolean;
   /** Tells whether a save came between. `saved` can't: it is also rewritten, as when marks arrive. */
   readonly saveCount?: number;
   /** What is safe for the case that the application is killed, and where. */
@@ -42,13 +44,14 @@ export const openFile = createSlice(
   {
     fileOpened: (_, file: Omit<OpenFileState, 'session'>): OpenFileState => ({ session: getNewGuid(), ...file }),
     documentSaved: (state, file: Pick<OpenFileState, 'path' | 'source' | 'fileId' | 'saved'>): OpenFileState => ({
-      ...omit(state, ['isAutoSaveSuspended', 'source']),
+      ...omit(state, ['isAutoSaveSuspended', 'isFileLost', 'source']),
       ...file,
       saveCount: (state.saveCount ?? 0) + 1,
     }),
     outsideChangeIgnored: (state, ignoredChange: number): OpenFileState => ({ ...state, ignoredChange }),
     /** Written anew with what it held before, as when git takes it to another branch and back. */
     fileTouched: (state, changedAt: number): OpenFileState => ({ ...state, changedAt }),
+    fileLost: (state, isFileLost: boolean): OpenFileState => ({ ...state, isFileLost }),
     /** It stands for the same file as before. */
     savedDocumentRewritten: (state, saved: Document): OpenFileState => ({ ...state, saved }),
     autoSaveSuspended: (state): OpenFileState => ({ ...state, isAutoSaveSuspended: true }),
@@ -60,6 +63,7 @@ export const {
   autoSaveSuspended,
   backupChanged,
   documentSaved,
+  fileLost,
   fileOpened,
   fileTouched,
   outsideChangeIgnored,
@@ -69,7 +73,11 @@ export const {
 type State = Pick<WindowState, 'mainModel' | 'layout' | 'openFile'>;
 
 /** There is work that no file holds. */
-export const isModelChanged = ({ mainModel: model, layout, openFile: { saved } }: State): boolean =>
+export const isModelChanged = (state: State): boolean =>
+  isEdited(state) || (state.mainModel.id !== '' && state.openFile.isFileLost === true);
+
+/** The model is another one than was read or written last, wherever that is now. */
+export const isEdited = ({ mainModel: model, layout, openFile: { saved } }: State): boolean =>
   model.id !== '' && !(saved && isSameDocument({ model, layout }, saved));
 
 /** No other model was opened between the two states, and nothing was saved. */

@@ -23,6 +23,7 @@ export const modelsTexts = {
   MODAL_WINDOW___FEATURE_NOT_SUPPORTED_IN_BROWSER: 'Feature not supported by the browser',
   MODAL_WINDOW___FILE: 'File ',
   MODAL_WINDOW___FILE_CHANGED_OUTSIDE: 'This model file has been modified by another program from outside Quorvelan. Saving would replace what has changed in it.',
+  MODAL_WINDOW___FILE_IS_GONE: 'The file of this model is gone: only this window still has the model. Save it to keep it.',
   MODAL_WINDOW___FILE_LOADING_ERROR: 'Error on loading file',
   MODAL_WINDOW___FILE_OUT_OF: 'File ${index} out of ${length}',
   MODAL_WINDOW___FILE_S: 'File(s) ',

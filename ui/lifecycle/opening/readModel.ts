@@ -2,6 +2,7 @@ import type {} from '../../../common/channels/files.ts';
 import type { LogRecord } from '../../../common/channels/log.ts';
 import { assertNever } from '../../../common/assertNever.ts';
 import { createBreather, inSlices } from '../../../common/breathe.ts';
+import { isCancellation } from '../../../common/cancellation.ts';
 import { getFileName } from '../../../common/fileName.ts';
 import { toPlainError } from '../../../common/messages/plainError.ts';
 import { getText } from '../../../config/texts/getText.ts';
@@ -30,7 +31,9 @@ const nameOrigin = (origin: ModelOrigin): string => (typeof origin === 'string' 
 /** Reads a whole document. Where that isn't possible the person is told why, and nothing comes back. */
 export const readModel = (origin: ModelOrigin): Thunk<Promise<ReadModel | undefined>> =>
   async function readModelAction(dispatch) {
-    const reading = await dispatch(runLong(describeOpening(origin), () => dispatch(tryToRead(origin))));
+    const reading = await dispatch(
+      runLong(describeOpening(origin), ({ signal }) => dispatch(tryToRead(origin, signal))),
+    );
     switch (reading?.kind) {
       case 'document':
         return reading;
@@ -63,17 +66,22 @@ const describeOpening = (origin: ModelOrigin): LongRunRequest => ({
   ].join(' '),
 });
 
-export const tryToRead = (origin: ModelOrigin): Thunk<Promise<ModelReading & Pick<ReadModel, 'changedAt'>>> =>
+export const tryToRead = (
+  origin: ModelOrigin,
+  signal?: AbortSignal,
+): Thunk<Promise<ModelReading & Pick<ReadModel, 'changedAt'>>> =>
   async function tryToReadAction(dispatch, getState, { host }) {
     try {
       const { text, changedAt } = await dispatch(readText(origin));
       const log = (record: LogRecord) => host.main.push('log:write', record);
       const onFailure = (error: unknown) => log({ kind: 'error', title: 'Reading a model', data: toPlainError(error) });
-      const reading = await inSlices(readModelInSlices(text, getState().targets, { onFailure, log }), createBreather());
+      const breathe = createBreather(signal);
+      const reading = await inSlices(readModelInSlices(text, getState().targets, { onFailure, log }), breathe);
+      signal?.throwIfAborted();
       return { ...(await dispatch(arrangeUnplaced(reading))), changedAt };
     } catch (error) {
       const { code, message } = error as Error & { readonly code?: string };
-      if (code === undefined) throw error;
+      if (code === undefined || isCancellation(error)) throw error;
       if (code === 'EACCES' || code === 'EPERM') {
         return { kind: 'problem', message: getText(undefined, 'MODAL_WINDOW___ERROR_UNREADABLE_FILE') };
       }

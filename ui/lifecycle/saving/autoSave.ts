@@ -1,9 +1,10 @@
 import { printModelAhead } from '../../../formats/modelFile/writeModelFile.ts';
 import { changeGeneralOptions } from '../../store/options.ts';
+import { isDialogOpen } from '../../frame/dialogs/dialogs.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { saveBackupToTempDirectory } from '../backups/backupFiles.ts';
-import { autoSaveSuspended, isModelChanged, isSameFile } from '../../store/openFile.ts';
+import { autoSaveSuspended, isEdited, isModelChanged, isSameFile } from '../../store/openFile.ts';
 import { findOutsideChange } from '../outsideChanges.ts';
 import { saveProjectAs, showSavingFailure, writeModel } from './saveModel.ts';
 
@@ -14,7 +15,9 @@ export const autoSaveModel = (): Thunk<Promise<void>> =>
     const { path, fileId, isAutoSaveSuspended } = openFile;
     if (!isModelChanged(getState())) return;
     await printModelAhead(getState().mainModel, getTarget(getState()));
-    const isOwnFile = options.general.autoSave && !isAutoSaveSuspended && !(await dispatch(findOutsideChange));
+    // Behind a question such as "Close without saving?" the file stays as it is, and one that was removed isn't brought back.
+    const mayWrite = options.general.autoSave && !isAutoSaveSuspended && isEdited(getState());
+    const isOwnFile = mayWrite && !(await dispatch(findOutsideChange)) && !isDialogOpen(getState());
     // Meanwhile the file may have become another one. Its turn comes next time.
     if (!isSameFile(getState().openFile, openFile)) return;
     if (path === undefined || !isOwnFile) {

@@ -35,9 +35,12 @@ export const saveProject = (): Thunk<Promise<boolean>> =>
 
 /** From then on the window works on the new file; the one before stays as it was saved last. */
 export const saveProjectAs = (): Thunk<Promise<boolean>> =>
-  async function saveProjectAsAction(dispatch, getState) {
+  async function saveProjectAsAction(dispatch, getState, { host }) {
     const path = await dispatch(choosePathToSave());
     if (path === undefined) return false;
+    // It may be named through a link, or in other letters.
+    const isOpenFile = await host.main.request('files:isAmong', { path, others: [getState().openFile.path] });
+    if (isOpenFile) return dispatch(saveProject());
 
     // Two files with the same id would count as one model: for what is open in them, and for models that refer to them.
     const { path: before, fileId, session, source } = getState().openFile;
