@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
+import { buildTarget } from '../../config/plugins/buildTarget.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { examplePluginTree, exampleTarget } from '../../testing/examplePlugin.ts';
 import { networkTarget } from '../../testing/graphPlugin.ts';
 import { shardedTarget } from '../../testing/unusualTargets.ts';
 import { readPackages, type PluginAnswer } from './readPackages.ts';
@@ -99,6 +100,36 @@ test('the keys of a container find their fields in its entities', async () => {
       indexes: [{ fields: [{ path: [a?.id, a?.properties?.[0]?.id] }] }],
     },
   ]);
+});
+
+test('a table finds the one that a plugin names in its properties', async () => {
+  const historyTable = {
+    propertyName: 'History',
+    propertyKeyword: 'history',
+    propertyType: 'selecthashed',
+    template: 'entities',
+  };
+  const pane = examplePluginTree.properties_pane;
+  const tabs = [{ lowerTab: 'Details', structure: [historyTable] }];
+  const target = buildTarget({
+    ...examplePluginTree,
+    properties_pane: { ...pane, entity_level: { entityLevelConfig: tabs } },
+  });
+  const table = (dbName: string, collectionName: string, more = {}) => ({
+    dbName,
+    collectionName,
+    documents: [{ id: 1 }],
+    ...more,
+  });
+  const { parts } = await read(target, {
+    packages: [
+      table('a', 'old'),
+      table('b', 'old'),
+      table('a', 'new', { entityLevel: { history: ['b', 'old'] } }),
+      table('a', 'last', { entityLevel: { history: 'gone' } }),
+    ],
+  });
+  expect(parts.collections?.slice(2)).toMatchObject([{ history: parts.collections?.[1]?.id }, { history: '' }]);
 });
 
 test('an edge of a graph gets the fields of its documents', async () => {

@@ -22,6 +22,7 @@ import { convertJsonSchemaToCollection } from '../jsonSchema/readSchema.ts';
 import type { PartsRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
 import { fitValues, getDescriptors } from '../sql/toModel/fitValues.ts';
 import { findContainerKeys } from './containerKeys.ts';
+import { findNamedEntities } from './entityNames.ts';
 import { listPackages, parseDocumentJson, type EntityPackage, type Values } from './packages.ts';
 import { readRelationships } from './readRelationships.ts';
 import { readStatements } from './readStatements.ts';
@@ -66,10 +67,12 @@ export const readPackages = async (
     report,
     warn,
   });
-  const collections = packages.flatMap((each) => {
+  const found = packages.flatMap((each) => {
     const entity = entities.get(each);
     return entity ? [{ ...entity, bucketId: containers.get(each.container)?.id }] : [];
   });
+  const named = { collections: found, buckets: [...containers.values()] };
+  const collections = found.map((entity) => findNamedEntities(target, entity, named));
 
   const model = { ...known, collections };
   const ofRows = readRelationships(rows, { target, model }, warn);

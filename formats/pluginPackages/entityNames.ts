@@ -1,0 +1,33 @@
+import {
+  getPropertyConfig,
+  getStructurePathsByFieldType,
+  mapPropertyByStructurePaths,
+} from '../../config/descriptors/search.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Container } from '../../model/container.ts';
+import type { Entity } from '../../model/entity.ts';
+import { getDescriptors } from '../sql/toModel/fitValues.ts';
+
+/**
+ * Leads the properties of an entity that stand for another one, which a plugin can only name, to that entity: by its name
+ * alone, or behind that of its container.
+ */
+export const findNamedEntities = (
+  target: TargetConfigs,
+  entity: Entity,
+  { collections, buckets }: { readonly collections: readonly Entity[]; readonly buckets: readonly Container[] },
+): Entity => {
+  const isCalled = (name: unknown, ...names: readonly (string | undefined)[]): boolean =>
+    Boolean(name) && names.some((own) => own === name);
+  const findId = (value: unknown): string => {
+    const names: readonly unknown[] = [value].flat();
+    const called = collections.filter(({ collectionName, code }) => isCalled(names.at(-1), collectionName, code));
+    const container = buckets.find(({ name, code }) => isCalled(names[0], name, code));
+    return (called.find(({ bucketId }) => container && bucketId === container.id) ?? called[0])?.id ?? '';
+  };
+
+  const descriptors = getDescriptors(target, 'collection');
+  return getStructurePathsByFieldType(descriptors, ['selecthashed'])
+    .filter((path) => [getPropertyConfig(descriptors, path)?.template].flat().includes('entities'))
+    .reduce((changed, path) => mapPropertyByStructurePaths(changed, path, findId), entity);
+};
