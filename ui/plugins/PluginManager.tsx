@@ -40,7 +40,11 @@ export const PluginManager = ({ request, onAnswer }: DialogProps<{ readonly tab:
             type="button"
             className="button"
             disabled={!overview?.canInstall}
-            onClick={() => run(installPluginFromZip)}
+            onClick={() => {
+              // Where the new one will appear.
+              setTab('installed');
+              run(installPluginFromZip);
+            }}
           >
             {getText(wording, 'MODAL_WINDOW___INSTALL_FROM_ZIP_FILE')}
           </button>
