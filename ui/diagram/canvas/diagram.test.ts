@@ -136,12 +136,12 @@ test('a field is dropped at a place, and never into itself', async () => {
   ]);
 });
 
-test('a click on one of several selected boxes selects it alone', async () => {
+test.each(['Control', 'Shift'] as const)('%s selects several boxes, and a click one of them alone', async (key) => {
   const payments = await find('payments');
-  await page.keyboard.down('Control');
+  await page.keyboard.down(key);
   await click(payments);
   await click(await find('orders'));
-  await page.keyboard.up('Control');
+  await page.keyboard.up(key);
   const countSelected = () => page.evaluate(() => document.querySelectorAll('[aria-selected="true"]').length);
   await expect.poll(countSelected).toBe(2);
 

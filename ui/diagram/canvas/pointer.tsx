@@ -62,11 +62,13 @@ const press = (stage: PointerStage, start: Pointer): Pressed => {
   const target = getTarget(hit);
   const actions = stage.getActions();
   const wasSelected = isSelected(target, stage.getSelection());
+  // With Shift, the ground begins a frame.
+  const isAdditive = start.isAdditive || (start.isShiftHeld && hit.kind !== 'container' && hit.kind !== 'canvas');
   if (hit.kind !== 'box' || !quietParts.has(hit.part.name)) {
     if (hit.kind === 'box') stage.focus(hit.item.id);
     // The window's shortcuts go by where the focus is.
     else stage.host.focus({ preventScroll: true });
-    if (!wasSelected || start.isAdditive) actions.onSelect(target, { isAdditive: start.isAdditive });
+    if (!wasSelected || isAdditive) actions.onSelect(target, { isAdditive });
   }
 
   const click: Pressed['click'] = ({ isSecond, place }) => {
@@ -77,6 +79,8 @@ const press = (stage: PointerStage, start: Pointer): Pressed => {
       if (row) actions.onToggleRow(getRowKey(row.path), !row.isExpanded);
     } else if (isSecond) {
       actions.onOpen(target);
+    } else if (isAdditive) {
+      return undefined;
     } else if (wasSelected && isOneOfSeveral(stage.getSelection())) {
       // Only now it is clear that nobody drags all of them.
       actions.onSelect(target, { isAdditive: false });

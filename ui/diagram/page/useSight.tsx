@@ -29,7 +29,7 @@ export const useSight = <Handle extends StageHandle>({ kind, diagramId }: Diagra
     (ready: Handle) => {
       const lastView = getState().sight[key];
       // Seen for the first time, a diagram shows all that it has.
-      if (lastView) ready.setView(lastView);
+      if (lastView) ready.showAgain(lastView);
       else ready.fit();
       setHandle(ready);
     },

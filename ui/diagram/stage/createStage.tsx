@@ -1,8 +1,8 @@
 import { rememberLast } from '../../../common/memoize.ts';
-import { getCentre } from '../../../diagrams/geometry/rectangles.ts';
+import { getCentre, intersects } from '../../../diagrams/geometry/rectangles.ts';
 import { themes, withGround, type Theme } from '../../../diagrams/paint/theme.ts';
 import { fonts } from '../../../diagrams/scene/fonts.ts';
-import { fitView, reveal, toScreen, zoomAt, type View } from '../../../diagrams/view.ts';
+import { fitView, getSight, reveal, toScreen, zoomAt, type View } from '../../../diagrams/view.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import type { Size } from '../../../model/layout.ts';
 import type { DiagramKind, StageTools } from './kind.tsx';
@@ -17,6 +17,8 @@ export interface StageHandle {
   readonly setView: (view: View) => void;
   /** Shows the whole diagram. */
   readonly fit: () => void;
+  /** Shows a part of the diagram; all of it where there is nothing in that part. */
+  readonly showAgain: (view: View) => void;
   /** Brings an item into sight. */
   readonly reveal: (itemId: Id) => void;
   readonly getSize: () => Size;
@@ -126,6 +128,11 @@ export const createStage = <Props, Item, Extras>(
     if (painting) tools.setPainting(painting, 'everything');
   });
 
+  const fit = (): void => {
+    setView(fitView(painting?.boundaries, getSize()));
+    diagram.onFit?.();
+  };
+
   return {
     show: (props, next) => {
       if (!surroundings) listen();
@@ -139,9 +146,11 @@ export const createStage = <Props, Item, Extras>(
       setView,
       getSize,
       isSharp,
-      fit: () => {
-        setView(fitView(painting?.boundaries, getSize()));
-        diagram.onFit?.();
+      fit,
+      showAgain: (view) => {
+        const area = painting?.boundaries;
+        if (area && !intersects(area, getSight(view, getSize()))) fit();
+        else setView(view);
       },
       reveal: (itemId) => {
         const area = diagram.getArea(itemId);
