@@ -35,6 +35,7 @@ export const NamingDialog = ({ onAnswer }: DialogProps<undefined, NamingScope>) 
         <p className="secondary">
           {`${getText(undefined, 'MODAL_WINDOW___OPTIONS_DEFAULT_NAME_COUPLING')}: ${couplingTexts[nameCoupling]}`}
         </p>
+        {nameCoupling === 'no' && <p className="secondary">{getText(undefined, 'NAMING___NO_COUPLING')}</p>}
         {(['coupled_names', 'entire_model'] as const).map((scope) => (
           <label key={scope} className="option">
             <input

@@ -1,4 +1,5 @@
 import { createBreather } from '../../common/breathe.ts';
+import { isEqual } from '../../common/records.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { renameInPipelines } from '../../formats/mongoDb/pipeline/renameInPipelines.ts';
 import type { TreeItem } from '../../model/field.ts';
@@ -42,7 +43,8 @@ export const applyNamingConventions = (scope: NamingScope): Thunk<Promise<void>>
       dispatch(validateNamesOfRelationships());
       dispatch(result.fitBoxes);
     });
-    dispatch(showToast(getText(target, 'NAMING___APPLIED')));
+    const hasChanged = !isEqual(getState().mainModel, before);
+    dispatch(showToast(getText(target, hasChanged ? 'NAMING___APPLIED' : 'NAMING___UNCHANGED')));
   };
 
 /** Shard keys and the stages of views know fields by their names alone. */

@@ -92,6 +92,16 @@ test.each([
   expect(listNames(getState().mainModel.collections)).toEqual(expect.arrayContaining([...names]));
 });
 
+test('where no name changes, nobody is told that names were converted', async () => {
+  const { dispatch, getState } = openWith({ nameCoupling: 'no' }, 'Order,ORD');
+  const apply = async () => {
+    await dispatch(applyNamingConventions({ applyTo: 'entire_model' }));
+    return getState().toast.text;
+  };
+  // The first time, names are freed from each other.
+  expect([await apply(), await apply()]).toEqual(['Naming conventions applied', 'No name has changed']);
+});
+
 test('copies and imported items are named by the convention, too', async () => {
   const { dispatch, getState } = openWith({ nameCoupling: 'businessToTechnical' }, 'Order,ORD');
   await dispatch(applyNamingConventions({ applyTo: 'coupled_names' }));

@@ -61,5 +61,7 @@ export const namingTexts = {
 
   NAMING___APPLIED: 'Naming conventions applied',
   NAMING___APPLYING: 'Converting names...',
+  NAMING___NO_COUPLING: 'Without a coupling, no name is converted into the other. Choose one in the options to name the model by your conventions.',
   NAMING___OPTIONS_TITLE: 'Naming convention options',
+  NAMING___UNCHANGED: 'No name has changed',
 } as const;
