@@ -15,6 +15,7 @@ interface TabStripProps {
 export const TabStrip = ({ names, shown, marked, mark, onShow }: TabStripProps) => {
   const wording = useWording();
   const strip = useRef<HTMLDivElement>(null);
+  const scroller = useRef<HTMLSpanElement>(null);
   const [hidden, setHidden] = useState({ before: false, after: false });
 
   useEffect(() => {
@@ -22,7 +23,12 @@ export const TabStrip = ({ names, shown, marked, mark, onShow }: TabStripProps) 
     if (!element) return undefined;
     const look = () => {
       const { scrollLeft, scrollWidth, clientWidth } = element;
-      const next = { before: scrollLeft > 1, after: scrollLeft + clientWidth < scrollWidth - 1 };
+      // The buttons themselves take room: tabs that fit without them need none.
+      const isTooLong = scrollWidth - 1 > clientWidth + (scroller.current?.offsetWidth ?? 0);
+      const next = {
+        before: isTooLong && scrollLeft > 1,
+        after: isTooLong && scrollLeft + clientWidth < scrollWidth - 1,
+      };
       setHidden((last) => (last.before === next.before && last.after === next.after ? last : next));
     };
     const observer = new ResizeObserver(look);
@@ -74,7 +80,7 @@ export const TabStrip = ({ names, shown, marked, mark, onShow }: TabStripProps) 
         ))}
       </div>
       {(hidden.before || hidden.after) && (
-        <span className="tab-scroller">
+        <span ref={scroller} className="tab-scroller">
           <ToolButton
             icon="chevronLeft"
             text={getText(wording, 'PROPERTIES_PANE___OPEN_PREVIOUS_TAB')}

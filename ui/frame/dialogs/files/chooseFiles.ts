@@ -59,10 +59,13 @@ export const chooseFileToSave = (choice: FileToSave = {}): Thunk<Promise<string 
   };
 
 const choosePaths = (mode: FileDialogMode, choice: FileToSave): Thunk<Promise<readonly string[] | undefined>> =>
-  async function choosePathsAction(dispatch, _getState, { host }) {
+  async function choosePathsAction(dispatch, getState, { host }) {
     const { category } = choice;
     const { homeFolder, pathSeparator } = host.start;
-    const startFolder = choice.startFolder ?? (category && dispatch(getStartFolder(category))) ?? homeFolder;
+    const { path } = getState().openFile;
+    const besideModel = path === undefined ? undefined : getParentFolder(path, pathSeparator);
+    const startFolder =
+      choice.startFolder ?? (category && dispatch(getStartFolder(category))) ?? besideModel ?? homeFolder;
 
     const paths = await dispatch(openDialog(fileDialog, { ...choice, mode, startFolder }));
     const [first] = paths ?? [];
