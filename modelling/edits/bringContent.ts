@@ -4,7 +4,7 @@ import type { Id } from '../../model/ids.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
-import { convertReferenceToAttribute } from '../convert/references.ts';
+import { convertReferenceToAttribute, convertReferenceToAttributeByDefinition } from '../convert/references.ts';
 import { isReference, isThere } from '../navigation.ts';
 import { findAllReferences } from '../references/allReferences.ts';
 
@@ -25,11 +25,15 @@ export const bringContent = (move: Move, field: Field, above: ReadonlySet<Id> = 
     [field, ...findAllReferences(field).map(({ reference }) => reference)].some(
       ({ refIdPath = [] }) => !isThere(model, refIdPath),
     );
-  const content = isLost ? convertReferenceToAttribute(target, field, source) : field;
-  // A definition that contains itself has no end.
-  if (isLost && above.has(ref)) return omit(content, ['properties']);
-
-  const around = isLost ? new Set([...above, ref]) : above;
-  const properties = content.properties && mapList(content.properties, (child) => bringContent(move, child, around));
-  return properties === content.properties ? content : { ...content, properties };
+  if (isLost) {
+    const content = convertReferenceToAttribute(target, field, source);
+    // A definition may be a reference to another one, and that isn't here either.
+    if (!above.has(ref)) return bringContent(move, content, new Set([...above, ref]));
+    // One that contains itself has no end.
+    return isReference(content)
+      ? convertReferenceToAttributeByDefinition({ target, reference: field, definition: undefined })
+      : omit(content, ['properties']);
+  }
+  const properties = field.properties && mapList(field.properties, (child) => bringContent(move, child, above));
+  return properties === field.properties ? field : { ...field, properties };
 };

@@ -24,6 +24,7 @@ import {
   isInForeignContent,
   type FieldPlace,
 } from './fieldTree.ts';
+import { getStoredPath } from './changeItemAt.ts';
 import { followMoves } from './followMoves.ts';
 import { forgetInKeys, forgetInRelationships } from './forgetFields.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
@@ -64,7 +65,9 @@ export const moveField = (placing: Placing, path: IdPath, place: FieldPlace): Mo
   if (placed === taken) return unmoved;
 
   const newPath = [...parentPath, item.id];
-  const moved = followMoves(target, placed, [{ oldPath: path, newPath, idMap }]);
+  // A definition is referred to where it is kept, and not by way of a reference that shows it.
+  const followedPath = isInBlock(path) ? getStoredPath(placed, newPath) : newPath;
+  const moved = followMoves(target, placed, [{ oldPath: path, newPath: followedPath, idMap }]);
   if (staysInOwner) return { model: followInKeys({ target, model: moved }, path, idMap), path: newPath };
 
   const joined = followToEntity(forgetInKeys(target, moved, { field, path }), newPath);

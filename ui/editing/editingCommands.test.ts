@@ -6,6 +6,10 @@ import { selectionChanged } from '../store/selection.ts';
 import { modelReplaced } from '../store/mainModel.ts';
 import { getShownMenu, registerCommands, runCommand } from '../frame/commands/commands.ts';
 import { editingCommands } from './editingCommands.ts';
+import { addField } from './fields/addFields.ts';
+import { setSelectedObjects } from './selection/selectObjects.ts';
+import type { CommandId } from '../frame/commands/commandId.ts';
+import type { SelectedItem } from '../../model/selectedItem.ts';
 import { mainMenu } from '../frame/commands/mainMenu.ts';
 import { windowCommands } from '../app/windowCommands.ts';
 
@@ -61,4 +65,20 @@ test('after a field is deleted the next one is selected, and in the end what hel
 
   runCommand(store, 'undo');
   expect(store.getState().mainModel.collections?.[0]?.properties).toHaveLength(1);
+});
+
+test('where several fields are deleted or cut, one beside them is selected', () => {
+  const store = createShopStore();
+  const at = (id: string): SelectedItem => ({ category: 'field', path: ['customers', 'address', id] });
+  const run = (command: CommandId, ...ids: readonly string[]) => {
+    store.dispatch(setSelectedObjects({ selectedObjects: ids.map(at) }));
+    runCommand(store, command);
+    return store.getState().selection.selectedObject;
+  };
+  for (const id of ['zip', 'country']) store.dispatch(addField({ path: ['customers', 'address'], id }));
+
+  expect(run('delete', 'street', 'zip')).toMatchObject(at('city'));
+  expect(run('cut', 'country')).toMatchObject(at('city'));
+  runCommand(store, 'paste');
+  expect(store.getState().mainModel.collections?.[0]?.properties?.[1]?.properties).toHaveLength(2);
 });

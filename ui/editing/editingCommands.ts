@@ -19,7 +19,7 @@ import { hasBoxesInFront } from './diagramViews/diagramInFront.ts';
 import { addCollectionFromUi } from './entities/addCollection.ts';
 import { addViewFromUi } from './entities/addView.ts';
 import { addAnnotation } from './items/addAnnotation.ts';
-import { canBeCut, cutItem } from './items/deleteItems.ts';
+import { canBeCut } from './items/deleteItems.ts';
 import { copyToClipboard, duplicateSelected, pasteFromClipboard } from './items/pasteItems.ts';
 import { addRelationship } from './relationships/addRelationship.ts';
 import { addERDCollectionsSelection } from './selection/selectAll.ts';
@@ -29,7 +29,7 @@ import { createContainer } from './containers/containerForm.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 import type { CommandId } from '../frame/commands/commandId.ts';
-import { deleteSelected } from './items/deleteSelected.ts';
+import { cutSelected, deleteSelected } from './items/deleteSelected.ts';
 import {
   isEnableAlignCollections,
   isEnableCopyItem,
@@ -57,7 +57,7 @@ const commands = {
     text: 'MAIN_MENU___CUT',
     shortcut: 'Ctrl+X',
     when: (context) => isEnableCopyItem(context) && isEnableDeleteItem(context) && canBeCut(context.model, context),
-    run: cutItem,
+    run: cutSelected,
   },
   copy: { text: 'MAIN_MENU___COPY', readOnly: [], shortcut: 'Ctrl+C', when: isEnableCopyItem, run: copyToClipboard },
   paste: { text: 'MAIN_MENU___PASTE', shortcut: 'Ctrl+V', when: canPaste, run: pasteFromClipboard() },

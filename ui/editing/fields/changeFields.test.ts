@@ -121,6 +121,40 @@ test('a copy has ids and a relationship of its own, and is no key', () => {
   expect(model.relationships?.[1]).toMatchObject({ name: 'places_1', parentField: [keyPath], childField: [buyerPath] });
 });
 
+test('a copy from another model brings what a definition says that is a reference to the next one', () => {
+  const refer = (id: string, ref: string): Field => ({
+    id,
+    type: 'reference',
+    name: id,
+    refType: 'model',
+    ref,
+    refIdPath: ['other', 'block', ref],
+  });
+  const properties = [refer('amount', 'cash'), { id: 'cash', type: 'double', name: 'cash' }, refer('loop', 'loop')];
+  const source: Model = { ...shopModel, id: 'other', definitions: { id: 'block', properties } };
+  const fields = ['amount', 'loop'].map((ref) => ({ value: refer(`its ${ref}`, ref), originalPath: ['books', ref] }));
+  const { at } = run([pasteFields({ fields, path: ['orders'], source })]);
+  expect(at(['orders']).properties?.slice(-2)).toMatchObject([
+    { type: 'double', name: 'its amount' },
+    { type: 'string', name: 'its loop' },
+  ]);
+});
+
+test('a definition that is moved into one shown by a reference is referred to where it is kept', () => {
+  const use = { refType: 'model', refIdPath: ['shop', 'definitions', 'money'] } as const;
+  const block = ['shop', 'definitions'];
+  const { model } = run([
+    addReference({ path: ['orders'], ...use }),
+    addField({ path: block, id: 'holder', fieldType: 'document' }),
+    (dispatch) => {
+      const refIdPath = [...block, 'holder'];
+      const shown = dispatch(addReference({ path: block, refType: 'model', refIdPath }));
+      dispatch(cutPasteDroppedFields({ paths: [use.refIdPath], targetPath: [...block, shown, 'holder'] }));
+    },
+  ]);
+  expect(model.collections?.[1]?.properties?.at(-1)?.refIdPath).toEqual([...block, 'holder', 'money']);
+});
+
 test('a copy from another model brings what its definitions say, however they contain each other', () => {
   const refer = (id: string, ref: string): Field => ({
     id,

@@ -1,10 +1,10 @@
-import type { IdPath } from '../../../model/ids.ts';
+import type { Id, IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { getItemCategory } from '../../../modelling/itemCategory.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { getChildren } from '../../../modelling/edits/fieldTree.ts';
 import { selectFields } from '../fields/selectFields.ts';
-import { deleteItem } from './deleteItems.ts';
+import { cutItem, deleteItem } from './deleteItems.ts';
 import { getSelectedItems, setSelectedObject } from '../selection/selectObjects.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -12,6 +12,13 @@ import type { Thunk } from '../../store/store.ts';
 /** Deletes what is selected, and selects what stands beside it: whoever deletes one field may go on with the next. */
 export const deleteSelected: Thunk = function deleteSelectedAction(dispatch, getState) {
   dispatch(deleteItem(selectNext(findNext(getState()))));
+};
+
+/** Whoever cuts a field may paste it again at once, and that takes a place. */
+export const cutSelected: Thunk = function cutSelectedAction(dispatch, getState) {
+  const next = findNext(getState());
+  dispatch(cutItem);
+  dispatch(selectNext(next));
 };
 
 const selectNext = (next: IdPath | undefined): Thunk =>
@@ -25,17 +32,17 @@ const selectNext = (next: IdPath | undefined): Thunk =>
 
 /** The next field, the one before it, or what held both. For an entity, its container. */
 const findNext = ({ mainModel, selection }: WindowState): IdPath | undefined => {
-  const [item, ...others] = getSelectedItems(selection);
-  if (!item || others.length > 0) return undefined;
-
-  const path = getReferenceRootPath(mainModel, item.path);
+  const paths = getSelectedItems(selection).map(({ path }) => getReferenceRootPath(mainModel, path));
+  const [path = []] = paths;
   if (path.length < 2) {
     const { bucketId } = indexById(mainModel.collections).get(path[0] ?? '') ?? {};
-    return bucketId ? [bucketId] : undefined;
+    return bucketId && paths.length === 1 ? [bucketId] : undefined;
   }
   const parentPath = path.slice(0, -1);
   const siblings = getChildren(mainModel, parentPath);
-  const index = siblings.findIndex(({ id }) => id === path.at(-1));
-  const sibling = siblings[index + 1] ?? siblings[index - 1];
+  const deleted = new Set(paths.map((each) => each.at(-1)));
+  const isLeft = ({ id }: { readonly id: Id }): boolean => !deleted.has(id);
+  const first = siblings.findIndex(({ id }) => deleted.has(id));
+  const sibling = siblings.slice(first).find(isLeft) ?? siblings.slice(0, first).findLast(isLeft);
   return sibling ? [...parentPath, sibling.id] : parentPath;
 };
