@@ -59,6 +59,8 @@ export const findRepeatedIds = (model: Model): readonly string[] => {
 /** Of keys, indexes and all other groups, at any depth. */
 const listRows = (values: object): readonly { readonly id: Id; readonly key: string }[] =>
   Object.entries(values).flatMap(([key, value]: [string, unknown]) => {
+    // What a foreign key was before its tables became one: told as it was, with all ids.
+    if (key === 'lineageForeignKeys') return [];
     if (isGroup(value)) return value.flatMap((row) => [{ id: row.id, key: `rows of ${key}` }, ...listRows(row)]);
     return isRecord(value) ? listRows(value) : [];
   });

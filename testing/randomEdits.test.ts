@@ -8,7 +8,7 @@ import { updateViews } from '../formats/mongoDb/pipeline/updateView.ts';
 import type { Document } from '../model/document.ts';
 import { emptyLayout } from '../model/layout.ts';
 import { getEmptyModel } from '../modelling/items/newEntities.ts';
-import { getDocument } from '../ui/store/document.ts';
+import { getDocument, isSameDocument } from '../ui/store/document.ts';
 import { redo, undo } from '../ui/store/history.ts';
 import type { WindowServices } from '../ui/store/services.ts';
 import { createWindowStore, type WindowStore } from '../ui/store/store.ts';
@@ -61,7 +61,7 @@ const check = ({
   readonly edit: string;
 }): void => {
   const after = getDocument(getState());
-  if (after.model === before.model && after.layout === before.layout) return;
+  if (isSameDocument(after, before)) return;
   const faults = findFaults(after.model, after.layout, target);
   expect(faults, `${edit}: ${faults[0]}`).toEqual([]);
 

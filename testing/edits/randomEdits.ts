@@ -44,13 +44,14 @@ import { addCompositeChildFields, removeCompositeParentField } from '../../ui/ed
 import { setSelectedObject } from '../../ui/editing/selection/selectObjects.ts';
 import * as rules from '../../ui/frame/commands/menuItemRules.ts';
 import { getSelectedContext, type SelectedContext } from '../../ui/frame/commands/selectedContext.ts';
-import { addRow, changeProperty, removeRow } from '../../ui/properties/editProperty.ts';
-import { getKeyList } from '../../ui/properties/keyLists.ts';
+import { addRow, changeProperty, coupleName, moveRow, removeRow } from '../../ui/properties/editProperty.ts';
+import { getKeyList, getPartProperties, type KeyList } from '../../ui/properties/keyLists.ts';
 import { type Owner, ownerInside } from '../../ui/properties/owner.ts';
 import { describeShownItem } from '../../ui/properties/shownItem.ts';
 import type { Thunk } from '../../ui/store/store.ts';
 import type { Chance } from './chance.ts';
 import { createDiagramViewOfSelection, removeBucketAndCollections } from './combinedEdits.ts';
+import { commandEdits } from './commandEdits.ts';
 import { deriveEntity, referToForeign } from './foreignContent.ts';
 import { followCopy, leaveCopy, pickOwnEntity, referToCopy, standForDefinition } from './externalEdits.ts';
 import { polyglotEdits } from './polyglotEdits.ts';
@@ -70,6 +71,7 @@ export const randomEdits: Readonly<Record<string, RandomEdit>> = {
   'add an entity': ({ pick, model }) => addCollection({ bucketId: pick(model.buckets).id }),
   'derive an entity': deriveEntity,
   ...polyglotEdits,
+  ...commandEdits,
   denormalize: denormalizeSome,
   'add a view': ({ pick, objects, target }) =>
     on(pick(objects), addViewFromUi(), () => checkFeature(target, 'views.enabled')),
@@ -203,6 +205,7 @@ export const randomEdits: Readonly<Record<string, RandomEdit>> = {
 
   'edit a field in the pane': (chance) => editInPane(chance, chance.pick(chance.fields)),
   'edit an object in the pane': (chance) => editInPane(chance, chance.pick(chance.objects)),
+  'edit the model in the pane': (chance) => editInPane(chance, { category: 'model', path: [] }),
   'add a key': (chance) => addKey(chance),
   'edit a key': (chance) => editInPane(chance, chance.pick(chance.objects), hasKeyList),
 };
@@ -325,6 +328,8 @@ const editProperty = (chance: Chance, owner: Owner, descriptor: PropertyDescript
     const row = pick([undefined, ...[present].flat().filter(isRecord)]);
     if (!row) return addRow({ owner, descriptor, id: getNewGuid() });
     if (pick([true, false, false, false])) return removeRow({ owner, descriptor, id: String(row['id']) });
+    if (descriptor.moveAction && pick([true, false, false, false]))
+      return moveRow({ owner, descriptor, itemIndex: 0, direction: 'down' });
     const inside = ownerInside(owner, fieldKeyword, row);
     return editProperty(chance, inside, pick(listProperties(chance, inside, descriptor)));
   }
@@ -332,7 +337,9 @@ const editProperty = (chance: Chance, owner: Owner, descriptor: PropertyDescript
     const list = getKeyList(owner, descriptor, present);
     const [ownerId] = owner.selected.path;
     const entity = pick(model.collections?.filter(({ id, bucketId }) => id === ownerId || bucketId === ownerId));
-    return list.parts.length > 0 && pick([true, false]) ? list.remove(0) : list.add([pickColumn(chance, entity.id)]);
+    const add = () => list.add([pickColumn(chance, entity.id)]);
+    if (list.parts.length === 0) return add();
+    return pick([add, () => list.remove(0), () => list.move(0, 'down'), () => changePart(chance, list, descriptor)])();
   }
   if (fieldType === 'multiselect' && descriptor.moveAction) {
     const chosen: readonly unknown[] = Array.isArray(present) ? present : [];
@@ -347,6 +354,9 @@ const editProperty = (chance: Chance, owner: Owner, descriptor: PropertyDescript
       ]),
     );
   }
+  if (descriptor.onCoupleAction && pick([true, false]))
+    return coupleName({ owner, descriptor, isCoupled: pick([true, false]) });
+  if (descriptor.changeAction === 'changeTypeOfCollection') return set(pick(['object', 'array']));
   if (fieldType === 'checkbox') return set(!present);
   if (fieldType === 'numeric') return set(pick([1, 5, 40]));
   if (['text', 'coupled', 'details'].includes(fieldType) && !descriptor.multi)
@@ -356,4 +366,10 @@ const editProperty = (chance: Chance, owner: Owner, descriptor: PropertyDescript
     ['select', 'selecthashed'].includes(fieldType) && !/^(child)?type$/i.test(fieldKeyword) ? options : [],
   );
   return set(typeof option === 'object' ? option.value : option);
+};
+
+/** The order of a column in an index, for example. */
+const changePart = ({ pick }: Chance, list: KeyList, descriptor: PropertyDescriptor): Thunk => {
+  const { keyword, options } = pick(getPartProperties(descriptor));
+  return list.change(0, { [keyword]: pick(options) });
 };

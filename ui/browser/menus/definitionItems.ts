@@ -6,7 +6,8 @@ import type { Id, IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
-import type { Placing } from '../../../modelling/edits/fieldTree.ts';
+import { getStoredPath } from '../../../modelling/edits/changeItemAt.ts';
+import { findPlace, type Placing } from '../../../modelling/edits/fieldTree.ts';
 import { beginsWith } from '../../../modelling/itemPaths.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
@@ -43,7 +44,9 @@ export const getDefinitionsMenu = (state: WindowState, menu: DefinitionsInMenu):
   const { mainModel: model, options } = state;
   const target = getTarget(state);
   const { displayName } = options.namingConvention;
-  const entity = indexById(model.collections).get(path[0] ?? '');
+  const { parentPath } = findPlace(model, path, use === 'replace' ? 'append' : use);
+  // Below a reference, what is added goes into the model's definition, which can't refer to those of one entity.
+  const entity = indexById(model.collections).get(getStoredPath(model, [...parentPath, ''])[0] ?? '');
   const ownId = getReferenceRootPath(model, path).at(-1);
   const sources = [
     { text: 'CONTEXT_MENU___ADD_INTERNAL_REFERENCE', refType: 'internal', owner: entity, block: entity?.definitions },

@@ -111,6 +111,25 @@ test('a menu adds what fits beside a field: types, alternatives, definitions', (
   ]);
 });
 
+test('an entity’s own definitions aren’t offered inside of what it shows of the model', () => {
+  const store = open(['user', 'size', 'shared']);
+  const block = (id: string, properties: readonly Field[]) => ({ id, type: 'definitions', properties }) as const;
+  const refIdPath = ['model', 'definitions', 'shared'];
+  const reference: Field = { id: 'size', name: 'size', type: 'reference', refType: 'model', ref: 'shared', refIdPath };
+  const user = {
+    id: 'user',
+    collectionName: 'User',
+    properties: [reference],
+    definitions: block('own', [definition('internal', 'string')]),
+  };
+  const definitions = block('definitions', [{ ...definition('shared', 'object'), properties: [] }]);
+  store.dispatch(modelReplaced({ model: { ...model, collections: [user], definitions } }));
+  const isOffered = (placing: 'add' | 'append') =>
+    find(getNewFieldMenu(store.getState(), placing), 'Internal definition') !== undefined;
+
+  expect([isOffered('add'), isOffered('append')]).toEqual([false, true]);
+});
+
 test('objects move among those that they are shown with', () => {
   const store = open(['part']);
   const order = () =>
