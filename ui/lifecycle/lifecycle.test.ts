@@ -259,6 +259,13 @@ test('options last beyond a run, whatever another version made of them', async (
   expect(store.getState().options).toEqual({ ...defaults, git: { client: 'own' } });
 });
 
+test('a file in the encoding of an old editor keeps its letters', async () => {
+  const file = prepareModelContentForSave({ document: shop, target: mongoDbTarget, applicationVersion: '1.0.0' });
+  writeFileSync(pathOf('models/shop.json'), file.replace('"Shop"', '"Läden"'), 'latin1');
+  await store.dispatch(openProject({ path: pathOf('models/shop.json') }));
+  expect(store.getState().mainModel.modelName).toBe('Läden');
+});
+
 test('a file that is saved again by way of a link keeps its id', async () => {
   store.dispatch(showDocument({ document: shop }));
   await saveAs('shop');

@@ -7,6 +7,7 @@ import {
   type NamingOptions,
 } from '../../modelling/names/conventions/namingOptions.ts';
 import { chooseFileToOpen, chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
+import { writeChosenFile } from '../lifecycle/saving/writeChosenFile.ts';
 import type { Thunk } from '../store/store.ts';
 import { showFailure } from './userData.ts';
 
@@ -20,11 +21,11 @@ const marker = 'namingConventions';
 const filters = [{ name: 'JSON', extensions: ['json'] }];
 
 export const exportNamingOptions = ({ target, options }: SharedNaming): Thunk<Promise<void>> =>
-  async function exportNamingOptionsAction(dispatch, _getState, { host }) {
+  async function exportNamingOptionsAction(dispatch) {
     const title = getText(undefined, 'MODAL_WINDOW___BUTTON_EXPORT');
     const path = await dispatch(chooseFileToSave({ title, filters, fileName: `NamingConventions-${target}` }));
     const text = JSON.stringify({ info: { type: marker, target }, options }, null, 4);
-    if (path) await host.main.request('files:writeText', { path, text });
+    if (path) await dispatch(writeChosenFile({ title, path, text }));
   };
 
 export const importNamingOptions: Thunk<Promise<SharedNaming | undefined>> = async function importNamingOptionsAction(
@@ -34,7 +35,7 @@ export const importNamingOptions: Thunk<Promise<SharedNaming | undefined>> = asy
 ) {
   const path = await dispatch(chooseFileToOpen({ title: getText(undefined, 'MODAL_WINDOW___BUTTON_IMPORT'), filters }));
   if (!path) return undefined;
-  const text = await host.main.request('files:readText', { path });
+  const text = await host.main.request('files:readText', { path }).catch(() => '');
   const read = readSharedNaming(parseJsonText(text), new Set(getState().targets.keys()));
   if (typeof read === 'string')
     return void (await dispatch(showFailure('MODAL_WINDOW__NAMING_CONVENTIONS_IMPORT_ERROR', read)));

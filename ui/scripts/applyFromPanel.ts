@@ -11,6 +11,7 @@ import { openDialog } from '../frame/dialogs/dialogs.ts';
 import { chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
 import type { LongRun } from '../frame/longRun/longRun.ts';
 import { databaseDialog } from '../instances/questions.ts';
+import { writeChosenFile } from '../lifecycle/saving/writeChosenFile.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 import { applyScript, getApplySession, getApplyTitle } from './applyScript.ts';
@@ -51,16 +52,17 @@ export const applyFromPanel = (panel: Panel, numberOfDocuments: number): Thunk<P
   };
 
 export const exportResult = ({ columns, rows, exportFileName }: ResultTable): Thunk<Promise<void>> =>
-  async function exportResultAction(dispatch, getState, { host }) {
+  async function exportResultAction(dispatch, getState) {
     const name = `${getState().mainModel.modelName} ${exportFileName}`.replace(/[/\\]/g, ' - ').replace(/\.csv$/i, '');
+    const title = getText(undefined, 'MODAL_WINDOW___EXPORT_TO_CSV');
     const path = await dispatch(
       chooseFileToSave({
         category: 'forwardEngineering',
-        title: getText(undefined, 'MODAL_WINDOW___EXPORT_TO_CSV'),
+        title,
         fileName: `${name}.csv`,
         filters: [{ name: 'CSV', extensions: ['csv'] }],
       }),
     );
     const text = writeCsv([columns, ...rows].map((row) => Object.keys(columns).map((key) => row[key] ?? '')));
-    if (path) await host.main.request('files:writeText', { path, text });
+    if (path) await dispatch(writeChosenFile({ title, path, text }));
   };

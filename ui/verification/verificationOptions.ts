@@ -52,10 +52,15 @@ export const readVerificationOptions: Thunk<Promise<VerificationOptions>> =
     };
   };
 
+/** For the next run. This one has them already, so a failure is for the log only. */
 export const keepVerificationOptions = (options: VerificationOptions): Thunk<Promise<void>> =>
   async function keepVerificationOptionsAction(dispatch, getState, { host }) {
-    const path = await dispatch(getOptionsFilePath(getState().mainModel.appTarget, optionsFile));
-    await host.main.request('files:writeText', { path, text: JSON.stringify(options, null, 4) });
+    try {
+      const path = await dispatch(getOptionsFilePath(getState().mainModel.appTarget, optionsFile));
+      await host.main.request('files:writeText', { path, text: JSON.stringify(options, null, 4) });
+    } catch (error) {
+      host.main.push('log:write', { kind: 'warn', title: 'Keeping the choice of rules', data: toPlainError(error) });
+    }
   };
 
 /** Nothing without a path. A file that is missing or wrong fails with a sentence that names it. */

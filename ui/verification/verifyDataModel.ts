@@ -13,6 +13,7 @@ import { chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { reportError } from '../frame/errors/reportError.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
+import { writeChosenFile } from '../lifecycle/saving/writeChosenFile.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 import {
@@ -42,7 +43,7 @@ export const verifyDataModel: Thunk<Promise<void>> = async function verifyDataMo
     const filters = [{ name: 'CSV', extensions: ['csv'] }];
     const path = await dispatch(chooseFileToSave({ title, fileName, filters, category: 'verificationReports' }));
     if (!path) return;
-    await host.main.request('files:writeText', { path, text: writeReport(result.reports) });
+    if (!(await dispatch(writeChosenFile({ title, path, text: writeReport(result.reports) })))) return;
 
     const errors = result.reports.filter(({ severity }) => severity === 'error').length;
     const html = describeOutcome({ errors, warnings: result.reports.length - errors }, result.invalidRules);

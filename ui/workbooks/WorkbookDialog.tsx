@@ -8,7 +8,7 @@ import { Modal } from '../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { Check } from '../look/Check.tsx';
-import { keepTargetOptions } from '../store/targetOptions.ts';
+import { keepOptionsOfTarget } from '../frame/errors/keepOptionsOfTarget.ts';
 import { getTarget } from '../store/targets.ts';
 import { askForColumns, getWorkbookOptions } from './columnChoice.ts';
 import type { WorkbookForm } from './exportFromMenu.ts';
@@ -31,7 +31,7 @@ export const WorkbookDialog = ({ request, onAnswer }: DialogProps<WorkbookForm, 
   );
   const chooseColumns = async () => {
     const excelOptions = await dispatch(askForColumns(target, options));
-    if (excelOptions) await dispatch(keepTargetOptions(target.target.link, { excelOptions }));
+    if (excelOptions) await dispatch(keepOptionsOfTarget(target.target.link, { excelOptions }));
   };
   const title = getText(target, 'MODAL_WINDOW___EXCEL_EXPORT');
 

@@ -19,7 +19,7 @@ import { selectionDialog } from '../frame/checkTree/selectionDialog.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
 import { chooseFileToOpen, chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
-import { explainSavingFailure } from '../lifecycle/saving/saveModel.ts';
+import { writeChosenFile } from '../lifecycle/saving/writeChosenFile.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
@@ -75,15 +75,10 @@ const listNodes = (target: TargetConfigs, options: WorkbookOptions): readonly Ch
 const filters = [{ name: 'JSON', extensions: ['json'] }];
 
 export const exportColumns = (options: WorkbookOptions): Thunk<Promise<void>> =>
-  async function exportColumnsAction(dispatch, _getState, { host }) {
+  async function exportColumnsAction(dispatch) {
     const title = getText(undefined, 'MODAL_WINDOW___BUTTON_EXPORT');
     const path = await dispatch(chooseFileToSave({ title, filters, fileName: 'ExcelOptions' }));
-    if (!path) return;
-    try {
-      await host.main.request('files:writeText', { path, text: JSON.stringify(options, null, 4) });
-    } catch (error) {
-      await dispatch(showFailure(title, explainSavingFailure(error, path)));
-    }
+    if (path) await dispatch(writeChosenFile({ title, path, text: JSON.stringify(options, null, 4) }));
   };
 
 /** The choice that a file holds. Properties that the target doesn't have count for nothing. */
@@ -92,7 +87,7 @@ export const importColumns = (target: TargetConfigs): Thunk<Promise<WorkbookOpti
     const title = getText(undefined, 'MODAL_WINDOW___BUTTON_IMPORT');
     const path = await dispatch(chooseFileToOpen({ title, filters }));
     if (!path) return undefined;
-    const read = parseJsonText(await host.main.request('files:readText', { path }));
+    const read = parseJsonText(await host.main.request('files:readText', { path }).catch(() => ''));
     if (isRecord(read) && Object.values(levelOfSheet).some((level) => level in read)) {
       const chosen = chooseColumns(target, read);
       return createOptions(target, ({ sheet, column }) => chosen.get(sheet)?.includes(column) ?? false);

@@ -8,7 +8,8 @@ import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { openOptions } from '../../frame/optionsDialog.ts';
 import { namingConventionChanged } from '../../store/options.ts';
 import type { Thunk } from '../../store/store.ts';
-import { getNamingOptions, keepTargetOptions } from '../../store/targetOptions.ts';
+import { keepOptionsOfTarget } from '../../frame/errors/keepOptionsOfTarget.ts';
+import { getNamingOptions } from '../../store/targetOptions.ts';
 
 /** Puts the naming options of the open model's target in force: at once, and their vocabulary when it is read. */
 export const changeNamingConventionTarget: Thunk<Promise<void>> = async function changeNamingConventionTargetAction(
@@ -81,6 +82,6 @@ export const toggleNameAppearance: Thunk<Promise<void>> = function toggleNameApp
   const displayName = present.displayName === 'technical' ? 'business' : 'technical';
   dispatch(namingConventionChanged({ ...present, displayName }));
   return dispatch(
-    keepTargetOptions(appTarget, { namingConventions: { ...getNamingOptions(getState(), appTarget), displayName } }),
+    keepOptionsOfTarget(appTarget, { namingConventions: { ...getNamingOptions(getState(), appTarget), displayName } }),
   );
 };
