@@ -1,4 +1,4 @@
-import { memoizeFew, rememberLast } from '../../common/memoize.ts';
+import { rememberLast } from '../../common/memoize.ts';
 import { checkStrictlyFeatureByPath } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
@@ -104,9 +104,7 @@ export const createFieldReader = ({ target, model, display }: ReaderRequest): Fi
         : getDefinitionName(field) ||
           getTypeAbbreviation({ target, field, enableAbbreviationMode, model: getSurroundings(model, entity), path }),
     getKeys: ({ field, path, entity, relationships }) =>
-      !cells.standard.has('keys')
-        ? ''
-        : showKeys(getFieldKey({ target, field, entity: entity as Entity, relationships, path })),
+      !cells.standard.has('keys') ? '' : getFieldKey({ target, field, entity: entity as Entity, relationships, path }),
     getMarks: (question) =>
       [
         ...getConfigured(question),
@@ -139,17 +137,6 @@ const getReferenceSign = (field: Field, model: Model): string => {
   if (!isReference(field)) return '';
   return isExternalReference(field) || isCrossTargetReference(field, model) ? '↗' : '→';
 };
-
-/** That a field is referred to shows the line that begins there. */
-const shownByLines: ReadonlySet<string> = new Set(['rk', 'm']);
-
-const showKeys = memoizeFew((keys: string): string =>
-  keys
-    .split(/,\s*/)
-    .filter((mark) => !shownByLines.has(mark))
-    .join(', ')
-    .toUpperCase(),
-);
 
 const surroundings = new WeakMap<Holder, Model>();
 

@@ -24,9 +24,7 @@ const marks = {
   sort: 'sk',
   distribution: 'dk',
   unique: 'uk',
-  referenced: 'rk',
   foreign: 'fk',
-  master: 'm',
   masterChild: 'mc',
 } as const;
 
@@ -39,14 +37,17 @@ interface MarkedField {
   readonly path: IdPath;
 }
 
-/** The keys that a field is part of, as a diagram writes them beside it: "pk, fk". Empty when there are none. */
+/**
+ * The keys that a field is part of, as trees and diagrams write them beside it: "PK, FK". Empty when there are none. That
+ * others refer to a field has no mark: most keys would have it, and the line that begins there shows it.
+ */
 export const getFieldKey = ({ target, field, entity, relationships, path }: MarkedField): string => {
   const keys = getKeyMarks(target, field, entity);
-  const ofRelationships = findRelationshipKeys(path, relationships);
-  if (keys.length === 0) return ofRelationships;
-
   const shown = checkFeature(target, 'enableKeysMultipleAbrr') ? keys : keys.slice(0, 1);
-  return [...new Set([...shown.flat(), ofRelationships])].filter(Boolean).join(', ');
+  const ofRelationships = findRelationshipKeys(path, relationships);
+  if (keys.length === 0) return ofRelationships.toUpperCase();
+
+  return [...new Set([...shown.flat(), ofRelationships])].filter(Boolean).join(', ').toUpperCase();
 };
 
 /** By importance, all marks of one key together. The primary key leads. */
@@ -101,7 +102,7 @@ const getEntityDescriptors = memoize((target: TargetConfigs): ReadonlyMap<string
   );
 });
 
-/** The marks of the relationships that end at a path. */
+/** The marks of the relationships whose child field is at a path. */
 const findRelationshipKeys = (path: IdPath, relationships: readonly RelationshipRecord[] | undefined): string => {
   const ends = relationships && groupEnds(relationships).get(path[0])?.get(path.at(-1));
   return ends ? ends.flatMap((end) => (isSamePath(end.path, path) ? end.mark : [])).join(', ') : '';
@@ -121,7 +122,6 @@ const groupEnds = memoize((relationships: readonly RelationshipRecord[]) => {
     if (!relationshipType) continue;
     const isMaster = relationshipType === relationshipTypes.foreignMaster;
     const parentPaths = getFieldPaths(parentField);
-    for (const path of parentPaths) add(path, isMaster ? marks.master : marks.referenced);
     for (const path of getFieldPaths(childField)) {
       if (!parentPaths.some((other) => isSamePath(other, path)))
         add(path, isMaster ? marks.masterChild : marks.foreign);

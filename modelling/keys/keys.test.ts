@@ -58,20 +58,20 @@ describe('the marks of a field', () => {
 
   test.each<[TargetConfigs, Partial<Field>, string]>([
     [target, {}, ''],
-    [target, { primaryKey: true, unique: true }, 'pk'],
-    [several, { primaryKey: true, unique: true }, 'pk, uk'],
-    [target, { partitionKey: true, unique: true }, 'ptk'],
+    [target, { primaryKey: true, unique: true }, 'PK'],
+    [several, { primaryKey: true, unique: true }, 'PK, UK'],
+    [target, { partitionKey: true, unique: true }, 'PTK'],
     [target, inPartition, 'PK, R'],
-    [target, { compositeKey: ['compositeUniqueKey'], compositeUniqueKey: true }, 'uk'],
-    [target, { compositeKey: ['unknown'], unknown: true }, 'pk'],
+    [target, { compositeKey: ['compositeUniqueKey'], compositeUniqueKey: true }, 'UK'],
+    [target, { compositeKey: ['unknown'], unknown: true }, 'PK'],
   ])('%#', (targetOfField, marks, text) => {
     const field = { ...b, ...marks };
 
     expect(getFieldKey({ target: targetOfField, field, entity, relationships, path: ['entity', 'b'] })).toBe(text);
   });
 
-  test('tell its relationships, each kind once', () => {
-    expect(getFieldKey({ target, field: a, entity, relationships, path: ['entity', 'a'] })).toBe('rk, mc');
+  test('tell what it refers to, but not what refers to it', () => {
+    expect(getFieldKey({ target, field: a, entity, relationships, path: ['entity', 'a'] })).toBe('MC');
   });
 });
 

@@ -80,19 +80,12 @@ export const getRowType = ({ target, model, enableAbbreviationMode }: RowReader,
     ? getTypeAbbreviation({ target, field: row.item as Field, enableAbbreviationMode, model, path: getFieldPath(row) })
     : '';
 
-/** Diagrams also mark what others refer to. Here that would be noise on every key. */
-const shownElsewhere: ReadonlySet<string> = new Set(['rk', 'm']);
-
 const getKeys = ({ target, model }: RowReader, row: TreeRow): string => {
   const entity = indexById<Entity>(model.collections).get(row.holderId ?? '');
   if (!entity) return '';
 
   const path = getFieldPath(row);
-  return getFieldKey({ target, field: row.item as Field, entity, relationships: model.relationships, path })
-    .split(/,\s*/)
-    .filter((mark) => !shownElsewhere.has(mark))
-    .join(', ')
-    .toUpperCase();
+  return getFieldKey({ target, field: row.item as Field, entity, relationships: model.relationships, path });
 };
 
 const hasError = ({ model }: RowReader, { category, item }: TreeRow): boolean => {
