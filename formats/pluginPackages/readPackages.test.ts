@@ -74,6 +74,13 @@ test('keys and indexes find the fields that a plugin names, also inside of docum
         Indxs: [{ indxKey: ['home.city', 'first.name', 'gone'] }],
       },
     },
+    relationships: {
+      dbName: 'shop',
+      parentCollection: 'people',
+      parentField: 'id',
+      childCollection: 'people',
+      childField: 'home.city',
+    },
   });
   const [people] = parts.collections ?? [];
   const [id, firstName, home] = people?.properties ?? [];
@@ -82,6 +89,7 @@ test('keys and indexes find the fields that a plugin names, also inside of docum
     primaryKey: [{ compositePrimaryKey: [{ keyId: id?.id, type: 'descending' }] }],
     Indxs: [{ indxKey: [{ keyId: home?.properties?.[0]?.id }, { keyId: firstName?.id }] }],
   });
+  expect(parts.relationships).toMatchObject([{ childField: [[people?.id, home?.id, home?.properties?.[0]?.id]] }]);
 });
 
 test('the keys of a container find their fields in its entities', async () => {

@@ -1,12 +1,13 @@
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { getFirstRow, textOf } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
+import { indexFields } from '../../modelling/fieldIndex.ts';
+import { findFieldByName } from '../../modelling/names/nameLookups.ts';
 import { joinFields } from '../../modelling/relationships/joinFields.ts';
 import type { ReadWarning } from '../reading/reader.ts';
 import { fitValues } from '../sql/toModel/fitValues.ts';
@@ -54,10 +55,11 @@ export const readRelationships = (
   });
 };
 
-const findPath = (item: TreeItem, [name, ...rest]: readonly unknown[]): IdPath | undefined => {
-  if (name === undefined) return [item.id];
+/** A single name may be a dotted path. */
+const findPath = (entity: Entity, names: readonly unknown[]): IdPath | undefined => {
+  if (names.length === 0) return [entity.id];
 
-  const field = item.properties?.find((each) => each.name === name);
-  const below = field && findPath(field, rest);
-  return below && [item.id, ...below];
+  const [name, ...rest] = names.map(String);
+  const field = findFieldByName(entity.properties, name && rest.length === 0 ? name : names.map(String));
+  return field && indexFields(entity).get(field.id)?.path;
 };
