@@ -44,6 +44,16 @@ describe('a field of another type', () => {
     expect(changed).not.toHaveProperty('minLength');
   });
 
+  test('loses the choice that the new type lacks', () => {
+    const offer = (...options: string[]) => [{ fieldKeyword: 'size', fieldType: 'select' as const, options }];
+    const structure = { string: offer('S', 'XL'), boolean: offer('S', 'M') };
+    const target = { ...jsonTarget, fieldConfiguration: { ...jsonTarget.fieldConfiguration, structure } };
+    const change = (size: string) =>
+      changeFieldType({ target, field: { id: 'a', type: 'string', size }, type: 'boolean' });
+
+    expect(['S', 'XL'].map((size) => change(size)['size'])).toEqual(['S', undefined]);
+  });
+
   test('keeps its children where the new type has the same kind of them', () => {
     const field: Field = { id: 'a', type: 'document', properties: [city] };
 

@@ -3,7 +3,7 @@ import type { PropertyDescriptor } from '../../config/descriptors/propertyDescri
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field } from '../../model/field.ts';
-import { isRecord, pick } from '../../model/objects.ts';
+import { isBlank, pick } from '../../model/objects.ts';
 import { isArray, isDocument, typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getArrayItem, getFieldByType, getSubschema } from '../items/newFields.ts';
 import { relationshipLinkKeys } from '../items/relationshipLinks.ts';
@@ -23,10 +23,9 @@ export interface TypeChange {
 export const changeFieldType = (change: TypeChange): Field => {
   const { target, field, type } = change;
   const created = createInRole(change);
-  // The precision of a decimal is none of a time.
-  const outOfRange = getDescriptors(target, type).filter((descriptor) => isOutOfRange(descriptor, field));
+  const ofNewType = getDescriptors(target, type);
   const lasting = getLastingKeywords(target, typeOf(field), type).filter((keyword) =>
-    outOfRange.every(({ fieldKeyword }) => fieldKeyword !== keyword),
+    ofNewType.some((descriptor) => descriptor.fieldKeyword === keyword && takesValue(descriptor, field[keyword])),
   );
   const keptKeywords = [...keptKeys, ...getContainerKeyMarks(target, field), ...lasting];
   const errors = pick(field.error ?? {}, keptKeywords);
@@ -42,53 +41,27 @@ export const changeFieldType = (change: TypeChange): Field => {
   };
 };
 
-const isOutOfRange = (
-  { fieldKeyword = '', minValue = -Infinity, maxValue = Infinity }: PropertyDescriptor,
-  field: Field,
-): boolean => {
-  const value = field[fieldKeyword];
-  return typeof value === 'number' && (value < minValue || value > maxValue);
+/** The precision of a decimal is none of a time, and types may offer other options under the same name. */
+const takesValue = (descriptor: PropertyDescriptor, value: unknown): boolean => {
+  const { fieldType, typeable, options = [], minValue = -Infinity, maxValue = Infinity } = descriptor;
+  if (typeof value === 'number' && (value < minValue || value > maxValue)) return false;
+  if (fieldType !== 'select' || typeable || options.length === 0 || isBlank(value)) return true;
+
+  return options.some((option) => (typeof option === 'object' ? option.value : option) === value);
 };
 
-/** What both types have, beside the properties that say which type it is: of those, the new type brings its own. */
-export const getLastingKeywords = (target: TargetConfigs, oldType: string, newType: string): readonly string[] =>
-  getIntersectionPropertiesOfTwoTypes({ target, oldType, newType }).filter((keyword) => !typeKeys.includes(keyword));
+/**
+ * What both types have, in the old type's order, beside the properties that say which type it is: of those, the new type
+ * brings its own.
+ */
+export const getLastingKeywords = (target: TargetConfigs, oldType: string, newType: string): readonly string[] => {
+  const offered = new Set(getDescriptors(target, newType).map(({ fieldKeyword }) => fieldKeyword));
+  const shared = getDescriptors(target, oldType).flatMap(({ fieldKeyword }) => fieldKeyword ?? []);
+
+  return [...new Set(shared)].filter((keyword) => offered.has(keyword) && !typeKeys.includes(keyword));
+};
 
 export const typeKeys = ['type', 'childType', 'mode', 'subtype'];
-
-/** The keywords of the properties that a field may keep when its type changes, in the old type's order. */
-const getIntersectionPropertiesOfTwoTypes = ({
-  target,
-  oldType,
-  newType,
-  field,
-}: {
-  readonly target: TargetConfigs;
-  readonly oldType: string;
-  readonly newType: string;
-  /** With it, properties whose value the new type doesn't offer are left out. */
-  readonly field?: Field;
-}): readonly string[] => {
-  const ofNewType = getDescriptors(target, newType);
-  const offered = new Set(ofNewType.flatMap(({ fieldKeyword }) => fieldKeyword ?? []));
-  const shared = getDescriptors(target, oldType)
-    .flatMap(({ fieldKeyword }) => fieldKeyword ?? [])
-    .filter((keyword) => offered.has(keyword));
-  const keywords = [...new Set(shared)];
-  if (!field) return keywords;
-
-  const lost = new Set(
-    ofNewType.filter((descriptor) => !offersValue(descriptor, field)).map((one) => one.fieldKeyword),
-  );
-  return keywords.filter((keyword) => keyword !== 'childType' && !lost.has(keyword));
-};
-
-const offersValue = ({ fieldKeyword = '', options = [] }: PropertyDescriptor, field: Field): boolean => {
-  const value = field[fieldKeyword];
-  if (options.length === 0 || value === undefined) return true;
-
-  return options.some((option) => (isRecord(option) ? option['value'] : option) === value);
-};
 
 const getDescriptors = (target: TargetConfigs, type: string): readonly PropertyDescriptor[] =>
   getConfigStructureByItemAndCategory({ target, item: { type }, category: 'field', includeSystemTabs: false });
