@@ -53,7 +53,7 @@ export interface TargetConfigs {
   readonly targetConvertAdapterConfigJSON?: ModelAdapter;
 }
 
-export interface TargetEntry {
+interface TargetEntry {
   /** The target's key, which models store as their `appTarget`: "MONGODB". */
   readonly link: string;
   readonly name: string;
@@ -62,7 +62,7 @@ export interface TargetEntry {
   readonly pluginPath?: string;
 }
 
-export interface PluginPackage {
+interface PluginPackage {
   readonly link: string;
   readonly name: string;
   readonly version?: string;
@@ -88,7 +88,7 @@ export interface ValidationConfig {
     | Readonly<Partial<Record<'container' | 'entity' | 'attribute', readonly string[]>>>;
 }
 
-export interface SampleRule {
+interface SampleRule {
   readonly dependency: DependencyCondition;
   readonly [constraint: string]: unknown;
 }

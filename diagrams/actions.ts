@@ -36,7 +36,7 @@ export interface FieldPlace {
   readonly position: DropPosition;
 }
 
-export interface FieldDrop extends FieldPlace {
+interface FieldDrop extends FieldPlace {
   /** The dragged field. When it is one of several selected ones, the receiver moves all of them. */
   readonly path: IdPath;
   readonly isCopy: boolean;

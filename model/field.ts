@@ -5,7 +5,7 @@ export type ReferenceType = 'internal' | 'model' | 'external' | 'vodaravo' | 'co
 export type ChoiceKind = 'oneOf' | 'anyOf' | 'allOf' | 'not';
 
 /** The keys by which a field, or an entity of a polyglot model, points to its definition. */
-export interface ReferenceKeys {
+interface ReferenceKeys {
   readonly ref?: Id;
   /** The definition's names, behind a prefix that tells its scope: "#model/definitions/address". */
   readonly $ref?: string;
@@ -90,7 +90,7 @@ export interface Field extends TreeItem {
 }
 
 /** Invalid properties of a field; `enums` marks the invalid values of its enumeration. */
-export type FieldErrors = Readonly<Record<string, unknown>> & { readonly enums?: readonly unknown[] };
+type FieldErrors = Readonly<Record<string, unknown>> & { readonly enums?: readonly unknown[] };
 
 /** A reusable field. `definitionRefs` lists the references that point to it. */
 export interface Definition extends Field {

@@ -2,7 +2,6 @@ import { expect, test } from 'vitest';
 import type { Entity } from './entity.ts';
 import type { Field, TreeItem } from './field.ts';
 import { mapItemsByPath } from './itemsOnPath.ts';
-import { mapSynchronizedPropertiesWithDefinitions } from './synchronizedWalks.ts';
 import {
   mapProperties,
   mapPropertiesAndRoleWithDefinitions,
@@ -70,30 +69,6 @@ test('a compared item has the fields of its other side changed too', () => {
 
   expect(paths((visit) => mapPropertiesAndRoleWithDefinitions(compared, visit))).toContain('customer/old');
   expect(paths((visit) => mapPropertiesWithDefinitions(compared, visit))).not.toContain('customer/old');
-});
-
-test('walks two trees in step, and pairs by id', () => {
-  const other: Entity = { ...customer, properties: [group('address', text('city')), text('only here'), text('name')] };
-  const pairs: string[] = [];
-
-  mapSynchronizedPropertiesWithDefinitions({
-    left: { ...customer, properties: [...(customer.properties ?? []), text('new')] },
-    right: other,
-    change: (item, partner) => {
-      pairs.push(`${item.id}=${partner?.id}`);
-      return item;
-    },
-  });
-
-  expect(pairs).toEqual([
-    'customer=customer',
-    'name=name',
-    'address=address',
-    'city=city',
-    'new=undefined',
-    'phone=phone',
-    'number=number',
-  ]);
 });
 
 test('follows a path through a reference', () => {

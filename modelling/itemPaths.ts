@@ -24,10 +24,6 @@ export const getAllNamesOfFieldsFromPath = ({
     findDefinition: (reference) => getDefinitionByReference(reference, model),
   });
 
-/** The diagram of definitions addresses what it shows from its own root on; the rest of the window from the model's. */
-export const setRootPath = <Selected extends { readonly path: IdPath }>(selected: Selected, root: IdPath): Selected =>
-  beginsWith(selected.path, root) ? selected : { ...selected, path: [...root, ...selected.path] };
-
 export const beginsWith = (path: IdPath, beginning: IdPath): boolean =>
   beginning.every((id, index) => id === path[index]);
 

@@ -1,5 +1,3 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
 import type { TextFile } from '../common/channels/plugins.ts';
 import { buildTarget } from '../config/plugins/buildTarget.ts';
 import { readPluginTree } from '../config/plugins/pluginTree.ts';
@@ -45,14 +43,3 @@ const build = (name: PluginName): TargetConfigs => buildTarget(readPluginTree(li
 export const nestedTarget = build('nested');
 export const resourcesTarget = build('resources');
 export const classesTarget = build('classes');
-
-/** Installs all three for whoever has this home folder. */
-export const installNestingPlugins = (home: string): void => {
-  for (const name of Object.keys(nestings) as PluginName[]) {
-    for (const { path, text } of listFiles(name)) {
-      const file = join(home, '.quorvelan', 'plugins', name, path);
-      mkdirSync(dirname(file), { recursive: true });
-      writeFileSync(file, text);
-    }
-  }
-};

@@ -23,7 +23,7 @@ export interface StoredColumn {
   readonly values: string;
 }
 
-export interface Description {
+interface Description {
   readonly name: string;
   readonly definition: string;
 }

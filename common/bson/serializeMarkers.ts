@@ -1,7 +1,7 @@
 import { type MarkerKind, markers } from './markers.ts';
 
 /** A text that may use the groups of the pattern (`ObjectId("$1")`), or a function of the match and its groups. */
-export type MarkerSerializer = string | ((match: string, ...groups: string[]) => string);
+type MarkerSerializer = string | ((match: string, ...groups: string[]) => string);
 export type MarkerSerializers = { readonly [Kind in MarkerKind | 'default']?: MarkerSerializer };
 
 /** JSON text with an indent of 4, in which the serializers write the values that marker strings stand for. */

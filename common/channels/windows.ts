@@ -37,7 +37,7 @@ export interface StartOptions {
   readonly isHidden?: boolean | undefined;
 }
 
-export interface ModelsToCompare {
+interface ModelsToCompare {
   readonly left: string;
   readonly right: string;
   /** Their ids say nothing: they were made apart. */

@@ -56,7 +56,7 @@ export interface Credentials {
   readonly password: string;
 }
 
-export interface ClientChannels {
+interface ClientChannels {
   /** Fails with "gitClientNotFound", "gitClientExecutableWrongName" or "gitClientNotExecutable". */
   'git:checkGitClient': (request: {
     readonly useSystemGitClient: boolean;
@@ -81,7 +81,7 @@ export interface GitClient {
   readonly gitBinaryCustomFoundPath?: string;
 }
 
-export interface RepositoryChannels {
+interface RepositoryChannels {
   /**
    * Opens a repository for this window, and asks no remote. From then on, `git:statusChanged` and `git:filesChanged` tell
    * the window what happens there, until it opens another one or closes it.
@@ -206,7 +206,7 @@ export interface Remotes {
   readonly remoteBranches: readonly string[];
 }
 
-export interface FileVersionChannels {
+interface FileVersionChannels {
   /** The files that differ, models first. `filesData` narrows those of the kind "commit". */
   'git:retrieveFilesForReview': (
     request: WithRemote &
@@ -215,7 +215,7 @@ export interface FileVersionChannels {
   'git:getRepositoryFileVersions': (request: InRepository & Comparison & { readonly filePath: string }) => FileVersions;
 }
 
-export interface ConflictChannels {
+interface ConflictChannels {
   'git:retrieveConflictedModels': (
     request: InRepository & { readonly unresolvableConflicts?: readonly string[] | undefined },
   ) => readonly ConflictedModel[];

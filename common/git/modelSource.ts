@@ -23,7 +23,7 @@ export interface LinkSource {
   readonly modelName?: string | undefined;
 }
 
-export interface ShareableDownload {
+interface ShareableDownload {
   readonly downloadUrl: string;
   /** Whose file it is, so that the person's account there can be asked for it. */
   readonly host?: GitProviderId | undefined;

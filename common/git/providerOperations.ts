@@ -195,7 +195,7 @@ export interface SpecialOperations {
 }
 
 /** `version` where the pull request has one. */
-export type SeenPullRequest = Pick<PullRequest, 'number' | 'version'>;
+type SeenPullRequest = Pick<PullRequest, 'number' | 'version'>;
 
 export interface PullRequestQuery extends CursorPaging {
   readonly list?: PullRequestList;
@@ -204,7 +204,7 @@ export interface PullRequestQuery extends CursorPaging {
   readonly order?: 'asc' | 'desc';
 }
 
-export interface PullRequestPage {
+interface PullRequestPage {
   readonly pullRequests: readonly WithCursor<PullRequest>[];
   readonly pageInfo: PageInfo;
   /** Where they come for free. */

@@ -53,7 +53,7 @@ export const gatherBlocks = memoizeWith(
 );
 
 /** They describe a model to people, or make up data. A database doesn't know them. */
-export const negligibleProperties: ReadonlySet<string> = new Set([
+const negligibleProperties: ReadonlySet<string> = new Set([
   'comments',
   'author',
   'version',

@@ -15,7 +15,7 @@ export const mongoDbAuthTypes = {
   aws: 'MongoDB AWS',
 } as const;
 
-export interface SshSettings {
+interface SshSettings {
   /** With one n, as stored connections have it. */
   readonly useSshTunel?: boolean;
   readonly sshAddress?: string;

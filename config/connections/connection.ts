@@ -28,7 +28,7 @@ export interface HostAndPort {
 /** A connection form as data, in the same words for built-in targets and for plugins. */
 export type ConnectionTemplate = readonly ConnectionTab[];
 
-export interface ConnectionTab {
+interface ConnectionTab {
   readonly tab?: string;
   /** The title, where there is no `tab`. */
   readonly lowerTab?: string;

@@ -42,7 +42,7 @@ export interface PropertyCondition {
 }
 
 /** Holds where no files outside the model can be reached. */
-export interface EnvironmentCondition {
+interface EnvironmentCondition {
   readonly env: 'browser';
 }
 

@@ -194,7 +194,7 @@ export type BuiltInInputKind =
   | 'multipleText'
   | 'primaryKeySetter';
 
-export type ValueType = 'string' | 'boolean' | 'bool' | 'number' | 'integer' | 'array' | 'object' | 'asFieldType';
+type ValueType = 'string' | 'boolean' | 'bool' | 'number' | 'integer' | 'array' | 'object' | 'asFieldType';
 
 export type DescriptorOption =
   | string

@@ -41,7 +41,7 @@ export interface ScriptKind {
   readonly skipJSONDataGeneration?: boolean;
 }
 
-export interface SplitView {
+interface SplitView {
   /** The script describes an API, and the view is its documentation. */
   readonly swaggerUIView?: boolean;
   readonly openedByDefault?: boolean;

@@ -39,7 +39,7 @@ export interface TargetTexts {
   readonly [key: string]: string | Readonly<Record<string, string>> | undefined;
 }
 
-export type TextValue = string | number | readonly string[];
+type TextValue = string | number | readonly string[];
 export type TextValues = Readonly<Record<string, TextValue>>;
 
 type SharedTexts = typeof sharedTexts;

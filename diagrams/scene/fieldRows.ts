@@ -22,7 +22,7 @@ export interface FieldRow {
   readonly serialNumber: number;
 }
 
-export interface RowTexts {
+interface RowTexts {
   readonly name: string;
   readonly type: string;
   /** The marks of the keys that the field is part of. */

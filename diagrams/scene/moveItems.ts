@@ -6,7 +6,7 @@ import type { SceneBox, SceneItem, SceneLine } from './sceneItems.ts';
 import { getSceneLines } from './sceneLines.ts';
 
 /** New places, and perhaps sizes, of boxes, containers and annotations while a person moves them. */
-export type Moves = ReadonlyMap<Id, Rectangle>;
+type Moves = ReadonlyMap<Id, Rectangle>;
 
 export interface MovedItems {
   /** The items as they look now, from back to front. */

@@ -15,7 +15,7 @@ import type { Branch } from './branches.ts';
 import { getDtdFieldNodeStyle, type NodeStyle } from './nodeStyle.ts';
 
 /** Constructs of a schema hold no data of their own: they are small fixed shapes. */
-export type NodeShape = 'root' | 'field' | 'choice' | 'condition' | 'part';
+type NodeShape = 'root' | 'field' | 'choice' | 'condition' | 'part';
 
 /** What a node shows, and the room that it needs for that. */
 export interface Face extends Size {

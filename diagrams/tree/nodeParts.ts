@@ -33,7 +33,7 @@ const findPart = (node: TreeNode, point: Point): TreeHit['part'] => {
   return contains({ ...room, width }, point) ? 'name' : 'body';
 };
 
-export const isBox = ({ face }: TreeNode): boolean => face.shape === 'field' || face.shape === 'root';
+const isBox = ({ face }: TreeNode): boolean => face.shape === 'field' || face.shape === 'root';
 
 export const getNameStyle = ({ face }: TreeNode): 'title' | 'name' => (face.shape === 'root' ? 'title' : 'name');
 

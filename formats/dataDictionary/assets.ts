@@ -82,7 +82,7 @@ export interface FoundAsset {
   readonly url?: string | undefined;
 }
 
-export interface FoundRelation {
+interface FoundRelation {
   readonly kind: RelationKind;
   readonly source: string;
   readonly target: string;

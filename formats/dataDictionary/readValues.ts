@@ -20,7 +20,7 @@ export const readValues = (
     }),
   );
 
-export const readValue = ({ kind, propertyKeyword }: AttributeEntry, text: string): unknown => {
+const readValue = ({ kind, propertyKeyword }: AttributeEntry, text: string): unknown => {
   if (kind === 'SCRIPT') {
     const value = tryParseJson(text);
     return isRecord(value) || Array.isArray(value) ? value : undefined;

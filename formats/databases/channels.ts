@@ -78,7 +78,7 @@ export interface SessionRequest {
   readonly log?: 'forwardEngineering' | undefined;
 }
 
-export interface DatabaseToRead {
+interface DatabaseToRead {
   readonly selection: Selection;
   /** Without its items. */
   readonly model: Model;

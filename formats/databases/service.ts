@@ -30,7 +30,7 @@ export interface ServiceContext {
 }
 
 /** In the person's own browser. The time limit rests meanwhile. */
-export interface SignIn {
+interface SignIn {
   /** Answers with the port that the browser is to come back to, which is needed for the address. */
   listen(port?: number): Promise<number>;
   open(url: string): Promise<BrowserLogin>;
@@ -104,7 +104,7 @@ export interface DocumentKinds {
 }
 
 /** Why a container can't be read. */
-export type ContainerStatus = 'authFailed' | 'hasError';
+type ContainerStatus = 'authFailed' | 'hasError';
 
 export interface ListingRequest extends Choices {
   readonly includeSystemCollection: boolean;

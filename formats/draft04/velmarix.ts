@@ -14,7 +14,7 @@ export interface Velmarix extends Pick<SchemaRegistry, 'register' | 'isRegistere
   loadAndValidate(question: Question): Promise<Errors>;
 }
 
-export interface Question {
+interface Question {
   readonly instance: unknown;
   /** Or its id. */
   readonly schema: Schema | string | undefined;

@@ -21,7 +21,7 @@ export interface FoundGroup {
   readonly tables: readonly FoundTable[];
 }
 
-export interface FoundTable {
+interface FoundTable {
   /** What its items were like. */
   readonly draft: EntityDraft;
   /** The answer to DescribeTable. */

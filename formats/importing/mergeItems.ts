@@ -101,7 +101,7 @@ const mergeFields = (existing: readonly Field[], incoming: readonly Field[], mer
  * An imported row takes the place of the one with its id. Where there are more than the list may hold, those that only
  * the model has go first.
  */
-export const mergeRows = (existing: readonly Row[], incoming: readonly Row[], limit = -1): readonly Row[] => {
+const mergeRows = (existing: readonly Row[], incoming: readonly Row[], limit = -1): readonly Row[] => {
   const [own, brought] = [indexById(existing), indexById(incoming)];
   // Without this, each import of the same file would double the rows that have no name.
   const contents = new Set(existing.map(printWithoutIds));

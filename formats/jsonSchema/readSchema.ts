@@ -30,7 +30,7 @@ import { readKeywords } from './readKeywords.ts';
 import { readChildren, readMoreItems, readNamed, withReferenceAsChoice } from './readNode.ts';
 import { getSchemaName } from './writing.ts';
 
-export interface SchemaSource {
+interface SchemaSource {
   readonly target: TargetConfigs;
   readonly model: Model;
   /** Of any draft. What it says comes into the model in the words of the model's own. */

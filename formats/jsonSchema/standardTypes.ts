@@ -9,7 +9,7 @@ import { getJsonTypeName } from '../../modelling/fieldTypes/jsonTypes.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
 import { findTypeByDescriptor } from '../../modelling/typeMapping/typeDescriptors.ts';
 
-export type JsonType = 'string' | 'number' | 'integer' | 'boolean' | 'null' | 'object' | 'array';
+type JsonType = 'string' | 'number' | 'integer' | 'boolean' | 'null' | 'object' | 'array';
 
 /** A type of JSON, with the keywords that narrow it down to what the target's type holds. None for "anything". */
 export interface StandardType {

@@ -8,7 +8,7 @@ import { emptyLayout } from '../../model/layout.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
 import { findFaults } from '../../testing/invariants.ts';
 import type { Document } from '../../model/document.ts';
-import { isModelText, isModelTextOfTarget } from './modelKinds.ts';
+import { isModelText } from './modelKinds.ts';
 import { parseModelFile } from './parseModelFile.ts';
 import { readModelFile } from './readModelFile.ts';
 import { prepareModelContentForSave } from './writeModelFile.ts';
@@ -96,9 +96,7 @@ test('rows of indexes that were written or copied by hand can be told apart', ()
 });
 
 test('git finds a model by its text', () => {
-  const text = write({ model: getEmptyModel(mongoDbTarget), layout: emptyLayout });
-  expect(isModelText(text)).toBe(true);
-  expect(['MONGODB', 'JSON'].map((target) => isModelTextOfTarget(text, target))).toEqual([true, false]);
+  expect(isModelText(write({ model: getEmptyModel(mongoDbTarget), layout: emptyLayout }))).toBe(true);
 });
 
 test('a copy under another id refers to itself by that id', () => {

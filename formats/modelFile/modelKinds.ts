@@ -18,9 +18,6 @@ export const isModelText = (text: string): boolean =>
   text.includes('"idToNameHashTable": {') &&
   text.includes('"persistenceSchemaVersion"');
 
-export const isModelTextOfTarget = (text: string, target: string): boolean =>
-  text.includes(`"appTarget": ${JSON.stringify(target)}`);
-
 /** From the first lines of a file that this application wrote. */
 export const findModelName = (beginning: string): string | undefined => {
   const [, quoted] = /^ {4}"modelName": (".*"),$/m.exec(beginning) ?? [];

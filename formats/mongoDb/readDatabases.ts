@@ -18,13 +18,13 @@ import { draftValidator } from './readValidator.ts';
 import { withSampledFields } from './sampledFields.ts';
 
 /** What a server has told of a database. All values are relaxed Extended JSON. */
-export interface FoundDatabase {
+interface FoundDatabase {
   readonly name: string;
   readonly collections: readonly FoundCollection[];
   readonly views: readonly { readonly name: string; readonly options: Values }[];
 }
 
-export interface FoundCollection {
+interface FoundCollection {
   /** What its documents were like. */
   readonly draft: EntityDraft;
   readonly options: Values;

@@ -33,7 +33,7 @@ export interface Column {
   readonly isPrimaryKey: boolean;
 }
 
-export interface ForeignKey {
+interface ForeignKey {
   readonly column: string;
   readonly parentTable: string;
   readonly parentColumn: string;

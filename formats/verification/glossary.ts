@@ -1,6 +1,6 @@
 import { readCsv } from '../../common/csv.ts';
 
-export interface GlossaryTerm {
+interface GlossaryTerm {
   readonly name: string;
   readonly code: string;
   /** A class term says what kind of value an attribute is, and ends its name: "date", "amount". */

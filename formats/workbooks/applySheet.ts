@@ -251,7 +251,7 @@ function* applyFieldsOfObjects(read: SheetStep): Sliced<Model> {
 }
 
 /** What a relationship carries stands in a record of its own, which a new one doesn't have yet. */
-export const withEdges = (model: Model, ids: readonly Id[]): Model => {
+const withEdges = (model: Model, ids: readonly Id[]): Model => {
   const { graphConnections = [], relationships } = model;
   const added = ids.flatMap((id): readonly GraphConnection[] => {
     const relationship = indexById(relationships).get(id);

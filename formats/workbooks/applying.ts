@@ -117,7 +117,7 @@ interface CellsRequest {
 
 const isEnd = ({ column }: ReadCell): boolean => column.keyword in relationshipEnds;
 
-export const setValue = (item: TreeItem, { keyword, parentObject }: Column, value: unknown): TreeItem => {
+const setValue = (item: TreeItem, { keyword, parentObject }: Column, value: unknown): TreeItem => {
   const holder = parentObject ? recordOrEmpty(item[parentObject]) : item;
   const changed = value === undefined ? omit(holder, [keyword]) : { ...holder, [keyword]: value };
   if (!parentObject) return changed as TreeItem;

@@ -104,7 +104,7 @@ const listBoxColumns = (target: TargetConfigs): readonly Column[] =>
   );
 
 /** What the properties pane has for the objects of a sheet, tab by tab. */
-export const getTabs = (target: TargetConfigs, sheet: ModelSheet): readonly ConfigTab[] => {
+const getTabs = (target: TargetConfigs, sheet: ModelSheet): readonly ConfigTab[] => {
   switch (sheet) {
     case 'model':
       // The second tab is about relationships, which have a sheet of their own.

@@ -83,7 +83,7 @@ export function* listItemRows(source: WorkbookSource, sheet: ModelSheet): Genera
 }
 
 /** An entity, a view or a relationship with the fields that its rows are about. */
-export const showFields = ({ target, model, resolvedDefinitions }: WorkbookSource, item: TreeItem): TreeItem => {
+const showFields = ({ target, model, resolvedDefinitions }: WorkbookSource, item: TreeItem): TreeItem => {
   const shown = showContent(item, model);
   return resolvedDefinitions ? withResolvedDefinitions(shown, model, target) : shown;
 };

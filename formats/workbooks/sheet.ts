@@ -2,7 +2,7 @@
 export type Cell = string | number | boolean | null | CellError;
 
 /** What a formula has come to that couldn't be worked out: "#REF!". */
-export interface CellError {
+interface CellError {
   readonly error: string;
 }
 

@@ -20,16 +20,16 @@ export interface WorkbookOptions {
   readonly relationshipAttributesLevel?: AttributeOptions;
 }
 
-export interface ChosenProperties {
+interface ChosenProperties {
   readonly include: readonly string[];
   readonly exclude?: readonly string[];
 }
 
-export interface TabOption extends ChosenProperties {
+interface TabOption extends ChosenProperties {
   readonly tab: string;
 }
 
-export interface AttributeOptions {
+interface AttributeOptions {
   readonly tab: string;
   /** Properties of several types. */
   readonly common: ChosenProperties;

@@ -104,7 +104,7 @@ export interface ScriptPart {
   readonly fileName?: string;
 }
 
-export interface SeparatedScripts {
+interface SeparatedScripts {
   readonly container: string;
   readonly entities: readonly NamedScript[];
   readonly views: readonly NamedScript[];

@@ -9,12 +9,12 @@ export interface Selection {
   readonly fields: readonly (readonly string[])[];
 }
 
-export interface Key extends Selection {
+interface Key extends Selection {
   readonly node: XmlNode;
   readonly isPrimary: boolean;
 }
 
-export interface ForeignKey {
+interface ForeignKey {
   readonly node: XmlNode;
   readonly name?: string;
   readonly parent: Selection | undefined;

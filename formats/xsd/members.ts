@@ -22,7 +22,7 @@ export interface Drafting extends Typing {
   readonly isRepeated?: boolean;
 }
 
-export interface Origin {
+interface Origin {
   readonly declaration: XmlNode;
   readonly isRepeated: boolean;
   readonly isInherited: boolean;

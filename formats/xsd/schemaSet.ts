@@ -18,7 +18,7 @@ export interface SchemaSet {
   readonly warnings: readonly ReadWarning[];
 }
 
-export type Category = 'element' | 'attribute' | 'type' | 'group' | 'attributeGroup';
+type Category = 'element' | 'attribute' | 'type' | 'group' | 'attributeGroup';
 
 interface Schema extends SourceText {
   readonly root: XmlNode;

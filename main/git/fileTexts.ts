@@ -58,7 +58,7 @@ const toLine = async ({ git }: Repository, name: string): Promise<string> =>
   name.includes('\n') ? ((await orNothing(git(['rev-parse', '--verify', name]))) ?? '') : name;
 
 /** To git, a link is the text of where it leads. A stranger's may lead anywhere, and to what never ends. */
-export const readWorkTreeFile = async ({ folder }: Repository, path: string): Promise<string | undefined> => {
+const readWorkTreeFile = async ({ folder }: Repository, path: string): Promise<string | undefined> => {
   const place = join(folder, path);
   try {
     // Decoded in one piece: asked for a text, Node.js makes many, which are copied again when they are first read.

@@ -31,7 +31,7 @@ export const checkIsRepository = async (folder: string): Promise<void> => {
   );
 };
 
-export const getRepositoryRootFolder = async (folder: string): Promise<string | undefined> => {
+const getRepositoryRootFolder = async (folder: string): Promise<string | undefined> => {
   const root = await orNothing(openRepository(folder).git(['rev-parse', '--show-toplevel']));
   // Git writes "C:/shop".
   return root && resolve(root);

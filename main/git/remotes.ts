@@ -28,7 +28,7 @@ export const getDefaultRemoteName = async (repository: Repository): Promise<stri
   return remote.name;
 };
 
-export const getRemotesAndBranches = async (repository: Repository): Promise<Remotes> => {
+const getRemotesAndBranches = async (repository: Repository): Promise<Remotes> => {
   const [remotes, { remoteBranches }] = await Promise.all([getRemotes(repository), getBranches(repository)]);
   return { remotes, remoteBranches };
 };

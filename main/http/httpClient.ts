@@ -49,7 +49,7 @@ export interface HttpOptions {
 }
 
 /** Records and lists are sent as JSON; texts, bytes and forms as they are. */
-export type HttpBody = string | Uint8Array<ArrayBuffer> | URLSearchParams | FormData | object;
+type HttpBody = string | Uint8Array<ArrayBuffer> | URLSearchParams | FormData | object;
 
 export interface HttpAnswer<Body> {
   /** What the JSON says, or the text where it isn't JSON. */

@@ -29,7 +29,7 @@ export interface BrowserPage {
   readonly driver: Page;
 }
 
-export interface Size {
+interface Size {
   readonly width: number;
   readonly height: number;
 }
@@ -44,7 +44,7 @@ interface BrowserOptions extends Surroundings {
   readonly isVisible: boolean;
 }
 
-export class NoBrowserError extends Error {
+class NoBrowserError extends Error {
   readonly code = 'NO_BROWSER';
   constructor() {
     super(

@@ -16,7 +16,7 @@ export interface ParentKey {
   readonly namesOther: boolean;
 }
 
-export type Hint = Extract<keyof typeof pairClassifier.weights, `names${string}` | 'resemblesTable'>;
+type Hint = Extract<keyof typeof pairClassifier.weights, `names${string}` | 'resemblesTable'>;
 
 /** A key that a column's name points to. */
 export interface Lead {

@@ -25,7 +25,7 @@ import { getPathInFile } from './readModels.ts';
 import { takeOverIds } from './relativeIds.ts';
 
 /** An item of another file. */
-export interface Origin {
+interface Origin {
   readonly file: ExternalModel;
   readonly item: TreeItem;
 }

@@ -26,7 +26,7 @@ interface TypedField {
 export const getTypeAbbreviation = (question: TypedField): string =>
   fieldTypeDecorator(question, cutGuillemets(getAbbreviationText(question)));
 
-export const getAbbreviationText = ({
+const getAbbreviationText = ({
   target,
   field,
   enableAbbreviationMode,
@@ -47,7 +47,7 @@ export const getAbbreviationText = ({
 };
 
 /** The tables write types in guillemets, which only the tree diagram shows. */
-export const cutGuillemets = (text: string): string => text.replace(/[<>«»]/g, '');
+const cutGuillemets = (text: string): string => text.replace(/[<>«»]/g, '');
 
 /** Types of JSON itself say all there is to say. */
 const jsonTypes: ReadonlySet<string> = new Set(['string', 'number', 'integer', 'boolean', 'object', 'array', 'null']);

@@ -1,11 +1,7 @@
 import { expect, test } from 'vitest';
 import { jsonTarget } from '../../config/builtInTargets.ts';
 import type { Model } from '../../model/model.ts';
-import {
-  clearBrokenPropertySourceReference,
-  getPropertySource,
-  populateAllPropertiesByPropertySource,
-} from './propertySources.ts';
+import { clearBrokenPropertySourceReference, getPropertySource } from './propertySources.ts';
 
 const source = (id: string) => ({ id: 'row', lineageSourceGUID: id });
 const model: Model = {
@@ -24,14 +20,6 @@ const model: Model = {
     },
   ],
 };
-
-test('what was chosen by id can be compared by its name, and be stored again', () => {
-  const named = populateAllPropertiesByPropertySource(jsonTarget, model, 'value');
-
-  expect(named.collections?.[0]?.properties?.[0]?.sources).toEqual([source('Legacy system')]);
-  expect(named.collections?.[0]?.properties?.[1]).toBe(model.collections?.[0]?.properties?.[1]);
-  expect(populateAllPropertiesByPropertySource(jsonTarget, named, 'reference')).toEqual(model);
-});
 
 test('a choice goes with what was chosen', () => {
   const item = { id: 'total', type: 'string', sources: [source('legacy'), source('gone')] };

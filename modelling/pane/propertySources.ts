@@ -8,7 +8,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { isBlank, isRecord, omit, ownValue } from '../../model/objects.ts';
+import { isBlank, isRecord, omit } from '../../model/objects.ts';
 import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { getItemByPath } from '../navigation.ts';
 
@@ -42,16 +42,26 @@ const takeStep = (value: unknown, step: string, item: object | undefined): unkno
   return Array.isArray(value) ? value.find((row: unknown) => isRecord(row) && row['id'] === id) : undefined;
 };
 
-/** Whether properties chosen by id hold the id (as stored), or the value behind it (as two models can be compared). */
-export type SourceForm = 'reference' | 'value';
-
-/** The model with all properties that were chosen by id in one of the two forms. */
-export const populateAllPropertiesByPropertySource = (target: TargetConfigs, model: Model, form: SourceForm): Model =>
-  convertModel(target, model, (path) => createConverter(model, path, form));
-
 /** The model without the properties that were chosen from a row, which is gone. */
-export const removePropertySourceLinkedGroupProperties = (target: TargetConfigs, model: Model, rowId: Id): Model =>
-  convertModel(target, model, () => (value) => (value === rowId ? undefined : value));
+export const removePropertySourceLinkedGroupProperties = (target: TargetConfigs, model: Model, rowId: Id): Model => {
+  const clear = <Item extends TreeItem>(item: Item, category: ItemCategory): Item =>
+    convertProperties(item, {
+      descriptors: getDescriptors(target, item, category),
+      convertValue: (value) => (value === rowId ? undefined : value),
+    });
+  const clearTrees = <Item extends TreeItem>(items: readonly Item[] | undefined, category: ItemCategory) =>
+    items &&
+    mapPropertiesWithDefinitions(items, (item, { path }) => clear(item, path.length === 1 ? category : 'field'));
+  const { definitions } = model;
+
+  return {
+    ...clear(model, 'model'),
+    collections: clearTrees(model.collections, 'collection'),
+    views: clearTrees(model.views, 'view'),
+    buckets: model.buckets && mapList(model.buckets, (bucket) => clear(bucket, 'bucket')),
+    definitions: definitions && { ...definitions, properties: clearTrees(definitions.properties, 'field') },
+  };
+};
 
 /** Whether any property of the target is chosen from the rows of this group. Of nearly all groups none is. */
 export const isPropertySource = (target: TargetConfigs, keyword: string): boolean => {
@@ -71,35 +81,6 @@ export const isPropertySource = (target: TargetConfigs, keyword: string): boolea
   return findProperties([...levels.flat(), ...ofFields], isChosenFrom).length > 0;
 };
 
-const convertModel = (target: TargetConfigs, model: Model, convertAt: (path: IdPath) => ConvertValue): Model => {
-  const convert = <Item extends TreeItem>(item: Item, category: ItemCategory, path: IdPath): Item =>
-    convertProperties(item, {
-      descriptors: getDescriptors(target, item, category),
-      convertValue: convertAt(path),
-    });
-  const convertTrees = <Item extends TreeItem>(items: readonly Item[] | undefined, category: ItemCategory) =>
-    items &&
-    mapPropertiesWithDefinitions(items, (item, { path }) =>
-      convert(item, path.length === 1 ? category : 'field', path),
-    );
-  const { definitions } = model;
-
-  return {
-    ...convert(model, 'model', [model.id]),
-    collections: convertTrees(model.collections, 'collection'),
-    views: convertTrees(model.views, 'view'),
-    buckets: model.buckets && mapList(model.buckets, (bucket) => convert(bucket, 'bucket', [bucket.id])),
-    definitions: definitions && {
-      ...definitions,
-      properties:
-        definitions.properties &&
-        mapPropertiesWithDefinitions(definitions.properties, (item, { path }) => convert(item, 'field', path), {
-          path: [model.id, definitions.id],
-        }),
-    },
-  };
-};
-
 /** The item without properties that were chosen from something that is gone. */
 export const clearBrokenPropertySourceReference = <Item extends TreeItem>({
   target,
@@ -114,26 +95,14 @@ export const clearBrokenPropertySourceReference = <Item extends TreeItem>({
 }): Item =>
   convertProperties(item, {
     descriptors: getDescriptors(target, item, category),
-    convertValue: (value, source, { after }) =>
-      Object.hasOwn(getPropertySource(model, [item.id], { ...source, item: after }), String(value)) ? value : undefined,
+    convertValue: (value, source, current) =>
+      Object.hasOwn(getPropertySource(model, [item.id], { ...source, item: current }), String(value))
+        ? value
+        : undefined,
   });
 
-/** The item as it was, and with the properties that are converted already: one of the two has all choices by id. */
-interface Conversion {
-  readonly before: object;
-  readonly after: object;
-}
-
-type ConvertValue = (value: unknown, source: PropertySource, conversion: Conversion) => unknown;
-
-const createConverter =
-  (model: Model, path: IdPath, form: SourceForm): ConvertValue =>
-  (value, source, { before, after }) => {
-    const names = getPropertySource(model, path, { ...source, item: form === 'value' ? before : after });
-    if (form === 'value') return ownValue(names, String(value)) ?? value;
-
-    return Object.entries(names).find(([, name]) => name === value)?.[0] ?? value;
-  };
+/** With the item as it is by then. */
+type ConvertValue = (value: unknown, source: PropertySource, item: object) => unknown;
 
 const getDescriptors = (target: TargetConfigs, item: TreeItem, category: ItemCategory): readonly PropertyDescriptor[] =>
   getConfigStructureByItemAndCategory({ target, item: item as object, category });
@@ -154,7 +123,7 @@ const convertProperties = <Item extends object>(
     const convertInside = (row: unknown): unknown =>
       isRecord(row) ? convertProperties(row, { descriptors: structure ?? [], convertValue }) : row;
     const converted = propertySource
-      ? convertValue(value, propertySource, { before: item, after: changed })
+      ? convertValue(value, propertySource, changed)
       : Array.isArray(value)
         ? mapList<unknown>(value, convertInside)
         : convertInside(value);

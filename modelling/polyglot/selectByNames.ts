@@ -8,7 +8,7 @@ import { listObjectIds } from './links.ts';
 import type { Source } from './source.ts';
 
 /** By the name of a container the names in it; none for all of it. */
-export type NamesByContainer = Readonly<Record<string, readonly string[]>>;
+type NamesByContainer = Readonly<Record<string, readonly string[]>>;
 
 export interface NamedSelection {
   /** All of them where it is left out. */

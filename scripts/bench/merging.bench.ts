@@ -1,5 +1,4 @@
 import { atOnce, createBreather, inSlices, type Sliced } from '../../common/breathe.ts';
-import { createDelta } from '../../compare/delta/createDelta.ts';
 import type { ComparisonRequest } from '../../compare/visual/comparison.ts';
 import { compareModelObjects } from '../../compare/visual/compareModels.ts';
 import { mergeModels } from '../../compare/merging/mergeModels.ts';
@@ -13,6 +12,7 @@ import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
 import { createLargeModel } from '../../testing/largeModel.ts';
 import { changeSomeEntities } from './changeSomeEntities.ts';
 import { formatTime, type Measure } from './measure.ts';
+import { createDelta } from '../../testing/writeAlter.ts';
 
 /** A model read from a file shares no object with another. */
 const reopen = (document: Document): Document => {

@@ -26,8 +26,8 @@ export interface ProviderStage {
   readonly answers?: Partial<Record<keyof typeof behaviours, unknown>>;
 }
 
-export const ann: AssignableUser = { userId: '11', login: 'ann', displayName: 'Ann' };
-export const bob: AssignableUser = { userId: '12', login: 'bob', displayName: 'Bob' };
+const ann: AssignableUser = { userId: '11', login: 'ann', displayName: 'Ann' };
+const bob: AssignableUser = { userId: '12', login: 'bob', displayName: 'Bob' };
 
 /** As a window has it that shows it. */
 export const orders: PullRequest = {

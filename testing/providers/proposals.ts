@@ -33,7 +33,7 @@ export interface Proposal {
   version: number;
 }
 
-export interface Fork {
+interface Fork {
   readonly owner: Person;
   /** Nothing once it is gone. */
   readonly address?: string;

@@ -5,7 +5,7 @@ import { type Document, Long } from 'mongodb';
 import { listen } from './listen.ts';
 import { createSignIn, serveCommands } from './mongoDbWire.ts';
 
-export interface StoredCollection {
+interface StoredCollection {
   documents?: Document[];
   /** As `create` takes them: a validator, or for a view `viewOn` and `pipeline`. */
   options?: Document;

@@ -56,7 +56,7 @@ declare module '../store/state.ts' {
 }
 
 /** How the object browser shows the model. Nothing of it is in the model. */
-export const navigationPane = createSlice('navigationPane', initial, {
+const navigationPane = createSlice('navigationPane', initial, {
   rowsCollapsed: (state, keys: readonly string[]): NavigationPaneState => {
     const list = getCollapsingList(state);
     return { ...state, [list]: [...new Set([...state[list], ...keys])] };

@@ -3,7 +3,6 @@ import { getFileName } from '../../common/fileName.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { isOneDelta } from '../../formats/delta/delta.ts';
-import type { Document } from '../../model/document.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { openInNewInstanceByPath } from '../lifecycle/opening/openInNewInstance.ts';
 import { readModel } from '../lifecycle/opening/readModel.ts';
@@ -60,33 +59,6 @@ const toFile = (
     return { left: first, right: second };
   },
 });
-
-export interface GivenModels {
-  readonly left: ComparedSide;
-  readonly right: ComparedSide;
-  /** Of the window. */
-  readonly title?: string;
-  /** The merged model is saved to a file where nothing else is to become of it. */
-  readonly merge?: {
-    /** On the button: "Commit". */
-    readonly action: string;
-    /** Tells whether it is done. If not, the window stays, and with it every decision. */
-    readonly save: (merged: Document) => Thunk<Promise<boolean>>;
-  };
-}
-
-/** The same for two models that are here already. Tells whether there was anything to show. */
-export const compareModels = ({ left, right, title, merge }: GivenModels): Thunk<Promise<boolean>> =>
-  openComparison({
-    ...(title && { title }),
-    files: [{ name: left.title, read: () => Promise.resolve({ left, right }) }],
-    merge: merge
-      ? {
-          action: merge.action,
-          save: ([file]) => (file?.merged ? merge.save(file.merged) : () => Promise.resolve(false)),
-        }
-      : saveMergedModel,
-  });
 
 const readModelSide = (place: ModelPlace): Thunk<Promise<ComparedSide | undefined>> =>
   async function readSideAction(dispatch, getState) {

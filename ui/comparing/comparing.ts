@@ -63,7 +63,7 @@ export interface ShownFile {
   readonly isSwapped?: boolean;
 }
 
-export interface ComparingState {
+interface ComparingState {
   readonly request?: ComparisonRequest;
   readonly fileIndex: number;
   /** By their places in the request. */

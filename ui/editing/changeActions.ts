@@ -40,7 +40,7 @@ import { setTypeOfRelationship } from './relationships/relationshipType.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
 
 /** An edit in the properties pane. */
-export interface ChangeRequest extends PropertyChange {
+interface ChangeRequest extends PropertyChange {
   readonly selected: SelectedItem;
   /** The diagram view whose settings the pane shows. */
   readonly diagramId?: Id | undefined;

@@ -21,7 +21,7 @@ export const registerActivity = (offer: ActivityOffer): void => {
   offers.sort((left, right) => left.order - right.order);
 };
 
-export interface ActivityState {
+interface ActivityState {
   readonly chosen: Activity;
   /** For which model it was chosen: another one that is opened shows itself. */
   readonly modelId?: Id;
@@ -33,7 +33,7 @@ declare module '../store/state.ts' {
   }
 }
 
-export const activity = createSlice(
+const activity = createSlice(
   'activity',
   { chosen: 'modelView' },
   {

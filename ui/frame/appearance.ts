@@ -15,7 +15,7 @@ declare module '../store/state.ts' {
   }
 }
 
-export const appearance = createSlice(
+const appearance = createSlice(
   'appearance',
   { system: 'light' },
   {

@@ -153,7 +153,7 @@ const noRepository: GitContextState = {
 
 const noAction: ActionState = { isLoading: false, actionStatuses: [], filesToSkip: [], inputs: {} };
 
-export const gitContext = createSlice('gitContext', noRepository, {
+const gitContext = createSlice('gitContext', noRepository, {
   gitContextChanged: (state, changes: Partial<GitContextState>): GitContextState => ({ ...state, ...changes }),
   gitActionChanged: (
     state,

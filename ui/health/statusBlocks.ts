@@ -2,7 +2,7 @@ import type { FolderHealth, Health } from '../../common/channels/support.ts';
 import { helpPage } from '../../config/texts/addresses.ts';
 import { getText, type TextKey } from '../../config/texts/getText.ts';
 
-export type Status = 'ok' | 'warning';
+type Status = 'ok' | 'warning';
 
 /** One thing that the health check looks at. */
 export interface StatusBlock {
@@ -22,7 +22,7 @@ export interface SettingGroup {
   readonly lines: readonly SettingLine[];
 }
 
-export interface SettingLine {
+interface SettingLine {
   readonly text: string;
   /** The folder that it speaks of. */
   readonly path?: string;

@@ -43,17 +43,6 @@ export const getOffer: Thunk<Promise<Offer>> = async function getOfferAction(_di
   }
 };
 
-/** The targets that there are plugins for; those that are here, when the registry can't be asked. */
-export const getAllPluginsNamesInQuorvelan: Thunk<Promise<readonly string[]>> = async function getAllPluginsNamesAction(
-  dispatch,
-  getState,
-) {
-  const { plugins } = await dispatch(getOffer);
-  return plugins.length > 0
-    ? plugins.map(({ name }) => name)
-    : [...getState().targets.values()].map(({ target }) => target.name);
-};
-
 /** Shows the plugins where one of them has an update, or where nobody can tell. */
 export const checkForPluginUpdates: Thunk<Promise<void>> = async function checkForPluginUpdatesAction(dispatch) {
   const { registryAddress, canCheckForUpdates } = await dispatch(getPluginsOverview);

@@ -1,4 +1,4 @@
-import type { TargetRegistry } from '../../config/registry/targetRegistry.ts';
+import { setConfigsByTarget, type TargetRegistry } from '../../config/registry/targetRegistry.ts';
 import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
 import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
 import type { Document } from '../../model/document.ts';
@@ -31,7 +31,7 @@ export const takeTargets = (targets: TargetRegistry): Thunk<ModelOutcome> =>
     const text = prepareModelContentForSave({ document, target: former, applicationVersion: host.start.version });
     const reading = readModelFile(text, targets, { log: (record) => host.main.push('log:write', record) });
     if (reading.kind !== 'document') {
-      dispatch(targetsChanged(new Map(targets).set(appTarget, former)));
+      dispatch(targetsChanged(setConfigsByTarget(targets, former)));
       return 'keepsItsTarget';
     }
     dispatch(targetsChanged(targets));

@@ -31,7 +31,7 @@ export interface SectionProps {
   readonly tooltip: string;
 }
 
-export interface ShownProblem extends PropertyProblem {
+interface ShownProblem extends PropertyProblem {
   /** Of the element that says it. */
   readonly id: string;
 }

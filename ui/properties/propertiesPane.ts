@@ -1,6 +1,6 @@
 import { createSlice } from '../store/slice.ts';
 
-export interface PropertiesPaneState {
+interface PropertiesPaneState {
   /** By its name: whoever looks at the indexes of one entity wants to see those of the next one too. */
   readonly activeTab?: string;
   /** The groups and rows that a person has opened or closed, by where they stand. */
@@ -15,7 +15,7 @@ declare module '../store/state.ts' {
   }
 }
 
-export const propertiesPane = createSlice('propertiesPane', initial, {
+const propertiesPane = createSlice('propertiesPane', initial, {
   propertiesTabShown: (state, activeTab: string): PropertiesPaneState => ({ ...state, activeTab }),
   propertyGroupToggled: (
     state,

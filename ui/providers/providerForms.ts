@@ -31,7 +31,7 @@ export interface LoginInput {
 }
 
 /** Addresses, or places on the server that the person names. They may hold "${organizationName}". */
-export interface TokenLinks {
+interface TokenLinks {
   readonly generate: string;
   readonly refresh: string;
   /** Why there is no link yet. */

@@ -26,7 +26,7 @@ declare module './state.ts' {
   }
 }
 
-export const centralPane = createSlice('centralPane', initial, {
+const centralPane = createSlice('centralPane', initial, {
   /** A tab that is open already comes to the front. */
   topTabShown: (
     { topTabs, bottomTabs },

@@ -6,13 +6,13 @@ import { createSlice, type PlainAction } from './slice.ts';
 import type { Thunk } from './store.ts';
 
 /** One edit of the person: undo goes back to what was before it, redo to what was after. */
-export interface Step {
+interface Step {
   readonly name: string;
   readonly before: Moment;
   readonly after: Moment;
 }
 
-export interface HistoryState {
+interface HistoryState {
   readonly undoable: readonly Step[];
   readonly redoable: readonly Step[];
 }
@@ -26,7 +26,7 @@ declare module './state.ts' {
   }
 }
 
-export const history = createSlice(
+const history = createSlice(
   'history',
   { undoable: [], redoable: [] },
   {
@@ -60,7 +60,8 @@ export const history = createSlice(
   },
 );
 
-export const { historyDropped, historyRewritten, stepExtended, stepRedone, stepTaken, stepUndone } = history.actions;
+const { stepRedone, stepUndone } = history.actions;
+export const { historyDropped, historyRewritten, stepExtended, stepTaken } = history.actions;
 
 export const undo: Thunk = function undoAction(dispatch, getState) {
   const step = getState().history.undoable.at(-1);

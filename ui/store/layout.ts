@@ -9,7 +9,7 @@ declare module './state.ts' {
 }
 
 /** Where the objects of the open model are drawn. */
-export const layout = createSlice('layout', emptyLayout, {
+const layout = createSlice('layout', emptyLayout, {
   layoutChanged: (_, { layout: changed }: { readonly layout: ErdLayout }) => changed,
 });
 

@@ -10,7 +10,7 @@ export const noModel: Model = { id: '', appTarget: '', modelName: '' };
 
 type ItemOf<Name extends ItemListName> = NonNullable<Model[Name]>[number];
 
-export interface Added<Item> {
+interface Added<Item> {
   readonly items: readonly Item[];
   /** Before which item they go. At the end when left out. */
   readonly index?: number | undefined;
@@ -51,7 +51,7 @@ declare module './state.ts' {
  * The names by id that files hold (`idToNameHashTable`) are left out: kept beside the items they would have to be
  * copied whole at every edit. `getNameById` finds one, and saving writes them all.
  */
-export const mainModel = createSlice('mainModel', noModel, {
+const mainModel = createSlice('mainModel', noModel, {
   modelReplaced: (_, { model }: { readonly model: Model }): Model => omit(model, ['idToNameHashTable']),
   modelPropertiesChanged: (model, changes: Partial<Model>): Model =>
     Object.entries(changes).every(([key, value]) => model[key] === value) ? model : { ...model, ...changes },

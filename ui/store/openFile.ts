@@ -38,7 +38,7 @@ declare module './state.ts' {
   }
 }
 
-export const openFile = createSlice(
+const openFile = createSlice(
   'openFile',
   { session: getNewGuid() },
   {

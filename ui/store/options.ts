@@ -145,7 +145,7 @@ declare module './state.ts' {
   }
 }
 
-export const options = createSlice('options', defaultOptions, {
+const options = createSlice('options', defaultOptions, {
   optionsChanged: (_, changed: OptionsState) => changed,
   namingConventionChanged: (all, namingConvention: NamingConvention) => ({ ...all, namingConvention }),
 });

@@ -30,7 +30,7 @@ declare module './state.ts' {
  * What the person has selected, in the panes and on the diagrams alike. Each state of the history knows its own, so
  * undo goes back to what was selected when the edit began.
  */
-export const selection = createSlice('selection', noSelection, {
+const selection = createSlice('selection', noSelection, {
   selectionChanged: (_, changed: SelectionState): SelectionState => changed,
   selectionReset: (): SelectionState => noSelection,
   nameFieldFocused: (state): SelectionState => omit(state, ['focusNameField']),

@@ -11,7 +11,7 @@ declare module './state.ts' {
 }
 
 /** The targets that this window knows. Their configurations are data that nothing changes, and no part of a model. */
-export const targets = createSlice('targets', builtInRegistry, {
+const targets = createSlice('targets', builtInRegistry, {
   targetsChanged: (_, registry: TargetRegistry) => registry,
 });
 

@@ -8,7 +8,7 @@ import { createReadFailure } from '../../formats/reading/readFailure.ts';
 import { createTextFile, type SourceFile } from '../../formats/reading/sourceFile.ts';
 import { isRecord } from '../../model/objects.ts';
 
-export interface RemoteText {
+interface RemoteText {
   readonly path: string;
   readonly text: string;
 }

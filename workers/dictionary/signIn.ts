@@ -124,7 +124,7 @@ const ask = (send: SendRequest, address: string, request = {}) => {
 };
 
 /** Where the provider describes itself. */
-export const getMetadataUrl = (connection: DictionaryConnection): string => {
+const getMetadataUrl = (connection: DictionaryConnection): string => {
   const { identityProvider, tenantId = '', domain = '', authorizationServer, authorizationServerId } = connection;
   const document = '.well-known/openid-configuration';
   if (identityProvider === identityProviders.okta) {
@@ -139,7 +139,7 @@ export const getMetadataUrl = (connection: DictionaryConnection): string => {
   return toBaseAddress(connection.metadataURL ?? '');
 };
 
-export const getScope = (supported: readonly string[], connection: DictionaryConnection): string => {
+const getScope = (supported: readonly string[], connection: DictionaryConnection): string => {
   const { identityProvider, clientId, scope = '' } = connection;
   const ofSignIn = supported.filter((each) => each === 'openid' || each === 'offline_access').join(' ');
   if (identityProvider === identityProviders.entraId) return `${clientId}/.default ${ofSignIn}`.trim();

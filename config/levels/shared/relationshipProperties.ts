@@ -60,7 +60,7 @@ const keyFields = {
 const isNotChosen = (keyword: string) => anyOf(isAbsent(keyword), equals(keyword, ''));
 
 /** A relationship's own properties, in the order of their pane. */
-export const relationshipProperties: readonly PropertyDescriptor[] = [
+const relationshipProperties: readonly PropertyDescriptor[] = [
   {
     fieldName: 'PROPERTIES_PANE___RELATIONSHIP_BUSINESS_NAME',
     fieldTooltip: { general: 'TOOLTIPS___RELATIONSHIP_NAME', delete: 'TOOLTIPS___DELETE_RELATIONSHIP' },

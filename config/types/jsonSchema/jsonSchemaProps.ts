@@ -15,7 +15,7 @@ export interface JsonSchemaProps {
 export type KeywordKinds = Readonly<Record<string, KeywordKind | readonly KeywordKind[]>>;
 
 /** "asFieldType": a value of the field's own type. */
-export type KeywordKind = 'string' | 'number' | 'boolean' | 'object' | 'array' | 'asFieldType';
+type KeywordKind = 'string' | 'number' | 'boolean' | 'object' | 'array' | 'asFieldType';
 
 /** The keywords of a target: those of its entities, and for each type of field what its properties are stored as. */
 export const createConfig = ({ collectionProps, propertiesByType }: KeywordSources): JsonSchemaProps => {

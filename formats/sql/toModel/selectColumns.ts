@@ -22,7 +22,7 @@ export interface SelectedColumn {
   readonly source?: { readonly owner: Entity | View; readonly field: Field };
 }
 
-export interface Selected {
+interface Selected {
   readonly columns: readonly SelectedColumn[];
   /** The first table that the query reads. */
   readonly mainTable: Entity | undefined;

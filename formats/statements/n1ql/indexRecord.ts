@@ -9,7 +9,7 @@ import type {
 } from '../../../build/parsers/n1ql/N1qlParser.js';
 import { sourceOf } from '../parsing.ts';
 
-export interface IndexKey {
+interface IndexKey {
   readonly name: string;
   readonly type: 'ascending' | 'descending';
 }
@@ -31,7 +31,7 @@ export interface IndexRecord {
   readonly withOptions?: IndexOptions;
 }
 
-export interface IndexOptions {
+interface IndexOptions {
   readonly defer_build?: boolean;
   readonly num_replica?: number;
   readonly nodes?: readonly { readonly nodeName: string }[];

@@ -24,7 +24,7 @@ export interface ColumnItem {
 }
 
 /** An item that is no column of any table. */
-export interface ExpressionItem {
+interface ExpressionItem {
   readonly expression: string;
   readonly alias?: string;
 }

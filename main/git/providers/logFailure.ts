@@ -36,5 +36,5 @@ const describe = (error: unknown, operation: string): string => {
   return `${operation} failed with status ${error.status} (${error.statusText}) for ${error.url}`;
 };
 
-export const listSecrets = ({ password, accessToken, refreshToken }: Partial<ConnectionData>): readonly string[] =>
+const listSecrets = ({ password, accessToken, refreshToken }: Partial<ConnectionData>): readonly string[] =>
   [password, accessToken, refreshToken].filter((secret) => secret !== undefined);

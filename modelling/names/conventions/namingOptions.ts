@@ -4,7 +4,7 @@ import { businessCases, technicalCases, type BusinessCase, type TechnicalCase } 
 import type { Vocabulary } from './vocabulary.ts';
 
 /** Which name of a new item follows the other. */
-export type NameCoupling = 'no' | 'businessToTechnical' | 'technicalToBusiness';
+type NameCoupling = 'no' | 'businessToTechnical' | 'technicalToBusiness';
 
 /** How a person wants the items of one target named. */
 export interface NamingOptions {

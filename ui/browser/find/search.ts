@@ -7,7 +7,7 @@ import { createSearchExpression, matches, type SearchOptions } from './searchExp
 import { createRowList, toPiece, type RowList, type RowPiece } from '../rows/rowList.ts';
 import type { TreeRow } from '../rows/treeRow.ts';
 
-export type SearchCategory = 'all' | 'dataTypes' | 'properties';
+type SearchCategory = 'all' | 'dataTypes' | 'properties';
 
 export interface Search extends SearchOptions {
   /** What is searched: the names of all objects, the types of fields, or what properties say. */

@@ -1,5 +1,5 @@
 /** Where in a word a match may stand. */
-export type MatchPosition = 'anywhere' | 'beginning' | 'end';
+type MatchPosition = 'anywhere' | 'beginning' | 'end';
 
 export interface SearchOptions {
   readonly text: string;

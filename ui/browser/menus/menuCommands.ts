@@ -24,7 +24,7 @@ import { moveDownField, moveUpField } from '../../editing/fields/moveFields.ts';
 import { convertPatternToRegularField, convertToPatternField } from '../../editing/fields/patternFields.ts';
 import { getSelectedBoxIds } from '../../editing/selection/selectObjects.ts';
 import type { ShownMenu } from '../../frame/commands/commands.ts';
-import { isEnableAddAttribute, isEnabledAppend, isEnabledInsert } from '../../frame/commands/menuItemRules.ts';
+import { isEnableAddAttribute, isEnabledInsert } from '../../frame/commands/menuItemRules.ts';
 import { getSelectedContext } from '../../frame/commands/selectedContext.ts';
 import { toCommands, type EditingCommand, type Rule } from '../../frame/commands/toCommands.ts';
 import { getOpenTabs } from '../../store/openTabs.ts';
@@ -72,7 +72,7 @@ const newField = ({ getPlacing, ...rest }: NewFieldCommand): EditingCommand => (
 /** Who has just added a field and wants one more has that field selected: the next one goes behind it. */
 const getUsualPlacing = (state: WindowState): Placing => {
   const context = getSelectedContext(state);
-  return context && !isEnableAddAttribute(context) && isEnabledAppend(context) ? 'append' : 'add';
+  return context && !isEnableAddAttribute(context) && isEnabledInsert(context) ? 'append' : 'add';
 };
 
 const isField: Rule = ({ category }) => ['field', 'patternField', 'referenceRoot'].includes(category);
@@ -173,14 +173,14 @@ export const menuCommands = toCommands({
     text: 'MAIN_MENU___ADD_ATTRIBUTE',
     shortcut: 'Insert',
     when: (context, state) =>
-      getOpenTabs(state).shown?.page !== 'jsonpreview' && (isEnableAddAttribute(context) || isEnabledAppend(context)),
+      getOpenTabs(state).shown?.page !== 'jsonpreview' && (isEnableAddAttribute(context) || isEnabledInsert(context)),
   }),
   insertField: newField({ getPlacing: () => 'insert', text: 'MAIN_MENU___INSERT_FIELD', when: isEnabledInsert }),
   appendField: newField({
     getPlacing: () => 'append',
     text: 'MAIN_MENU___APPEND_FIELD',
     shortcut: 'Shift+Insert',
-    when: isEnabledAppend,
+    when: isEnabledInsert,
   }),
   addChildEntity: {
     text: 'MAIN_MENU___ADD_CHILD_COLLECTION',

@@ -22,7 +22,7 @@ export interface KeptBranches {
 }
 
 /** A row for each item of a list, with nothing below it. They are one piece, kept for as long as the list is the same. */
-export interface KeptLeaves {
+interface KeptLeaves {
   readonly leaves: readonly TreeItem[];
   readonly create: (leaf: TreeItem) => Branch;
 }

@@ -28,7 +28,7 @@ export interface StageTools<Item> extends Pick<
 }
 
 /** What a kind hands in. Nothing of it is called before `show`. */
-export interface StagedDiagram<Props, Extras> {
+interface StagedDiagram<Props, Extras> {
   /** At each render of the page, also when nothing has changed. */
   readonly show: (props: Props) => void;
   readonly pointing: Pointing;

@@ -9,7 +9,7 @@ import { fitView, getSight, type View } from '../../../diagrams/view.ts';
 import { createCanvasPen, type CanvasPen } from './canvasPen.tsx';
 import { createFrameLimit } from './frameLimit.ts';
 
-export interface MovedLook<Item> {
+interface MovedLook<Item> {
   readonly before: ReadonlySet<Item>;
   readonly now: readonly Item[];
 }
@@ -29,7 +29,7 @@ interface Stock<Item> extends Painting<Item> {
 }
 
 /** Paints what changes with every frame of a gesture, above the rest. */
-export type Overlay = (picture: Sheet<CanvasPen>) => void;
+type Overlay = (picture: Sheet<CanvasPen>) => void;
 
 /**
  * The canvases of a diagram, from back to front. `whole` holds the entire diagram, `still` what is in sight and doesn't

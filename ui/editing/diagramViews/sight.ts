@@ -12,7 +12,7 @@ declare module '../../store/state.ts' {
   }
 }
 
-export const sight = createSlice(
+const sight = createSlice(
   'sight',
   {},
   {

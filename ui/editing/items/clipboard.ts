@@ -24,7 +24,7 @@ declare module '../../store/state.ts' {
   }
 }
 
-export const clipboard = createSlice(
+const clipboard = createSlice(
   'clipboard',
   { items: [] },
   {

@@ -5,7 +5,7 @@ import type { CodeMode } from '../textEditor/textEditor.ts';
 import { sqlMode } from './sqlMode.tsx';
 import './code.css';
 
-export interface CodeEditorProps {
+interface CodeEditorProps {
   readonly mode: CodeMode;
   /** Where it begins. Afterwards the editor has the text, and tells of every edit. */
   readonly text: string;

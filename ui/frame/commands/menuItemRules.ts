@@ -96,7 +96,7 @@ const canEntityTakeFields = (context: SelectedContext): boolean => {
   return !isReference(entity) || (isVodaravoReference(entity) && !isCrossTargetReference(entity, model));
 };
 
-/** Before the selected field, beside its siblings. */
+/** Before or after the selected field, beside its siblings. An array whose items have one type takes no more of them. */
 export const isEnabledInsert = ({ model, category, path, item, selectedPaths }: SelectedContext): boolean =>
   isFieldLike(category) &&
   !isAmongCopies(model, path) &&
@@ -105,9 +105,6 @@ export const isEnabledInsert = ({ model, category, path, item, selectedPaths }: 
   !isFixedPart(item) &&
   !item?.quorvelanMeta?.disableAppend &&
   !isStructureType(item);
-
-/** After the selected field. An array whose items have one type takes no more of them. */
-export const isEnabledAppend = isEnabledInsert;
 
 const isFieldLike = (category: ItemCategory): boolean => ['field', 'patternField', 'referenceRoot'].includes(category);
 

@@ -25,7 +25,7 @@ export const defineDialog = <Request, Answer = void>(
   return { name, ...more };
 };
 
-export interface OpenDialog {
+interface OpenDialog {
   readonly id: string;
   readonly name: string;
   readonly request: unknown;
@@ -40,7 +40,7 @@ declare module '../../store/state.ts' {
 }
 
 /** The open dialogs, each in front of the one before. */
-export const dialogs = createSlice('dialogs', [], {
+const dialogs = createSlice('dialogs', [], {
   dialogOpened: (open, { dialog }: { readonly dialog: OpenDialog }) => [...open, dialog],
   dialogClosed: (open, { id }: { readonly id: string }) =>
     open.some((dialog) => dialog.id === id) ? open.filter((dialog) => dialog.id !== id) : open,

@@ -4,7 +4,7 @@ import type { Thunk } from '../../store/store.ts';
 
 export type SidePane = 'objectBrowser' | 'propertiesPane';
 
-export interface PaneState {
+interface PaneState {
   /** In pixels. Absent until the person has dragged: the window then chooses by its own width. */
   readonly width?: number | undefined;
   readonly isVisible: boolean;
@@ -29,7 +29,7 @@ declare module '../../store/state.ts' {
 }
 
 /** What stands beside the diagram, and how wide. */
-export const panes = createSlice('panes', initial, {
+const panes = createSlice('panes', initial, {
   paneChanged: (state, { pane, ...change }: Partial<PaneState> & { readonly pane: SidePane }): PanesState => ({
     ...state,
     [pane]: { ...state[pane], ...change },

@@ -1,7 +1,7 @@
 import { createSlice } from '../../store/slice.ts';
 import type { Thunk } from '../../store/store.ts';
 
-export interface ToastState {
+interface ToastState {
   readonly text: string;
   readonly isError?: boolean | undefined;
   /** Grows with each notice, so that the same words said again stay as long as new ones. */
@@ -15,7 +15,7 @@ declare module '../../store/state.ts' {
 }
 
 /** The last short notice: something was done, and nobody has to answer. */
-export const toast = createSlice(
+const toast = createSlice(
   'toast',
   { text: '', count: 0 },
   {

@@ -16,7 +16,7 @@ import { getRepositoryRequest } from '../runOnRepository.ts';
 import { getBranchTagOptions } from './filterOptions.ts';
 
 /** A page of the history, with what it is narrowed to. It is there again when the person comes back to it. */
-export interface GitHistoryState {
+interface GitHistoryState {
   readonly commits: readonly HistoryRow[];
   readonly hasMore: boolean;
   readonly isLoading: boolean;

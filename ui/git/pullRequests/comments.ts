@@ -118,7 +118,7 @@ export const askToDeleteComment = (comment: PRComment): Thunk<Promise<boolean>> 
     return choice === 'remove' && dispatch(deletePRComment(comment));
   };
 
-export const deletePRComment = (comment: PRComment): Thunk<Promise<boolean>> =>
+const deletePRComment = (comment: PRComment): Thunk<Promise<boolean>> =>
   changeAtProvider(async function deletePRCommentAction(dispatch, getState) {
     const { number } = getReview(getState().pullRequests.review);
     await dispatch(askRepositoryProvider('deletePRComment', { prNumber: number, comment }));

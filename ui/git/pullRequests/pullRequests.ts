@@ -48,14 +48,14 @@ export interface PullRequestsState {
   readonly recentMergeMethod?: MergeMethod | undefined;
 }
 
-export interface FoundUsers {
+interface FoundUsers {
   readonly searchQuery: string;
   readonly found: readonly AssignableUser[];
   /** There are more. */
   readonly nextPage?: string | undefined;
 }
 
-export interface CreationCheck {
+interface CreationCheck {
   /** Both branches. */
   readonly key: string;
   readonly isDiffForMerge: boolean;
@@ -65,7 +65,7 @@ export interface CreationCheck {
   readonly defaultReviewers?: readonly AssignableUser[] | undefined;
 }
 
-export interface Failure {
+interface Failure {
   readonly message: string;
   readonly code?: unknown;
 }

@@ -26,7 +26,7 @@ export interface RecentRepository {
 }
 
 /** What was worked with last, the newest first. It lasts beyond a run, and is the same in all windows. */
-export interface RecentState {
+interface RecentState {
   readonly recentFiles: readonly RecentFileEntry[];
   readonly recentExternalDefinitionFiles: readonly RecentExternalDefinition[];
   readonly recentRepositories: readonly RecentRepository[];
@@ -41,7 +41,7 @@ declare module '../../store/state.ts' {
 }
 
 /** Each list is a setting of the same name. */
-export const recent = createSlice('recent', nothing, {
+const recent = createSlice('recent', nothing, {
   recentChanged: (state, changes: Partial<RecentState>): RecentState => ({ ...state, ...changes }),
 });
 
@@ -68,7 +68,7 @@ export const restoreRecent = (settings: Readonly<Record<string, unknown>>): Thun
     if (lists.length > 0) dispatch(recentChanged(Object.fromEntries(lists)));
   };
 
-export const addFilePathToRecentFiles = (filePath: string): Thunk =>
+const addFilePathToRecentFiles = (filePath: string): Thunk =>
   function addFilePathToRecentFilesAction(dispatch, getState) {
     const others = getState().recent.recentFiles.filter((entry) => entry.filePath !== filePath);
     dispatch(keepRecent('recentFiles', [{ filePath }, ...others]));

@@ -12,7 +12,7 @@ import { findTarget } from '../../store/targets.ts';
 import { keptWithModel } from '../hooks.ts';
 
 /** How a person had a model in front of them. Nothing of it is in the model's file, which others may share. */
-export interface ModelUiSettings {
+interface ModelUiSettings {
   readonly tabs: CentralPaneState;
   readonly selectedObject: SelectedItem;
   /** What is in sight of each diagram. */

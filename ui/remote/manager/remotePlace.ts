@@ -19,7 +19,7 @@ export interface RemotePlace {
   readonly folders: readonly FolderStep[];
 }
 
-export interface FolderStep {
+interface FolderStep {
   readonly name: string;
   /** The repository gets it with the first file that is saved there. */
   readonly isNew?: true;

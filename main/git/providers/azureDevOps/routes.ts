@@ -7,9 +7,9 @@ import type { Said } from '../routes.ts';
 import type { OnWire } from './onWire.ts';
 
 export type AzureUser = Pick<Git.IdentityRefWithVote, 'id' | 'uniqueName' | 'displayName' | 'isRequired' | 'imageUrl'>;
-export type AzureRepository = OnWire<Omit<Git.GitRepository, '_links'>>;
+type AzureRepository = OnWire<Omit<Git.GitRepository, '_links'>>;
 export type AzurePullRequest = OnWire<Omit<Git.GitPullRequest, '_links'>>;
-export type AzureItem = OnWire<Pick<Git.GitItem, 'path' | 'gitObjectType' | 'objectId' | 'content'>>;
+type AzureItem = OnWire<Pick<Git.GitItem, 'path' | 'gitObjectType' | 'objectId' | 'content'>>;
 export type AzureComment = OnWire<Omit<Git.Comment, '_links'>>;
 export type AzureCommit = OnWire<Pick<Git.GitCommitRef, 'commitId' | 'comment' | 'author'>>;
 
@@ -22,7 +22,7 @@ export interface AzureThread extends OnWire<
   readonly properties?: Readonly<Record<string, { readonly $value?: string | number }>>;
 }
 
-export interface AzureList<Entry> {
+interface AzureList<Entry> {
   readonly value?: readonly Entry[];
   readonly count?: number;
 }

@@ -44,7 +44,7 @@ export const createGithubApi = ({ connectionData, ...context }: ClientContext): 
   };
 };
 
-export const getGithubHeaders = ({ accessToken }: ConnectionData) => ({
+const getGithubHeaders = ({ accessToken }: ConnectionData) => ({
   accept,
   'x-github-api-version': apiVersion,
   ...(accessToken && { authorization: `Bearer ${accessToken}` }),

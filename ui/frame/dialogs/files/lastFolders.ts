@@ -2,7 +2,7 @@ import type { FileCategory } from '../../../store/options.ts';
 import { createSlice } from '../../../store/slice.ts';
 import type { Thunk } from '../../../store/store.ts';
 
-export type LastFolders = Readonly<Partial<Record<FileCategory, string>>>;
+type LastFolders = Readonly<Partial<Record<FileCategory, string>>>;
 
 const settingsKey = 'lastFolders';
 
@@ -12,7 +12,7 @@ declare module '../../../store/state.ts' {
   }
 }
 
-export const lastFolders = createSlice(
+const lastFolders = createSlice(
   'lastFolders',
   {},
   {
