@@ -35,6 +35,3 @@ export const pluginSiteLink = (title: string): string => link(pluginSite, title)
 export const supportLink = (title: string): string => link(supportMailAddress, title);
 
 export const supportMailAddress = supportAddress && `mailto:${supportAddress}`;
-
-/** Whom a text without links tells people to write to. */
-export const supportContact = supportAddress || 'support';

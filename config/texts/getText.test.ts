@@ -14,9 +14,9 @@ const plugin: Wording = { enDbJson: { NEW___BUCKET_NAME: 'New schema', MY_MENU__
 test.each<[string, Wording | undefined, TextKey, string]>([
   ['a shared text', mongoDb, 'MODAL_WINDOW___CANCEL', 'Cancel'],
   ['a text worded by the target', mongoDb, 'NEW___BUCKET_NAME', 'New_Database'],
-  ['a placeholder that is a key', mongoDb, 'NEW___BUCKET_CODE', 'New_Database'],
+  ['a placeholder that is a key', json, 'DEFINITIONS___MODEL_DEFINITION_ROOT_ELEMENT_NAME', 'Model Definitions'],
   ['a target’s word in a text', json, 'MODAL_WINDOW___FE_SELECT_COLLECTION', 'Forward-Engineering - Select documents'],
-  ['a plugin’s own wording', plugin, 'NEW___BUCKET_CODE', 'New schema'],
+  ['a plugin’s own wording', plugin, 'NEW___BUCKET_NAME', 'New schema'],
   ['a general word where a plugin has none', plugin, 'DOCUMENTATION___COLLECTIONS', 'Entities'],
   ['a text without any target', undefined, 'MODAL_WINDOW___CONTAIN_COLLECTIONS', 'entities'],
   ['a text that only other targets have', json, 'PROPERTIES_PANE___PIPELINE', ''],

@@ -156,6 +156,16 @@ test('a server that isn’t there, or takes too long, is named', async () => {
   await expect(http.get(silent)).rejects.toMatchObject({ code: 'ECONNREFUSED' });
 });
 
+test.each(['http', 'https'])('a proxy that isn’t there is named, and not the %s server behind it', async (protocol) => {
+  const proxy = await serve(() => {});
+  servers[0]!.close();
+  await settings.set('proxy', { type: 'manual', address: proxy } satisfies ProxySetting);
+  await expect(http.get(`${protocol}://shop.example`)).rejects.toMatchObject({
+    message: `Cannot connect to the proxy server ${proxy.slice(7)}. Please check proxy settings and try again.`,
+    code: 'ECONNREFUSED',
+  });
+});
+
 test('tests can put servers of their own in place of real ones', async () => {
   const address = await serve((request, response) => response.end(request.url));
   http.redirects.set({ routesMap: { 'https://api.shop.example/*': address }, routePrefix: '/mock' });

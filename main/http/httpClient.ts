@@ -78,7 +78,10 @@ export const createHttpClient = ({ settings, windows }: ClientSources): HttpClie
         if (!response.ok) throw await createResponseError(response);
         return response;
       } catch (error) {
-        if (!proxy || isResponseError(error) || !isLoginWanted(error)) throw toNetworkError(error, target);
+        if (!proxy || isResponseError(error)) throw toNetworkError(error, target);
+        const failure = toNetworkError(error, target);
+        if (unreachable.has(Reflect.get(failure, 'code'))) throw createProxyError(proxy, failure);
+        if (!isLoginWanted(error)) throw failure;
         login = await logins.ask(proxy, login);
         if (!login) throw createLoginError(proxy);
       }
@@ -174,6 +177,22 @@ const dispatchers = new Map<string, Dispatcher>();
 /** The library tells of it in words only, in different ones for http and https. */
 const isLoginWanted = (error: unknown): boolean =>
   error instanceof Error && (/\(407\)/.test(error.message) || isLoginWanted(error.cause));
+
+/** Behind a proxy nothing else is called: a server that can't be reached is told of by the proxy's answer. */
+const unreachable: ReadonlySet<unknown> = new Set([
+  'ECONNREFUSED',
+  'ENOTFOUND',
+  'EAI_AGAIN',
+  'EHOSTUNREACH',
+  'ENETUNREACH',
+  'UND_ERR_CONNECT_TIMEOUT',
+]);
+
+const createProxyError = (proxy: string, cause: Error): Error => {
+  const { hostname: host, port } = new URL(proxy);
+  const message = getText(undefined, 'MODAL_WINDOW___PROXY_CONNECTION_ERROR_MESSAGE', { host, port });
+  return Object.assign(new Error(message, { cause }), { code: Reflect.get(cause, 'code') as string });
+};
 
 const createLoginError = (proxy: string): Error => {
   const { hostname: host, port } = new URL(proxy);

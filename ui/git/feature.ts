@@ -1,5 +1,5 @@
 import { getFileName } from '../../common/fileName.ts';
-import { helpPage } from '../../config/texts/addresses.ts';
+import { getText } from '../../config/texts/getText.ts';
 import { showActivity } from '../frame/activity.ts';
 import type { Command, ShownItem } from '../frame/commands/commands.ts';
 import type { Feature } from '../frame/feature.ts';
@@ -42,7 +42,7 @@ const toScreen = (text: Command['text'], screen: GitScreen): Command => ({
   run: showGitScreen(screen),
 });
 
-const documentation = helpPage('repository');
+const documentation = getText(undefined, 'HELP__GIT_REPOSITORY');
 
 export const gitFeature: Feature = {
   activities: [{ id: 'gitContext', order: 20 }],

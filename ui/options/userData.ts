@@ -15,7 +15,7 @@ const filters = [{ name: 'Backup', extensions: ['qzvbackup'] }];
 /** The file holds the passwords of connections, so it is locked with one that the person chooses. */
 export const backUpUserData = (draft: OptionsDraft): Thunk<Promise<void>> =>
   async function backUpUserDataAction(dispatch, _getState, { host }) {
-    const title = getText(undefined, 'MODAL_WINDOW___OPTIONS_BACKUP_TITLE');
+    const title = getText(undefined, 'MODAL_WINDOW___OPTIONS_GENERAL_BACKUP');
     const action = getText(undefined, 'MODAL_WINDOW___OPTIONS_GENERAL_BACKUP');
     const path = await dispatch(chooseFileToSave({ title, action, filters, fileName: 'user-data' }));
     const label = getText(undefined, 'OPTIONS___NEW_BACKUP_PASSWORD');

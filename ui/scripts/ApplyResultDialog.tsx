@@ -36,7 +36,12 @@ export const ApplyResultDialog = ({
       <div className="modal-body script-log">
         <p className="script-result" role="status">
           <Icon name="circleCheck" className="icon success" />
-          {getText(undefined, warnings.length > 0 ? 'APPLYING___DONE_IN_PART' : 'APPLYING___DONE')}
+          {getText(
+            undefined,
+            warnings.length > 0
+              ? 'MODAL_WINDOW___APPLYING_SCRIPT_PARTIAL_FAILURE'
+              : 'MODAL_WINDOW___APPLYING_SCRIPT_SUCCESS',
+          )}
         </p>
         {warnings.length > 0 && (
           <ul className="script-warnings" tabIndex={0}>

@@ -184,7 +184,7 @@ const FileOptions = (props: ScriptOptionsProps & { readonly levels: readonly Scr
     <>
       <h3>{getText(target, 'SCRIPTS___FILES')}</h3>
       <LabelledChoice
-        label={getText(target, 'SCRIPTS___FILE_LEVEL')}
+        label={getText(target, 'FE_LEVEL_SELECTOR_TITLE')}
         value={form.level}
         choices={levels.map((level) => [level, getText(target, levelTexts[level])] as const)}
         onChange={(level) => onChange({ level })}

@@ -47,7 +47,7 @@ export const verifyDataModel: Thunk<Promise<void>> = async function verifyDataMo
 
     const errors = result.reports.filter(({ severity }) => severity === 'error').length;
     const html = describeOutcome({ errors, warnings: result.reports.length - errors }, result.invalidRules);
-    const buttons = { open: getText(undefined, 'VERIFY_DATA_MODEL__OPEN_REPORT'), ok };
+    const buttons = { open: getText(undefined, 'MODAL_WINDOW___OPEN_REPORT'), ok };
     if ((await dispatch(showMessageBox({ title, html, buttons }))) === 'open')
       await host.main.request('links:openPath', { path });
   } catch (error) {

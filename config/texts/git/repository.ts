@@ -2,20 +2,15 @@
 export const gitRepositoryTexts = {
   GIT_CONTEXT_TOP_BAR___BRANCH: 'Branch',
   GIT_CONTEXT_TOP_BAR___REPOSITORY: 'Repository',
-  GIT_CONTEXT_TOP_BAR___SOURCE: 'Source',
 
-  GIT_CONTEXT_TOP_BAR_SOURCE_SELECTOR___BUTTON: 'Browse',
-  GIT_CONTEXT_TOP_BAR_SOURCE_SELECTOR___GITHUB_OPTION: 'GitHub',
   GIT_CONTEXT_TOP_BAR_SOURCE_SELECTOR___THIS_COMPUTER_OPTION: 'This computer',
   GIT_CONTEXT_TOP_BAR_SOURCE_SELECTOR___URL_OPTION: 'URL',
 
-  GIT_CONTEXT_TOP_BAR_BRANCH_SELECTOR___CHECKOUT_REMOTE_BRANCH: 'Checkout remote branch "${branch}"',
   GIT_CONTEXT_TOP_BAR_BRANCH_SELECTOR___CREATE_NEW_BRANCH: 'Create new branch "${branch}"',
   GIT_CONTEXT_TOP_BAR_BRANCH_SELECTOR___PLACEHOLDER_TEXT: 'Select branch',
   GIT_CONTEXT_TOP_BAR_BRANCH_SELECTOR___REMOTE_BRANCH: 'Remote branch "${branch}"',
   GIT_CONTEXT_TOP_BAR_BRANCH_SELECTOR___SECONDARY_PLACEHOLDER_TEXT: 'Type to create or find branch',
 
-  GIT_CONTEXT_TOP_BAR_REPOSITORY_SELECTOR___NO_OPTIONS: 'No recent repository found',
   GIT_CONTEXT_TOP_BAR_REPOSITORY_SELECTOR___PLACEHOLDER_TEXT: 'Select repository',
 
   GIT_CONTEXT_TOP_BAR_SELECTOR___NO_OPTIONS: 'No options',
@@ -34,20 +29,15 @@ export const gitRepositoryTexts = {
   GIT_CONTEXT_OPEN_ROOT_FOLDER: 'It lies in this repository. Would you like to open that?\n\n${rootFolderPath}',
   GIT_CONTEXT_TOP_BAR_CLONE_REPO_BUTTON: 'Clone',
   GIT_CONTEXT_TOP_BAR_CLONE_REPO_FILE_DIALOG_TITLE: 'Select empty destination folder',
-  GIT_CONTEXT_TOP_BAR_CLONE_REPO_INFO_MESSAGE_1: 'Accepted repository URLs are in the following forms, refer to ',
-  GIT_CONTEXT_TOP_BAR_CLONE_REPO_INFO_MESSAGE_2: 'official Git documentation',
-  GIT_CONTEXT_TOP_BAR_CLONE_REPO_INFO_MESSAGE_3: ' for more details:',
   GIT_CONTEXT_TOP_BAR_CLONE_REPO_INFO_MESSAGE_URL_PATTERN_GIT: 'git://host[:port]/path/to/repository[.git]',
   GIT_CONTEXT_TOP_BAR_CLONE_REPO_INFO_MESSAGE_URL_PATTERN_HTTPS: 'https://host[:port]/path/to/repository[.git]',
   GIT_CONTEXT_TOP_BAR_CLONE_REPO_INFO_MESSAGE_URL_PATTERN_SSH: 'ssh://[user@]host[:port]/path/to/repository[.git]',
   GIT_CONTEXT_TOP_BAR_CLONE_REPO_URL_PLACEHOLDER: 'Type or paste a repository URL...',
-  GIT_CONTEXT_TOP_BAR_INPUT_PLACEHOLDER_ALL: 'All',
   GIT_CONTEXT_TOP_BAR_PAGE_REFRESH_TOOLTIP: 'Refresh this page',
 
   GIT_CONTEXT_MENU___ALL_REVIEWS: 'All pull requests',
   GIT_CONTEXT_MENU___ASSIGNED_TO_ME: 'My assignments',
   GIT_CONTEXT_MENU___CHECK_REVIEWS: 'Check pull requests',
-  GIT_CONTEXT_MENU___COMING_SOON_ITEM_TOOLTIP: 'This functionality will be released in an upcoming version',
   GIT_CONTEXT_MENU___COMING_SOON_TITLE: 'Soon',
   GIT_CONTEXT_MENU___COMMIT_LOCAL_CHANGES: 'Commit local changes',
   GIT_CONTEXT_MENU___EXPLORE_REPOSITORY: 'Explore repository',
@@ -58,7 +48,6 @@ export const gitRepositoryTexts = {
   GIT_CONTEXT_MENU___OPEN_BROWSER: 'Open remote repository in browser',
   GIT_CONTEXT_MENU___OPEN_BY_ME: 'My pull requests',
   GIT_CONTEXT_MENU___OPEN_FOLDER: 'Open local repository in explorer',
-  GIT_CONTEXT_MENU___OPEN_TERMINAL: 'Open local repository in terminal',
   GIT_CONTEXT_MENU___OTHER_ACTIONS: 'Other actions',
   GIT_CONTEXT_MENU___PULL_REMOTE_COMMITS: 'Pull remote commits',
   GIT_CONTEXT_MENU___PUSH_LOCAL_COMMITS: 'Push local commits',
@@ -68,9 +57,7 @@ export const gitRepositoryTexts = {
   GIT_CONTEXT_MENU___TAGS: 'Tags',
 
   GIT_CONTEXT_WELCOME_SCREEN___BUTTON_TEXT: 'Open local repository',
-  GIT_CONTEXT_WELCOME_SCREEN___HELP_LINK: 'help',
   GIT_CONTEXT_WELCOME_SCREEN___NO_RECENT_REPOSITORY_FOUND: 'No recent repository found',
-  GIT_CONTEXT_WELCOME_SCREEN___PLACEHOLDER_TEXT: 'or choose another source from the top bar',
   GIT_CONTEXT_WELCOME_SCREEN___RECENT_REPOSITORIES: 'Recent repositories',
 
   GIT_CONTEXT_MODELS_SCREEN__CREATE_NEW_MODEL_BUTTON: 'Create new model',
@@ -83,15 +70,12 @@ export const gitRepositoryTexts = {
   GIT_CONTEXT_MODELS_SCREEN_TABLE_COLUMN_TITLE__LAST_COMMIT_AUTHOR: 'Last commit author',
   GIT_CONTEXT_MODELS_SCREEN_TABLE_COLUMN_TITLE__LAST_COMMIT_DATE: 'Last commit date',
 
-  GIT_CONTEXT_MODELS_SCREEN_TABLE_ITEM__OPEN_BUTTON: 'open',
   GIT_CONTEXT_MODELS_SCREEN_TABLE_ITEM__TOOLTIP_OPEN_FILE_HISTORY: 'Open file history',
   GIT_CONTEXT_MODELS_SCREEN_TABLE_ITEM__TOOLTIP_OPEN_MODEL_HISTORY: 'Open model history',
 
   GIT_CONTEXT_MODELS_SCREEN_TABLE_GIT_STATUS__ADDED: 'Added',
-  GIT_CONTEXT_MODELS_SCREEN_TABLE_GIT_STATUS__ALL: 'All',
   GIT_CONTEXT_MODELS_SCREEN_TABLE_GIT_STATUS__CONFLICT: 'Conflict',
   GIT_CONTEXT_MODELS_SCREEN_TABLE_GIT_STATUS__DELETED: 'Deleted',
-  GIT_CONTEXT_MODELS_SCREEN_TABLE_GIT_STATUS__IGNORED: 'Ignored',
   GIT_CONTEXT_MODELS_SCREEN_TABLE_GIT_STATUS__MODIFIED: 'Modified',
 
   GIT_CONTEXT_MODELS_SCREEN_TABLE__NO_FILES_FOUND_AFTER_FILTERING: 'No file matching the applied filter',

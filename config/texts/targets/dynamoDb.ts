@@ -10,7 +10,6 @@ export const dynamoDbTexts = {
   CONTEXT_MENU___ADD_VIEW: 'Add view',
   CONTEXT_MENU___ALIGN_COLLECTIONS: 'Align tables',
   CONTEXT_MENU___APPEND_ATTRIBUTE: 'Append Attribute',
-  CONTEXT_MENU___ARRAY_ITEM: 'List Item',
   CONTEXT_MENU___CONVERT_PATTERN_TO_REGULAR_FIELD: 'Convert to Regular Attribute',
   CONTEXT_MENU___CONVERT_TO_PATTERN_FIELD: 'Convert to Pattern Attribute',
   CONTEXT_MENU___FIELD: 'Attribute',
@@ -20,15 +19,12 @@ export const dynamoDbTexts = {
 
   DOCUMENTATION___BUCKET: 'Table Group',
   DOCUMENTATION___BUCKETS: 'Table Groups',
-  DOCUMENTATION___CHILD_CARDINALITY: 'Child Cardinality',
   DOCUMENTATION___CHILD_COLLECTION: 'Child Table',
   DOCUMENTATION___CHILD_FIELD: 'Child Attribute',
-  DOCUMENTATION___CHILD_FIELDS: 'Child attribute(s)',
   DOCUMENTATION___COLLECTION: 'Table',
   DOCUMENTATION___COLLECTIONS: 'Tables',
   DOCUMENTATION___FIELD: 'Attribute',
   DOCUMENTATION___FIELDS: 'Attributes',
-  DOCUMENTATION___PARENT_CARDINALITY: 'Parent Cardinality',
   DOCUMENTATION___PARENT_COLLECTION: 'Parent Table',
   DOCUMENTATION___PARENT_FIELD: 'Parent Attribute',
   DOCUMENTATION___PHYSICAL_MODEL: 'DynamoDB Physical Model',
@@ -44,11 +40,9 @@ export const dynamoDbTexts = {
   MAIN_MENU___INSERT_FIELD: 'Insert Attribute',
   MAIN_MENU___REVERSE_DB_COLLECTIONS: 'DynamoDB Tables...',
 
-  MODAL_WINDOW___ALL_COLLECTIONS: 'and all nested tables',
   MODAL_WINDOW___ARRAY_IN_PARENT: 'List in parent',
   MODAL_WINDOW___CANNOT_CONNECT_TO_DB: 'Cannot connect to DynamoDB (check your host, port, and if your IP is whitelisted)',
   MODAL_WINDOW___COLLECTION: 'Table',
-  MODAL_WINDOW___COLLECTION_NAME_ERROR: 'Table name is empty or is a reserved word',
   MODAL_WINDOW___CONNENTION_ERROR: 'The DynamoDB instance you are connected to does not contain any Table Groups.',
   MODAL_WINDOW___CONTAIN_BUCKET: 'table group',
   MODAL_WINDOW___CONTAIN_BUCKETS: 'table group(s)',
@@ -57,7 +51,6 @@ export const dynamoDbTexts = {
   MODAL_WINDOW___CONTAIN_VIEW: 'view',
   MODAL_WINDOW___CONTAIN_VIEWS: 'view(s)',
   MODAL_WINDOW___CREATE_BUCKET: 'Create DynamoDB Table Group',
-  MODAL_WINDOW___CREATE_COLLECTION: 'Create DynamoDB Table',
   MODAL_WINDOW___DB_CONNECTIONS_LIST_TITLE: 'DynamoDB Connections',
   MODAL_WINDOW___DB_CONNECTION_PROCESS: 'DynamoDB Reverse-Engineering Process',
   MODAL_WINDOW___DB_ENTITIES_SELECTION_TITLE: 'Table selection',
@@ -90,7 +83,6 @@ export const dynamoDbTexts = {
 
   PROGRESS_BAR___COLLECTION: 'Table',
   PROGRESS_BAR___DATABASE: 'Table Group',
-  PROGRESS_BAR___PROCESS: 'Process',
 
   PROPERTIES_PANE___BUCKET_NAME: 'Table Group name',
   PROPERTIES_PANE___CHILD_CARDINALITY: 'Child cardinality',
@@ -107,7 +99,6 @@ export const dynamoDbTexts = {
   PROPERTIES_PANE___PARTITION_KEY: 'Partition key (hash)',
   PROPERTIES_PANE___PRIMARY_KEY: 'Partition key',
   PROPERTIES_PANE___SORT_KEY: 'Sort key (range)',
-  PROPERTIES_PANE___TIME_TO_LIVE: 'Time-to-Live',
   PROPERTIES_PANE___VIEW_NAME: 'View name',
   PROPERTIES_PANE___VIEW_ON: 'View on',
 
@@ -119,8 +110,6 @@ export const dynamoDbTexts = {
   TOOLBAR___APPEND_FIELD: 'Append Attribute',
   TOOLBAR___DISTRIBUTE_ORTHOGONALLY: 'Distribute tables orthogonally',
   TOOLBAR___INSERT_FIELD: 'Insert Attribute',
-  TOOLBAR___SHOW_FOREIGN_MASTER: 'Toggle foreign master',
-  TOOLBAR___SHOW_MODEL_VIEW: 'Toggle model views',
   TOOLBAR___TOGGLE_FIELD_DETAILS: 'Toggle attribute details',
 
   TOOLTIPS___CHILD_COLLECTION: 'child table',
@@ -131,6 +120,5 @@ export const dynamoDbTexts = {
   TOOLTIPS___FOREIGN_FIELD: 'foreign attribute',
   TOOLTIPS___PARENT_COLLECTION: 'parent table',
   TOOLTIPS___PARENT_FIELD: 'parent attribute',
-  TOOLTIPS___TIME_TO_LIVE: 'time to live',
   TOOLTIPS___VIEW_ON: 'view on',
 } as const;

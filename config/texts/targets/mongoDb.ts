@@ -10,7 +10,6 @@ export const mongoDbTexts = {
   CONTEXT_MENU___ADD_VIEW: 'Add view',
   CONTEXT_MENU___ALIGN_COLLECTIONS: 'Align collections',
   CONTEXT_MENU___APPEND_ATTRIBUTE: 'Append Field',
-  CONTEXT_MENU___ARRAY_ITEM: 'Array Item',
   CONTEXT_MENU___CONVERT_PATTERN_TO_REGULAR_FIELD: 'Convert to Regular Field',
   CONTEXT_MENU___CONVERT_TO_PATTERN_FIELD: 'Convert to Pattern Field',
   CONTEXT_MENU___FIELD: 'Field',
@@ -20,15 +19,12 @@ export const mongoDbTexts = {
 
   DOCUMENTATION___BUCKET: 'Database',
   DOCUMENTATION___BUCKETS: 'Databases',
-  DOCUMENTATION___CHILD_CARDINALITY: 'Child Cardinality',
   DOCUMENTATION___CHILD_COLLECTION: 'Child Collection',
   DOCUMENTATION___CHILD_FIELD: 'Child field',
-  DOCUMENTATION___CHILD_FIELDS: 'Child field(s)',
   DOCUMENTATION___COLLECTION: 'Collection',
   DOCUMENTATION___COLLECTIONS: 'Collections',
   DOCUMENTATION___FIELD: 'Field',
   DOCUMENTATION___FIELDS: 'Fields',
-  DOCUMENTATION___PARENT_CARDINALITY: 'Parent Cardinality',
   DOCUMENTATION___PARENT_COLLECTION: 'Parent Collection',
   DOCUMENTATION___PARENT_FIELD: 'Parent field',
   DOCUMENTATION___PHYSICAL_MODEL: 'MongoDB Physical Model',
@@ -46,9 +42,7 @@ export const mongoDbTexts = {
   MAIN_MENU___REVERSE_DB_COLLECTIONS: 'MongoDB Collections...',
 
   MODAL_WINDOW__ADD_LOOKUP: 'Add lookup',
-  MODAL_WINDOW___ALL_COLLECTIONS: 'and all nested collections',
   MODAL_WINDOW___ARRAY_IN_PARENT: 'Array in parent',
-  MODAL_WINDOW___AUTH_BUCKET_ITEM: 'For password-protected buckets, please specify the bucket name and password in the Connection Settings.',
   MODAL_WINDOW___CANNOT_CONNECT_TO_DB: 'Cannot connect to MongoDB (check your host, port, and if your IP is whitelisted)',
   MODAL_WINDOW___CONNENTION_ERROR: 'The MongoDB instance you are connected to does not contain any databases.',
   MODAL_WINDOW___CONTAIN_BUCKET: 'database',
@@ -58,7 +52,6 @@ export const mongoDbTexts = {
   MODAL_WINDOW___CONTAIN_VIEW: 'view',
   MODAL_WINDOW___CONTAIN_VIEWS: 'views',
   MODAL_WINDOW___CREATE_BUCKET: 'Create MongoDB Database',
-  MODAL_WINDOW___CREATE_COLLECTION: 'Create MongoDB Collection',
   MODAL_WINDOW___DB_CONNECTIONS_LIST_TITLE: 'MongoDB Connections',
   MODAL_WINDOW___DB_CONNECTION_PROCESS: 'MongoDB Reverse-Engineering Process',
   MODAL_WINDOW___DB_ENTITIES_SELECTION_TITLE: 'Collection selection',
@@ -73,8 +66,6 @@ export const mongoDbTexts = {
   MODAL_WINDOW___SUCCESSFULLY_CONNECT_TO_DB: 'Successfully connected to MongoDB',
   MODAL_WINDOW___UNABLE_CONNECT_TO_DB: 'Unable to connect to MongoDB',
 
-  MONGODB_SCRIPT_OPTION___CREATE: 'Create Script',
-  MONGODB_SCRIPT_OPTION___UPDATE: 'Update Script',
 
   NEW___BUCKET_NAME: 'New_Database',
   NEW___COLLECTION_NAME: 'New Collection',
@@ -95,7 +86,6 @@ export const mongoDbTexts = {
 
   PROGRESS_BAR___COLLECTION: 'Collection',
   PROGRESS_BAR___DATABASE: 'Database',
-  PROGRESS_BAR___PROCESS: 'Process',
 
   PROPERTIES_PANE___ALTERNATE: 'Alternate',
   PROPERTIES_PANE___BACKWARDS: 'Backwards',
@@ -142,8 +132,6 @@ export const mongoDbTexts = {
   TOOLBAR___APPEND_FIELD: 'Append Field',
   TOOLBAR___DISTRIBUTE_ORTHOGONALLY: 'Distribute collections orthogonally',
   TOOLBAR___INSERT_FIELD: 'Insert Field',
-  TOOLBAR___SHOW_FOREIGN_MASTER: 'Toggle foreign master',
-  TOOLBAR___SHOW_MODEL_VIEW: 'Toggle model views',
   TOOLBAR___TOGGLE_FIELD_DETAILS: 'Toggle field details',
 
   TOOLTIPS___ALTERNATE: 'alternate',

@@ -2,25 +2,6 @@ import { supportLink } from '../addresses.ts';
 
 /** Running in a web browser: what is missing there, the health check, choosing files. */
 export const browserTexts = {
-  BROWSER__APPLY_TO_INSTANCE_NOT_SUPPORTED: 'Applying a script to an instance requires using the desktop application.',
-  BROWSER__DATA_DICTIONARY_CONNECTION_NOT_SUPPORTED: 'Connecting to a data dictionary requires using the desktop application.',
-  BROWSER__DOC_GENERATION_NOT_SUPPORTED: 'Generating documentation requires using the desktop application.',
-  BROWSER__DOES_NOT_SUPPORT_DEFAULT_PATHS: 'Default paths are not supported by the browser, and can only be set in the desktop application.',
-  BROWSER__DOWNLOAD_LOG_FILE: 'Download log file',
-  BROWSER__EXTERNAL_REFERENCES_NOT_SUPPORTED: 'External references are not supported by the browser for security reasons, and can only be managed using the desktop application.',
-  BROWSER__FE_NOT_SUPPORTED: 'Forward-engineering for the current target requires using the desktop application.',
-  BROWSER__FORWARD_ENGINEERING_BULK_SAMPLE_GENERATION_NOT_SUPPORTED: 'Generating several sample documents at once requires using the desktop application.',
-  BROWSER__FORWARD_ENGINEERING_TO_API_TARGET_NOT_SUPPORTED: 'Generating an API model requires using the desktop application.',
-  BROWSER__PLUGIN_MANAGER_NOT_AVAILABLE: 'Installing and updating plugins requires using the desktop application.',
-  BROWSER__PLUGIN_NOT_INSTALLED: 'Your data model could not be opened because the plugin for ${targetName} is not available in Quorvelan Studio for the browser. To open a data model for ${targetName}, you need to use Quorvelan Studio for the desktop, as it allows you to install custom plugins.',
-  BROWSER__PRINT_TO_PDF_HIGH_RES_NOT_SUPPORTED: 'Printing to a high-resolution PDF requires using the desktop application.',
-  BROWSER__REVERSE_ENGINEERING_FROM_CLOUD_NOT_SUPPORTED: 'Reverse-engineering from cloud storage requires using the desktop application.',
-  BROWSER__REVERSE_ENGINEERING_FROM_FILE_NOT_SUPPORTED: 'Reverse-engineering from file requires using the desktop application.',
-  BROWSER__REVERSE_ENGINEERING_FROM_INSTANCE_NOT_SUPPORTED: 'Reverse-engineering from an instance requires using the desktop application.',
-  BROWSER__REVERSE_ENGINEERING_FROM_THIS_CLOUD_PROVIDER_NOT_SUPPORTED: 'To reverse-engineer from a different connection type or source, use the desktop application. Currently, the browser supports only the Confluent Schema Registry connection type via a CORS reverse proxy.',
-  BROWSER__REVERSE_ENGINEERING_MONGOOSE_NOT_SUPPORTED: 'Reverse-engineering from a Mongoose schema requires using the desktop application.',
-  BROWSER__UNSAVED_CHANGES_EXIT_ANYWAY: 'You have unsaved changes in the model that is currently opened. Do you want to exit anyway?',
-  BROWSER__VODARAVO_REFERENCES_NOT_SUPPORTED: 'Vodaravo references are not supported by the browser for security reasons, and can only be managed using the desktop application.',
 
   FILE_INPUT__MANY_FILES_SELECTED: '${count} files selected',
   FILE_INPUT__MANY_FOLDERS_SELECTED: '${count} folders selected',
@@ -31,7 +12,6 @@ export const browserTexts = {
   FILE_INPUT__ONE_FOLDER_SELECTED: 'Folder selected',
 
   DROP_FILE_AREA__CHOOSE_FILE: 'Choose a file',
-  DROP_FILE_AREA__CHOOSE_FILES: 'Choose file(s)',
   DROP_FILE_AREA__DRAG_IT_HERE: 'or drag it here',
   DROP_FILE_AREA__PICK_FILE: 'You may pick a file of type',
 
@@ -41,7 +21,6 @@ export const browserTexts = {
   HEALTH_CHECK__LOCAL_STORAGE_CLEAR_KEEPS: 'Your models, saved connections, plugins, custom properties and naming conventions stay.',
   HEALTH_CHECK__LOCAL_STORAGE_CLEAR_WARNING: 'You are about to reset the application and lose your settings. Are you sure you want to continue?',
   HEALTH_CHECK__LOCAL_STORAGE_CUSTOM_PROPERTIES: 'Custom properties',
-  HEALTH_CHECK__LOCAL_STORAGE_EXCEL_OPTIONS: 'Excel options',
   HEALTH_CHECK__LOCAL_STORAGE_FOOTER: 'Local storage is enabled',
   HEALTH_CHECK__LOCAL_STORAGE_FOOTER_MEMORY_OVERFLOW: `Hint: ${supportLink('contact support')} if storage gets repeatedly full`,
   HEALTH_CHECK__LOCAL_STORAGE_FOOTER_UNSAVED_SETTINGS: 'Hint: allow yourself to write into these folders, or choose others under Tools > Options',

@@ -16,7 +16,6 @@ export const fileDialogTexts = {
   FILE_DIALOG___NO_FOLDERS: 'There are only files in this folder.',
   FILE_DIALOG___OPEN_FILE: 'Open a file',
   FILE_DIALOG___OPEN_FILES: 'Open files',
-  FILE_DIALOG___PARENT_FOLDER: 'Parent folder',
   FILE_DIALOG___PLACES: 'Places',
   FILE_DIALOG___REPLACE: 'Replace',
   FILE_DIALOG___REPLACE_MESSAGE: 'The folder already holds a file with this name. Replacing it overwrites what is in it.',

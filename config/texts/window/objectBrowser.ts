@@ -1,7 +1,6 @@
 /** The object browser, find and replace, find in files. */
 export const objectBrowserTexts = {
   OBJECT___BROWSER: 'Object Browser',
-  OBJECT___BROWSER_ANNOTATIONS: 'Annotations',
   OBJECT___BROWSER_ANNOTATIONS_DEFAULT_NAME: 'Annotation',
   OBJECT___BROWSER_BUCKET: 'Containers',
   OBJECT___BROWSER_BUCKET_RELATIONSHIPS: 'Relationships',
@@ -9,24 +8,18 @@ export const objectBrowserTexts = {
   OBJECT___BROWSER_DECORATIVE_SYMBOLS_DEFAULT_NAME: 'Decorative Symbol',
   OBJECT___BROWSER_DIAGRAM_VIEWS: 'ER Diagram Views',
   OBJECT___BROWSER_FIELDS: 'columns',
-  OBJECT___BROWSER_FIND: 'find in model...',
   OBJECT___BROWSER_INTERNAL_DEFINITIONS: 'Definitions',
-  OBJECT___BROWSER_RECTANGLES: 'Rectangles',
   OBJECT___BROWSER_RECTANGLE_DEFAULT_NAME: 'Rectangle',
   OBJECT___BROWSER_INCOMPLETE_RELATIONSHIP: 'an end is missing',
   OBJECT___BROWSER_MODELS_NOT_FOUND: 'Models not found',
   OBJECT___BROWSER_RELATIONSHIPS: 'Relationships',
-  OBJECT___BROWSER_TAB_FIND: 'Find',
   OBJECT___BROWSER_TAB_FIND_IN_FILES: 'Find in files',
   OBJECT___BROWSER_TAB_REPLACE: 'Replace',
   OBJECT___BROWSER_UNCATEGORIZED_ITEMS: 'Uncategorized',
 
-  FIND_AND_REPLACE___BY_REGEXP: '.*',
   FIND_AND_REPLACE___BY_REGEXP_TOOLTIP: 'Search by RegExp',
-  FIND_AND_REPLACE___CASE_SENSITIVE: 'Aa',
   FIND_AND_REPLACE___CASE_SENSITIVE_TOOLTIP: 'Case sensitive',
   FIND_AND_REPLACE___CLEAR_SEARCH: 'Clear search',
-  FIND_AND_REPLACE___COMPLETE_WORD: '<Abc>',
   FIND_AND_REPLACE___COMPLETE_WORD_TOOLTIP: 'Complete word',
   FIND_AND_REPLACE___DATA_TYPES_SEARCH_CATEGORY: 'Data types',
   FIND_AND_REPLACE___FIND_IN_FILES: 'Select (multiple) file(s)',
@@ -52,7 +45,6 @@ export const objectBrowserTexts = {
   FIND_AND_REPLACE___SUBMIT: 'Find',
   FIND_AND_REPLACE___SUBMIT_TOOLTIP: 'start searching…',
 
-  BROWSER_FIND_IN_FILES_NOT_SUPPORTED: 'Finding in files requires using the desktop application.',
 
   ENTITY___FIELD: 'field',
   ENTITY___JOIN_SUBQUERY: 'join subquery',

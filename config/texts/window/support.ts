@@ -2,8 +2,6 @@ import { helpPage } from '../addresses.ts';
 
 /** Letters to support, and the addresses of help pages. */
 export const supportTexts = {
-  ERROR_MESSAGE___UNABLE_TO_GET_ALL_PLUGINS_LIST_MESSAGE: 'Connection failed to get all plugins list',
-  ERROR_MESSAGE___UNABLE_TO_GET_ALL_PLUGINS_LIST_TITLE: 'Unable to get all plugins list',
 
   SUPPORT___LOGS_SAVED: 'The logs are in ${path}',
   SUPPORT___LATEST_VERSION: 'Version ${version} is the latest one.',
@@ -13,16 +11,8 @@ export const supportTexts = {
 
   OBFUSCATED: 'obfuscated',
 
-  LETTER_SUBJECT___DIAGRAM_DOCUMENTATION: 'Diagram documentation',
-  LETTER_SUBJECT___DIAGRAM_PRINT: 'Diagram Print',
-  LETTER_SUBJECT___GRAPH_DTD: 'Graph Connection Tree Diagram',
   LETTER_SUBJECT___HOME: 'Home Screen',
-  LETTER_SUBJECT___INTERNAL_DEFINITIONS_DTD: 'Internal Definitions Tree Diagram',
   LETTER_SUBJECT___MAIN_WINDOW: 'Main Window',
-  LETTER_SUBJECT___MODEL_COMPARE: 'Model comparison',
-  LETTER_SUBJECT___MODEL_DEFINITIONS_DTD: 'Model Definitions Tree Diagram',
-  LETTER_SUBJECT___PERMISSION_ERROR: 'Permission',
-  LETTER_SUBJECT___UNHANDLED_ERROR: 'Uncaught error',
 
   LETTER_BODY___ACTUAL_BEHAVIOUR_DESCRIPTION: 'What happened instead?',
   LETTER_BODY___ACTUAL_BEHAVIOUR_HEADER: 'Current behavior',
@@ -33,7 +23,6 @@ export const supportTexts = {
   LETTER_BODY___EXPECTED_BEHAVIOUR_DESCRIPTION: 'What should have happened?',
   LETTER_BODY___EXPECTED_BEHAVIOUR_HEADER: 'Expected behavior',
   LETTER_BODY___LOG_INFO: 'Log information',
-  LETTER_BODY___SHORT_DESCRIPTION: 'Please provide goal and context, steps to errors, issue description and expected outcome.\nDownload log file from dialog and attach it for a quicker resolution.',
   LETTER_BODY___STEPS_TO_REPRODUCE_DESCRIPTION: 'Which steps lead to the issue, one by one?',
   LETTER_BODY___STEPS_TO_REPRODUCE_HEADER: 'Steps to reproduce',
 
@@ -44,7 +33,6 @@ export const supportTexts = {
   HELP__RE_CONNECTION_CLOUD_AZURE_DATA_LAKE_STORAGE: '',
   HELP__RE_CONNECTION_CLOUD_AZURE_SCHEMA_REGISTRY: helpPage('connections/azure-schema-registry'),
   HELP__RE_CONNECTION_CLOUD_CONFLUENT: helpPage('connections/confluent'),
-  HELP__RE_CONNECTION_CLOUD_CONFLUENT_ADVANCED: helpPage('connections/confluent#advanced'),
   HELP__RE_CONNECTION_CLOUD_GOOGLE_CLOUD_STORAGE: helpPage('connections/google-cloud-storage'),
   HELP__RE_CONNECTION_CLOUD_PULSAR_SCHEMA_REGISTRY: helpPage('connections/pulsar-schema-registry'),
   HELP__RE_CONNECTION_CLOUD_SSL: helpPage('connections/ssl'),

@@ -102,7 +102,9 @@ const isNamedField: Rule = (context, state) => {
   return isOwnField(context, state) && hasName && !checkFeature(target, 'disablePatternField');
 };
 const hasRowsBelow: Rule = (context, state) =>
-  !isField(context, state) || getChildren(context.model, context.path).length > 0;
+  isField(context, state)
+    ? getChildren(context.model, context.path).length > 0
+    : !['relationship', 'decorativeSymbol'].includes(context.category);
 /** Where a table has such keys, its fields tell it. */
 const canBeTableKey =
   (key: TableKey): Rule =>

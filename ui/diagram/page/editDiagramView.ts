@@ -15,7 +15,7 @@ const findView = (state: WindowState): DiagramView | undefined => {
 };
 
 export const editDiagramView: EditingCommand = {
-  text: 'MODAL_WINDOW___DIAGRAM_VIEW_EDITOR',
+  text: 'CONTEXT_MENU___EDIT_DIAGRAM_MEMBERSHIP',
   offeredWhen: (_context, state) => findView(state) !== undefined,
   run: async function editDiagramViewAction(dispatch, getState) {
     const view = findView(getState());

@@ -7,6 +7,8 @@ export const getOpenInNewTabName = (target: Wording, category: ItemCategory): st
   switch (category) {
     case 'graphConnection':
       return findText(target, 'CONTEXT_MENU___OPEN_RELATIONSHIP_IN_NEW_TAB') ?? openEntity;
+    case 'diagramView':
+      return findText(target, 'CONTEXT_MENU___OPEN_DIAGRAM_IN_NEW_TAB') ?? '';
     case 'view':
       return openNamed(target, lowerFirst(findText(target, 'DOCUMENTATION___VIEW') ?? 'view'));
     case 'field':

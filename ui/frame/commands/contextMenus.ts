@@ -55,7 +55,7 @@ export const contextMenus = {
   definitions: [['addField'], ['paste'], ['+definitions']],
   diagramView: [
     ['openInNewTab', 'editDiagramView'],
-    ['copy', 'duplicate', 'delete', 'rename'],
+    ['copy', 'delete', 'rename'],
     ['moveUp', 'moveDown'],
   ],
   decorativeSymbol: drawing,

@@ -127,8 +127,8 @@ export const GeneralPage = ({ draft, onClose }: PageProps) => {
           afterChange={loadBucketPassword}
         />
       </Section>
-      <Section heading="OPTIONS___BACKUP_AND_RESTORE">
-        <p>{wordsOf('OPTIONS___BACKUP_EXPLANATION')}</p>
+      <Section heading="MODAL_WINDOW___OPTIONS_BACKUP_TITLE">
+        <p>{wordsOf('MODAL_WINDOW___OPTIONS_BACKUP_CONTENT')}</p>
         <div className="values">
           <Button text="MODAL_WINDOW___OPTIONS_GENERAL_BACKUP" onPress={() => dispatch(backUpUserData(draft.value))} />
           <Button

@@ -1,5 +1,6 @@
 import { useState } from 'react';
-import type { TextKey } from '../../../config/texts/getText.ts';
+import { getText, type TextKey } from '../../../config/texts/getText.ts';
+import { openLog } from '../../frame/errors/logFile.ts';
 import { useWindowDispatch } from '../../frame/hooks.tsx';
 import { findGitClient } from '../../git/gitClient.ts';
 import type { GitClientState } from '../../git/gitContext.ts';
@@ -80,28 +81,51 @@ export const GitPage = ({ draft }: PageProps) => {
 /** Tries the client that is chosen in the dialog, which needn't be the one that is used. */
 const Diagnostic = ({ useSystemGitClient, gitBinaryPath }: GitOptions) => {
   const dispatch = useWindowDispatch();
-  const chosen = useSystemGitClient ? '' : gitBinaryPath;
+  const chosen = useSystemGitClient ? 'git' : gitBinaryPath;
   const [found, setFound] = useState<GitClientState & { readonly chosen: string }>();
   const run = async () =>
     setFound({ ...(await dispatch(findGitClient({ useSystemGitClient, gitBinaryPath }))), chosen });
   return (
-    <div className="values" role="status">
-      <Button text="MODAL_WINDOW___OPTIONS_GIT_RUN_DIAGNOSTIC" onPress={run} />
-      {found?.chosen === chosen && (
-        <>
-          <Icon
-            name={found.problem ? 'circleX' : 'circleCheck'}
-            className={found.problem ? 'icon error' : 'icon success'}
-          />
-          {found.problem ? wordsOf(problems[found.problem] ?? 'GIT_ERROR_PROBLEM_WITH_GIT_CLIENT') : found.gitVersion}
-        </>
-      )}
-    </div>
+    <>
+      <div className="values">
+        <Button text="MODAL_WINDOW___OPTIONS_GIT_RUN_DIAGNOSTIC" onPress={run} />
+      </div>
+      <div role="status">{found?.chosen === chosen && <Findings {...found} />}</div>
+    </>
   );
 };
 
-const problems: Readonly<Partial<Record<string, TextKey>>> = {
-  gitClientNotFound: 'OPTIONS___GIT_CLIENT_NOT_FOUND',
-  gitClientNotExecutable: 'OPTIONS___GIT_CLIENT_NOT_EXECUTABLE',
-  gitClientExecutableWrongName: 'MODAL_WINDOW___OPTIONS_GIT_CHECK_IF_GIT_CLIENT_EXECUTABLE_FILE_NAME_VALID',
+/** In the order in which they are made: behind one that fails, none is. */
+const checks: readonly (readonly [TextKey, GitClientState['problem']])[] = [
+  ['MODAL_WINDOW___OPTIONS_GIT_CHECK_IF_GIT_CLIENT_IS_AVAILABLE', 'gitClientNotFound'],
+  ['MODAL_WINDOW___OPTIONS_GIT_CHECK_IF_GIT_CLIENT_EXECUTABLE_FILE_NAME_VALID', 'gitClientExecutableWrongName'],
+  ['MODAL_WINDOW___OPTIONS_GIT_CHECK_IF_GIT_CLIENT_IS_EXECUTABLE', 'gitClientNotExecutable'],
+  ['MODAL_WINDOW___OPTIONS_GIT_CHECK_VERSION_OF_GIT_CLIENT', undefined],
+];
+
+const Findings = ({ problem, gitVersion, chosen }: GitClientState & { readonly chosen: string }) => {
+  const dispatch = useWindowDispatch();
+  const last = checks.findIndex(([, each]) => each === problem);
+  const path = getText(undefined, 'MODAL_WINDOW___OPTIONS_GIT_GIT_CLIENT_NOT_FOUND', { path: chosen });
+  const results = { gitClientNotFound: path, none: `: ${gitVersion}` };
+  return (
+    <ul className="findings">
+      {checks.slice(0, last < 0 ? undefined : last + 1).map(([text], index, { length }) => {
+        const isLast = index === length - 1;
+        const hasFailed = isLast && problem !== undefined;
+        return (
+          <li key={text}>
+            <Icon name={hasFailed ? 'circleX' : 'circleCheck'} className={`icon ${hasFailed ? 'error' : 'success'}`} />
+            <span>
+              {wordsOf(text)}
+              {isLast && Reflect.get(results, problem ?? 'none')}
+            </span>
+            {hasFailed && (
+              <Button text="MODAL_WINDOW___OPTIONS_GIT_OPEN_LOG_FILE" onPress={() => dispatch(openLog())} />
+            )}
+          </li>
+        );
+      })}
+    </ul>
+  );
 };

@@ -3,6 +3,7 @@ import { getText } from '../../../config/texts/getText.ts';
 import type { DialogProps } from '../../frame/dialogs/dialogViews.tsx';
 import { chooseFileToOpen, type FileFilter } from '../../frame/dialogs/files/chooseFiles.ts';
 import { Modal } from '../../frame/dialogs/Modal.tsx';
+import { HelpButton } from '../../frame/help/HelpButton.tsx';
 import { ModalButtons } from '../../frame/dialogs/ModalButtons.tsx';
 import { useWindowDispatch } from '../../frame/hooks.tsx';
 import { findPathOfFile } from '../../host/pageHost.tsx';
@@ -53,7 +54,11 @@ export const OpenFromDialog = ({ request, onAnswer }: DialogProps<OpenRequest, M
       width={900}
       onCancel={onAnswer}
       onSubmit={() => isReady && void submit()}
-      footer={<ModalButtons action={getText(undefined, 'MODAL_WINDOW___OPEN')} isReady={isReady} onCancel={onAnswer} />}
+      footer={
+        <ModalButtons action={getText(undefined, 'MODAL_WINDOW___OPEN')} isReady={isReady} onCancel={onAnswer}>
+          <HelpButton url={getText(undefined, 'HELP__OPEN_MODEL_FROM')} />
+        </ModalButtons>
+      }
     >
       <div className="modal-body file-dialog">
         <SourceList source={source} hasClipboard onChoose={change} />

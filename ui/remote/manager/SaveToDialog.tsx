@@ -3,6 +3,7 @@ import type { RepositorySource } from '../../../common/git/modelSource.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { DialogProps } from '../../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../../frame/dialogs/Modal.tsx';
+import { HelpButton } from '../../frame/help/HelpButton.tsx';
 import { ModalButtons } from '../../frame/dialogs/ModalButtons.tsx';
 import { askForText } from '../../frame/dialogs/textPrompt.ts';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
@@ -73,6 +74,7 @@ export const SaveToDialog = ({ request, onAnswer }: DialogProps<SaveRequest, Rep
           isReady={isHere || isInRepository || chosen !== undefined}
           onCancel={onAnswer}
         >
+          <HelpButton url={getText(undefined, 'HELP__SAVE_MODEL_TO')} />
           {isInRepository && (
             <span className="save-line">
               <input
