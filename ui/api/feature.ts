@@ -1,11 +1,13 @@
 import { checkFeature } from '../../config/features/features.ts';
 import { getText } from '../../config/texts/getText.ts';
-import { toCommands } from '../frame/commands/toCommands.ts';
+import { isModelOpen } from '../frame/activity.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import type { Feature } from '../frame/feature.ts';
+import { readOnlyModes } from '../frame/readOnlyMode.ts';
 import { getPluginsOverview, showPluginManager } from '../plugins/pluginManager.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
+import { getTarget } from '../store/targets.ts';
 import { exportToApiTarget } from './exportApiModel.ts';
 
 const getApiTargets = ({ targets }: WindowState) => {
@@ -34,15 +36,22 @@ const offerPlugins: Thunk<Promise<void>> = async function offerPluginsAction(dis
 };
 
 export const apiFeature: Feature = {
-  commands: toCommands({
+  commands: {
     exportApiModel: {
       text: 'MAIN_MENU___EXPORT_API_SCHEMA',
-      offeredWhen: ({ target }) =>
-        !target.isApiSchemaEnabled && checkFeature(target, 'enableForwardEngineering.apiSchema'),
-      when: ({ model }) => Boolean(model.collections?.length),
+      isVisible: (state) => {
+        const target = isModelOpen(state) ? getTarget(state) : undefined;
+        return (
+          target !== undefined &&
+          !target.isApiSchemaEnabled &&
+          checkFeature(target, 'enableForwardEngineering.apiSchema')
+        );
+      },
+      isEnabled: ({ mainModel }) => Boolean(mainModel.collections?.length),
+      readOnly: readOnlyModes,
       getGroups: getApiTargets,
       run: offerPlugins,
     },
-  }),
+  },
   menus: { '+export': ['exportApiModel'] },
 };
