@@ -1,8 +1,9 @@
 import type { Container } from '../../model/container.ts';
+import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import { mapList } from '../../model/lists.ts';
+import { changeById, mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import {
   addContainerLevelKeysToCollection,
@@ -75,27 +76,57 @@ export const applyKey = (
   const data = getFieldContainerLevelKeyProperties({ target, container, key, type });
   if (!field) {
     const made = key.entityType ? getPatternField({ target, type, data }) : getField({ target, type, data });
-    return insertFields(model, { parentPath, index: 0 }, [made]);
+    const keyed = insertFields(model, { parentPath, index: 0 }, [made]);
+    return withFieldsBelowKey({ target, model: keyed }, entityId, key);
   }
-  return changeField(model, [...parentPath, field.id], (present) => {
-    const typed = typeOf(present) === type ? present : changeFieldType({ target, field: present, type });
-    return isType ? { ...typed, ...data } : { ...present, name: String(value) };
-  });
+  if (!isType) return changeField(model, [...parentPath, field.id], (present) => ({ ...present, name: String(value) }));
+
+  const retype = (present: Field): Field =>
+    typeOf(present) === type ? present : changeFieldType({ target, field: present, type });
+  const losesFields = key.propertiesRoot && !retype(field).properties?.length;
+  const free = losesFields ? liftFields({ target, model }, parentPath, field) : model;
+  const changed = changeField(free, [...parentPath, field.id], (present) => ({ ...retype(present), ...data }));
+  return withFieldsBelowKey({ target, model: changed }, entityId, key);
 };
 
-/** Where the key stands above all other fields, those stay, and whatever leads to them goes on doing so. */
+/** An entity's own fields stand below such a key as soon as its type can hold them. */
+const withFieldsBelowKey = ({ target, model }: ModelOfTarget, entityId: Id, key: ContainerKeyConfig): Model => {
+  const { collections = [] } = model;
+  const entity = indexById(collections).get(entityId);
+  const keyField = entity?.properties?.find((field) => isKeyField(field, key));
+  const own = entity?.properties?.filter((field) => !field.containerLevelKey) ?? [];
+  if (!key.propertiesRoot || !keyField?.properties || own.length === 0) return model;
+
+  const holder = { ...keyField, properties: [...keyField.properties, ...own] };
+  const lower = (each: Entity): Entity => ({
+    ...each,
+    properties: each.properties?.flatMap((field) => (field === keyField ? holder : own.includes(field) ? [] : field)),
+  });
+  const moves = own.map(({ id }) => ({ oldPath: [entityId, id], newPath: [entityId, keyField.id, id] }));
+  return replaceFieldPaths(target, { ...model, collections: changeById(collections, entityId, lower) }, moves);
+};
+
 const withoutKeyField = (
   { target, model }: ModelOfTarget,
   parentPath: IdPath,
   field: Field,
   { propertiesRoot }: ContainerKeyConfig,
 ): Model => {
-  const path = [...parentPath, field.id];
-  const kept = propertiesRoot ? (field.properties ?? []) : [];
-  if (kept.length === 0) return withoutField({ target, model }, path);
+  const free = propertiesRoot ? liftFields({ target, model }, parentPath, field) : model;
+  return withoutField({ target, model: free }, [...parentPath, field.id]);
+};
 
+/** Puts the fields below a key beside it. Whatever leads to them goes on doing so. */
+const liftFields = (
+  { target, model }: ModelOfTarget,
+  parentPath: IdPath,
+  { id: keyId, properties = [] }: Field,
+): Model => {
+  if (properties.length === 0) return model;
+
+  const path = [...parentPath, keyId];
   const emptied = changeField(model, path, (key) => ({ ...key, properties: [] }));
-  const lifted = insertFields(emptied, { parentPath }, kept);
-  const moves = kept.map(({ id }) => ({ oldPath: [...path, id], newPath: [...parentPath, id] }));
-  return withoutField({ target, model: replaceFieldPaths(target, lifted, moves) }, path);
+  const lifted = insertFields(emptied, { parentPath }, properties);
+  const moves = properties.map(({ id }) => ({ oldPath: [...path, id], newPath: [...parentPath, id] }));
+  return replaceFieldPaths(target, lifted, moves);
 };

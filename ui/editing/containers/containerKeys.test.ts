@@ -49,6 +49,26 @@ test('a key of a container is a field of each of its entities', () => {
   expect(getState().mainModel.buckets?.[0]).toMatchObject({ partitionName: '', partitionType: 'numeric' });
 });
 
+test('a key that stands above all fields loses none of them when its type can hold none', () => {
+  const { dispatch, getState } = createShopStore();
+  const containerLevelKeys = [{ ...key, typeOptions: ['string', 'document'], propertiesRoot: true }];
+  const bucketLevelConfigJSON = [{ tabName: 'Details', structure: [], containerLevelKeys }];
+  dispatch(targetsChanged(new Map([['MONGODB', { ...mongoDbTarget, bucketLevelConfigJSON }]])));
+  const change = (fieldKeyword: string, value: string) =>
+    dispatch(changeContainerKey({ bucketId: 'sales', fieldKeyword, value }));
+  const { properties: own, id } = getState().mainModel.collections![0]!;
+  const fields = () => getState().mainModel.collections?.[0]?.properties;
+
+  change('partitionType', 'document');
+  change('partitionName', 'region');
+  expect(fields()).toMatchObject([{ name: 'region', properties: own?.map(({ name }) => ({ name })) }]);
+  const [region] = fields() ?? [];
+  expect(getState().mainModel.relationships?.[0]?.parentField).toEqual([[id, region?.id, own?.[0]?.id]]);
+
+  change('partitionType', 'string');
+  expect(fields()?.slice(1)).toEqual(own);
+});
+
 test('the key stays with its field when that becomes a reference; neither definition nor copy is one', () => {
   const { dispatch, getState } = createShopStore();
   dispatch(targetsChanged(new Map([['MONGODB', target]])));
