@@ -13,7 +13,7 @@ import { addField } from './addFields.ts';
 import { addReference, replaceByAttributes, replaceByDefinition } from './addReferences.ts';
 import { convertToDefinition } from './convertToDefinition.ts';
 import { changeFieldBusinessName, changeFieldTechnicalName, coupleFieldNames } from './fieldNames.ts';
-import { changeTypeOfField } from './fieldType.ts';
+import { addFieldToMultiple as addTypeToField, changeTypeOfField } from './fieldType.ts';
 import { changeForeignCollectionOfField, changeForeignOfField, removeForeignOfField } from './foreignKeys.ts';
 import { cutPasteDroppedFields, moveDownField, moveUpField } from './moveFields.ts';
 import { arrangeParts } from '../../../modelling/edits/multipleParts.ts';
@@ -192,6 +192,12 @@ describe('another type', () => {
     expect(run([changeTypeOfField({ path: address, value: 'array' })]).at(address).properties).toMatchObject([
       { arrayItem: true },
     ]);
+  });
+
+  test('of those that a field has already brings back the field as it was', () => {
+    const several = addTypeToField({ path: address, value: 'string' });
+    const { at } = run([several, changeTypeOfField({ path: address, value: 'document' })]);
+    expect(at(address)).toMatchObject(run([]).at(address));
   });
 
   test('beside the first one has children of its own, until one of them is alone again', () => {

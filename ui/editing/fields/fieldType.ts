@@ -7,6 +7,7 @@ import { changeFieldType } from '../../../modelling/convert/fieldType.ts';
 import {
   addFieldToMultiple as addType,
   changeFieldTypeAndDefaultValueInMultiple,
+  convertMultipleToRegularField,
   removeFieldFromMultiple as removeType,
 } from '../../../modelling/convert/multipleTypes.ts';
 import { getDependencyContext } from '../../../modelling/dependencyContext.ts';
@@ -45,7 +46,12 @@ export const changeTypeOfField = ({ path, value: type, additionalId: id }: TypeC
     if (id) return arrangeParts(target, changeFieldTypeAndDefaultValueInMultiple({ target, field, id, type }));
 
     const context = getDependencyContext({ target, model, path: ownPath });
-    const changed = fitChildren(target, changeFieldType({ target, field, type, context }));
+    // A field of several types may have this one already, with children and limits of its own.
+    const single = convertMultipleToRegularField(
+      field,
+      field.multipleTypes?.find((alternative) => typeOf(alternative) === type),
+    );
+    const changed = fitChildren(target, changeFieldType({ target, field: single, type, context }));
     return addFirstChildren({ target, model, parentPath: ownPath.slice(0, -1) }, changed);
   });
 
