@@ -9,6 +9,7 @@ import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
 import type { Document } from '../../model/document.ts';
 import type { Field } from '../../model/field.ts';
 import { answer, pathOf, rename, shop, store } from '../../testing/windowRun.ts';
+import { closeWindow as closeApplication } from '../lifecycle/closeModel.ts';
 import { saveProject } from '../lifecycle/saving/saveModel.ts';
 import { openModelFile } from '../lifecycle/withoutQuestions.ts';
 import { compareFiles, openModel } from './compareFiles.ts';
@@ -131,6 +132,17 @@ test('a person goes through the differences that the filter shows, from the firs
     store.dispatch(changeFilter(filter));
     expect(getShownFile(store.getState())!.filter).toBe(filter);
   }
+  closeWindow();
+});
+
+test('closing the application asks about decisions that no file has yet', async () => {
+  void store.dispatch(compareFiles({ left: write('a.json', shop), right: write('b.json', renamed) }));
+  await waitForWindow();
+  press('orders', 'left');
+  const closed = store.dispatch(closeApplication());
+  await answerInFront('messageBox', 'cancel');
+  await closed;
+  expect(store.getState().dialogs[0]?.name).toBe('comparisonDialog');
   closeWindow();
 });
 

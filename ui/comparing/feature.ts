@@ -1,7 +1,8 @@
 import type { Feature } from '../frame/feature.ts';
 import { hangOn } from '../frame/hook.ts';
-import { windowStarted } from '../lifecycle/hooks.ts';
+import { unsavedWork, windowStarted } from '../lifecycle/hooks.ts';
 import { updateShown } from '../lifecycle/linked/reviewUpdate.ts';
+import { comparisonDialog } from './comparisonDialog.ts';
 
 export const comparingFeature: Feature = {
   commands: {
@@ -26,6 +27,12 @@ export const comparingFeature: Feature = {
           return dispatch((await import('./showImpact.ts')).showImpact(update));
         },
     ),
+    hangOn(unsavedWork, {
+      mayBeThere: ({ dialogs }) => dialogs.some(({ name }) => name === comparisonDialog.name),
+      mayClose: async function mayCloseComparisonAction(dispatch) {
+        return dispatch((await import('./saveDecisions.ts')).mayClose);
+      },
+    }),
     hangOn(windowStarted, async function compareAtStartAction(dispatch, _getState, { host }) {
       const { modelsToCompare } = host.start;
       if (modelsToCompare) await dispatch((await import('./compareFiles.ts')).compareFiles(modelsToCompare));

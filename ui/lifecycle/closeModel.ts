@@ -2,6 +2,8 @@ import { getText } from '../../config/texts/getText.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import { noModel } from '../store/mainModel.ts';
 import type { Thunk } from '../store/store.ts';
+import { listEntries } from '../frame/hook.ts';
+import { unsavedWork } from './hooks.ts';
 import { showDocument } from './opening/showDocument.ts';
 import { replaceModel } from './replaceModel.ts';
 
@@ -15,7 +17,10 @@ export const closeProject = (): Thunk<Promise<boolean>> =>
 
 /** Ends the application, unless the person wants to stay with their model. */
 export const closeWindow = (): Thunk<Promise<void>> =>
-  async function closeWindowAction(dispatch, _getState, { host }) {
+  async function closeWindowAction(dispatch, getState, { host }) {
+    for (const { mayBeThere, mayClose } of listEntries(unsavedWork)) {
+      if (mayBeThere(getState()) && !(await dispatch(mayClose))) return;
+    }
     if (!(await dispatch(closeProject()))) return;
 
     host.holdClosing(false);

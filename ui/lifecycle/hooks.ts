@@ -17,6 +17,15 @@ export const titleAdditions = defineHook<(state: WindowState) => string>();
 /** Leads to where the conflicts in the file of the open model are solved; nothing where that is elsewhere. */
 export const conflictSolving = defineHook<(state: WindowState) => Thunk | undefined>();
 
+/** Work of a feature that is no part of the open model, and would go with the window. */
+export interface UnsavedWork {
+  readonly mayBeThere: (state: WindowState) => boolean;
+  /** Asks the person, if there is any. */
+  readonly mayClose: Thunk<Promise<boolean>>;
+}
+
+export const unsavedWork = defineHook<UnsavedWork>();
+
 /** The start has opened what it was asked to, and offered a backup. Each entry waits for the one before: they may ask. */
 export const windowStarted = defineHook<Thunk<Promise<unknown>>>();
 

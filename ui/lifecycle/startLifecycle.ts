@@ -9,7 +9,7 @@ import type { Thunk, WindowStore } from '../store/store.ts';
 import { saveBackupToTempDirectory } from './backups/backupFiles.ts';
 import { handleBackupModelOnStartup } from './backups/restoreBackup.ts';
 import { closeWindow } from './closeModel.ts';
-import { modelSources, windowStarted } from './hooks.ts';
+import { modelSources, unsavedWork, windowStarted } from './hooks.ts';
 import { onceAtATime } from './onceAtATime.ts';
 import { isModelChanged } from '../store/openFile.ts';
 import { createNewProject } from './newModel/newModel.ts';
@@ -38,7 +38,9 @@ export const startLifecycle = ({ host, store }: { readonly host: Host; readonly 
     });
   };
   follow(getWindowTitle, host.setTitle);
-  follow(isModelChanged, host.holdClosing);
+  const mayLoseWork = (state: WindowState) =>
+    isModelChanged(state) || listEntries(unsavedWork).some(({ mayBeThere }) => mayBeThere(state));
+  follow(mayLoseWork, host.holdClosing);
   host.main.listen(
     'window:closeAttempted',
     onceAtATime(() => dispatch(closeWindow())),
