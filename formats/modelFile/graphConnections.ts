@@ -36,7 +36,11 @@ export const splitGraphRelationshipData = (model: Model): Model => {
   return {
     ...model,
     relationships: relationships.map((each) => (hasData(each) ? omit(each, ['properties']) : each)),
-    graphConnections: collected,
+    // Those of the file keep its order.
+    graphConnections: [
+      ...(graphConnections ?? []).flatMap(({ id }) => indexById(collected).get(id) ?? []),
+      ...collected.filter(({ id }) => !known.has(id)),
+    ],
   };
 };
 

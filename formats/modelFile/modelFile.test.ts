@@ -181,9 +181,16 @@ test('data of relationships stands on them in the file, and apart from them in t
   const graphTarget = { ...mongoDbTarget, featuresConfigJSON: { relationships: { hasData: true } } };
   const properties = [{ id: 'since', name: 'since', type: 'date' }];
   const connection = { id: 'places', name: 'places', bucketId: 'sales', properties };
+  const [places] = shop.model.relationships ?? [];
+  const again = { id: 'again', name: 'again' };
+  const place = { x: 0, y: 0, width: 240, height: 100 };
   const document: Document = {
-    model: { ...shop.model, graphConnections: [connection] },
-    layout: { ...shopLayout, erd: [...shopLayout.erd, { id: 'places', x: 0, y: 0, width: 240, height: 100 }] },
+    model: {
+      ...shop.model,
+      relationships: [places!, { ...places!, ...again, parentField: [], childField: [] }],
+      graphConnections: [{ ...again, properties: [] }, connection],
+    },
+    layout: { ...shopLayout, erd: [...shopLayout.erd, { id: 'places', ...place }, { id: 'again', ...place }] },
   };
   const text = write(document, graphTarget);
 

@@ -19,7 +19,7 @@ import { createConstraintNamer } from '../names/constraintNames.ts';
 import { createNamer } from '../names/freeNames.ts';
 import { getDefinitionByReference, isReference, isThere } from '../navigation.ts';
 import { rewriteIds } from '../paths/rewritePaths.ts';
-import { throughPresentDefinition } from '../references/presentPath.ts';
+import { throughPresentDefinition, toOwnDefinitions } from '../references/presentPath.ts';
 import { bringContent } from './bringContent.ts';
 import { withContainerKeys } from './containerKeyFields.ts';
 import { noteUsers } from './noteUsers.ts';
@@ -205,7 +205,7 @@ interface Fitting extends Pick<CopyRequest, 'target' | 'source' | 'model'> {
 /** References lead to definitions that came along, or that the model has. All others take the definition's content. */
 const fitReferences = <Object extends TreeItem>(object: Object, { target, source, model, idMap }: Fitting): Object =>
   mapPropertiesWithDefinitions(
-    object,
+    toOwnDefinitions(model, object),
     withDifferences(<Item extends TreeItem>(item: Item): Item => {
       const own = omit(item, ['definitionRefs'] satisfies (keyof Definition)[]);
       if (!isReference(item) || !item.refIdPath) return own;

@@ -142,6 +142,12 @@ test('objects move among those that they are shown with', () => {
   expect(order()).toBe('shop order line part log');
   store.dispatch(moveObject(part, 'up'));
   expect(order()).toBe('part shop order line log');
+
+  // An edge of a graph is listed as the relationship that it is.
+  const relationships = [{ id: 'likes' }, { id: 'knows' }] as unknown as NonNullable<Model['relationships']>;
+  store.dispatch(modelReplaced({ model: { ...store.getState().mainModel, relationships } }));
+  store.dispatch(moveObject({ category: 'graphConnection', path: ['knows'] }, 'up'));
+  expect(store.getState().mainModel.relationships?.map(({ id }) => id)).toEqual(['knows', 'likes']);
 });
 
 const { fieldConfiguration } = jsonTarget;

@@ -14,7 +14,8 @@ const lists = {
   nestedCollection: 'collections',
   view: 'views',
   relationship: 'relationships',
-  graphConnection: 'graphConnections',
+  // The data of a relationship are shown where that is.
+  graphConnection: 'relationships',
   diagramView: 'diagramViews',
   decorativeSymbol: 'decorativeSymbols',
 } as const satisfies Partial<Record<ItemCategory, keyof Model>>;

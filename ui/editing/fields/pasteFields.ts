@@ -15,7 +15,7 @@ import { resetCompositeKey, resetPrimaryKey } from '../../../modelling/keys/fiel
 import { isThere } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { rewriteIds } from '../../../modelling/paths/rewritePaths.ts';
-import { throughPresentDefinition } from '../../../modelling/references/presentPath.ts';
+import { throughPresentDefinition, toOwnDefinitions } from '../../../modelling/references/presentPath.ts';
 import { isExternalReference } from '../../../modelling/references/referenceKinds.ts';
 import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
 import { createConstraintNamer } from '../../../modelling/names/constraintNames.ts';
@@ -67,7 +67,7 @@ export const pasteFields = ({ fields, path: holderPath, position, source, relati
     const target = getTarget(getState());
     const parentPath = getParentPath(model, holderPath);
     const bring = ({ value, originalPath }: CopiedField): Field => {
-      const content = source ? bringContent({ target, source, model }, value) : value;
+      const content = source ? toOwnDefinitions(model, bringContent({ target, source, model }, value)) : value;
       const isForeign = source !== undefined && source.id !== model.id;
       return isForeign ? content : fitIntoView({ target, model }, { value: content, originalPath, parentPath });
     };

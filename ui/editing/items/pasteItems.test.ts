@@ -14,6 +14,7 @@ import { convertToDefinition } from '../fields/convertToDefinition.ts';
 import { removeFields } from '../fields/removeFields.ts';
 import { selectFields } from '../fields/selectFields.ts';
 import { selectBoxes, setSelectedObject } from '../selection/selectObjects.ts';
+import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { findFaults } from '../../../testing/invariants.ts';
 import { cutItem } from './deleteItems.ts';
 import { copyToClipboard, duplicateSelected, pasteFromClipboard } from './pasteItems.ts';
@@ -165,6 +166,45 @@ test('in another model, references to what it lacks take the content of the defi
   expect(getState().mainModel.collections).toMatchObject([
     { collectionName: 'products', properties: [{ name: 'price', type: 'decimal128' }] },
   ]);
+});
+
+test('in a model that follows the same one, references lead to its own definitions, and these know it', () => {
+  const { dispatch, getState } = createShopStore();
+  const refIdPath = ['shop', 'polyglot', 'sku'];
+  const price: Field = { id: 'price', type: 'reference', name: 'price', refType: 'vodaravo', ref: 'sku', refIdPath };
+  const products = { id: 'products', type: 'object', collectionName: 'products', properties: [price] };
+  const properties = [{ id: 'sku', type: 'string', name: 'sku' }];
+  const shop = { ...shopModel, collections: [products], vodaravoDefinitions: { id: 'polyglot', properties } };
+  const archive = {
+    id: 'archive',
+    appTarget: 'MONGODB',
+    modelName: '',
+    vodaravoDefinitions: { id: 'own', properties },
+  };
+  const copy = (item: SelectedItem) => {
+    dispatch(modelReplaced({ model: shop }));
+    dispatch(setSelectedObject(item));
+    dispatch(copyToClipboard);
+  };
+  copy({ category: 'collection', path: ['products'] });
+  dispatch(modelReplaced({ model: archive }));
+  dispatch(layoutChanged({ layout: emptyLayout }));
+  dispatch(pasteFromClipboard());
+  const { mainModel, selection } = getState();
+  copy({ category: 'referenceRoot', path: ['products', 'price', 'sku'] });
+  dispatch(modelReplaced({ model: mainModel }));
+  dispatch(setSelectedObject(selection.selectedObject));
+  dispatch(pasteFromClipboard());
+
+  const { collections, vodaravoDefinitions } = getState().mainModel;
+  const [entity] = collections ?? [];
+  expect(entity?.properties?.map((field) => field.refIdPath)).toEqual([
+    ['archive', 'own', 'sku'],
+    ['archive', 'own', 'sku'],
+  ]);
+  expect(vodaravoDefinitions?.properties?.[0]?.definitionRefs).toEqual(
+    entity?.properties?.map(({ id }) => [entity.id, id]),
+  );
 });
 
 test('a definition that contains itself comes into another model once', () => {
