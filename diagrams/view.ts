@@ -51,12 +51,14 @@ export const getSight = ({ x, y, zoom }: View, { width, height }: Size): Rectang
 });
 
 const margin = 24;
+/** Above and below a diagram, bars lie over the pane. */
+const marginOfBars = 56;
 
 /** Shows an area whole and in the middle, but never larger than at 100 %. */
 export const fitView = (area: Rectangle | undefined, pane: Size): View => {
   if (!area) return { x: 0, y: 0, zoom: 1 };
   const zoom = clamp(
-    Math.min((pane.width - 2 * margin) / area.width, (pane.height - 2 * margin) / area.height, 1),
+    Math.min((pane.width - 2 * margin) / area.width, (pane.height - 2 * marginOfBars) / area.height, 1),
     smallestZoom,
     largestZoom,
   );

@@ -136,6 +136,17 @@ test('a field is dropped at a place, and never into itself', async () => {
   ]);
 });
 
+test('a drag that begins on a button of the header moves the box', async () => {
+  const title = await find('orders');
+  const getPlace = async () => (await (await page.$('[data-id="orders"]'))!.boundingBox())!;
+  // The names follow the picture a moment later.
+  await expect.poll(async () => Math.round((await getPlace()).x - title.x)).toBe(-70);
+  const button = { x: title.x - 70 + (await getPlace()).width - 15, y: title.y };
+  await drag(button, shift(button, 50, 40));
+  expect((await getTold()).map(([name]) => name)).toContain('onMoveBoxes');
+  expect((await getTold()).map(([name]) => name)).not.toContain('onPressButton');
+});
+
 test.each(['Control', 'Shift'] as const)('%s selects several boxes, and a click one of them alone', async (key) => {
   const payments = await find('payments');
   await page.keyboard.down(key);

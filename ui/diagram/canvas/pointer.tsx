@@ -136,9 +136,10 @@ const startBoxGesture = (
       return startConnection(stage, { item, row: part.row, side: part.side });
     case 'scrollBar':
       return startRowScroll(stage, start, item);
-    case 'button':
     case 'toggle':
       return undefined;
+    // They appear in the header as the pointer comes to drag the box there.
+    case 'button':
     case 'header':
     case 'body':
       return startMove(stage, start, item);
