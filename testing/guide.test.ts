@@ -1,0 +1,42 @@
+import { execFileSync } from 'node:child_process';
+import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import { examplePluginFolder } from './examplePlugin.ts';
+
+const root = join(import.meta.dirname, '..');
+const home = mkdtempSync(join(tmpdir(), 'guide-'));
+afterAll(() => rmSync(home, { recursive: true }));
+
+const exampleFiles = {
+  'loyalty.mmd': 'erDiagram\n  bonus_points {\n    int bonus_id PK\n    date earned_on\n  }\n',
+  'returns.mmd': 'erDiagram\n  returned_goods {\n    int return_id PK\n    int order_id\n  }\n',
+};
+
+/** Each line of a document's code blocks that begins like a command. */
+const listCommands = (document: string): readonly string[] =>
+  readFileSync(join(root, document), 'utf8').match(/^(?:npm run cli -- |git ).+/gm) ?? [];
+
+// A command is added to a document together with what it reads, and runs there in the document's order.
+test.each([
+  ['README.md', ['schemas', 'shop.html']],
+  ['docs/guide.md', ['shop-mongo.json', 'scripts', 'schemas', 'shop.html', 'shop.xlsx', 'changes.json']],
+])('the commands of %s do what they say', { timeout: 180_000 }, (document, files) => {
+  const folder = join(home, document.replace('/', '-'));
+  mkdirSync(folder);
+  cpSync(join(root, 'examples/shop.sql'), join(folder, 'shop.sql'));
+  cpSync(join(root, 'examples/shop.sql'), join(folder, 'examples/shop.sql'));
+  cpSync(examplePluginFolder, join(home, '.quorvelan/plugins/plainsql'), { recursive: true });
+  for (const [name, text] of Object.entries(exampleFiles)) writeFileSync(join(folder, name), text);
+
+  const author = { GIT_AUTHOR_NAME: 'Ann', GIT_AUTHOR_EMAIL: 'ann@example.com' };
+  const committer = { GIT_COMMITTER_NAME: 'Ann', GIT_COMMITTER_EMAIL: 'ann@example.com' };
+  const runner = join(import.meta.dirname, 'runCommands.ts');
+  execFileSync(process.execPath, [runner, ...listCommands(document)], {
+    cwd: folder,
+    stdio: 'pipe',
+    env: { ...process.env, ...author, ...committer, HOME: home, USERPROFILE: home, XDG_CONFIG_HOME: home },
+  });
+  expect(readdirSync(folder)).toEqual(expect.arrayContaining(files));
+});

@@ -1,0 +1,21 @@
+import { execFileSync } from 'node:child_process';
+import { loadCommand } from '../main/cli/commandList.ts';
+import { commonOptions } from '../main/cli/defineCommand.ts';
+import { parseArguments } from '../main/cli/parseArguments.ts';
+import { findCommand, runCommand } from '../main/cli/runCommand.ts';
+
+// Runs commands as they are typed, one after the other in one process: most of their time is the start.
+// Those that need a server or a window are only read.
+
+const needsMore = (typed: readonly string[]) => typed[0] === 'open' || typed.some((word) => /^--connect/.test(word));
+
+for (const line of process.argv.slice(2)) {
+  const words = [...line.matchAll(/(?:"[^"]*"|[^\s"])+/g)].map(([word]) => word.replaceAll('"', ''));
+  const command = findCommand(words.slice(4));
+  if (words[0] === 'git') execFileSync('git', words.slice(1));
+  else if (!command) throw new Error(`No command: ${line}`);
+  else if (needsMore(words.slice(4))) {
+    parseArguments(command.typed, { ...commonOptions, ...(await loadCommand(command.word)).options });
+  } else if ((await runCommand(command)) !== 0) throw new Error(`This fails: ${line}`);
+}
+process.exit(0);
