@@ -20,7 +20,7 @@ const config: KnipConfig = {
     'ui/diagram/page/layeredEngine.tsx!',
     'main/git/askpass/askpass.js!',
     'scripts/bench/*.bench.ts',
-    'testing/{openAndSave,writeSettings}.ts',
+    'testing/{openAndSave,runCommands,writeSettings}.ts',
     // Lent to plugins.
     'formats/scripts/plugins/ddlFeUtils.ts!',
     // A validator with an interface of its own, of which the application needs a part.
