@@ -7,7 +7,8 @@ import { findCommand, runCommand } from '../main/cli/runCommand.ts';
 // Runs commands as they are typed, one after the other in one process: most of their time is the start.
 // Those that need a server or a window are only read.
 
-const needsMore = (typed: readonly string[]) => typed[0] === 'open' || typed.some((word) => word.startsWith('--connect'));
+const needsMore = (typed: readonly string[]) =>
+  typed[0] === 'open' || typed.some((word) => word.startsWith('--connect'));
 
 for (const line of process.argv.slice(2)) {
   const words = [...line.matchAll(/(?:"[^"]*"|[^\s"])+/g)].map(([word]) => word.replaceAll('"', ''));
