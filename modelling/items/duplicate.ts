@@ -3,6 +3,7 @@ import type { ReferenceDiff, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id, type IdMap } from '../../model/ids.ts';
 import { isRecord, omit } from '../../model/objects.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
+import { filterRedundantReferenceDiff } from '../references/editDiff.ts';
 import { deleteRelationshipLinks, relationshipLinkKeys } from './relationshipLinks.ts';
 
 export interface Renewed<Item> {
@@ -40,13 +41,14 @@ export const renewIds = <Item extends TreeItem>(
     const properties = item.properties?.map((field) => renew(field));
     const definitions = item.definitions && renew(item.definitions);
     const referenceDiff = item.referenceDiff && renewDifferences(item.referenceDiff);
-    return {
+    const copy: Any = {
       ...renewRows(deleteRelationshipLinks(item), idMap, renewId),
-      ...(referenceDiff && { referenceDiff }),
       id,
       ...(properties && { properties }),
       ...(definitions && { definitions }),
     };
+    // Where a difference was only a relationship, none is left.
+    return referenceDiff ? filterRedundantReferenceDiff({ ...copy, referenceDiff }) : copy;
   };
 
   /** What a reference has added is its own. All else there goes by the ids of the definition. */

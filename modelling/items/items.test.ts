@@ -259,4 +259,10 @@ describe('a duplicate', () => {
       idMap: { orders: 'new', number: '1', block: '2', price: '3', 'by-number': '4' },
     });
   });
+
+  test('of a reference that differed only by a relationship has no difference', () => {
+    const referenceDiff = { properties: [{ id: 'street', childRelationships: ['places'] }] };
+    const reference = { id: 'home', type: 'reference', ref: 'address', referenceDiff };
+    expect(renewIds(reference, { id: 'new' }).item).toEqual({ id: 'new', type: 'reference', ref: 'address' });
+  });
 });

@@ -2,7 +2,12 @@ import { getKeyPartName } from '../../modelling/pane/keyParts.ts';
 import { expect, test } from 'vitest';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { dynamoDbTarget } from '../../config/builtInTargets.ts';
+import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { createShopStore } from '../../testing/exampleShop.ts';
+import { takeFrom } from '../../testing/polyglotShop.ts';
+import { modelReplaced } from '../store/mainModel.ts';
+import { describeShownItem } from './shownItem.ts';
 import { getItem } from '../../modelling/edits/itemAccess.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
 import type { WindowStore } from '../store/store.ts';
@@ -159,4 +164,22 @@ test('the parts of a key are called as the target writes them, and some are type
   expect(nameOf('', undefined, { name: 'lower(name)' })).toBe('lower(name)');
   const templateOptions = { maxField: 2, countStrategy: 'byCollection' };
   expect(getMostParts({ fieldType: 'bucketTagInput', templateOptions }, 3)).toBe(6);
+});
+
+test('the key of a table whose fields come from a polyglot model is shown and changed', () => {
+  const { model } = takeFrom({ target: dynamoDbTarget, model: getEmptyModel(dynamoDbTarget) });
+  const [table] = model.collections ?? [];
+  const path = [table?.id ?? ''];
+  const { dispatch, getState } = createShopStore();
+  dispatch(modelReplaced({ model }));
+  const show = () => {
+    const request = { target: dynamoDbTarget, model: getState().mainModel, look: {}, diagramId: undefined };
+    const { owner, tabs } = describeShownItem({ ...request, selected: { category: 'collection', path } })!;
+    const descriptor = tabs[0]!.structure.find(({ fieldKeyword }) => fieldKeyword === 'partitionKey')!;
+    return { owner, descriptor, value: readValue(owner, descriptor) };
+  };
+  expect(show().value).toEqual([...path, 'customers', 'customerId']);
+
+  dispatch(changeProperty({ ...show(), value: [...path, 'customers', 'fullName'] }));
+  expect(show().value).toEqual([...path, 'customers', 'fullName']);
 });

@@ -1,11 +1,9 @@
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import type { GroupStep } from '../../model/groupItems.ts';
-import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { isRecord, ownValue, textOrEmpty } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { getSuperclassOfRow } from '../../modelling/pane/diagramRelationships.ts';
-import { findTableKey, type TableKey } from '../editing/entities/tableKeys.ts';
 import { isSource } from '../../modelling/references/definitionSources.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
 
@@ -47,11 +45,6 @@ export const getPropertyPath = (owner: Owner, { parentObject }: PropertyDescript
 
 export const readValue = (owner: Owner, descriptor: PropertyDescriptor): unknown => {
   const { fieldKeyword = '', defaultValue, fieldType } = descriptor;
-  // Its field says that it is the key.
-  if (descriptor.template === 'topLevelProperties') {
-    const field = findTableKey(owner.values as unknown as TreeItem, fieldKeyword as TableKey);
-    return field && [...owner.selected.path.slice(0, 1), field.id];
-  }
   const isInRecord = getPropertyPath(owner, descriptor) !== owner.path;
   const record = isInRecord ? owner.values[descriptor.parentObject ?? ''] : owner.values;
   const value = isRecord(record) ? ownValue(record, fieldKeyword) : undefined;

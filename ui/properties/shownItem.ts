@@ -22,6 +22,7 @@ import {
 import type { Selection } from '../../modelling/pane/itemOptions.ts';
 import { getRoleData } from '../../modelling/pane/roleData.ts';
 import { getSettings } from '../../modelling/pane/settings.ts';
+import { findTableKey, type TableKey } from '../editing/entities/tableKeys.ts';
 import { getBoxSettings } from '../editing/diagramViews/boxSettings.ts';
 import { getDerivedDefinition } from '../../modelling/edits/derivedDefinitions.ts';
 import { getItem } from '../../modelling/edits/itemAccess.ts';
@@ -79,6 +80,7 @@ export const describeShownItem = ({
   const item = refPath === undefined ? shown : { ...shown, refPath };
   const diagramView = indexById(model.diagramViews).get(diagramId ?? '');
   const selection = { target, model, category, path, ...(diagramView && { diagramView }) };
+  const tabs = getSettings(selection, item);
   return {
     selection,
     context: getDependencyContext({ target, model, path }),
@@ -89,11 +91,21 @@ export const describeShownItem = ({
       ...((category === 'definitions' || isSource(item)) && { relationships: model.relationships }),
       ...getLineRows(selection, look),
       ...('collectionName' in item && { sources: getEntitySources(model, item) }),
+      ...getTableKeys(selection, tabs),
     }),
-    tabs: getSettings(selection, item),
+    tabs,
     diagramId,
   };
 };
+
+/** The fields of a table say themselves that they are its key. */
+const getTableKeys = ({ model, path: [tableId = ''] }: Selection, tabs: readonly ConfigTab[]): Values =>
+  Object.fromEntries(
+    tabs
+      .flatMap(({ structure }) => structure)
+      .filter(({ template }) => template === 'topLevelProperties')
+      .map(({ fieldKeyword = '' }) => [fieldKeyword, findTableKey(model, tableId, fieldKeyword as TableKey)]),
+  );
 
 /** A node of a delta model stands for an object, whose properties it has. */
 const describeRole = (

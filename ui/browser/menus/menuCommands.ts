@@ -9,6 +9,7 @@ import { findChangedReference } from '../../../modelling/edits/referenceDifferen
 import { isAmongCopies, isInsideCopy } from '../../../modelling/external/copies.ts';
 import { isStructureType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getName } from '../../../modelling/items/idToNames.ts';
+import { isSamePath } from '../../../modelling/itemPaths.ts';
 import { isCalledByRole } from '../../../modelling/names/ownNames.ts';
 import { getItemByPath, isReference } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
@@ -19,7 +20,7 @@ import { changePartitionKey, changeSortKey, type TableKey } from '../../editing/
 import { isInView } from '../../editing/fields/addFieldsToView.ts';
 import { replaceByAttributes, replaceByDefinition } from '../../editing/fields/addReferences.ts';
 import { convertToDefinition } from '../../editing/fields/convertToDefinition.ts';
-import { getChildren, getParent, type Placing } from '../../../modelling/edits/fieldTree.ts';
+import { getChildren, getParent, getParentPath, type Placing } from '../../../modelling/edits/fieldTree.ts';
 import { moveDownField, moveUpField } from '../../editing/fields/moveFields.ts';
 import { convertPatternToRegularField, convertToPatternField } from '../../editing/fields/patternFields.ts';
 import { getSelectedBoxIds } from '../../editing/selection/selectObjects.ts';
@@ -108,8 +109,8 @@ const hasRowsBelow: Rule = (context, state) =>
 /** Where a table has such keys, its fields tell it. */
 const canBeTableKey =
   (key: TableKey): Rule =>
-  ({ target, path, item }) =>
-    path.length === 2 &&
+  ({ target, model, path, item }) =>
+    isSamePath(getReferenceRootPath(model, path).slice(0, -1), getParentPath(model, path.slice(0, 1))) &&
     item !== undefined &&
     !item[key] &&
     getEntityLevel(target)[0]?.structure.some(({ fieldKeyword }) => fieldKeyword === key) === true &&

@@ -51,3 +51,13 @@ test('a local index takes over the partition key of its table', () => {
     { id: 'byTotal', name: 'byTotal', lsi: true, partitionKey: [{ keyId: 'customer' }], includeSortKey: true },
   ]);
 });
+
+test('a local index goes on with another partition key when its table does', () => {
+  const selected = { category: 'collection', path: ['orders'] } as const;
+  const propertyPath = [{ key: 'indexes', id: 'byTotal' }];
+  const table = run(
+    changeIndexType({ selected, fieldKeyword: 'lsi', value: true, propertyPath }),
+    changePartitionKey({ path: ['orders', 'total'] }),
+  );
+  expect(table?.['indexes']).toMatchObject([{ id: 'byTotal', partitionKey: [{ keyId: 'total' }] }]);
+});

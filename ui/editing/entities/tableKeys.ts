@@ -1,18 +1,24 @@
-import type { Field, TreeItem } from '../../../model/field.ts';
+import type { Field } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
-import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
+import type { Model } from '../../../model/model.ts';
+import { isEqual } from '../../../common/records.ts';
 import { omit } from '../../../model/objects.ts';
+import { isGroup } from '../../../model/referenceDiff.ts';
+import { changeChildren, getChildren, getParentPath } from '../../../modelling/edits/fieldTree.ts';
+import { changeItem } from '../../../modelling/edits/itemAccess.ts';
+import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import type { Thunk } from '../../store/store.ts';
 import { editFields } from '../fields/editFields.ts';
-import { changeChildren } from '../../../modelling/edits/fieldTree.ts';
 import { changeItemProperty, type PropertyChange } from '../items/changeItemProperty.ts';
 
 /** The two parts of the key of a table that is spread over partitions. Each is a field that says so itself. */
 export type TableKey = 'partitionKey' | 'sortKey';
 
-export const findTableKey = (table: TreeItem | undefined, key: TableKey): Field | undefined =>
-  table?.properties?.find((field) => field[key] === true);
+export const findTableKey = (model: Model, tableId: Id, key: TableKey): IdPath | undefined => {
+  const field = getChildren(model, [tableId]).find((each) => each[key] === true);
+  return field && [...getParentPath(model, [tableId]), field.id];
+};
 
 /** Makes another field a part of its table's key, or none. A field can't be both parts. */
 export const changeTableKey = ({
@@ -25,36 +31,54 @@ export const changeTableKey = ({
   readonly fieldId: Id | undefined;
 }): Thunk =>
   function changeTableKeyAction(dispatch) {
+    const mark = (field: Field): Field => {
+      if (field.id === fieldId) return { ...omit(field, ['partitionKey', 'sortKey']), [key]: true };
+      return field[key] ? omit(field, [key]) : field;
+    };
     dispatch(
       editFields([[tableId]], ({ model }) =>
-        changeChildren(model, [tableId], (fields) =>
-          mapList(fields, (field) => {
-            if (field.id === fieldId) return { ...omit(field, ['partitionKey', 'sortKey']), [key]: true };
-            return field[key] ? omit(field, [key]) : field;
-          }),
+        followTableKey(
+          changeChildren(model, [tableId], (fields) => mapList(fields, mark)),
+          tableId,
         ),
       ),
     );
   };
 
+/** A local index has the partition key of its table, whichever that is. */
+const followTableKey = (model: Model, tableId: Id): Model => {
+  const keyId = findTableKey(model, tableId, 'partitionKey')?.at(-1);
+  const partitionKey = keyId ? [{ keyId }] : [];
+  return changeItem(model, { category: 'collection', path: [tableId] }, (table) => {
+    const { indexes } = table;
+    if (!isGroup(indexes)) return table;
+    const followed = mapList(indexes, (index) =>
+      index['lsi'] === true && !isEqual(index['partitionKey'] ?? [], partitionKey) ? { ...index, partitionKey } : index,
+    );
+    return followed === indexes ? table : { ...table, indexes: followed };
+  });
+};
+
 interface FieldOfTable {
   readonly path: IdPath;
 }
 
-export const changePartitionKey = ({ path: [tableId = '', fieldId] }: FieldOfTable): Thunk =>
-  changeTableKey({ tableId, key: 'partitionKey', fieldId });
+export const changePartitionKey = ({ path }: FieldOfTable): Thunk => changeToField('partitionKey', path);
+export const changeSortKey = ({ path }: FieldOfTable): Thunk => changeToField('sortKey', path);
 
-export const changeSortKey = ({ path: [tableId = '', fieldId] }: FieldOfTable): Thunk =>
-  changeTableKey({ tableId, key: 'sortKey', fieldId });
+const changeToField = (key: TableKey, path: IdPath): Thunk =>
+  function changeTableKeyAction(dispatch, getState) {
+    const fieldId = getReferenceRootPath(getState().mainModel, path).at(-1);
+    dispatch(changeTableKey({ tableId: path[0] ?? '', key, fieldId }));
+  };
 
-/** A local index is one with the partition key of its table, and a sort key of its own. */
+/** A local index has a sort key of its own. */
 export const changeIndexType = (change: PropertyChange): Thunk =>
   function changeIndexTypeAction(dispatch, getState) {
     dispatch(changeItemProperty(change));
     if (change.value !== true) return;
 
     const [tableId = ''] = (change.selected ?? getState().selection.selectedObject).path;
-    const key = findTableKey(indexById(getState().mainModel.collections).get(tableId), 'partitionKey');
-    dispatch(changeItemProperty({ ...change, fieldKeyword: 'partitionKey', value: key ? [{ keyId: key.id }] : [] }));
+    dispatch(editFields([[tableId]], ({ model }) => followTableKey(model, tableId)));
     dispatch(changeItemProperty({ ...change, fieldKeyword: 'includeSortKey', value: true }));
   };
