@@ -26,7 +26,7 @@ import { convertPatternToRegularField, convertToPatternField } from '../../editi
 import { getSelectedBoxIds } from '../../editing/selection/selectObjects.ts';
 import type { ShownMenu } from '../../frame/commands/commands.ts';
 import { isEnableAddAttribute, isEnabledInsert } from '../../frame/commands/menuItemRules.ts';
-import { getSelectedContext } from '../../frame/commands/selectedContext.ts';
+import { getSelectedContext, type SelectedContext } from '../../frame/commands/selectedContext.ts';
 import { toCommands, type EditingCommand, type Rule } from '../../frame/commands/toCommands.ts';
 import { getOpenTabs } from '../../store/openTabs.ts';
 import type { WindowState } from '../../store/state.ts';
@@ -35,7 +35,7 @@ import { getTarget } from '../../store/targets.ts';
 import { collapseAll, expandAll } from '../collapseActions.ts';
 import { getDefinitionsMenu } from './definitionItems.ts';
 import { addFieldOrImport, getViewFieldMenu } from './importFields.ts';
-import { isListed, moveObject } from './moveObject.ts';
+import { findStep, isListed, moveObject, type Direction } from './moveObject.ts';
 import { addChildFromUi, getChildEntityMenu } from './nestEntities.ts';
 import { getNewFieldMenu } from './newFieldMenu.ts';
 import { checkIfItemCanConvertToDefinitions } from './typeRules.ts';
@@ -87,9 +87,17 @@ const isOwnField: Rule = (context, state) =>
   !isAmongCopies(context.model, context.path) &&
   !isFixedPart(context.item);
 const isAlone: Rule = ({ selectedPaths }) => selectedPaths.length < 2;
-const canMove: Rule = (context, state) =>
-  isAlone(context, state) &&
-  (isField(context, state) ? !isFixedPart(context.item) && hasOwnOrder(context, state) : isListed(context.category));
+const canMove =
+  (direction: Direction): Rule =>
+  (context, state) =>
+    isAlone(context, state) &&
+    (isField(context, state)
+      ? !isFixedPart(context.item) && hasOwnOrder(context, state) && !isOutermost(context, direction)
+      : findStep(context.model, context, direction) !== undefined);
+const isOutermost = ({ model, path }: SelectedContext, direction: Direction): boolean => {
+  const ownPath = getReferenceRootPath(model, path);
+  return getChildren(model, ownPath.slice(0, -1)).at(direction === 'up' ? 0 : -1)?.id === ownPath.at(-1);
+};
 /** Fields from another model stand in its order, until one of this model stands among them. */
 const hasOwnOrder: Rule = ({ model, path }) => {
   const parentPath = getReferenceRootPath(model, path).slice(0, -1);
@@ -123,7 +131,7 @@ const canBecomeDefinition: Rule = ({ target, model, path, item }) =>
   !isReference(item) && checkIfItemCanConvertToDefinitions({ target, model, path });
 const isPattern: Rule = ({ item }) => item?.['isPatternField'] === true;
 
-const moveSelected = (direction: 'up' | 'down'): Thunk =>
+const moveSelected = (direction: Direction): Thunk =>
   function moveSelectedAction(dispatch, getState) {
     const { selectedObject } = getState().selection;
     const { path, category } = selectedObject;
@@ -204,8 +212,13 @@ export const menuCommands = toCommands({
     run: nothing,
   },
 
-  moveUp: { text: 'TOOLBAR___MOVE_UP', shortcut: 'Alt+ArrowUp', when: canMove, run: moveSelected('up') },
-  moveDown: { text: 'TOOLBAR___MOVE_DOWN', shortcut: 'Alt+ArrowDown', when: canMove, run: moveSelected('down') },
+  moveUp: { text: 'TOOLBAR___MOVE_UP', shortcut: 'Alt+ArrowUp', when: canMove('up'), run: moveSelected('up') },
+  moveDown: {
+    text: 'TOOLBAR___MOVE_DOWN',
+    shortcut: 'Alt+ArrowDown',
+    when: canMove('down'),
+    run: moveSelected('down'),
+  },
   sortEntities: {
     text: (state) => {
       const entity = findText(getTarget(state), 'OBJECT___BROWSER_COLLECTION') ?? '';

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { jsonTarget, mongoDbTarget } from '../../../config/builtInTargets.ts';
 import { builtInRegistry, setConfigsByTarget } from '../../../config/registry/targetRegistry.ts';
 import type { Field } from '../../../model/field.ts';
+import type { ItemCategory } from '../../../model/itemKinds.ts';
 import type { Model } from '../../../model/model.ts';
 import { resizeToContent } from '../../editing/diagramViews/fitBoxes.ts';
 import { createShopStore } from '../../../testing/exampleShop.ts';
@@ -11,6 +12,7 @@ import { modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { targetsChanged } from '../../store/targets.ts';
 import { getReferenceItemChildren } from './definitionItems.ts';
+import { menuCommands } from './menuCommands.ts';
 import { moveObject } from './moveObject.ts';
 import { getAvailabilityOfOption } from '../../../modelling/fieldTypes/freeChoices.ts';
 import { getNestableEntities } from '../../../modelling/entities/nesting.ts';
@@ -148,6 +150,19 @@ test('objects move among those that they are shown with', () => {
   store.dispatch(modelReplaced({ model: { ...store.getState().mainModel, relationships } }));
   store.dispatch(moveObject({ category: 'graphConnection', path: ['knows'] }, 'up'));
   expect(store.getState().mainModel.relationships?.map(({ id }) => id)).toEqual(['knows', 'likes']);
+});
+
+test('only what has another before or behind it is offered to be moved there', () => {
+  const { dispatch, getState } = createShopStore();
+  const canGo = (category: ItemCategory, ...path: readonly string[]) => {
+    dispatch(selectionChanged({ selectedObject: { category, path }, selectedObjects: [] }));
+    return [menuCommands.moveUp, menuCommands.moveDown].map((command) => command?.isEnabled?.(getState()));
+  };
+  expect(canGo('bucket', 'sales')).toEqual([false, true]);
+  expect(canGo('collection', 'orders')).toEqual([true, false]);
+  expect(canGo('relationship', 'places')).toEqual([false, false]);
+  expect(canGo('field', 'customers', 'customerId')).toEqual([false, true]);
+  expect(canGo('field', 'customers', 'address')).toEqual([true, false]);
 });
 
 const { fieldConfiguration } = jsonTarget;

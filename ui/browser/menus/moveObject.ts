@@ -28,25 +28,35 @@ interface Listed {
   readonly parentCollection?: unknown;
 }
 
-/** Puts an object before the one above it, or behind the one below: among those that it is shown with. */
-export const moveObject = ({ category, path: [id] }: SelectedItem, direction: 'up' | 'down'): Thunk =>
-  function moveObjectAction(dispatch, getState) {
-    if (!isListed(category)) return;
-    const list = lists[category];
-    const { mainModel } = getState();
-    const items: readonly Listed[] = mainModel[list] ?? [];
-    const from = items.findIndex((item) => item.id === id);
-    const moved = items[from];
-    if (!moved) return;
+export type Direction = 'up' | 'down';
 
-    const isNeighbour = (item: Listed): boolean =>
-      (item.bucketId || '') === (moved.bucketId || '') &&
-      // The parent of a relationship is an end of it, no place in the tree.
-      (list !== 'collections' || (item.parentCollection || '') === (moved.parentCollection || ''));
-    const to =
-      direction === 'up'
-        ? items.slice(0, from).findLastIndex(isNeighbour)
-        : items.findIndex((item, index) => index > from && isNeighbour(item));
-    if (to < 0) return;
-    dispatch(modelReplaced({ model: keepContainerColors({ ...mainModel, [list]: move(items, from, to) }, mainModel) }));
+/** Puts an object before the one above it, or behind the one below: among those that it is shown with. */
+export const moveObject = (object: SelectedItem, direction: Direction): Thunk =>
+  function moveObjectAction(dispatch, getState) {
+    const { mainModel } = getState();
+    const step = findStep(mainModel, object, direction);
+    if (!step) return;
+    const { list, from, to } = step;
+    const moved = move<Listed>(mainModel[list] ?? [], from, to);
+    dispatch(modelReplaced({ model: keepContainerColors({ ...mainModel, [list]: moved }, mainModel) }));
   };
+
+/** From which place of its list to which an object goes; nothing where no other is shown before or behind it. */
+export const findStep = (model: Model, { category, path: [id] }: SelectedItem, direction: Direction) => {
+  if (!isListed(category)) return undefined;
+  const list = lists[category];
+  const items: readonly Listed[] = model[list] ?? [];
+  const from = items.findIndex((item) => item.id === id);
+  const moved = items[from];
+  if (!moved) return undefined;
+
+  const isNeighbour = (item: Listed): boolean =>
+    (item.bucketId || '') === (moved.bucketId || '') &&
+    // The parent of a relationship is an end of it, no place in the tree.
+    (list !== 'collections' || (item.parentCollection || '') === (moved.parentCollection || ''));
+  const to =
+    direction === 'up'
+      ? items.slice(0, from).findLastIndex(isNeighbour)
+      : items.findIndex((item, index) => index > from && isNeighbour(item));
+  return to < 0 ? undefined : { list, from, to };
+};
