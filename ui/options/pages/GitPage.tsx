@@ -81,19 +81,21 @@ export const GitPage = ({ draft }: PageProps) => {
 /** Tries the client that is chosen in the dialog, which needn't be the one that is used. */
 const Diagnostic = ({ useSystemGitClient, gitBinaryPath }: GitOptions) => {
   const dispatch = useWindowDispatch();
-  const chosen = useSystemGitClient ? 'git' : gitBinaryPath;
+  const chosen = useSystemGitClient ? systemGit : gitBinaryPath;
   const [found, setFound] = useState<GitClientState & { readonly chosen: string }>();
   const run = async () =>
     setFound({ ...(await dispatch(findGitClient({ useSystemGitClient, gitBinaryPath }))), chosen });
   return (
     <>
       <div className="values">
-        <Button text="MODAL_WINDOW___OPTIONS_GIT_RUN_DIAGNOSTIC" onPress={run} />
+        <Button text="MODAL_WINDOW___OPTIONS_GIT_RUN_DIAGNOSTIC" isDisabled={!chosen} onPress={run} />
       </div>
       <div role="status">{found?.chosen === chosen && <Findings {...found} />}</div>
     </>
   );
 };
+
+const systemGit = 'git';
 
 /** In the order in which they are made: behind one that fails, none is. */
 const checks: readonly (readonly [TextKey, GitClientState['problem']])[] = [
@@ -105,12 +107,14 @@ const checks: readonly (readonly [TextKey, GitClientState['problem']])[] = [
 
 const Findings = ({ problem, gitVersion, chosen }: GitClientState & { readonly chosen: string }) => {
   const dispatch = useWindowDispatch();
-  const last = checks.findIndex(([, each]) => each === problem);
+  // The system's own git has its name by itself.
+  const made = checks.filter(([, each]) => chosen !== systemGit || each !== 'gitClientExecutableWrongName');
+  const last = made.findIndex(([, each]) => each === problem);
   const path = getText(undefined, 'MODAL_WINDOW___OPTIONS_GIT_GIT_CLIENT_NOT_FOUND', { path: chosen });
   const results = { gitClientNotFound: path, none: `: ${gitVersion}` };
   return (
     <ul className="findings">
-      {checks.slice(0, last < 0 ? undefined : last + 1).map(([text], index, { length }) => {
+      {made.slice(0, last < 0 ? undefined : last + 1).map(([text], index, { length }) => {
         const isLast = index === length - 1;
         const hasFailed = isLast && problem !== undefined;
         return (
