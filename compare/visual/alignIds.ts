@@ -1,6 +1,6 @@
 import type { Sliced } from '../../common/breathe.ts';
 import { isRecordOrList } from '../../common/records.ts';
-import { getFieldKey, pairIds, pairRowIds, type Pairing } from '../../formats/importing/pairIds.ts';
+import { createMatcher, getFieldKey, pairIds, pairRowIds, type Pairing } from '../../formats/importing/pairIds.ts';
 import type { Document } from '../../model/document.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId, type Id } from '../../model/ids.ts';
@@ -11,6 +11,7 @@ import { omit, ownValue, textOrEmpty } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
+import { getModelSources } from '../../modelling/lineage/sources.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import type { Matching } from './comparison.ts';
 import { pairShownFields } from './pairShownFields.ts';
@@ -52,10 +53,21 @@ const pairBlocks = (left: Model, right: Model, idMap: Record<Id, Id>): void => {
   }
 };
 
+/** Some targets let a person choose one of the model's sources for a property, which then holds its id. */
+const pairSources = (left: Model, right: Model, idMap: Record<Id, Id>): void => {
+  const sources = getModelSources(right);
+  const findOwn = createMatcher(getModelSources(left), sources, ({ sourceName }) => String(sourceName));
+  for (const source of sources) {
+    const own = findOwn(source);
+    if (own) idMap[source.id] = own.id;
+  }
+};
+
 function* pairByNames(left: Model, right: Model, pairing: Required<Pairing>): Sliced<void> {
   const { idMap, displayName } = pairing;
   idMap[right.id] = left.id;
   pairRowIds(omit(left, itemLists), omit(right, itemLists), pairing);
+  pairSources(left, right, idMap);
   const users = new Map([...nameUsers(left, displayName), ...nameUsers(right, displayName)]);
   for (const name of definitionBlocks) {
     const [own, other] = [left[name], right[name]];

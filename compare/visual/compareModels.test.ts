@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { buildTarget } from '../../config/plugins/buildTarget.ts';
+import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Definition, Field } from '../../model/field.ts';
 import { emptyLayout } from '../../model/layout.ts';
@@ -194,4 +195,23 @@ test('a change of type that the target has no way for is marked, unless the colu
   expect(findMark(column('text'))).toEqual([undefined]);
   expect(findMark(column('blob'))).toEqual([true]);
   expect(findMark(column('blob', 'picture'))).toEqual([undefined, undefined]);
+});
+
+test('matched by names, a property that is chosen from the sources of the model is the same for the same source', () => {
+  const origin = {
+    fieldKeyword: 'origin',
+    fieldType: 'select',
+    propertySource: { level: 'model', source: 'sources.*.sourceName' },
+  };
+  const { fieldConfiguration } = mongoDbTarget;
+  const structure = { ...fieldConfiguration.structure, string: [origin as PropertyDescriptor] };
+  const target = { ...mongoDbTarget, fieldConfiguration: { ...fieldConfiguration, structure } };
+  const read = (time: string, chosen: string): Model => ({
+    ...shop([field('id', { origin: time + chosen })]),
+    sources: ['erp', 'crm'].map((sourceName) => ({ id: time + sourceName, sourceName })),
+  });
+  const list = (chosen: string) =>
+    compare(read('1', 'erp'), read('2', chosen), { matching: 'businessName' }, target).map(describe);
+
+  expect([list('erp'), list('crm')]).toEqual([[], ['id modified origin']]);
 });
