@@ -7,7 +7,6 @@ import { examplePluginTree } from '../../testing/examplePlugin.ts';
 import { getChildType, getDefaultType, getParentType, isArray, isDocument } from './fieldTypes.ts';
 import { getMultipleDefaultValue, getPropertiesOfMultipleTypes } from './multipleTypes.ts';
 import { canContainType, getChildFieldTypeChecker } from './nesting.ts';
-import { getOptionsForDtdDropdown } from './treeDropdown.ts';
 import { getTypeList } from './typeMenu.ts';
 import { getUserDefinedTypeList } from './userDefinedTypes.ts';
 import { validateFieldPropertyByKeyword } from './validateField.ts';
@@ -154,17 +153,6 @@ describe('a field of several types', () => {
     const scalarOnly = { ...jsonTarget, featuresConfigJSON: { disableMultipleNonScalarTypes: true } };
     expect(getPropertiesOfMultipleTypes({ target: scalarOnly, multipleTypes })).toBeUndefined();
   });
-});
-
-test.each([
-  ['type', 'date', 'changeTypeOfField', 'objectId'],
-  ['mode', 'numeric', 'changeFieldProperty', ''],
-  ['mode', 'date', 'changeTypeOfField', 'objectId'],
-  ['collectionType', '', 'changeTypeOfCollection', 'object'],
-  ['code', 'string', '', undefined],
-])('the tree diagram offers a choice for %s of %s', (fieldKeyword, fieldType, changeAction, first) => {
-  const dropdown = getOptionsForDtdDropdown({ target: mongoDbTarget, fieldKeyword, fieldType });
-  expect([dropdown.changeAction, dropdown.options[0]]).toEqual([changeAction, first]);
 });
 
 test('a value is judged by the property that the field has there', () => {

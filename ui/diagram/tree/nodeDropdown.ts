@@ -6,8 +6,8 @@ import { findText, type TextKey } from '../../../config/texts/getText.ts';
 import type { TreeNode } from '../../../diagrams/tree/tree.ts';
 import { getDependencyContext } from '../../../modelling/dependencyContext.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
-import { getOptionsForDtdDropdown } from '../../../modelling/fieldTypes/treeDropdown.ts';
 import { getTypeList } from '../../../modelling/fieldTypes/typeMenu.ts';
+import { getOfferedNames } from '../../../modelling/names/ownNames.ts';
 import { isInView } from '../../editing/fields/addFieldsToView.ts';
 import type { ShownItem, ShownMenu } from '../../frame/commands/commands.ts';
 import { chooseType } from '../../properties/chooseType.ts';
@@ -74,19 +74,16 @@ const getLabel = (target: TargetConfigs, { fieldName = '' }: PropertyDescriptor)
 /** An entity is an object or an array. Some targets also have a list of the names that it may take. */
 const getEntityChoices = (state: WindowState, node: TreeNode): ShownMenu => {
   const target = getTarget(state);
-  const { entityType } = node.item;
-  const question = { target, fieldType: typeOf(node.item), ...(typeof entityType === 'string' && { entityType }) };
   const hasType = getEntityLevel(target).some(({ structure }) =>
     structure.some(({ changeAction, disabled }) => changeAction === 'changeTypeOfCollection' && !disabled),
   );
-  const ask = (keyword: string, fieldKeyword: string): readonly ShownItem[] =>
-    getOptions(node, {
-      fieldKeyword,
-      fieldType: 'select',
-      ...getOptionsForDtdDropdown({ ...question, fieldKeyword: keyword }),
-    });
-
-  return [hasType ? ask('collectionType', 'type') : [], ask('name', 'collectionName')];
+  const types = { fieldKeyword: 'type', changeAction: 'changeTypeOfCollection', options: ['object', 'array'] };
+  const names = {
+    fieldKeyword: 'collectionName',
+    changeAction: 'changeCollectionBusinessName',
+    options: getOfferedNames(target, node.item) ?? [],
+  };
+  return [...(hasType ? [types] : []), names].map((choice) => getOptions(node, { ...choice, fieldType: 'select' }));
 };
 
 const getOptions = (node: TreeNode, descriptor: PropertyDescriptor): readonly ShownItem[] =>
