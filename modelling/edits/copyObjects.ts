@@ -4,6 +4,7 @@ import type { Container } from '../../model/container.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id, type IdMap, type IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
+import type { ItemCategory } from '../../model/itemKinds.ts';
 import { mapList } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
@@ -15,6 +16,7 @@ import { renewIds } from '../items/duplicate.ts';
 import { getNamePropertyConfig } from '../items/newEntities.ts';
 import { type KeyRow, mapKeyRows } from '../keys/keyLinks.ts';
 import type { BusinessKey } from '../names/coupledNames.ts';
+import { followPropertySources } from '../pane/propertySources.ts';
 import { createConstraintNamer } from '../names/constraintNames.ts';
 import { createNamer } from '../names/freeNames.ts';
 import { getDefinitionByReference, isReference, isThere } from '../navigation.ts';
@@ -91,12 +93,17 @@ export const copyObjects = ({
     const container = idMap[item.bucketId ?? ''] ?? bucketId;
     return container ? { ...item, bucketId: container } : omit(item, ['bucketId']);
   };
-  const buckets = renewAll(objects.buckets, model.buckets);
+  const follow =
+    (category: ItemCategory) =>
+    <Item extends TreeItem>(item: Item): Item =>
+      followPropertySources({ target, item, category }, idMap);
+  const buckets = renewAll(objects.buckets, model.buckets).map(follow('bucket'));
   const nameConstraints = createConstraintNamer(model);
   const collections = renewAll(objects.collections, model.collections, 'collectionName')
     .map(place)
+    .map(follow('collection'))
     .map((entity) => changeShownContent(model, entity, nameConstraints));
-  const views = renewAll(objects.views, model.views).map(place);
+  const views = renewAll(objects.views, model.views).map(place).map(follow('view'));
   const decorativeSymbols = renewAll(objects.decorativeSymbols, model.decorativeSymbols).map(place);
 
   const fit = { target, source, model, idMap };

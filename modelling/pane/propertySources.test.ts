@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest';
 import { jsonTarget } from '../../config/builtInTargets.ts';
+import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import type { Model } from '../../model/model.ts';
+import { copyObjects } from '../edits/copyObjects.ts';
+import { settleInContainer } from '../edits/settleInContainer.ts';
 import { clearBrokenPropertySourceReference, getPropertySource } from './propertySources.ts';
 
 const source = (id: string) => ({ id: 'row', lineageSourceGUID: id });
@@ -39,4 +42,31 @@ test('one property can choose the list for another one', () => {
     'plan-first': 'Dates',
   });
   expect(getPropertySource(withFiles, ['order'], { ...source, item: {} })).toEqual({});
+});
+
+test('fields choose from their container: a copied one from its own copy, a left one no more', () => {
+  const zone = {
+    fieldKeyword: 'zone',
+    fieldType: 'select',
+    propertySource: { level: 'container', source: 'zones.*.name' },
+  };
+  const target = {
+    ...jsonTarget,
+    fieldConfiguration: { ...jsonTarget.fieldConfiguration, structure: { string: [zone as PropertyDescriptor] } },
+  };
+  const field = { id: 'city', type: 'string', name: 'city', zone: 'north' };
+  const shops: Model = {
+    ...model,
+    buckets: [{ id: 'europe', name: 'Europe', zones: [{ id: 'north', name: 'North' }] }],
+    collections: [{ id: 'shop', collectionName: 'Shop', bucketId: 'europe', properties: [field] }],
+  };
+
+  const { model: copied } = copyObjects({ target, source: shops, model: shops, ids: ['europe'] });
+  const zones = copied.buckets?.at(-1)?.['zones'] as readonly { readonly id: string }[] | undefined;
+  expect(copied.collections?.map(({ properties }) => properties?.[0]?.['zone'])).toEqual(['north', zones?.[0]?.id]);
+
+  const buckets = [{ id: 'asia', name: 'Asia', zones: [{ id: 'south', name: 'South' }] }];
+  const collections = shops.collections!.map((entity) => ({ ...entity, bucketId: 'asia' }));
+  const settled = settleInContainer({ target, model: { ...shops, buckets, collections } }, new Set(['shop']));
+  expect(settled.collections?.[0]?.properties?.[0]).not.toHaveProperty('zone');
 });

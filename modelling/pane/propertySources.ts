@@ -3,12 +3,12 @@ import { findProperties } from '../../config/descriptors/search.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
-import type { Id, IdPath } from '../../model/ids.ts';
+import type { Id, IdMap, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { isBlank, isRecord, omit } from '../../model/objects.ts';
+import { isBlank, isRecord, omit, ownValue } from '../../model/objects.ts';
 import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { getItemByPath } from '../navigation.ts';
 
@@ -45,21 +45,17 @@ const takeStep = (value: unknown, step: string, item: object | undefined): unkno
 /** The model without the properties that were chosen from a row, which is gone. */
 export const removePropertySourceLinkedGroupProperties = (target: TargetConfigs, model: Model, rowId: Id): Model => {
   const clear = <Item extends TreeItem>(item: Item, category: ItemCategory): Item =>
-    convertProperties(item, {
-      descriptors: getDescriptors(target, item, category),
-      convertValue: (value) => (value === rowId ? undefined : value),
-    });
-  const clearTrees = <Item extends TreeItem>(items: readonly Item[] | undefined, category: ItemCategory) =>
-    items &&
-    mapPropertiesWithDefinitions(items, (item, { path }) => clear(item, path.length === 1 ? category : 'field'));
+    convertTree({ target, item, category }, (value) => (value === rowId ? undefined : value));
+  const clearAll = <Item extends TreeItem>(items: readonly Item[] | undefined, category: ItemCategory) =>
+    items && mapList(items, (item) => clear(item, category));
   const { definitions } = model;
 
   return {
     ...clear(model, 'model'),
-    collections: clearTrees(model.collections, 'collection'),
-    views: clearTrees(model.views, 'view'),
-    buckets: model.buckets && mapList(model.buckets, (bucket) => clear(bucket, 'bucket')),
-    definitions: definitions && { ...definitions, properties: clearTrees(definitions.properties, 'field') },
+    collections: clearAll(model.collections, 'collection'),
+    views: clearAll(model.views, 'view'),
+    buckets: clearAll(model.buckets, 'bucket'),
+    definitions: definitions && { ...definitions, properties: clearAll(definitions.properties, 'field') },
   };
 };
 
@@ -81,25 +77,37 @@ export const isPropertySource = (target: TargetConfigs, keyword: string): boolea
   return findProperties([...levels.flat(), ...ofFields], isChosenFrom).length > 0;
 };
 
-/** The item without properties that were chosen from something that is gone. */
-export const clearBrokenPropertySourceReference = <Item extends TreeItem>({
-  target,
-  model,
-  item,
-  category,
-}: {
+interface ItemOfTarget<Item> {
   readonly target: TargetConfigs;
-  readonly model: Model;
   readonly item: Item;
   readonly category: ItemCategory;
-}): Item =>
-  convertProperties(item, {
-    descriptors: getDescriptors(target, item, category),
-    convertValue: (value, source, current) =>
-      Object.hasOwn(getPropertySource(model, [item.id], { ...source, item: current }), String(value))
-        ? value
-        : undefined,
-  });
+}
+
+/** The item without what it, or a field of it, has chosen from something that is gone. */
+export const clearBrokenPropertySourceReference = <Item extends TreeItem>({
+  model,
+  ...owner
+}: ItemOfTarget<Item> & { readonly model: Model }): Item =>
+  convertTree(owner, (value, source, current) =>
+    Object.hasOwn(getPropertySource(model, [owner.item.id], { ...source, item: current }), String(value))
+      ? value
+      : undefined,
+  );
+
+/** A copy, whose choices lead to the rows that were copied with it. */
+export const followPropertySources = <Item extends TreeItem>(owner: ItemOfTarget<Item>, idMap: IdMap): Item =>
+  convertTree(owner, (value) => ownValue(idMap, String(value)) ?? value);
+
+const convertTree = <Item extends TreeItem>(
+  { target, item, category }: ItemOfTarget<Item>,
+  convertValue: ConvertValue,
+): Item =>
+  mapPropertiesWithDefinitions(item, (each, { path }) =>
+    convertProperties(each, {
+      descriptors: getDescriptors(target, each, path.length === 1 ? category : 'field'),
+      convertValue,
+    }),
+  );
 
 /** With the item as it is by then. */
 type ConvertValue = (value: unknown, source: PropertySource, item: object) => unknown;
