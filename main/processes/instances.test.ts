@@ -9,7 +9,8 @@ import { isAnotherInstanceRunning } from './instances.ts';
 let folder: string;
 let other: ChildProcess;
 beforeEach(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'instances-'));
+  // No socket can have a path as long as that.
+  folder = mkdtempSync(join(tmpdir(), `instances-${'of-somebody-'.repeat(10)}`));
   const script = `
     import { isAnotherInstanceRunning } from ${JSON.stringify(join(import.meta.dirname, 'instances.ts'))};
     await isAnotherInstanceRunning(${JSON.stringify(folder)});

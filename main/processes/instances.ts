@@ -1,10 +1,11 @@
 import { spawn } from 'node:child_process';
-import { mkdir, readdir, rm, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readlink, rm, symlink, writeFile } from 'node:fs/promises';
 import { connect, createServer } from 'node:net';
 import { join } from 'node:path';
 import type {} from '../../common/channels/instances.ts';
 import type { RequestOf } from '../../common/messages/channels.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
+import { createTemporaryFolder } from '../files/temporaryFolder.ts';
 import { writeLog } from '../log/writeLog.ts';
 
 /**
@@ -41,6 +42,8 @@ const startFile = join(import.meta.dirname, '../start.js');
 
 const ownName = String(process.pid);
 const announced = new Map<string, Promise<void>>();
+const sockets = createTemporaryFolder('instance');
+let socketCount = 0;
 
 const announce = (folder: string): Promise<void> => {
   const known = announced.get(folder) ?? listen(folder);
@@ -49,26 +52,30 @@ const announce = (folder: string): Promise<void> => {
 };
 
 const listen = async (folder: string): Promise<void> => {
-  await rm(join(folder, ownName), { force: true });
+  const path = join(folder, ownName);
+  await rm(path, { force: true });
+  const address = process.platform === 'win32' ? pipeOf(ownName) : join(sockets.get(), String(++socketCount));
   await new Promise<void>((resolve, reject) => {
     const server = createServer((socket) => socket.destroy());
     server.unref();
     server.on('error', reject);
-    server.listen(addressOf(folder, ownName), resolve);
+    server.listen(address, resolve);
   });
-  // Pipes of Windows stand in no folder, so a file tells others that there is one.
-  if (process.platform === 'win32') await writeFile(join(folder, ownName), '');
+  // Pipes of Windows stand in no folder, so a file tells others that there is one. Elsewhere a link leads there: the folder
+  // may have a longer path than a socket can, or lie on a disk that knows none.
+  await (process.platform === 'win32' ? writeFile(path, '') : symlink(address, path));
 };
 
-const isAnswering = (folder: string, name: string): Promise<boolean> =>
-  new Promise((resolve) => {
-    const socket = connect(addressOf(folder, name));
+const isAnswering = async (folder: string, name: string): Promise<boolean> => {
+  const address = process.platform === 'win32' ? pipeOf(name) : await readlink(join(folder, name)).catch(() => '');
+  return new Promise((resolve) => {
+    const socket = connect(address || join(folder, name));
     socket.on('connect', () => {
       socket.destroy();
       resolve(true);
     });
     socket.on('error', () => resolve(rm(join(folder, name), { force: true }).then(() => false)));
   });
+};
 
-const addressOf = (folder: string, name: string): string =>
-  process.platform === 'win32' ? `\\\\.\\pipe\\quorvelan-studio-${name}` : join(folder, name);
+const pipeOf = (name: string): string => `\\\\.\\pipe\\quorvelan-studio-${name}`;
