@@ -45,8 +45,6 @@ export interface ProxyLoginQuestion {
 
 /** The setting `proxy` holds the `ProxySetting`; it holds from the next request on. */
 export interface ProxyChannels {
-  /** The proxy's address, or nothing where requests go straight to the server. */
-  'proxy:find': (request: { readonly address: string }) => string | undefined;
   'proxy:read': () => ProxyForm;
   'proxy:change': (form: ProxyForm) => void;
   /** To the main window: a proxy wants a login. The window answers with `proxy:answerLogin`. */

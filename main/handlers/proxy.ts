@@ -10,7 +10,6 @@ export const createHandlers = ({
   loadHttp,
   settings,
 }: Pick<HandlerContext, 'loadHttp' | 'settings'>): Handlers<AnsweredHere> => ({
-  'proxy:find': async ({ address }) => (await loadHttp()).findProxy(address),
   'proxy:read': async () => readProxyForm({ settings, logins: (await loadHttp()).logins }),
   'proxy:change': async (form) => keepProxyForm(form, { settings, logins: (await loadHttp()).logins }),
   'proxy:answerLogin': async (answer) => (await loadHttp()).logins.answer(answer),

@@ -58,4 +58,4 @@ const generate = (choices: ApiChoices): Thunk<Promise<void>> =>
   };
 
 const tell = (type: MessageType, words: { readonly title: string; readonly message: string }) =>
-  showMessageBox({ type, ...words, buttons: { ok: getText(undefined, 'MODAL_WINDOW___OK') } });
+  showMessageBox({ type, ...words });

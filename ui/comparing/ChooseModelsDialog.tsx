@@ -8,10 +8,10 @@ import { getFolderTrail } from '../frame/dialogs/files/paths.ts';
 import { Modal } from '../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
-import { Icon } from '../look/Icon.tsx';
 import { ToolButton } from '../look/ToolButton.tsx';
 import type { ChosenModels, ModelsRequest } from './chooseModelsDialog.ts';
 import { openModel, type ModelPlace } from './compareFiles.ts';
+import { ErrorLine } from '../look/ErrorLine.tsx';
 
 const say = (key: TextKey) => getText(undefined, key);
 
@@ -121,12 +121,7 @@ const PlaceInput = ({ label, place, other, problem, isFirst, onChange }: PlaceIn
         </select>
         <ToolButton icon="folderOpen" text={say('DROP_FILE_AREA__CHOOSE_FILE')} onPress={() => void browse()} />
       </span>
-      {problem && (
-        <p className="message" role="alert">
-          <Icon name="circleX" />
-          {problem}
-        </p>
-      )}
+      {problem && <ErrorLine>{problem}</ErrorLine>}
     </div>
   );
 };

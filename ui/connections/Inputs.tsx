@@ -26,6 +26,7 @@ import { ToolButton } from '../look/ToolButton.tsx';
 import { moreInputsDialog, parseConnectionString, type MoreInputsRequest } from './chooseConnection.ts';
 import { describeFault } from './connectionFiles.ts';
 import { useConnectionForm } from './useConnectionForm.ts';
+import { ErrorLine } from '../look/ErrorLine.tsx';
 
 interface FormProps {
   readonly connection: ConnectionInfo;
@@ -67,10 +68,7 @@ const Row = ({ input, connection, faults, onChange }: FormProps & { readonly inp
         <HelpButton url={helpUrl} />
       </fieldset>
       {fault ? (
-        <p className="message" role="alert">
-          <Icon name="circleX" />
-          {describeFault(fault)}
-        </p>
+        <ErrorLine>{describeFault(fault)}</ErrorLine>
       ) : (
         description && <p className="secondary">{description}</p>
       )}

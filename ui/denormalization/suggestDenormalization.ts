@@ -75,8 +75,7 @@ const findRefusal = (plan: Plan): string | undefined => {
     : undefined;
 };
 
-const warn = (message: string) =>
-  showMessageBox({ type: 'warning', title, message, buttons: { ok: getText(undefined, 'MODAL_WINDOW___OK') } });
+const warn = (message: string) => showMessageBox({ type: 'warning', title, message });
 
 /** The rest goes to measuring the boxes and drawing them. */
 const shareOfEmbedding = 0.8;

@@ -71,7 +71,6 @@ const tellPolyglotRefused: Thunk<Promise<undefined>> = async function tellPolygl
       type: 'error',
       title: getText(undefined, 'MODAL_WINDOW___COLLIBRA_CANNOT_FE_VODARAVO_ERROR_TITLE'),
       html: getText(undefined, 'MODAL_WINDOW___COLLIBRA_CANNOT_FE_VODARAVO_ERROR_BODY'),
-      buttons: { ok: getText(undefined, 'MODAL_WINDOW___OK') },
     }),
   );
 };

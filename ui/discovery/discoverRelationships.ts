@@ -45,7 +45,7 @@ export const discoverRelationships: Thunk<Promise<void>> = async function discov
 
   if (found.primaryKeys.length + found.relationships.length === 0) {
     const message = getText(scope.target, 'MODAL_WINDOW___NO_RELATIONSHIPS_DISCOVERED');
-    await dispatch(showMessageBox({ title, message, buttons: { ok: getText(undefined, 'MODAL_WINDOW___OK') } }));
+    await dispatch(showMessageBox({ title, message }));
     return;
   }
   const chosen = await dispatch(chooseGuesses(scope, found));

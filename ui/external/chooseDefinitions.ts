@@ -45,7 +45,6 @@ export const chooseExternalFile = (link?: string): Thunk<Promise<ChosenFile | un
         type: 'error',
         title: getText(undefined, 'MODAL_WINDOW___ERROR'),
         message: `${reason}\n${filePath}`,
-        buttons: { ok: getText(undefined, 'MODAL_WINDOW___OK') },
       }),
     );
     return dispatch(chooseExternalFile(linked.link));

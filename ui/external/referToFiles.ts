@@ -55,7 +55,6 @@ export const referToFile = (use: ExternalUse): Thunk<Promise<void>> =>
         type: 'warning',
         title: getText(undefined, 'MODAL_WINDOW___REFERENCES_THAT_CANNOT_BE_CREATED'),
         message: refused.join('\n'),
-        buttons: { ok: getText(undefined, 'MODAL_WINDOW___OK') },
       }),
     );
   };

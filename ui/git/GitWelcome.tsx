@@ -9,6 +9,7 @@ import { useRest } from '../look/useRest.tsx';
 import { isRepositoryLoading } from './gitContext.ts';
 import { findRemoteFaults } from './newRemote/addRemote.ts';
 import { cloneRepository, openLocalRepository } from './repository.ts';
+import { ErrorLine } from '../look/ErrorLine.tsx';
 
 /** The ways to a repository: one of this computer, one from a server, one that was open before. */
 export const GitWelcome = () => {
@@ -96,12 +97,7 @@ const CloneBox = () => {
         <button type="submit" className="button" disabled={repositoryUrl === ''}>
           {getText(undefined, 'GIT_CONTEXT_TOP_BAR_CLONE_REPO_BUTTON')}
         </button>
-        {fault && (
-          <p className="message" role="alert">
-            <Icon name="circleX" />
-            {`${fault}\n${addressForms}`}
-          </p>
-        )}
+        {fault && <ErrorLine>{`${fault}\n${addressForms}`}</ErrorLine>}
       </form>
     </Box>
   );

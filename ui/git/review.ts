@@ -45,7 +45,6 @@ const prepareCommit = (state: WindowState, filePath: string | undefined): Commit
 const sayIdentical = showMessageBox({
   title: getText(undefined, 'GIT_DETAIL_PANE___TAB_REVIEW'),
   message: getText(undefined, 'MODAL_WINDOW___THERE_IS_NO_CHANGES'),
-  buttons: { ok: getText(undefined, 'MODAL_WINDOW___OK') },
 });
 
 export interface VersionsToCompare extends Pick<GitModelComparison, 'merge' | 'fileIndex'> {

@@ -7,8 +7,8 @@ import { Modal } from '../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
 import { useWording } from '../frame/hooks.tsx';
 import { Option } from '../importing/Option.tsx';
-import { Icon } from '../look/Icon.tsx';
 import { suggestKinds, type ChosenKinds, type DatabaseRequest } from './questions.ts';
+import { SearchInput } from '../look/SearchInput.tsx';
 
 export const DatabaseDialog = ({ request: { databases, title }, onAnswer }: DialogProps<DatabaseRequest, string>) => {
   const wording = useWording();
@@ -33,16 +33,7 @@ export const DatabaseDialog = ({ request: { databases, title }, onAnswer }: Dial
       <div className="modal-body instance-choices">
         {isLong && (
           <div className="modal-tools">
-            <label className="input">
-              <Icon name="search" />
-              <input
-                data-autofocus
-                placeholder={find}
-                aria-label={find}
-                value={searched}
-                onChange={({ target }) => search(target.value)}
-              />
-            </label>
+            <SearchInput label={find} value={searched} onChange={search} />
           </div>
         )}
         {shown.map((name) => (

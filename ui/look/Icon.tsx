@@ -1,6 +1,4 @@
 import activity from 'lucide-static/icons/activity.svg?raw';
-import alignHorizontalDistributeCenter from 'lucide-static/icons/align-horizontal-distribute-center.svg?raw';
-import alignVerticalDistributeCenter from 'lucide-static/icons/align-vertical-distribute-center.svg?raw';
 import arrowDownAZ from 'lucide-static/icons/arrow-down-a-z.svg?raw';
 import arrowLeftRight from 'lucide-static/icons/arrow-left-right.svg?raw';
 import atom from 'lucide-static/icons/atom.svg?raw';
@@ -71,8 +69,6 @@ import zoomOut from 'lucide-static/icons/zoom-out.svg?raw';
 /** Each icon names one kind of object or one command, everywhere the same. */
 const drawings = {
   activity,
-  alignHorizontalDistributeCenter,
-  alignVerticalDistributeCenter,
   arrowDownAZ,
   arrowLeftRight,
   atom,

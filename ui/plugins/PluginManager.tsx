@@ -3,13 +3,13 @@ import type { PluginsOverview } from '../../common/channels/plugins.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../frame/dialogs/Modal.tsx';
-import { Icon } from '../look/Icon.tsx';
 import { useWindowDispatch, useWording } from '../frame/hooks.tsx';
 import type { Thunk } from '../store/store.ts';
 import { AvailablePlugins } from './AvailablePlugins.tsx';
 import { installPluginFromZip } from './changePlugins.ts';
 import { InstalledPlugins } from './InstalledPlugins.tsx';
 import { getOffer, getPluginsOverview, type Offer, type PluginManagerTab } from './pluginManager.ts';
+import { SearchInput } from '../look/SearchInput.tsx';
 import './plugins.css';
 
 /** What the tabs get: they show the lists, and hand back what a person wants done. */
@@ -60,16 +60,12 @@ export const PluginManager = ({ request, onAnswer }: DialogProps<{ readonly tab:
       <div className="modal-body plugin-manager">
         <div className="modal-tools">
           <Tabs shown={tab} onShow={setTab} />
-          <label className="input push">
-            <Icon name="search" />
-            <input
-              data-autofocus
-              placeholder={getText(wording, 'PLUGIN_MANAGER___FIND')}
-              aria-label={getText(wording, 'PLUGIN_MANAGER___FIND')}
-              value={filter}
-              onChange={({ target }) => setFilter(target.value)}
-            />
-          </label>
+          <SearchInput
+            className="push"
+            label={getText(wording, 'PLUGIN_MANAGER___FIND')}
+            value={filter}
+            onChange={setFilter}
+          />
         </div>
         <div key={tab} className="scroll plugin-list" role="tabpanel">
           {overview && <Tab overview={overview} offer={offer} filter={filter} run={run} />}

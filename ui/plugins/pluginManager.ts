@@ -56,7 +56,6 @@ export const checkForPluginUpdates: Thunk<Promise<void>> = async function checkF
       type: 'success',
       title: getText(undefined, 'MODAL_WINDOW___QUORVELAN_PLUGIN_UPDATES'),
       message: getText(undefined, 'MODAL_WINDOW___PLUGIN_LATEST_VERSION_MESSAGE'),
-      buttons: { ok: getText(undefined, 'MODAL_WINDOW___OK') },
     }),
   );
 };

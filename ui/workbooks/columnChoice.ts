@@ -96,5 +96,4 @@ export const importColumns = (target: TargetConfigs): Thunk<Promise<WorkbookOpti
     return undefined;
   };
 
-const showFailure = (title: string, message: string) =>
-  showMessageBox({ type: 'error', title, message, buttons: { ok: getText(undefined, 'MODAL_WINDOW___OK') } });
+const showFailure = (title: string, message: string) => showMessageBox({ type: 'error', title, message });

@@ -66,7 +66,6 @@ const warn = (getMessage: (target: TargetConfigs, fieldName: string) => string, 
         type: 'warning',
         title: getText(target, 'MODAL_WINDOW___WARNING'),
         message: getMessage(target, fieldName),
-        buttons: { ok: getText(target, 'MODAL_WINDOW___OK') },
       }),
     );
   };

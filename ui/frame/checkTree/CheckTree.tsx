@@ -6,6 +6,7 @@ import { Icon } from '../../look/Icon.tsx';
 import { ToolButton } from '../../look/ToolButton.tsx';
 import { TreeLines } from '../../look/TreeLines.tsx';
 import { useWording } from '../hooks.tsx';
+import { SearchInput } from '../../look/SearchInput.tsx';
 import './checkTree.css';
 import {
   countChosen,
@@ -75,17 +76,12 @@ const Tools = ({ tree: { state, setState }, shown }: ShownProps) => {
   return (
     <>
       <div className="modal-tools">
-        <label className="input">
-          <Icon name="search" />
-          <input
-            data-autofocus
-            placeholder={find}
-            aria-label={find}
-            value={state.searchFilter}
-            onChange={({ target }) => setState(onItemSearch(state, target.value))}
-            onKeyDown={goDownToTree}
-          />
-        </label>
+        <SearchInput
+          label={find}
+          value={state.searchFilter}
+          onChange={(text) => setState(onItemSearch(state, text))}
+          onKeyDown={goDownToTree}
+        />
         <ToolButton
           icon="arrowDownAZ"
           text={getText(wording, 'MODAL_WINDOW___REVERSE_ORDER')}

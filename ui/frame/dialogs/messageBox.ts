@@ -1,3 +1,4 @@
+import { getText } from '../../../config/texts/getText.ts';
 import type { Unattended } from '../../host/host.ts';
 import type { Thunk } from '../../store/store.ts';
 import { defineDialog, openDialog } from './dialogs.ts';
@@ -55,12 +56,14 @@ export const messageBox = defineDialog<MessageBoxRequest, string>('messageBox', 
 
 /**
  * Shows a message and waits for the name of the pressed button; for nothing when the box was closed without one.
+ * A message that only tells something needs no buttons: it gets an "OK".
  *
  *     const choice = await dispatch(showMessageBox({ title, buttons: { save: 'Save', discard: 'Discard changes' } }));
  */
-export const showMessageBox = <Button extends string>(
-  request: MessageBoxRequest<Button>,
+export const showMessageBox = <Button extends string = 'ok'>(
+  request: Omit<MessageBoxRequest<Button>, 'buttons'> & Partial<Pick<MessageBoxRequest<Button>, 'buttons'>>,
 ): Thunk<Promise<Button | undefined>> =>
   function showMessageBoxAction(dispatch) {
-    return dispatch(openDialog(messageBox, request)) as Promise<Button | undefined>;
+    const buttons = { ok: getText(undefined, 'MODAL_WINDOW___OK') };
+    return dispatch(openDialog(messageBox, { buttons, ...request })) as Promise<Button | undefined>;
   };

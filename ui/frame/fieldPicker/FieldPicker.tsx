@@ -5,13 +5,13 @@ import type { IdPath } from '../../../model/ids.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getTypeName } from '../../../modelling/fieldTypes/typeMenu.ts';
 import { HighlightedText } from '../../look/HighlightedText.tsx';
-import { Icon } from '../../look/Icon.tsx';
 import { LongList } from '../../look/LongList.tsx';
 import { getTarget } from '../../store/targets.ts';
 import type { DialogProps } from '../dialogs/dialogViews.tsx';
 import { Modal } from '../dialogs/Modal.tsx';
 import { ModalButtons } from '../dialogs/ModalButtons.tsx';
 import { useWindowState } from '../hooks.tsx';
+import { SearchInput } from '../../look/SearchInput.tsx';
 import './fieldPicker.css';
 import type { FieldPickerRequest } from './fieldPicker.ts';
 import {
@@ -64,16 +64,7 @@ export const FieldPicker = ({ request, onAnswer }: DialogProps<FieldPickerReques
       }
     >
       <div className="modal-body field-picker">
-        <label className="input">
-          <Icon name="search" />
-          <input
-            data-autofocus
-            placeholder={find}
-            aria-label={find}
-            value={search}
-            onChange={(event) => setSearch(event.target.value)}
-          />
-        </label>
+        <SearchInput label={find} value={search} onChange={setSearch} />
         <div className="scroll">
           {rows.length === 0 && (
             <p className="secondary">

@@ -8,6 +8,7 @@ import { findRepositoryProvider } from '../repositoryAccount.ts';
 import { SearchMenu } from '../SearchMenu.tsx';
 import type { SearchOption } from '../searchOption.ts';
 import { getAssignableUsers, usersTopic } from './assignableUsers.ts';
+import { ErrorLine } from '../../look/ErrorLine.tsx';
 
 interface PersonOption extends SearchOption {
   readonly person: AssignableUser;
@@ -47,10 +48,7 @@ export const PeoplePicker = (props: PeoplePickerProps) => {
       onChoose={({ person }) => onChoose(person)}
       footer={
         failure ? (
-          <p className="message" role="alert">
-            <Icon name="circleX" />
-            {failure.message}
-          </p>
+          <ErrorLine>{failure.message}</ErrorLine>
         ) : (
           users?.nextPage !== undefined && (
             <button

@@ -59,9 +59,7 @@ const downloadModel = (address: string): Thunk<Promise<string | undefined>> =>
       return path;
     } catch (error) {
       const { message } = error as Error;
-      await dispatch(
-        showMessageBox({ type: 'error', title, message, buttons: { ok: getText(undefined, 'MODAL_WINDOW___OK') } }),
-      );
+      await dispatch(showMessageBox({ type: 'error', title, message }));
       return undefined;
     }
   };

@@ -22,7 +22,6 @@ export const reportSchemaViolation = (): Thunk<Promise<void>> =>
         type: 'warning',
         title: getText(undefined, 'CENTRAL_PANE___DOCUMENT_VALIDATION_ERROR'),
         message: getText(undefined, 'CENTRAL_PANE___SCHEMA_VIOLATION', { constraintName, place, description }),
-        buttons: { ok: getText(undefined, 'MODAL_WINDOW___OK') },
       }),
     );
   };

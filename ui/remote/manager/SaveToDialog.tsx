@@ -9,9 +9,9 @@ import { askForText } from '../../frame/dialogs/textPrompt.ts';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
 import { getModelExtension, getModelNameOfFile } from '../../lifecycle/saving/modelExtension.ts';
 import { Choice } from '../../look/Choice.tsx';
-import { Icon } from '../../look/Icon.tsx';
 import { ConnectPane } from './ConnectPane.tsx';
 import { rememberSource, toSource, type SaveRequest } from './dataSources.ts';
+import { ErrorLine } from '../../look/ErrorLine.tsx';
 import './manager.css';
 import { PlaceBrowser } from './PlaceBrowser.tsx';
 import { addFolders, isFileName, type PlaceEntry } from './remotePlace.ts';
@@ -104,10 +104,7 @@ export const SaveToDialog = ({ request, onAnswer }: DialogProps<SaveRequest, Rep
         <SourceList source={source} onChoose={change} />
         <section className="modal-main">
           {isInvalid && isInRepository && (
-            <p className="message" role="alert">
-              <Icon name="circleX" />
-              {getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__INVALID_FILE_NAME')}
-            </p>
+            <ErrorLine>{getText(undefined, 'SAVE_TO_REMOTE_REPOSITORY__INVALID_FILE_NAME')}</ErrorLine>
           )}
           {isHere && (
             <div className="placeholder">

@@ -3,9 +3,9 @@ import { getText } from '../../../config/texts/getText.ts';
 import type { DialogProps } from '../../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../../frame/dialogs/ModalButtons.tsx';
-import { Icon } from '../../look/Icon.tsx';
 import { describeTarget } from '../describeSharedModel.ts';
 import type { SaveForm } from './saveDialog.ts';
+import { ErrorLine } from '../../look/ErrorLine.tsx';
 import './saving.css';
 
 export const SaveDialog = ({ request, onAnswer }: DialogProps<SaveForm, SaveForm | 'elsewhere'>) => {
@@ -79,12 +79,7 @@ export const SaveDialog = ({ request, onAnswer }: DialogProps<SaveForm, SaveForm
             />
           )}
         </fieldset>
-        {problem && (
-          <p className="message" role="alert">
-            <Icon name="circleX" />
-            {problem}
-          </p>
-        )}
+        {problem && <ErrorLine>{problem}</ErrorLine>}
       </div>
     </Modal>
   );

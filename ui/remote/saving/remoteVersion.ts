@@ -85,7 +85,6 @@ const tellOfNoDifference = showMessageBox({
   type: 'info',
   title: getText(undefined, 'MAIN_MENU___CHECK_FOR_REMOTE_CHANGES'),
   message: getText(undefined, 'MODEL_SOURCE_COMPARE__NO_REMOTE_CHANGES'),
-  buttons: { ok: getText(undefined, 'MODAL_WINDOW___OK') },
 });
 
 /** Shows both versions side by side, and takes what the person makes of them. Tells whether that is done. */

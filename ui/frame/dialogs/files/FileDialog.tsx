@@ -10,6 +10,7 @@ import { FileList } from './FileList.tsx';
 import type { Folder } from './folderRequests.ts';
 import { FolderTools } from './FolderTools.tsx';
 import { Places } from './Places.tsx';
+import { ErrorLine } from '../../../look/ErrorLine.tsx';
 import './files.css';
 import { useFileChoice } from './useFileChoice.tsx';
 
@@ -91,12 +92,7 @@ export const FileDialog = ({ request, onAnswer }: DialogProps<FileDialogRequest,
               </select>
             )}
           </div>
-          {problem && (
-            <p className="message" role="alert">
-              <Icon name="circleX" />
-              {problem}
-            </p>
-          )}
+          {problem && <ErrorLine>{problem}</ErrorLine>}
           <FileList {...list} emptyText={getEmptyText(list.folder, mode === 'folder' && line.text === '')} />
         </section>
       </div>

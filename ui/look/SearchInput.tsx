@@ -1,0 +1,25 @@
+import type { KeyboardEvent } from 'react';
+import { Icon } from './Icon.tsx';
+
+interface SearchInputProps {
+  readonly label: string;
+  readonly value: string;
+  readonly className?: string;
+  readonly onChange: (value: string) => void;
+  readonly onKeyDown?: (event: KeyboardEvent<HTMLElement>) => void;
+}
+
+/** Narrows what a dialog lists. Whoever opens that can type at once. */
+export const SearchInput = ({ label, value, className = '', onChange, onKeyDown }: SearchInputProps) => (
+  <label className={`input ${className}`}>
+    <Icon name="search" />
+    <input
+      data-autofocus
+      placeholder={label}
+      aria-label={label}
+      value={value}
+      onChange={({ target }) => onChange(target.value)}
+      onKeyDown={onKeyDown}
+    />
+  </label>
+);
