@@ -2,15 +2,14 @@ import type { Sliced } from '../../common/breathe.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
-import { findInLists } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { getTopItems, itemLists } from '../../model/modelParts.ts';
-import { getShownItem } from '../../modelling/edits/shownItems.ts';
-import { getName, listNames } from '../../modelling/items/idToNames.ts';
-import { findObject, type Applying, type CellMessage } from './applying.ts';
+import { listNames } from '../../modelling/items/idToNames.ts';
+import type { Applying, CellMessage } from './applying.ts';
 import { applySheet } from './applySheet.ts';
 import type { BoxChange } from './boxLooks.ts';
-import { objectLists, type ReferredList } from './objectNames.ts';
+import { objectLists } from './objectNames.ts';
+import { createOwnerFinder } from './owners.ts';
 import {
   createSheetReader,
   isAsWritten,
@@ -56,7 +55,6 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
   // What it has of other files may have come with the workbook.
   const isNew = itemLists.every((list) => !before[list]?.length);
   const newIds = new Map<string, Id>();
-  const rowNames = new Map<Id, string>();
   const applying: Applying = {
     target,
     before,
@@ -69,34 +67,10 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
     findRow: createRowFinder(() => sheets.get('entityAttributes')?.rows ?? []),
     takeId: createIdGiver(before),
   };
-  const nameBefore = (lists: readonly ReferredList[], id: Id): string | undefined => {
-    const owner = findInLists<TreeItem>(
-      lists.map((list) => before[list] as readonly TreeItem[] | undefined),
-      id,
-    );
-    return owner && getName(getShownItem(before, owner));
-  };
-  const isCalled = (sheet: ModelSheet, id: Id, name: string): boolean =>
-    rowNames.get(id) === name || nameBefore(ownerLists[sheet] ?? ['collections'], id)?.trim() === name;
-  const findOwner = (sheet: ModelSheet, id: string, name: string): Id | undefined => {
-    const lists = ownerLists[sheet] ?? ['collections'];
-    const find = (text: string): Id | undefined =>
-      lists.map((list) => findObject({ applying, model: before }, list, text)).find((found) => found !== undefined);
-    const [byId, byName] = [id, name].map((text) => (text ? find(text) : undefined));
-    // Who gives a row to another object may change its name alone. But objects of two containers may share a name.
-    if (!byId || !byName || byId === byName) return byId ?? byName;
-    return isCalled(sheet, byId, name) ? byId : byName;
-  };
-  /** A new name that tells no object changes nothing beside the id of the old one. */
-  const noteIgnoredOwner = ({ sheet, locate, findColumn }: SheetReader, row: ReadRow): void => {
-    const { ownerId, ownerName: name } = row;
-    if (!ownerId || isCalled(sheet, ownerId, name) || findOwner(sheet, '', name) === ownerId) return;
-    const message = getText(target, 'WORKBOOKS___OWNER_IGNORED', { name });
-    applying.warnings.push({ place: locate(row, findColumn('entityName')), message });
-  };
+  const owners = createOwnerFinder(applying);
 
   const register = ({ reader }: ReadSheet, row: ReadRow): ReadRow => {
-    noteIgnoredOwner(reader, row);
+    owners.warnIfIgnored(reader, row);
     const outdated = isAsWritten(row) ? [reader.locate(row)] : row.outdated.map((cell) => reader.locate(row, cell));
     const message = getText(target, 'WORKBOOKS___OUTDATED');
     if (!isNew) applying.warnings.push(...outdated.map((place) => ({ place, message })));
@@ -108,7 +82,7 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
     // A name that several have tells none of them.
     if (list) newIds.set(key, (newIds.get(key) ?? ownId) === ownId ? ownId : '');
     if (newId && row.id) newIds.set(row.id, newId);
-    if (list) rowNames.set(ownId, row.name);
+    if (list) owners.noteName(ownId, row.name);
     return { ...row, ...(newId && { newId }) };
   };
   /** Whoever empties or deletes the column of the ids means the same objects, not a second one of each. */
@@ -129,7 +103,7 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
   return {
     startSheet: (sheet, titles) => {
       endSheet();
-      const reader = createSheetReader(source, sheet, titles, (id, name) => findOwner(sheet, id, name));
+      const reader = createSheetReader(source, sheet, titles, (id, name) => owners.find(sheet, id, name));
       sheets.set(sheet, { reader, rows: [], namesakes: new Map() });
       for (const title of reader.unknownTitles) {
         const message = getText(target, 'WORKBOOKS___UNKNOWN_COLUMN', { title });
@@ -229,13 +203,6 @@ const findChangedReferences = (
     }
   }
   return found;
-};
-
-/** To what the rows of a sheet may belong. */
-const ownerLists: Readonly<Partial<Record<ModelSheet, readonly ReferredList[]>>> = {
-  viewAttributes: ['views'],
-  relationshipAttributes: ['relationships'],
-  diagramViews: ['collections', 'views'],
 };
 
 /** Relationships name the fields at their ends as the attribute sheet does. Most imports bring none. */

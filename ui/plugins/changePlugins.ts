@@ -146,7 +146,7 @@ const outcomeTexts: Readonly<Record<ModelOutcome, readonly string[]>> = {
 
 const tell = (notice: Notice): Thunk<Promise<void>> =>
   async function tellAction(dispatch) {
-    await dispatch(showMessageBox({ ...notice }));
+    await dispatch(showMessageBox(notice));
   };
 
 const confirm = (

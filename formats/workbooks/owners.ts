@@ -1,0 +1,65 @@
+import { getText } from '../../config/texts/getText.ts';
+import type { TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { findInLists } from '../../model/indexById.ts';
+import { getShownItem } from '../../modelling/edits/shownItems.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
+import { findObject, type Applying } from './applying.ts';
+import type { ReferredList } from './objectNames.ts';
+import type { ReadRow, SheetReader } from './readRows.ts';
+import type { ModelSheet } from './sheetNames.ts';
+
+interface OwnerFinder {
+  /** The object that a row belongs to, by what its cells say. */
+  readonly find: (sheet: ModelSheet, id: string, name: string) => Id | undefined;
+  /** Later sheets may call an object by the name that its row gives it. */
+  readonly noteName: (id: Id, name: string) => void;
+  /** A new name that tells no object changes nothing beside the id of the old one. */
+  readonly warnIfIgnored: (reader: SheetReader, row: ReadRow) => void;
+}
+
+export const createOwnerFinder = (applying: Applying): OwnerFinder => {
+  const { target, before, warnings } = applying;
+  const rowNames = new Map<Id, string>();
+
+  const getNameBefore = (lists: readonly ReferredList[], id: Id): string | undefined => {
+    const owner = findInLists<TreeItem>(
+      lists.map((list) => before[list] as readonly TreeItem[] | undefined),
+      id,
+    );
+    return owner && getName(getShownItem(before, owner));
+  };
+  const isCalled = (sheet: ModelSheet, id: Id, name: string): boolean =>
+    rowNames.get(id) === name || getNameBefore(listOwners(sheet), id)?.trim() === name;
+
+  const find = (sheet: ModelSheet, id: string, name: string): Id | undefined => {
+    const findBy = (text: string): Id | undefined =>
+      listOwners(sheet)
+        .map((list) => findObject({ applying, model: before }, list, text))
+        .find((found) => found !== undefined);
+    const [byId, byName] = [id, name].map((text) => (text ? findBy(text) : undefined));
+    // Who gives a row to another object may change its name alone. But objects of two containers may share a name.
+    if (!byId || !byName || byId === byName) return byId ?? byName;
+    return isCalled(sheet, byId, name) ? byId : byName;
+  };
+
+  return {
+    find,
+    noteName: (id, name) => void rowNames.set(id, name),
+    warnIfIgnored: ({ sheet, locate, findColumn }, row) => {
+      const { ownerId, ownerName: name } = row;
+      if (!ownerId || isCalled(sheet, ownerId, name) || find(sheet, '', name) === ownerId) return;
+      const message = getText(target, 'WORKBOOKS___OWNER_IGNORED', { name });
+      warnings.push({ place: locate(row, findColumn('entityName')), message });
+    },
+  };
+};
+
+const listOwners = (sheet: ModelSheet): readonly ReferredList[] => ownerLists[sheet] ?? ['collections'];
+
+/** To what the rows of a sheet may belong. */
+const ownerLists: Readonly<Partial<Record<ModelSheet, readonly ReferredList[]>>> = {
+  viewAttributes: ['views'],
+  relationshipAttributes: ['relationships'],
+  diagramViews: ['collections', 'views'],
+};
