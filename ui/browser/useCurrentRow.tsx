@@ -43,6 +43,11 @@ export const useCurrentRow = (
     if (document.activeElement !== document.body) return;
     scroller.current?.querySelector<HTMLElement>('[tabindex="0"]')?.focus({ preventScroll: true });
   }, [scroller]);
+  /** After an undo, say, the keyboard would still be on a row that isn't selected any more. */
+  const bringFocusAlong = (): void => {
+    if (!document.activeElement?.matches('[data-index]') || !scroller.current?.contains(document.activeElement)) return;
+    scroller.current.querySelector<HTMLElement>('[tabindex="0"]')?.focus({ preventScroll: true });
+  };
   const stayAt = (next: number): void => {
     const key = getRowAt(rows, next)?.key ?? '';
     setPlace((before) => (before.key === key && before.index === next ? before : { key, index: next }));
@@ -54,6 +59,7 @@ export const useCurrentRow = (
     if (selected < 0) return;
     stayAt(selected);
     showRow(selected);
+    if (selection.selectedObjects.length === 0) requestAnimationFrame(bringFocusAlong);
   });
   // Whoever collapses a row or edits the model keeps the place in the list; whoever selects something wants to see it.
   useLayoutEffect(() => showSelected(), [selection, isSearching]);
