@@ -181,7 +181,9 @@ export const randomEdits: Readonly<Record<string, RandomEdit>> = {
   },
   'refer to no field': (chance) => removeForeignOfField({ path: pickColumn(chance) }),
   'add a child field': (chance) => {
-    const { id, childCollection } = chance.pick(chance.model.relationships);
+    // The pane asks for the entity first.
+    const joined = chance.model.relationships?.filter((each) => each.childCollection);
+    const { id, childCollection } = chance.pick(joined);
     return addCompositeChildFields({ relationshipId: id, paths: [pickColumn(chance, childCollection)] });
   },
   'remove a parent field': ({ pick, model }) =>

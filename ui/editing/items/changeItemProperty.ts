@@ -16,6 +16,7 @@ import { fitShowingEntities } from '../fields/fitShowingEntities.ts';
 import { cleanItemDependencies } from '../../../modelling/edits/cleanDependencies.ts';
 import type { AnyItem } from '../../../model/field.ts';
 import { changeItem } from '../../../modelling/edits/itemAccess.ts';
+import { checkChangedNames } from '../../../modelling/checks/checkChangedNames.ts';
 import { isField, mergeErrors } from '../../../modelling/checks/itemErrors.ts';
 import {
   addGroupItem,
@@ -141,7 +142,9 @@ const editItem = (
   if (changed === model) return;
 
   const marked = keyChange ? markKeyFieldsInModel(changed, keyChange) : changed;
-  dispatch(modelReplaced({ model: marked }));
+  // The first difference of a reference lets the names in it be judged.
+  const judged = isField(selected.category) ? checkChangedNames({ target, model: marked }, model) : marked;
+  dispatch(modelReplaced({ model: judged }));
   // A type, a length or a mark may stand in the row of a field.
   if (isField(selected.category) || marked !== changed) dispatch(fitShowingEntities([selected.path]));
 };

@@ -4,6 +4,7 @@ import type { Id, IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
+import { checkChangedNames } from '../../../modelling/checks/checkChangedNames.ts';
 import { hasPrimaryKeyConstraint } from '../../../modelling/entities/indexes.ts';
 import { getEntityModelConfig } from '../../../modelling/items/defaults.ts';
 import { getRelationship } from '../../../modelling/items/newRelationships.ts';
@@ -109,7 +110,8 @@ export const createRelationship = ({ bucketId, position, diagramId, ...request }
       ...getLineSize(target, getState().options),
       ...(bucketId && { bucketId }),
     };
-    dispatch(modelReplaced({ model: withRelationships(model, [...(model.relationships ?? []), relationship]) }));
+    const joined = withRelationships(model, [...(model.relationships ?? []), relationship]);
+    dispatch(modelReplaced({ model: checkChangedNames({ target, model: joined }, model) }));
 
     const { id, name, level } = relationship;
     if (level === 'entity' && checkFeature(target, 'relationships.hasData')) {

@@ -2,7 +2,9 @@ import type { Id } from '../../../model/ids.ts';
 import { changeById } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
+import { checkChangedNames } from '../../../modelling/checks/checkChangedNames.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
+import { getTarget } from '../../store/targets.ts';
 import type { Thunk } from '../../store/store.ts';
 import { autoExpandEntities } from '../diagramViews/fitBoxes.ts';
 import { updateGraphConnectionsInDiagramViews } from '../diagramViews/members.ts';
@@ -19,7 +21,8 @@ export const editRelationship = (
     const changed = changeById(relationships, relationshipId, (relationship) => change(relationship, model));
     if (changed === relationships) return;
 
-    dispatch(modelReplaced({ model: withRelationships(model, changed) }));
+    const joined = withRelationships(model, changed);
+    dispatch(modelReplaced({ model: checkChangedNames({ target: getTarget(getState()), model: joined }, model) }));
     dispatch(updateGraphConnectionsInDiagramViews);
     dispatch(fitEnds(changed.filter(({ id }) => id === relationshipId)));
   };
