@@ -6,6 +6,7 @@ import {
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
+import { repairNesting } from '../../modelling/entities/repairNesting.ts';
 import { getDescriptors } from '../sql/toModel/fitValues.ts';
 
 /**
@@ -30,4 +31,24 @@ export const findNamedEntities = (
   return getStructurePathsByFieldType(descriptors, ['selecthashed'])
     .filter((path) => [getPropertyConfig(descriptors, path)?.template].flat().includes('entities'))
     .reduce((changed, path) => mapPropertyByStructurePaths(changed, path, findId), entity);
+};
+
+/** Nested entities name what they are nested in, or what is nested in them. Of several of one name, the last is meant. */
+export const nestByNames = (collections: readonly Entity[]): readonly Entity[] => {
+  const keyOf = (bucketId = '', name: unknown = ''): string => JSON.stringify([bucketId, name]);
+  const ids = new Map(collections.map(({ bucketId, collectionName, id }) => [keyOf(bucketId, collectionName), id]));
+  const nested = collections.map((entity) => {
+    const { bucketId, parentCollection, parentCollections, childCollection, ...own } = entity;
+    const find = (...names: readonly unknown[]) => names.flat().flatMap((name) => ids.get(keyOf(bucketId, name)) ?? []);
+    const parentIds = find(parentCollection, parentCollections);
+    const childIds = find(childCollection);
+    return {
+      ...own,
+      bucketId,
+      ...(parentIds.length > 0 && { parentCollection: parentIds[0] }),
+      ...(parentIds.length > 1 && { parentCollections: parentIds }),
+      ...(childIds.length > 0 && { childCollection: childIds }),
+    };
+  });
+  return repairNesting({ id: '', appTarget: '', modelName: '', collections: nested }).collections ?? [];
 };

@@ -3,6 +3,7 @@ import { buildTarget } from '../../config/plugins/buildTarget.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { examplePluginTree, exampleTarget } from '../../testing/examplePlugin.ts';
 import { networkTarget } from '../../testing/graphPlugin.ts';
+import { classesTarget } from '../../testing/nestingPlugins.ts';
 import { shardedTarget } from '../../testing/unusualTargets.ts';
 import { readPackages, type PluginAnswer } from './readPackages.ts';
 
@@ -138,6 +139,19 @@ test('a table finds the one that a plugin names in its properties', async () => 
     ],
   });
   expect(parts.collections?.slice(2)).toMatchObject([{ history: parts.collections?.[1]?.id }, { history: '' }]);
+});
+
+test('nested entities find what a plugin nests them in', async () => {
+  const packages = [['orders'], ['lines', 'orders'], ['lost', 'gone']].map(([collectionName, parentCollection]) => ({
+    dbName: 'shop',
+    collectionName,
+    documents: [{ id: 1 }],
+    entityLevel: { parentCollection },
+  }));
+  const { collections = [] } = (await read(classesTarget, { packages })).parts;
+  const [orders, lines, lost] = collections;
+  expect([orders?.childCollection, lines?.parentCollection]).toEqual([[lines?.id], orders?.id]);
+  expect(lost).not.toHaveProperty('parentCollection');
 });
 
 test('an edge of a graph gets the fields of its documents', async () => {

@@ -22,7 +22,7 @@ import { convertJsonSchemaToCollection } from '../jsonSchema/readSchema.ts';
 import type { PartsRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
 import { fitValues, getDescriptors } from '../sql/toModel/fitValues.ts';
 import { findContainerKeys } from './containerKeys.ts';
-import { findNamedEntities } from './entityNames.ts';
+import { findNamedEntities, nestByNames } from './entityNames.ts';
 import { listPackages, parseDocumentJson, type EntityPackage, type Values } from './packages.ts';
 import { readRelationships } from './readRelationships.ts';
 import { readStatements } from './readStatements.ts';
@@ -72,7 +72,7 @@ export const readPackages = async (
     return entity ? [{ ...entity, bucketId: containers.get(each.container)?.id }] : [];
   });
   const named = { collections: found, buckets: [...containers.values()] };
-  const collections = found.map((entity) => findNamedEntities(target, entity, named));
+  const collections = nestByNames(found.map((entity) => findNamedEntities(target, entity, named)));
 
   const model = { ...known, collections };
   const ofRows = readRelationships(rows, { target, model }, warn);
