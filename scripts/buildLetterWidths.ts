@@ -16,12 +16,11 @@ export const buildLetterWidths = (): Promise<void> =>
     const files = globSync(fontFiles, { cwd: projectRoot }).toSorted();
     const fonts = files.map((file) => create(readFileSync(join(projectRoot, file))) as Font);
     const weights = [400, 600].map((weight) => `  ${weight}: \`\n${printRuns(readWidths(fonts, weight))}\`,\n`);
-    writeFileSync(
-      table,
+    const text =
       '// Made by scripts/buildLetterWidths.ts.\n\n' +
-        "/** By weight. A line has a letter's code, and its width and those of the next in thousandths of the size. */\n" +
-        `export const letterWidths = {\n${weights.join('')}};\n`,
-    );
+      "/** By weight. A line has a letter's code, and its width and those of the next in thousandths of the size. */\n" +
+      `export const letterWidths = {\n${weights.join('')}};\n`;
+    if (readFileSync(table, 'utf8') !== text) writeFileSync(table, text);
   });
 
 const readWidths = (fonts: readonly Font[], weight: number): readonly (readonly [number, number])[] => {

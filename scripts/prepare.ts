@@ -14,10 +14,11 @@ mkdirSync(buildFolder, { recursive: true });
 const release = await lock(buildFolder, { retries: { retries: 600, minTimeout: 200, maxTimeout: 500 } });
 
 try {
-  installBrowser();
-  await buildLetterWidths();
   const isMeasuring = process.argv.includes('--measuring');
-  await Promise.all([buildParsers(), buildPage(), ...(isMeasuring ? [buildPage('measuring')] : [])]);
+  const building = buildLetterWidths().then(() =>
+    Promise.all([buildParsers(), buildPage(), ...(isMeasuring ? [buildPage('measuring')] : [])]),
+  );
+  await Promise.all([installBrowser(), building]);
 } catch (error) {
   console.error(error instanceof Error ? error.message : error);
   process.exitCode = 1;

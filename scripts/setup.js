@@ -2,28 +2,97 @@
 // Installs the packages, then hands over to prepare.ts on the Node.js that came with them.
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
 
-const root = join(import.meta.dirname ?? new URL('.', import.meta.url).pathname, '..');
-const stampFile = join(root, 'node_modules/.installed');
+const root = fileURLToPath(new URL('..', import.meta.url));
+const isForTests = process.argv.includes('--measuring');
+
 const wanted = createHash('sha256')
   .update(readFileSync(join(root, 'package-lock.json')))
   .digest('hex');
-
-const run = (command, words) => {
-  const { status } = spawnSync(command, words, { cwd: root, stdio: 'inherit', shell: process.platform === 'win32' });
-  if (status !== 0) process.exit(status ?? 1);
-};
-
 // The tests bring whole servers along. Whoever only starts the application doesn't wait for those.
-const isForTests = process.argv.includes('--measuring');
 const stamp = isForTests ? wanted : `${wanted} without what tests need`;
-const installed = existsSync(stampFile) ? readFileSync(stampFile, 'utf8') : '';
+const stampFile = join(root, 'node_modules/.installed');
+const isInstalled = () => [wanted, stamp].includes(readIfThere(stampFile));
 
-if (installed !== wanted && installed !== stamp) {
+if (!isInstalled()) {
+  // Two installations at once would take each other's files away; the second start finds the work done.
+  takeTurn();
+  if (!isInstalled()) installPackages();
+}
+prepare();
+
+function installPackages() {
   console.log('Installing packages…');
-  run('npm', ['ci', isForTests ? '--include=dev' : '--omit=dev', '--loglevel=error']);
+  const words = ['ci', isForTests ? '--include=dev' : '--omit=dev', '--loglevel=error'];
+  // On Windows npm is a script, which only a shell can run.
+  const { status } = spawnSync('npm', words, { cwd: root, stdio: 'inherit', shell: process.platform === 'win32' });
+  if (status !== 0) {
+    console.error("The packages couldn't be installed. npm says why above; once that is solved, start again.");
+    process.exit(status ?? 1);
+  }
   writeFileSync(stampFile, stamp);
 }
-run(join(root, 'node_modules/.bin/node'), [join(root, 'scripts/prepare.ts'), ...process.argv.slice(2)]);
+
+/** Builds what is made from the sources. Most starts find all of it as it was, and needn't even ask. */
+function prepare() {
+  const state = describeSources();
+  const stateFile = join(root, isForTests ? 'build/.preparedForTests' : 'build/.prepared');
+  if (readIfThere(stateFile) === state) return;
+
+  const program = process.platform === 'win32' ? 'node.exe' : 'node';
+  const words = [join(root, 'scripts/prepare.ts'), ...process.argv.slice(2)];
+  const { status } = spawnSync(join(root, 'node_modules/node/bin', program), words, { cwd: root, stdio: 'inherit' });
+  if (status !== 0) process.exit(status ?? 1);
+  if (!existsSync(join(root, 'build/.browserNotInstalled'))) writeFileSync(stateFile, state);
+}
+
+/** Names, sizes and times tell faster than texts whether anything has changed. */
+function describeSources() {
+  const hash = createHash('sha256');
+  const folders = ['common', 'model', 'config', 'modelling', 'diagrams', 'grammars', 'formats', 'ui', 'scripts'];
+  for (const name of ['package-lock.json', 'vite.config.ts', ...folders.flatMap(listFiles)]) {
+    const { size, mtimeMs } = statSync(join(root, name));
+    hash.update(`${name}\0${size}\0${mtimeMs}\0`);
+  }
+  return hash.digest('hex');
+}
+
+function listFiles(folder) {
+  return readdirSync(join(root, folder), { recursive: true })
+    .map((name) => join(folder, name))
+    .sort();
+}
+
+function readIfThere(file) {
+  return existsSync(file) ? readFileSync(file, 'utf8') : undefined;
+}
+
+/** Waits while another start installs. One that was killed meanwhile keeps nobody waiting. */
+function takeTurn() {
+  const file = join(root, 'build/.installing');
+  mkdirSync(join(root, 'build'), { recursive: true });
+  for (let isTold = false; ; isTold = true) {
+    try {
+      writeFileSync(file, String(process.pid), { flag: 'wx' });
+      process.once('exit', () => rmSync(file, { force: true }));
+      return;
+    } catch (error) {
+      if (error.code !== 'EEXIST') throw error;
+    }
+    const owner = readIfThere(file);
+    if (owner && !isRunning(Number(owner))) rmSync(file, { force: true });
+    else if (!isTold) console.log('Another start is installing the packages. Waiting for it…');
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 300);
+  }
+}
+
+function isRunning(processId) {
+  try {
+    return process.kill(processId, 0);
+  } catch (error) {
+    return error.code === 'EPERM';
+  }
+}
