@@ -4,20 +4,27 @@ import { defineConfig } from 'vitest/config';
 
 /** Groups run in the order of their names: the longest first, so that short tests fill the processors up to the end. */
 const groups = [
+  // Each takes a minute or two by itself: begun late, one of them would run on alone at the end.
+  {
+    name: '1 longest',
+    isolate: true,
+    holds:
+      /^(.*everyProvider|testing\/twoPeople|.*\/noLostWork|main\/git\/repositories|main\/cli\/dataDictionary)\.test/,
+  },
   // They start a browser, a command or a worker.
   {
-    name: '1 processes',
+    name: '2 processes',
     isolate: true,
     holds: /openApplication|open\w*Window|launch|start\.js|createMainProcess|(start|with)Worker/,
   },
   // They leave something behind in their process: a feature, a slice, a mock, a server, a page.
   {
-    name: '2 alone',
+    name: '3 alone',
     isolate: true,
     holds: /^(main|workers|scripts)\/|main\/|[wW]indow\w*\.ts'|app\/features|register\w*\(|createSlice|\bvi\.|jsdom/,
   },
   // Data in, data out. Loading the code anew for each of these files would take five times as long as their tests.
-  { name: '3 together', isolate: false, holds: /^/ },
+  { name: '4 together', isolate: false, holds: /^/ },
 ];
 
 const root = import.meta.dirname;

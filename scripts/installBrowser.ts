@@ -9,21 +9,22 @@ const failure = join(projectRoot, 'build/.browserNotInstalled');
 
 /** Installs a browser where the system's package manager does it without a question; says what to do elsewhere. */
 export const installBrowser = async (): Promise<void> => {
-  const canInstall = !findBrowser() && process.platform === 'linux' && (await apt('--version'));
+  const canInstall = !findBrowser() && process.platform === 'linux' && (await runAsRoot('apt-get', '--version'));
   if (canInstall) {
     console.log('Installing the browser that shows the window…');
     writeFileSync(failure, '');
-    await apt('update');
-    await apt('install', '--yes', '--no-install-recommends', 'chromium');
+    // An installation that was interrupted, by Ctrl+C perhaps, would block all others.
+    await runAsRoot('dpkg', '--configure', '-a');
+    await runAsRoot('apt-get', 'update');
+    await runAsRoot('apt-get', 'install', '--yes', '--no-install-recommends', 'chromium');
   }
   if (findBrowser()) rmSync(failure, { force: true });
   else console.warn('No browser found to show the window in. Install Chromium, Chrome or Edge; commands work without.');
 };
 
-/** Tells whether it has worked. */
-const apt = (...words: string[]): Promise<boolean> => {
-  const asRoot = process.getuid?.() === 0 ? [] : ['sudo', '--non-interactive'];
-  const [command = 'apt-get', ...rest] = [...asRoot, 'apt-get', ...words];
+/** Tells whether it has worked. Nobody is asked for a password. */
+const runAsRoot = (...words: readonly string[]): Promise<boolean> => {
+  const [command = '', ...rest] = process.getuid?.() === 0 ? words : ['sudo', '--non-interactive', ...words];
   const child = spawn(command, rest, {
     stdio: ['ignore', 'ignore', 'inherit'],
     env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },

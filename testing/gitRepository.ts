@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { appendFileSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 
@@ -56,8 +56,8 @@ export const createTestRepository = (beginning: Beginning = {}): TestRepository 
   };
   // The application commits as the person whom git knows.
   if (!isBare) {
-    repository.git('config', 'user.name', author);
-    repository.git('config', 'user.email', `${author.toLowerCase()}@example.com`);
+    const person = `[user]\n\tname = ${author}\n\temail = ${author.toLowerCase()}@example.com\n`;
+    appendFileSync(join(folder, '.git/config'), person);
   }
   if (files) repository.commit('First', files);
   return repository;
@@ -72,4 +72,10 @@ const identity = (author: string): NodeJS.ProcessEnv => ({
   GIT_COMMITTER_NAME: author,
   GIT_COMMITTER_EMAIL: `${author.toLowerCase()}@example.com`,
   GIT_TERMINAL_PROMPT: '0',
+  // A repository that lives for a second needs no tidying.
+  GIT_CONFIG_COUNT: '2',
+  GIT_CONFIG_KEY_0: 'maintenance.auto',
+  GIT_CONFIG_VALUE_0: 'false',
+  GIT_CONFIG_KEY_1: 'gc.auto',
+  GIT_CONFIG_VALUE_1: '0',
 });

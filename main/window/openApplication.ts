@@ -42,21 +42,25 @@ export const openApplication = async ({
   followWindows(windows, onStarted);
   const server = await main.getServer();
 
-  if (!isHidden && !hasDisplay()) {
+  const tellAddress = (): Application => {
     console.log(`There is no display to open a window on. Open this address in a browser on this machine, once:
 
   ${server.createOneTimeAddress('/main')}
 
 Ctrl+C ends the application.`);
     return { windows, hiddenWindows, server, close: main.close };
-  }
+  };
+  if (!isHidden && !hasDisplay()) return tellAddress();
 
   const starting = startBrowser({ isVisible: !isHidden, server, openExternally });
   // What the window asks for first takes as long to load as the browser takes to start: they do so side by side.
-  const [browser] = await Promise.all([starting, ...firstChannels.map(main.handlers)]).catch(async (error: unknown) => {
+  const started = await Promise.all([starting, ...firstChannels.map(main.handlers)]).catch(async (error: unknown) => {
+    if (isDisplayGone(error)) return undefined;
     await main.close();
     throw error;
   });
+  if (!started) return tellAddress();
+  const [browser] = started;
   const page = await browser.openPage(mainRoute);
   windows.attachPage(mainWindowId, page);
   page.onCloseAttempt(() => windows.find(mainWindowId)?.peer.push('window:closeAttempted'));
@@ -118,5 +122,8 @@ interface Ending {
 
 const hasDisplay = (): boolean =>
   process.platform !== 'linux' || Boolean(process.env['DISPLAY'] || process.env['WAYLAND_DISPLAY']);
+
+/** The environment may name a display that nobody serves any more. The browser finds that out. */
+const isDisplayGone = (error: unknown): boolean => error instanceof Error && error.message.includes('Missing X server');
 
 const endProcess = (status: number) => process.exit(status);

@@ -23,10 +23,15 @@ export const startGitServer = async ({ repository: { folder }, password }: Servi
   return { ...running, address: `http://${running.host}:${running.port}/${basename(folder)}` };
 };
 
+/** Asked once: each start of a program copies the tables of this large process, and there are many requests. */
+let backendProgram: string | undefined;
+const findBackend = () =>
+  (backendProgram ??= join(execFileSync('git', ['--exec-path'], { encoding: 'utf8' }).trim(), 'git-http-backend'));
+
 /** The repositories in a folder, by their names. */
 export const serveRepositories = (folder: string, request: IncomingMessage, response: ServerResponse) => {
   const [path = '', query = ''] = (request.url ?? '').split('?');
-  const backend = spawn(join(execFileSync('git', ['--exec-path'], { encoding: 'utf8' }).trim(), 'git-http-backend'), {
+  const backend = spawn(findBackend(), {
     env: {
       ...process.env,
       GIT_PROJECT_ROOT: folder,
