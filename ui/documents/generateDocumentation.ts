@@ -7,6 +7,7 @@ import { openDialog } from '../frame/dialogs/dialogs.ts';
 import { chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { getFailureButtons } from '../frame/errors/failureButtons.ts';
+import { showToast } from '../frame/toast/toast.ts';
 import { toFileName } from '../lifecycle/saving/choosePathToSave.ts';
 import type { Thunk } from '../store/store.ts';
 import { exportToFile } from './exportToFile.ts';
@@ -34,7 +35,8 @@ export const generateDocumentation = (format: DocumentFormat): Thunk<Promise<voi
     try {
       const selection = toSelection(source, checked);
       const isWritten = await dispatch(exportToFile({ format, path, selection, openDoc: format !== 'md' }));
-      if (!isWritten || format !== 'md') return;
+      if (!isWritten) return;
+      if (format !== 'md') return void dispatch(showToast(getText(undefined, 'MODAL_WINDOW___FILE_WRITTEN', { path })));
       const buttons = { ok: getText(undefined, 'MODAL_WINDOW___OK') };
       const done = getText(undefined, 'DOCUMENTATION___MARKDOWN_SUCCEED_MESSAGE');
       await dispatch(showMessageBox({ type: 'success', title: done, message: path, buttons }));

@@ -53,6 +53,7 @@ export const generalTexts = {
 
   MODAL_WINDOW_COLLAPSE_ALL: 'Collapse all',
   MODAL_WINDOW___CHOSEN_OF_ALL: '${chosen} of ${all}',
+  MODAL_WINDOW___FILE_WRITTEN: 'Saved to ${path}',
   MODAL_WINDOW___FIND_BY_NAME: 'Find by name',
   MODAL_WINDOW___REVERSE_ORDER: 'Reverse the order',
   MODAL_WINDOW_INCLUDE_VIEWS: 'Include views',

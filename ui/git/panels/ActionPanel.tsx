@@ -44,7 +44,8 @@ export const ActionPanel = ({ panel, subject, isMain = false }: ActionPanelProps
     void dispatch(getCommitDetails(panel));
     if (panel.load) dispatch(panel.load);
   }, [dispatch, panel, currentBranch, from, to]);
-  useEffect(() => () => dispatch(forgetSuccess(action)), [dispatch, action]);
+  // Another branch is another place, too.
+  useEffect(() => () => dispatch(forgetSuccess(action)), [dispatch, action, currentBranch]);
   const rest = useRest<HTMLElement>(isLoading);
   const isWanted = view.state.gitContext.wantedAction === action;
   useEffect(() => {
