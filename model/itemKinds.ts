@@ -20,6 +20,14 @@ export type ItemCategory =
 /** The fields that an item has of its own: these can be moved, copied and joined. */
 export const fieldCategories: ReadonlySet<ItemCategory> = new Set(['field', 'patternField', 'referenceRoot']);
 
+/** What reads as a field, also inside of a definition that somebody refers to. */
+export const shownFieldCategories: ReadonlySet<string> = new Set<ItemCategory>([
+  'field',
+  'patternField',
+  'reference',
+  'referenceRoot',
+]);
+
 /** What takes fields without being one. */
 export const holdingCategories: ReadonlySet<ItemCategory> = new Set([
   'collection',

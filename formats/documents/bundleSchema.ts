@@ -10,6 +10,7 @@ import {
   getPointerSteps,
   type JsonSchema,
   mapJsonSchema,
+  documentKeywords,
 } from '../jsonSchema/jsonSchema.ts';
 import { getNotation, loadContent } from './loadContent.ts';
 
@@ -42,7 +43,7 @@ export const bundleSchema = async (target: TargetConfigs, root: SourceFile, sche
 
     const key = `${file.path}#${pointer}`;
     const wanted = (steps.at(-1) ?? getNameWithoutExtension(file.name)).replace(/[/~%#]/g, '_');
-    const copy = copies.get(key) ?? { name: makeUnique(wanted), file, schema: omit(found, ofDocument) };
+    const copy = copies.get(key) ?? { name: makeUnique(wanted), file, schema: omit(found, documentKeywords) };
     copies.set(key, copy);
     return `#/definitions/${copy.name}`;
   };
@@ -102,8 +103,6 @@ const withLimitsAsIn = (root: JsonSchema, copy: JsonSchema): JsonSchema =>
   );
 
 const isOfMetaSchema = (address: string): boolean => /^https?:\/\/json-schema\.org\//.test(address);
-
-const ofDocument = ['$schema', '$id', 'id', 'definitions', '$defs'];
 
 const listReferences = (schema: JsonSchema): ReadonlySet<string> => {
   const references = new Set<string>();

@@ -13,7 +13,7 @@ import type { ReadRequest, ReadResult, ReadWarning } from '../reading/reader.ts'
 import { createReadFailure } from '../reading/readFailure.ts';
 import { getNameWithoutExtension } from '../reading/sourceFile.ts';
 import { findStructureFaults } from '../jsonSchema/checkStructure.ts';
-import { type JsonSchema, mapJsonSchema } from '../jsonSchema/jsonSchema.ts';
+import { documentKeywords, type JsonSchema, mapJsonSchema } from '../jsonSchema/jsonSchema.ts';
 import { convertJsonSchemaToCollection } from '../jsonSchema/readSchema.ts';
 import { getSchemaName } from '../jsonSchema/writing.ts';
 import { bundleSchema } from './bundleSchema.ts';
@@ -87,8 +87,6 @@ const refuseWrongSchema = (target: TargetConfigs, schema: JsonSchema): void => {
 const describesDocuments = ({ type, items, properties }: JsonSchema): boolean =>
   type === undefined ? items === undefined || properties !== undefined : [type].flat().includes('object');
 
-const ofRoot = ['$schema', '$id', 'id', 'definitions', '$defs'];
-
 const putSchemaIntoOneField = (schema: JsonSchema, name: string): JsonSchema => {
   const step = encodeURIComponent(name.replaceAll('~', '~0'));
   const moved = mapJsonSchema(schema, (node) => {
@@ -97,7 +95,11 @@ const putSchemaIntoOneField = (schema: JsonSchema, name: string): JsonSchema => 
     return isIntoRoot ? { ...node, $ref: `#/properties/${step}${$ref.slice(1)}` } : node;
   });
 
-  return { ...pick(moved, ofRoot), type: 'object', properties: { [name]: omit(moved, [...ofRoot, 'collectionName']) } };
+  return {
+    ...pick(moved, documentKeywords),
+    type: 'object',
+    properties: { [name]: omit(moved, [...documentKeywords, 'collectionName']) },
+  };
 };
 
 const withoutChoices = <Item extends TreeItem>(item: Item, path: string, reduce: (name: string) => void): Item => {

@@ -16,7 +16,7 @@ import { bundleSchema } from '../documents/bundleSchema.ts';
 import { isJsonSchema } from '../documents/isJsonSchema.ts';
 import { getNotation, loadContent } from '../documents/loadContent.ts';
 import { withPlainChoices } from '../documents/plainChoices.ts';
-import { mapJsonSchema, type JsonSchema } from '../jsonSchema/jsonSchema.ts';
+import { documentKeywords, mapJsonSchema, type JsonSchema } from '../jsonSchema/jsonSchema.ts';
 import { convertJsonSchemaToCollection } from '../jsonSchema/readSchema.ts';
 import { getStandardTypeByName } from '../jsonSchema/standardTypes.ts';
 import { detectTypeOfJsonData } from '../modelFile/modelKinds.ts';
@@ -95,7 +95,9 @@ const readSchema = (given: JsonSchema, fileName: string, { target, model: ruling
   const whole = checkFeature(target, 'disableChoices') ? withPlainChoices(given) : given;
   // An entity can't be a text or a number: its only field is.
   const isPlain = isPlainValue(whole);
-  const schema = isPlain ? { ...pick(whole, ofFile), properties: { [name]: omit(whole, ofFile) } } : whole;
+  const schema = isPlain
+    ? { ...pick(whole, documentKeywords), properties: { [name]: omit(whole, documentKeywords) } }
+    : whole;
   // Nothing in the file may come to mean a definition of the model that takes it.
   const model = omit(ruling, ['definitions', 'externalDefinitions', 'vodaravoDefinitions', 'collections']);
   const entity = {
@@ -106,8 +108,6 @@ const readSchema = (given: JsonSchema, fileName: string, { target, model: ruling
   const jsonData = { ...pick(model, ['id', 'appTarget', 'modelName']), collections: [entity] } as unknown as Model;
   return { typeOfJson: 'jsonSchema', jsonData, target, root: (isPlain && entity.properties?.[0]) || entity };
 };
-
-const ofFile = ['$schema', '$id', 'id', 'definitions', '$defs'];
 
 const isPlainValue = (content: unknown): boolean =>
   ['string', 'number', 'integer', 'boolean'].includes(textOf((content as JsonSchema | null)?.['type']) ?? '');

@@ -79,3 +79,6 @@ export const followPointer = (document: unknown, steps: readonly string[]): unkn
     if (Array.isArray(value)) return value[Number(step)];
     return isRecord(value) ? ownValue(value, step) : undefined;
   }, document);
+
+/** What a schema says of its whole document, and not of a value. */
+export const documentKeywords = ['$schema', '$id', 'id', 'definitions', '$defs'];

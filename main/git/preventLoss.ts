@@ -5,6 +5,7 @@ import type { StoppedOperation } from '../../common/git/records.ts';
 import { getEmptyTree } from './comparisons.ts';
 import { orNothing, runCommand, splitAtNul, type Repository } from './repository.ts';
 import { findStoppedOperation } from './stoppedOperation.ts';
+import { listFoldersAbove } from '../../common/fileName.ts';
 
 // What git would lose without a word. Each of these says so instead, before anything is done.
 
@@ -101,11 +102,6 @@ const checkFilesAbove = async (
     if (named.has(path) || (await findKind(join(folder, path))) !== 'file') continue;
     throw refuse(`"${path}" is a file now, and would be lost. Please move or discard it first.`);
   }
-};
-
-const listFoldersAbove = (path: string): readonly string[] => {
-  const steps = path.split('/').slice(0, -1);
-  return steps.map((_, index) => steps.slice(0, index + 1).join('/'));
 };
 
 /** A link is a file to git, wherever it leads. */

@@ -7,6 +7,7 @@ import type { NameKind } from '../../modelling/labels/objectName.ts';
 import { getRowTexts, type RowReader, type RowTexts } from '../browser/rows/rowTexts.ts';
 import type { TreeRow } from '../browser/rows/treeRow.ts';
 import type { ShownRow } from './shownRows.ts';
+import { shownFieldCategories } from '../../model/itemKinds.ts';
 
 const headings: Readonly<Record<HeadingKind, TextKey>> = {
   diagramViews: 'OBJECT___BROWSER_DIAGRAM_VIEWS',
@@ -45,9 +46,7 @@ export const getRowLabel = (reader: RowReader, { row, parent }: ShownRow, item: 
   return getRowTexts(reader, treeRow);
 };
 
-export const isField = ({ category }: ComparedRow): boolean => fieldCategories.has(category);
-
-const fieldCategories: ReadonlySet<string> = new Set(['field', 'patternField', 'reference', 'referenceRoot']);
+export const isField = ({ category }: ComparedRow): boolean => shownFieldCategories.has(category);
 
 export const createReader = memoizeWith(
   ({ target, left, right }: Comparison, displayName: NameKind): Readonly<Record<'left' | 'right', RowReader>> => {

@@ -2,7 +2,7 @@ import { findText, getText } from '../../config/texts/getText.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
-import type { ItemCategory } from '../../model/itemKinds.ts';
+import { shownFieldCategories, type ItemCategory } from '../../model/itemKinds.ts';
 import type { Model } from '../../model/model.ts';
 import { textOrEmpty } from '../../model/objects.ts';
 import { getItemById } from '../../modelling/fieldIndex.ts';
@@ -55,15 +55,13 @@ export const getHeading = (
   item: TreeItem,
   displayName: DisplayName,
 ): string => {
-  if (!fieldCategories.has(category)) return getShownName(item, displayName);
+  if (!shownFieldCategories.has(category)) return getShownName(item, displayName);
 
   const ownPath = getReferenceRootPath(model, path);
   const siblings = getParent(model, ownPath.slice(0, -1))?.properties ?? [];
   const place = siblings.findIndex(({ id }) => id === item.id);
   return getFieldName({ field: item as Field, place, displayName });
 };
-
-const fieldCategories: ReadonlySet<ItemCategory> = new Set(['field', 'patternField', 'reference', 'referenceRoot']);
 
 /** What tells a row of a group from the others: its name, or else the first text in it. */
 export const getRowName = (row: Values, index: number): string => {

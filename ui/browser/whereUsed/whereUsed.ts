@@ -1,7 +1,7 @@
 import { rememberLast } from '../../../common/memoize.ts';
 import type { TextKey } from '../../../config/texts/getText.ts';
 import { findText } from '../../../config/texts/getText.ts';
-import type { ItemCategory } from '../../../model/itemKinds.ts';
+import { shownFieldCategories } from '../../../model/itemKinds.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { getObjectName } from '../../../modelling/labels/objectName.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
@@ -70,8 +70,7 @@ const notes: Readonly<Partial<Record<Use['kind'], TextKey>>> = {
 const getUses = (state: WindowState): readonly Use[] => {
   const { category, path } = state.selection.selectedObject;
 
-  return attributes.has(category) ? findLastUses(getTarget(state), state.mainModel, path) : [];
+  return shownFieldCategories.has(category) ? findLastUses(getTarget(state), state.mainModel, path) : [];
 };
 
 const findLastUses = rememberLast(findUses);
-const attributes: ReadonlySet<ItemCategory> = new Set(['field', 'patternField', 'reference', 'referenceRoot']);

@@ -7,7 +7,7 @@ import {
 import type { TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
-import type { ItemCategory } from '../../../model/itemKinds.ts';
+import { fieldCategories, holdingCategories, type ItemCategory } from '../../../model/itemKinds.ts';
 import { isFixedPart } from '../../../modelling/edits/placeRules.ts';
 import { getParent, isInForeignContent } from '../../../modelling/edits/fieldTree.ts';
 import { isAmongCopies, isInsideCopy } from '../../../modelling/external/copies.ts';
@@ -98,15 +98,13 @@ const canEntityTakeFields = (context: SelectedContext): boolean => {
 
 /** Before or after the selected field, beside its siblings. An array whose items have one type takes no more of them. */
 export const isEnabledInsert = ({ model, category, path, item, selectedPaths }: SelectedContext): boolean =>
-  isFieldLike(category) &&
+  fieldCategories.has(category) &&
   !isAmongCopies(model, path) &&
   selectedPaths.length < 2 &&
   !isLookupRef(item) &&
   !isFixedPart(item) &&
   !item?.quorvelanMeta?.disableAppend &&
   !isStructureType(item);
-
-const isFieldLike = (category: ItemCategory): boolean => ['field', 'patternField', 'referenceRoot'].includes(category);
 
 const alignedOn: readonly DiagramType[] = ['erd', 'diagramView', 'erdDefinitions', 'graph', 'graphDiagramView'];
 
@@ -156,15 +154,7 @@ const notOnClipboard: ReadonlySet<ItemCategory> = new Set([
 
 /** The tree of one object can't do without its root. */
 const isRootOfTree = ({ category, diagramType }: SelectedContext): boolean =>
-  diagramType === 'dtd' && treeRoots.has(category);
-
-const treeRoots: ReadonlySet<ItemCategory> = new Set([
-  'collection',
-  'nestedCollection',
-  'view',
-  'graphConnection',
-  'definitions',
-]);
+  diagramType === 'dtd' && holdingCategories.has(category);
 
 const isApiResponse = ({ target, item }: SelectedContext): boolean =>
   item?.['entityType'] === 'response' &&
@@ -181,4 +171,5 @@ const isLookupRefArray = (item: TreeItem): boolean => isLookupRef(item.propertie
 /** Fields go where fields can be; whole objects go onto the diagram, whatever is selected there. */
 export const isPasteAllowed = ({ model, category, path }: SelectedContext, copied: ItemCategory | undefined): boolean =>
   copied !== undefined &&
-  (!isFieldLike(copied) || ((isFieldLike(category) || treeRoots.has(category)) && !isAmongCopies(model, path)));
+  (!fieldCategories.has(copied) ||
+    ((fieldCategories.has(category) || holdingCategories.has(category)) && !isAmongCopies(model, path)));

@@ -16,6 +16,7 @@ import {
   noticeDetachment,
 } from './obstacles.ts';
 import type { Panel, PanelNotice, PanelView } from './panel.ts';
+import { listFoldersAbove } from '../../../common/fileName.ts';
 
 const toOption = (value: string): SearchOption => ({ value, label: value });
 
@@ -92,11 +93,6 @@ const getFolderOptions = ({ files }: GitContextState, search: string): readonly 
       .filter((folder) => folder.toLowerCase().includes(typed.toLowerCase()))
       .map(toOption),
   ];
-};
-
-const listFoldersAbove = (path: string): readonly string[] => {
-  const steps = path.split('/').slice(0, -1);
-  return steps.map((_, index) => steps.slice(0, index + 1).join('/'));
 };
 
 /** It leads to a place inside of the repository, and not into git's own folder. */
