@@ -1,5 +1,6 @@
 import { memoizeWith } from '../../common/memoize.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { getText } from '../../config/texts/getText.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -26,11 +27,16 @@ export const disableByPlace = (
     selection.model.compMode ||
     (disableForDefinitions && isInDefinition(selection)) ||
     (disabledOnTab === 'view' && isInView(selection)) ||
-    ((arrayItemDisabled || arrayItem === false) && Reflect.get(item, 'arrayItem') === true) ||
-    isFixedByOtherFile(selection, descriptor) ||
-    isFixedByPolyglotModel(selection, descriptor, item);
+    ((arrayItemDisabled || arrayItem === false) && Reflect.get(item, 'arrayItem') === true);
+  if (isDisabled) return { ...descriptor, disabled: true };
 
-  return isDisabled ? { ...descriptor, disabled: true } : descriptor;
+  const reason = isFixedByOtherFile(selection, descriptor)
+    ? 'EXTERNAL_DEFINITIONS___IS_A_COPY'
+    : isFixedByPolyglotModel(selection, descriptor, item) &&
+      'PROPERTIES_PANE___REASON_OF_DISABLING_PROPERTIES_ON_REFERENCE';
+  return reason
+    ? { ...descriptor, disabled: true, fixedTooltipMessage: getText(selection.target, reason) }
+    : descriptor;
 };
 
 const isFixedByOtherFile = ({ model, path }: Selection, { fieldKeyword }: PropertyDescriptor): boolean =>

@@ -171,3 +171,15 @@ test('nesting is shown as a relationship', () => {
     { id: 'ordersorders', parentCollection: 'orders', childCollection: ['lines'], bucketId: 'sales' },
   ]);
 });
+
+test('what only its own file can change says so', () => {
+  const money = { id: 'money', name: 'money', type: 'string' };
+  const externalDefinitions = { id: 'external', type: 'definitions', properties: [money] } as const;
+  const ownModel: Model = { id: 'shop', appTarget: 'MONGODB', modelName: 'Shop', externalDefinitions };
+  const place = { model: ownModel, category: 'field', path: ['shop', 'external', 'money'] } as const;
+  const [tab] = getSettings({ target: mongoDbTarget, ...place }, money);
+  expect(tab?.structure.find(({ fieldKeyword }) => fieldKeyword === 'comments')).toMatchObject({
+    disabled: true,
+    fixedTooltipMessage: expect.stringContaining('is changed in its own file'),
+  });
+});

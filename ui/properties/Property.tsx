@@ -45,13 +45,14 @@ interface AnyPropertyProps extends PropertyProps {
 const Property = ({ owner, descriptor, Section, Input }: AnyPropertyProps) => {
   const { context, selection } = usePane();
   const isDisabled = descriptor.disabled ?? false;
-  const tooltip = getInputTooltip({
+  const usualTooltip = getInputTooltip({
     descriptor,
     values: owner.values,
     context,
     isDisabled,
     ...(isChoice(descriptor) && { place: 'select', prefix: getText(selection.target, 'TOOLTIPS___SELECT') }),
   });
+  const tooltip = (isDisabled && descriptor.fixedTooltipMessage) || usualTooltip;
   const { fieldName } = descriptor;
   if (isHeading(descriptor)) {
     return (
