@@ -8,7 +8,7 @@ import type { ItemCategory } from '../../model/itemKinds.ts';
 import { mapList } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
-import { isRecord, omit } from '../../model/objects.ts';
+import { isBlank, isRecord, omit } from '../../model/objects.ts';
 import { getFieldPaths, type GraphConnection, type RelationshipRecord } from '../../model/relationship.ts';
 import { mapPropertiesWithDefinitions, withDifferences } from '../../model/treeWalks.ts';
 import { checkChangedNames } from '../checks/checkChangedNames.ts';
@@ -26,6 +26,7 @@ import { bringContent } from './bringContent.ts';
 import { withContainerKeys } from './containerKeyFields.ts';
 import { noteUsers } from './noteUsers.ts';
 import { replaceCollectionByAttributes } from './polyglotItems.ts';
+import { withKeyIds } from './referenceUse.ts';
 import { changeShownContent } from './shownContent.ts';
 import { withRelationships } from '../relationships/fieldLinks.ts';
 import type { Entity } from '../../model/entity.ts';
@@ -115,7 +116,7 @@ export const copyObjects = ({
       ),
       ...buckets.map((bucket) => fitKeys(listMembers({ ...bucket, collectionIds: [] }, collections), fit)),
     ],
-    collections: [...(model.collections ?? []), ...collections.map((entity) => fitReferences(entity, fit))],
+    collections: [...(model.collections ?? []), ...collections.map((entity) => fitEntity(entity, fit))],
     views: [...(model.views ?? []), ...views.map((view) => fitView(fitReferences(view, fit), fit))],
     decorativeSymbols: [...(model.decorativeSymbols ?? []), ...decorativeSymbols],
   };
@@ -209,8 +210,22 @@ interface Fitting extends Pick<CopyRequest, 'target' | 'source' | 'model'> {
   readonly idMap: Record<Id, Id>;
 }
 
-/** References lead to definitions that came along, or that the model has. All others take the definition's content. */
-const fitReferences = <Object extends TreeItem>(object: Object, { target, source, model, idMap }: Fitting): Object =>
+/** Keys may name fields of a definition, and those of its content have ids of their own. */
+const fitEntity = (entity: Entity, fit: Fitting): Entity => {
+  const contentIds: Record<Id, Id> = {};
+  const fitted = fitReferences(entity, fit, contentIds);
+  return isBlank(contentIds) ? fitted : withKeyIds(fit, fitted, contentIds);
+};
+
+/**
+ * References lead to definitions that came along, or that the model has. All others take the definition's content.
+ * @param contentIds learns the new ids of what is in that content
+ */
+const fitReferences = <Object extends TreeItem>(
+  object: Object,
+  { target, source, model, idMap }: Fitting,
+  contentIds: Record<Id, Id> = {},
+): Object =>
   mapPropertiesWithDefinitions(
     toOwnDefinitions(model, object),
     withDifferences(<Item extends TreeItem>(item: Item): Item => {
@@ -221,8 +236,10 @@ const fitReferences = <Object extends TreeItem>(object: Object, { target, source
       if (refIdPath !== item.refIdPath || isThere(model, refIdPath))
         return { ...own, refIdPath, ref: refIdPath.at(-1) };
 
-      const content = bringContent({ target, source, model }, own as TreeItem as Field);
-      return renewIds(content as TreeItem as Item, { id: item.id }).item;
+      const content = toOwnDefinitions(model, bringContent({ target, source, model }, own as TreeItem as Field));
+      const renewed = renewIds(content as TreeItem as Item, { id: item.id });
+      Object.assign(contentIds, { ...renewed.idMap, ...contentIds });
+      return renewed.item;
     }),
   );
 

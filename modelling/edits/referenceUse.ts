@@ -151,7 +151,7 @@ export const followInKeys = ({ target, model }: ModelOfTarget, [entityId = '']: 
       changeById(model.collections, entityId, (each) => withKeyIds({ target, model }, each, idMap)),
   });
 
-const withKeyIds = ({ target, model }: ModelOfTarget, entity: Entity, idMap: IdMap): Entity => {
+export const withKeyIds = ({ target, model }: ModelOfTarget, entity: Entity, idMap: IdMap): Entity => {
   const change = (row: KeyRow): KeyRow => (row.keyId && idMap[row.keyId] ? { ...row, keyId: idMap[row.keyId] } : row);
   return changeShownItem(model, entity, (item) =>
     mapKeyRows({ target, item, category: 'collection', change }),

@@ -168,6 +168,33 @@ test('in another model, references to what it lacks take the content of the defi
   ]);
 });
 
+test('in another model, an index goes on naming a field that was part of a definition', () => {
+  const { dispatch, getState } = createShopStore();
+  const home: Field = {
+    id: 'home',
+    type: 'reference',
+    name: 'home',
+    refType: 'model',
+    ref: 'place',
+    refIdPath: ['shop', 'definitions', 'place'],
+  };
+  const place: Field = { id: 'place', type: 'document', name: 'place', properties: [{ id: 'city', type: 'string' }] };
+  const indexes = [{ id: 'index', name: 'by city', key: [{ keyId: 'city', type: 'ascending' }] }];
+  const people = { id: 'people', type: 'object', collectionName: 'people', properties: [home], indexes };
+  const definitions = { id: 'definitions', properties: [place] };
+  dispatch(modelReplaced({ model: { ...shopModel, definitions, collections: [people] } }));
+  dispatch(selectBoxes(['people']));
+  dispatch(copyToClipboard);
+  dispatch(modelReplaced({ model: { id: 'other', appTarget: 'MONGODB', modelName: '' } }));
+  dispatch(layoutChanged({ layout: emptyLayout }));
+  dispatch(pasteFromClipboard());
+
+  const [copy] = getState().mainModel.collections ?? [];
+  const city = copy?.properties?.[0]?.properties?.[0];
+  expect(city?.id).not.toBe('city');
+  expect(copy?.['indexes']).toMatchObject([{ key: [{ keyId: city?.id }] }]);
+});
+
 test('in a model that follows the same one, references lead to its own definitions, and these know it', () => {
   const { dispatch, getState } = createShopStore();
   const refIdPath = ['shop', 'polyglot', 'sku'];
