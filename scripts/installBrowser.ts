@@ -16,7 +16,8 @@ export const installBrowser = async (): Promise<void> => {
     // An installation that was interrupted, by Ctrl+C perhaps, would block all others.
     await runAsRoot('dpkg', '--configure', '-a');
     await runAsRoot('apt-get', 'update');
-    await runAsRoot('apt-get', 'install', '--yes', '--no-install-recommends', 'chromium');
+    // The second lets ordinary users start it where the system allows them no namespaces of their own.
+    await runAsRoot('apt-get', 'install', '--yes', '--no-install-recommends', 'chromium', 'chromium-sandbox');
   }
   if (findBrowser()) rmSync(failure, { force: true });
   else console.warn('No browser found to show the window in. Install Chromium, Chrome or Edge; commands work without.');
