@@ -6,3 +6,22 @@ export const listFoldersAbove = (path: string): readonly string[] => {
   const steps = path.split('/').slice(0, -1);
   return steps.map((_, index) => steps.slice(0, index + 1).join('/'));
 };
+
+/** A name as one step of a path that every system allows, since files travel. */
+export const cleanFileName = (name: string): string => {
+  const plain = shorten(name.toWellFormed().replace(/[<>:"/\\|?*\p{Cc}\p{Bidi_Control}\u2028\u2029]/gu, '_'))
+    // A point in front hides a file, or leads out of the folder. Windows drops points and blanks at the end.
+    .replace(/^\.+|[. ]+$/g, (run) => '_'.repeat(run.length));
+
+  return reservedOnWindows.test(plain) ? `_${plain}` : plain || '_';
+};
+
+const reservedOnWindows = /^(con|prn|aux|nul|conin\$|conout\$|(com|lpt)[\d¹²³]) *(\.|$)/i;
+
+/** Disks take 255 bytes; a number and an extension must still fit. */
+const mostBytes = 200;
+
+const shorten = (name: string): string =>
+  name.length * 3 <= mostBytes
+    ? name
+    : new TextDecoder().decode(new TextEncoder().encode(name).subarray(0, mostBytes)).replace(/\uFFFD$/, '');

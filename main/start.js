@@ -20,9 +20,11 @@ function handOver() {
     console.error('The packages of the application are missing. "npm start" installs them.');
     process.exitCode = 1;
   });
-  // The terminal tells both processes that the person wants to end; this one waits for how the other ends.
+  // The terminal tells both processes that the person wants to end; this one waits for how the other ends. Windows has no
+  // signals to pass on: it would end the other at once, before that has written a backup.
   const signals = ['SIGINT', 'SIGTERM', 'SIGHUP'];
-  for (const signal of signals) process.on(signal, () => signal === 'SIGINT' || child.kill(signal));
+  for (const signal of signals)
+    process.on(signal, () => signal === 'SIGINT' || process.platform === 'win32' || child.kill(signal));
   child.on('exit', (status, signal) => {
     for (const name of signals) process.removeAllListeners(name);
     if (signal) process.kill(process.pid, signal);

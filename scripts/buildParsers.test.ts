@@ -10,7 +10,7 @@ const parser = (rules: string) => `parser grammar WordsParser;\noptions { tokenV
 const createProject = (rules: string) => {
   const root = mkdtempSync(join(tmpdir(), 'quorvelan-grammar-'));
   cpSync(import.meta.dirname, join(root, 'scripts'), { recursive: true });
-  symlinkSync(join(import.meta.dirname, '../node_modules'), join(root, 'node_modules'));
+  symlinkSync(join(import.meta.dirname, '../node_modules'), join(root, 'node_modules'), 'junction');
   writeFileSync(join(root, 'package.json'), '{ "type": "module" }');
   mkdirSync(join(root, 'grammars/words'), { recursive: true });
   writeFileSync(join(root, 'grammars/words/WordsLexer.g4'), lexer);

@@ -15,7 +15,9 @@ import { promisify } from 'node:util';
 import { projectRoot, whenChanged } from './freshness.ts';
 
 const run = promisify(execFile);
-const tool = (name: string) => join(projectRoot, 'node_modules/.bin', name);
+/** As JavaScript: what npm puts into `.bin` is a script of the system's own shell, which can't be started everywhere. */
+const runTool = (file: string, words: readonly string[], cwd?: string) =>
+  run(process.execPath, [join(projectRoot, 'node_modules', file), ...words], { cwd });
 
 /**
  * Each folder of grammars/ holds one language: a lexer and a parser grammar, and a .ts file for each base class
@@ -104,7 +106,7 @@ const generate = async ({ source, generated }: { readonly source: string; readon
   const lexersFirst = files.toSorted((a, b) => Number(b.endsWith('Lexer.g4')) - Number(a.endsWith('Lexer.g4')));
   for (const file of lexersFirst) {
     const options = ['-Dlanguage=TypeScript', '-v', 'false', '-l', 'false', '--lib', generated, '-o', generated];
-    const { stdout, stderr } = await run(tool('antlr-ng'), [...options, file], { cwd: source });
+    const { stdout, stderr } = await runTool('antlr-ng/dist/cli/runner.js', [...options, file], source);
     // The generator ends with status 0 after an error too: only its silence means success.
     const complaints = `${stdout}${stderr}`.trim();
     if (complaints) throw new Error(`${basename(source)}/${file} can't be built:\n${complaints}`);
@@ -125,12 +127,12 @@ const compile = async ({ generated, compiled }: { readonly generated: string; re
       rootDir: generated,
       outDir: compiled,
     },
-    include: [`${generated}/*.ts`],
+    include: ['*.ts'],
   };
   const settingsFile = join(generated, 'tsconfig.json');
   writeFileSync(settingsFile, JSON.stringify(settings));
   try {
-    await run(tool('tsc'), ['-p', settingsFile]);
+    await runTool('typescript/bin/tsc', ['-p', settingsFile]);
   } catch (error) {
     throw new Error(`The parser in ${generated} doesn't compile:\n${(error as { stdout?: string }).stdout ?? error}`);
   }

@@ -26,9 +26,9 @@ prepare();
 
 function installPackages() {
   console.log('Installing packages…');
-  const words = ['ci', isForTests ? '--include=dev' : '--omit=dev', '--loglevel=error'];
+  const command = `npm ci ${isForTests ? '--include=dev' : '--omit=dev'} --loglevel=error`;
   // On Windows npm is a script, which only a shell can run.
-  const { status } = spawnSync('npm', words, { cwd: root, stdio: 'inherit', shell: process.platform === 'win32' });
+  const { status } = spawnSync(command, { cwd: root, stdio: 'inherit', shell: true });
   if (status !== 0) {
     console.error("The packages couldn't be installed. npm says why above; once that is solved, start again.");
     process.exit(status ?? 1);

@@ -9,7 +9,12 @@ import { openSettings } from '../main/settings/settings.ts';
 
 // Logs go here, and nothing of this machine's own git takes part.
 const home = mkdtempSync(join(tmpdir(), 'git-home-'));
-Object.assign(process.env, { HOME: home, GIT_CONFIG_GLOBAL: join(home, '.gitconfig'), GIT_CONFIG_NOSYSTEM: '1' });
+Object.assign(process.env, {
+  HOME: home,
+  USERPROFILE: home,
+  GIT_CONFIG_GLOBAL: join(home, '.gitconfig'),
+  GIT_CONFIG_NOSYSTEM: '1',
+});
 
 const { handlers } = createMainProcess({ settings: openSettings(join(home, 'settings')) });
 

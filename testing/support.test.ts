@@ -21,7 +21,7 @@ import { startJsonServer } from './servers/httpServers.ts';
 /** A window without a page on the real main process. Addresses aren't opened, but kept. */
 const openWindow = async () => {
   const home = mkdtempSync(join(tmpdir(), 'quorvelan-support-'));
-  vi.stubEnv('HOME', home);
+  vi.stubEnv('HOME', home).stubEnv('USERPROFILE', home);
   const settings = openSettings(join(home, 'settings'));
   const main = createMainProcess({ settings });
   onTestFinished(async () => {

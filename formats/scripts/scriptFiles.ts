@@ -1,12 +1,13 @@
 import { assertNever } from '../../common/assertNever.ts';
 import { capitalize } from '../../common/capitalize.ts';
+import { cleanFileName } from '../../common/fileName.ts';
 import type { ScriptLevel } from '../../config/registry/scriptKind.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
 import { getEntityForForwardEngineering } from '../../model/forwardEngineering.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import { cleanFileName, createNamer } from './fileNames.ts';
+import { createNamer } from './fileNames.ts';
 import { findFormat, getFileInfo, getKind } from './kinds.ts';
 import type { ChosenContainer, ScriptWriter } from '../writing/writer.ts';
 import { getItemName } from '../writing/itemName.ts';

@@ -16,7 +16,7 @@ let folder: string;
 let settings: Settings;
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'command-window-'));
-  vi.stubEnv('HOME', folder);
+  vi.stubEnv('HOME', folder).stubEnv('USERPROFILE', folder);
   settings = openSettings(join(folder, 'own'));
 });
 afterEach(() => {

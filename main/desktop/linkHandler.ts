@@ -8,7 +8,7 @@ import { toPlainError } from '../../common/messages/plainError.ts';
 import { writeWholeFile } from '../files/writeWholeFile.ts';
 import { writeLog } from '../log/writeLog.ts';
 
-const run = promisify(execFile);
+const run = (program: string, words: readonly string[]) => promisify(execFile)(program, words, { windowsHide: true });
 const startFile = join(import.meta.dirname, '../start.js');
 const words = ['open', '--customProtocolModelUrl'];
 

@@ -3,6 +3,7 @@ import { appendFile, mkdir } from 'node:fs/promises';
 import { EOL } from 'node:os';
 import { dirname, join, resolve, sep } from 'node:path';
 import type { FilePortion } from '../../common/channels/fileTrees.ts';
+import { whenFreeSync } from './whenFree.ts';
 
 export interface FileTree {
   add(portions: readonly FilePortion[]): Promise<void>;
@@ -24,7 +25,7 @@ export const startFileTree = (given: string, lineEnd: string = EOL): FileTree =>
 
   const remove = (): void => {
     unfinished.delete(remove);
-    rmSync(drafts, { recursive: true, force: true });
+    rmSync(drafts, { recursive: true, force: true, maxRetries: 5 });
     if (firstMade) removeEmptyFolders(folder, firstMade);
   };
   unfinished.add(remove);
@@ -69,7 +70,7 @@ const resolveInside = (folder: string, path: string): string => {
 const moveIntoPlace = (written: string, folder: string, keptIn: string): void => {
   const moves: { readonly from: string; readonly to: string }[] = [];
   const move = (from: string, to: string): void => {
-    renameSync(from, to);
+    whenFreeSync(() => renameSync(from, to));
     moves.push({ from, to });
   };
   const merge = (source: string, destination: string): void => {
@@ -94,7 +95,7 @@ const moveIntoPlace = (written: string, folder: string, keptIn: string): void =>
   try {
     merge(written, folder);
   } catch (error) {
-    for (const { from, to } of moves.toReversed()) renameSync(to, from);
+    for (const { from, to } of moves.toReversed()) whenFreeSync(() => renameSync(to, from));
     throw error;
   }
 };

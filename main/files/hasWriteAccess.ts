@@ -17,7 +17,7 @@ export const hasWriteAccess = async (folder: string): Promise<boolean> => {
 export const isWriteableForWindows = async (path: string): Promise<boolean> => {
   try {
     const account = `${hostname()}\\${userInfo().username}`.toUpperCase();
-    const { stdout, stderr } = await promisify(execFile)('icacls', [path]);
+    const { stdout, stderr } = await promisify(execFile)('icacls', [path], { windowsHide: true });
     if (stderr) throw new Error(`Std error executing icacls "${path}" command: ${stderr}`);
     writeLog({ kind: 'info', data: `Windows ACL info: ${stdout}` });
     return !stdout

@@ -1,6 +1,7 @@
 import { rmSync, type Stats } from 'node:fs';
 import { access, constants, open, readdir, readlink, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
+import { whenFree } from './whenFree.ts';
 
 /** A long text may come in chunks, and bytes as a stream. */
 export type Content = string | readonly string[] | Uint8Array | AsyncIterable<Uint8Array>;
@@ -43,7 +44,7 @@ const replaceFile = async ({ path: given, content, isPrivate }: Writing): Promis
   unfinished.add(draft);
   try {
     await writeDraft({ path: draft, content, isPrivate }, before);
-    await rename(draft, path);
+    await whenFree(() => rename(draft, path));
     await syncFolder(dirname(path));
   } catch (error) {
     await rm(draft, { force: true }).catch(() => {});

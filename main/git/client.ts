@@ -1,5 +1,5 @@
 import { access, readdir } from 'node:fs/promises';
-import { userInfo } from 'node:os';
+import { homedir } from 'node:os';
 import { basename, delimiter, join } from 'node:path';
 import type { GitClient } from '../../common/git/channels.ts';
 import { createGitError } from '../../common/git/errorCodes.ts';
@@ -44,7 +44,7 @@ const findElsewhere = async (error: unknown): Promise<GitClient> => {
 /** Git for Windows doesn't always join the path, and a desktop client brings a git of its own. */
 const findGitBinaryPath = async (): Promise<string | undefined> => {
   if (process.platform !== 'win32') return undefined;
-  const clientFolder = join(String.raw`C:\Users`, userInfo().username, String.raw`AppData\Local\GitHubDesktop`);
+  const clientFolder = join(homedir(), String.raw`AppData\Local\GitHubDesktop`);
   const versions = await readdir(clientFolder).catch(() => []);
   return findFirst([
     String.raw`C:\Program Files\Git\bin\git.exe`,

@@ -2,6 +2,7 @@ import { spawn, type ChildProcess, type ChildProcessWithoutNullStreams } from 'n
 import { existsSync } from 'node:fs';
 import { StringDecoder } from 'node:string_decoder';
 import { createGitError } from '../../common/git/errorCodes.ts';
+import { endTree, hasGroups } from '../processes/endTree.ts';
 import { createGitFailure, createStartFailure, describeCommand, isFailureOfHook, talksToRemote } from './gitFailure.ts';
 import { logGitError, showCommand } from './gitLog.ts';
 
@@ -81,7 +82,7 @@ const startGit = ({ args, folder, configuration = [], environment, input, binary
     cwd: folder,
     env: { ...gitEnvironment(), ...environment },
     // A group of its own, so that what git starts (ssh, a transfer) ends with it.
-    detached: leadsGroup,
+    detached: hasGroups,
     windowsHide: true,
     stdio: 'pipe',
   });
@@ -125,7 +126,6 @@ const gitEnvironment = (): NodeJS.ProcessEnv => ({
   GIT_ASKPASS: '',
 });
 
-const leadsGroup = process.platform !== 'win32';
 const transfers = new Set<() => void>();
 process.once('exit', () => transfers.forEach((stop) => stop()));
 
@@ -142,13 +142,7 @@ const stopTransferWith = ({ args, signal }: GitRun, stop: () => void): (() => vo
 
 /** Asked to end, git takes its locks away. Killed, it would leave them, and the repository blocked. */
 const end = ({ pid, exitCode, signalCode }: ChildProcess): void => {
-  if (!pid || exitCode !== null || signalCode !== null) return;
-  if (!leadsGroup) return void spawn('taskkill', ['/pid', String(pid), '/t', '/f'], { windowsHide: true });
-  try {
-    process.kill(-pid, 'SIGTERM');
-  } catch {
-    // It has just ended.
-  }
+  if (exitCode === null && signalCode === null) endTree(pid, 'SIGTERM');
 };
 
 const collect = (stream: NodeJS.ReadableStream) => {

@@ -99,7 +99,7 @@ const createTemporaryFolder = async (asking: Peer): Promise<string> => {
 
 /** No other folder is ever removed with all that is in it. */
 const removeTemporaryFolder = (path: string): void => {
-  if (temporaryFolders.delete(path)) rmSync(path, { recursive: true, force: true });
+  if (temporaryFolders.delete(path)) rmSync(path, { recursive: true, force: true, maxRetries: 5 });
 };
 
 process.once('exit', () => temporaryFolders.forEach(removeTemporaryFolder));

@@ -18,7 +18,7 @@ let readAt: number | undefined;
 let known: SystemProxy | undefined;
 
 const ask = async (): Promise<SystemProxy | undefined> => {
-  const run = promisify(execFile);
+  const run = (program: string, words: readonly string[]) => promisify(execFile)(program, words, { windowsHide: true });
   switch (process.platform) {
     case 'win32':
       return parseWindowsSettings((await run('reg', ['query', internetSettings])).stdout);

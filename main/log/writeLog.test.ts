@@ -7,13 +7,10 @@ import { startEngineeringLog } from './engineeringLog.ts';
 import { logPath } from './logFile.ts';
 import { logClosed, logOpened, writeLog } from './writeLog.ts';
 
-const personsHome = process.env['HOME'];
 const home = mkdtempSync(join(tmpdir(), 'logs-'));
-beforeEach(() => {
-  process.env['HOME'] = home;
-});
+beforeEach(() => void vi.stubEnv('HOME', home).stubEnv('USERPROFILE', home));
 afterEach(() => {
-  process.env['HOME'] = personsHome;
+  vi.unstubAllEnvs();
   rmSync(home, { recursive: true, force: true });
 });
 

@@ -31,7 +31,11 @@ export const startInstance = (request: RequestOf<'instances:start'>): void => {
   ];
   const withoutModel = startsNewModel ? ['open', '--action=createNewProject'] : [];
   const words = modelPath === undefined ? withoutModel : ['open', `--model=${modelPath}`, ...flags];
-  const instance = spawn(process.execPath, [startFile, ...words], { detached: true, stdio: 'ignore' });
+  const instance = spawn(process.execPath, [startFile, ...words], {
+    detached: true,
+    stdio: 'ignore',
+    windowsHide: true,
+  });
   instance.on('error', (error) =>
     writeLog({ kind: 'error', title: 'Starting another instance', data: toPlainError(error) }),
   );

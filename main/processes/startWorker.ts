@@ -1,4 +1,4 @@
-import { fork, type ChildProcess } from 'node:child_process';
+import { fork } from 'node:child_process';
 import { enableCompileCache } from 'node:module';
 import { join } from 'node:path';
 import { createCancellation } from '../../common/cancellation.ts';
@@ -7,6 +7,7 @@ import { createPeer, type FindHandlers, type Handlers, type Peer, type Port } fr
 import { createProcessPort } from '../../workers/processPort.ts';
 import { writeLog } from '../log/writeLog.ts';
 import { debuggerArguments } from './debuggerArguments.ts';
+import { endTree, hasGroups } from './endTree.ts';
 
 export interface WorkerOptions {
   /** `ddlWorker` is the file `workers/ddlWorker.ts`. */
@@ -58,9 +59,11 @@ const startProcess = ({
   runsForeignCode = false,
   log = writeLog,
 }: WorkerOptions): Port => {
-  const leadsGroup = runsForeignCode && process.platform !== 'win32';
+  const leadsGroup = runsForeignCode && hasGroups;
   const child = fork(join(folder, `${name}.ts`), [], {
     detached: leadsGroup,
+    // An instance that another one has started has no terminal: each of its workers would open one.
+    windowsHide: true,
     serialization: 'advanced',
     stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
     execArgv: [...memoryArguments, ...debuggerArguments()],
@@ -71,7 +74,7 @@ const startProcess = ({
   for (const stream of [child.stdout, child.stderr]) {
     stream?.setEncoding('utf8').on('data', (text: string) => log({ kind: 'info', title: name, data: text.trimEnd() }));
   }
-  const kill = () => (leadsGroup ? killGroup(child) : void child.kill('SIGKILL'));
+  const kill = () => (runsForeignCode ? endTree(child.pid, 'SIGKILL') : void child.kill('SIGKILL'));
   running.add(kill);
   child.once('exit', () => running.delete(kill) && leadsGroup && kill());
 
@@ -92,14 +95,6 @@ const startProcess = ({
       setTimeout(() => running.has(kill) && kill(), 500).unref();
     },
   };
-};
-
-const killGroup = ({ pid }: ChildProcess): void => {
-  try {
-    if (pid) process.kill(-pid, 'SIGKILL');
-  } catch {
-    // Nobody is left in it.
-  }
 };
 
 const running = new Set<() => void>();

@@ -1,4 +1,5 @@
 import { accessSync, constants } from 'node:fs';
+import { homedir } from 'node:os';
 import { delimiter, join } from 'node:path';
 
 /** The path of an installed browser of the Chromium family; the setting of the environment goes first. */
@@ -10,7 +11,10 @@ export const findBrowser = (environment: NodeJS.ProcessEnv = process.env): strin
 const usualPlaces = (environment: NodeJS.ProcessEnv): readonly string[] => {
   if (process.platform === 'darwin') {
     const names = ['Google Chrome', 'Chromium', 'Microsoft Edge'];
-    return names.map((name) => `/Applications/${name}.app/Contents/MacOS/${name}`);
+    // Who may not install programs for all has them in the own folder.
+    return ['/Applications', join(homedir(), 'Applications')].flatMap((folder) =>
+      names.map((name) => join(folder, `${name}.app/Contents/MacOS`, name)),
+    );
   }
   if (process.platform === 'win32') {
     const folders = ['PROGRAMFILES', 'PROGRAMFILES(X86)', 'LOCALAPPDATA'].flatMap((name) => environment[name] ?? []);

@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { pathToFileURL } from 'node:url';
 import { expect, test, vi } from 'vitest';
-import { showInFolder } from './openExternally.ts';
+import { openPath, showInFolder } from './openExternally.ts';
 
 vi.mock('node:child_process', () => ({ spawn: vi.fn(() => ({ on: () => {}, unref: () => {} })) }));
 
@@ -17,4 +17,18 @@ test.runIf(process.platform === 'linux').each([
   vi.mocked(spawn).mockClear();
   showInFolder(address);
   expect(vi.mocked(spawn).mock.calls.flatMap(([, words]) => words)).toEqual(opened);
+});
+
+test.runIf(process.platform === 'linux')('on Windows, the file manager gets a path with its commas in quotes', () => {
+  vi.mocked(spawn).mockClear();
+  vi.stubGlobal('process', Object.create(process, { platform: { value: 'win32' } }));
+  vi.stubEnv('TEST_ENV', '');
+  openPath('/models/shop, old.pdf');
+  vi.unstubAllGlobals();
+  vi.unstubAllEnvs();
+  expect(vi.mocked(spawn)).toHaveBeenCalledWith(
+    'explorer',
+    ['"/models/shop, old.pdf"'],
+    expect.objectContaining({ windowsVerbatimArguments: true }),
+  );
 });

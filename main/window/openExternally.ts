@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process';
+import { spawn, type SpawnOptions } from 'node:child_process';
 import { statSync } from 'node:fs';
 import { dirname, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -13,7 +13,7 @@ export const openExternally = (address: string): void => {
 
 /** Shows a file or a folder in the program that the system has for it. */
 export const openPath = (path: string): void => {
-  if (!isInTestEnvironment()) openWithSystem(resolve(path));
+  if (!isInTestEnvironment()) openOnDisk(resolve(path));
 };
 
 /** Shows a file of this machine in the file manager. Asking another computer for one would hand it the person's login. */
@@ -25,12 +25,22 @@ export const showInFolder = (address: string): void => {
   if (!statSync(folder, { throwIfNoEntry: false })?.isDirectory()) return;
   // A Mac runs a folder that is an application when it is asked to open it.
   if (process.platform === 'darwin') openWithSystem(path, ['open', '-R']);
-  else openWithSystem(folder);
+  else openOnDisk(folder);
 };
 
+/** What opens addresses on Windows loses letters that an old encoding lacks; its file manager splits a path at commas. */
+const openOnDisk = (path: string): void =>
+  process.platform === 'win32'
+    ? openWithSystem(`"${path}"`, ['explorer'], { windowsVerbatimArguments: true })
+    : openWithSystem(path);
+
 /** No shell takes part, and neither an address nor a whole path begins like an option. */
-const openWithSystem = (target: string, [command, ...words]: Opener = openers[process.platform] ?? ['xdg-open']) => {
-  const program = spawn(command, [...words, target], { detached: true, stdio: 'ignore' });
+const openWithSystem = (
+  target: string,
+  [command, ...words]: Opener = openers[process.platform] ?? ['xdg-open'],
+  options: SpawnOptions = {},
+): void => {
+  const program = spawn(command, [...words, target], { detached: true, stdio: 'ignore', ...options });
   program.on('error', (error) => console.warn(`"${target}" can't be opened: ${error.message}`));
   program.unref();
 };

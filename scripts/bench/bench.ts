@@ -4,6 +4,7 @@
  */
 import { globSync } from 'node:fs';
 import { basename, join } from 'node:path';
+import { pathToFileURL } from 'node:url';
 import type { Measure } from './measure.ts';
 
 const wanted = process.argv.slice(2);
@@ -12,7 +13,9 @@ const subjects = globSync('*.bench.ts', { cwd: import.meta.dirname }).toSorted()
 for (const file of subjects) {
   const subject = basename(file, '.bench.ts');
   if (wanted.length > 0 && !wanted.includes(subject)) continue;
-  const { measures } = (await import(join(import.meta.dirname, file))) as { readonly measures: readonly Measure[] };
+  const { measures } = (await import(pathToFileURL(join(import.meta.dirname, file)).href)) as {
+    readonly measures: readonly Measure[];
+  };
 
   console.log(`\n${subject}`);
   for (const { name, run } of measures) {

@@ -1,4 +1,5 @@
 import type {} from '../../common/channels/connections.ts';
+import { cleanFileName } from '../../common/fileName.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import type { ConnectionInfo, ConnectionTemplate } from '../../config/connections/connection.ts';
 import {
@@ -30,10 +31,7 @@ export const exportConnection = (connection: ConnectionInfo): Thunk<Promise<void
     );
     if (!extension) return;
 
-    const fileName = `${connection.name ?? ''}_${connection.target}_connection.${extension}`.replace(
-      /[\\/:*?"<>|]/g,
-      '_',
-    );
+    const fileName = `${cleanFileName(`${connection.name ?? ''}_${connection.target}_connection`)}.${extension}`;
     const chosen = await dispatch(
       chooseFileToSave({ title, fileName, filters: [{ name: extension, extensions: [extension] }] }),
     );

@@ -34,7 +34,7 @@ const createHome = () => mkdtempSync(join(tmpdir(), 'options-'));
 
 /** A run of the application for the person whose home this is. */
 const start = async (home: string, target = 'MONGODB') => {
-  vi.stubEnv('HOME', home);
+  vi.stubEnv('HOME', home).stubEnv('USERPROFILE', home);
   const settings = openSettings(join(home, 'settings'));
   const main = createMainProcess({ settings });
   onTestFinished(async () => {

@@ -18,7 +18,7 @@ const home = mkdtempSync(join(tmpdir(), 'quorvelan-plugins-'));
 const settings = openSettings(join(home, 'settings'));
 
 beforeAll(async () => {
-  vi.stubEnv('HOME', home);
+  vi.stubEnv('HOME', home).stubEnv('USERPROFILE', home);
   const custom = join(home, '.quorvelan/custom/PLAINSQL/localization');
   mkdirSync(custom, { recursive: true });
   writeFileSync(join(custom, 'en.json'), '{ "PROPERTIES_PANE___COLLECTION_NAME": "Name of the table" }');

@@ -5,7 +5,7 @@ import { getText } from '../../config/texts/getText.ts';
 import { writeSvg } from '../../diagrams/paint/writeSvg.ts';
 import { getPageArea } from '../../diagrams/print/paper.ts';
 import { writePrintedPages } from '../../diagrams/print/printedPages.ts';
-import { cleanFileName } from '../../formats/scripts/fileNames.ts';
+import { cleanFileName } from '../../common/fileName.ts';
 import { chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { getFailureButtons } from '../frame/errors/failureButtons.ts';

@@ -1,5 +1,6 @@
 import { orCancel } from '../../common/cancellation.ts';
 import { writeCsv } from '../../common/csv.ts';
+import { cleanFileName } from '../../common/fileName.ts';
 import type { ConnectionInfo } from '../../config/connections/connection.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { ResultTable } from '../../formats/databases/service.ts';
@@ -53,7 +54,7 @@ export const applyFromPanel = (panel: Panel, numberOfDocuments: number): Thunk<P
 
 export const exportResult = ({ columns, rows, exportFileName }: ResultTable): Thunk<Promise<void>> =>
   async function exportResultAction(dispatch, getState) {
-    const name = `${getState().mainModel.modelName} ${exportFileName}`.replace(/[/\\]/g, ' - ').replace(/\.csv$/i, '');
+    const name = cleanFileName(`${getState().mainModel.modelName} ${exportFileName}`.replace(/\.csv$/i, ''));
     const title = getText(undefined, 'MODAL_WINDOW___EXPORT_TO_CSV');
     const path = await dispatch(
       chooseFileToSave({

@@ -13,6 +13,7 @@ import { chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { reportError } from '../frame/errors/reportError.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
+import { toFileName } from '../lifecycle/saving/choosePathToSave.ts';
 import { writeChosenFile } from '../lifecycle/saving/writeChosenFile.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
@@ -39,7 +40,7 @@ export const verifyDataModel: Thunk<Promise<void>> = async function verifyDataMo
     const result = options && (await dispatch(runLong({ title }, ({ signal }) => dispatch(verify(options, signal)))));
     if (!result) return;
 
-    const fileName = `${getState().mainModel.modelName.replace(/[/\\]/g, '_')} verification.csv`;
+    const fileName = `${toFileName(getState().mainModel.modelName)} verification.csv`;
     const filters = [{ name: 'CSV', extensions: ['csv'] }];
     const path = await dispatch(chooseFileToSave({ title, fileName, filters, category: 'verificationReports' }));
     if (!path) return;

@@ -64,7 +64,8 @@ const withSampleFiles = (forPlugin: ApplyRequest['forPlugin']) =>
   });
 
 const folders: string[] = [];
-const removeSampleFiles = () => folders.splice(0).forEach((folder) => rmSync(folder, { recursive: true, force: true }));
+const removeSampleFiles = () =>
+  folders.splice(0).forEach((folder) => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }));
 // A cancel ends the process.
 process.once('exit', removeSampleFiles);
 

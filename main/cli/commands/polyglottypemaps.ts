@@ -1,6 +1,7 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { writeCsv } from '../../../common/csv.ts';
+import { cleanFileName } from '../../../common/fileName.ts';
 import { writeWholeFile } from '../../files/writeWholeFile.ts';
 import { defineCommand } from '../defineCommand.ts';
 
@@ -26,7 +27,7 @@ export const command = defineCommand({
     await mkdir(path, { recursive: true });
     for (const column of maps) {
       // Plugins name their targets and versions.
-      const name = column[0].replace(/[\p{Cc}/\\:*?"<>|]+/gu, '_');
+      const name = cleanFileName(column[0]);
       await writeWholeFile(join(path, `${name}.csv`), writeCsv(tabulate([column])));
     }
     if (saveAsSingleMap) {

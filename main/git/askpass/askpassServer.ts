@@ -22,6 +22,7 @@ export const withAskpass = async <Result>(
       DESKTOP_PORT: String(await (port ??= startServer())),
       DESKTOP_TRAMPOLINE_TOKEN: token,
       QUORVELAN_NODE: process.execPath,
+      QUORVELAN_ASKPASS: join(import.meta.dirname, 'askpass.js'),
       GIT_ASKPASS: program,
       SSH_ASKPASS: program,
       // Also where there is neither a terminal nor a display.

@@ -96,7 +96,8 @@ test('the code of a sign-in is in no log, whatever the provider quotes', async (
   await using server = await listen(
     createServer((request, response) => response.writeHead(400) && request.pipe(response)),
   );
-  vi.stubEnv('HOME', mkdtempSync(join(tmpdir(), 'sign-in-')));
+  const home = mkdtempSync(join(tmpdir(), 'sign-in-'));
+  vi.stubEnv('HOME', home).stubEnv('USERPROFILE', home);
   const { http, connect } = openProviders(clientIds, (address) => {
     const { redirect_uri: back = '', state = '' } = Object.fromEntries(new URL(address).searchParams);
     void fetch(`${back}?${new URLSearchParams({ code: 'one-time-code', state })}`);

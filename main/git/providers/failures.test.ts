@@ -16,7 +16,7 @@ import { logPath } from '../../log/logFile.ts';
 import { openSettings } from '../../settings/settings.ts';
 
 const home = mkdtempSync(join(tmpdir(), 'providers-'));
-beforeEach(() => void vi.stubEnv('HOME', home));
+beforeEach(() => void vi.stubEnv('HOME', home).stubEnv('USERPROFILE', home));
 afterEach(() => vi.unstubAllEnvs());
 
 const connectionTo = (server: TestServer, given: Partial<ConnectionData> = {}): ConnectionData => ({

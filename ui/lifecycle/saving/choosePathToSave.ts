@@ -1,5 +1,5 @@
 import type {} from '../../../common/channels/files.ts';
-import { getFileName } from '../../../common/fileName.ts';
+import { cleanFileName, getFileName } from '../../../common/fileName.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { chooseFileToSave } from '../../frame/dialogs/files/chooseFiles.ts';
 import { getParentFolder } from '../../frame/dialogs/files/paths.ts';
@@ -40,6 +40,5 @@ export const choosePathToSave = (
     }
   };
 
-/** Without what some system doesn't allow in names. */
-export const toFileName = (name: string): string =>
-  name.replace(/[\p{Cc}/\\:*?"<>|]+/gu, '_').replace(/^[\s.]+|[\s.]+$/g, '') || 'model';
+/** What every system allows as the name of a file, for a name that may be empty. */
+export const toFileName = (name: string): string => cleanFileName(name.replace(/^[\s.]+|[\s.]+$/g, '') || 'model');

@@ -1,0 +1,18 @@
+import { spawn } from 'node:child_process';
+
+/** Whether a process can lead a group of its own, with all that it starts. Windows knows the parents of each instead. */
+export const hasGroups = process.platform !== 'win32';
+
+/** Ends a process that leads its group, and all that it has started. */
+export const endTree = (processId: number | undefined, signal: 'SIGTERM' | 'SIGKILL'): void => {
+  if (!processId) return;
+  if (!hasGroups) {
+    spawn('taskkill', ['/pid', String(processId), '/t', '/f'], { windowsHide: true }).on('error', () => {});
+    return;
+  }
+  try {
+    process.kill(-processId, signal);
+  } catch {
+    // Nobody is left in it.
+  }
+};
