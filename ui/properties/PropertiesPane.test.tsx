@@ -3,9 +3,15 @@ import { act } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { Provider } from 'react-redux';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { buildTarget } from '../../config/plugins/buildTarget.ts';
+import { mergePluginTrees } from '../../config/plugins/mergePluginTrees.ts';
+import { setConfigsByTarget } from '../../config/registry/targetRegistry.ts';
+import { examplePluginTree } from '../../testing/examplePlugin.ts';
 import { createShopStore } from '../../testing/exampleShop.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
 import { selectionChanged } from '../store/selection.ts';
+import { modelReplaced } from '../store/mainModel.ts';
+import { targetsChanged } from '../store/targets.ts';
 import type { WindowStore } from '../store/store.ts';
 import { PropertiesPane } from './PropertiesPane.tsx';
 
@@ -98,6 +104,41 @@ test('what is wrong is said under the input, already while it is typed', () => {
   expect(message()).toBeUndefined();
   press(input, 'Enter');
   expect(message()).toBe('Another collection has this name. Choose a different one.');
+});
+
+test('choices of a target’s own are shown by their names, and kept as their values', () => {
+  const options = [
+    { name: 'Gold', value: 'g' },
+    { name: 'Third class', value: 3 },
+  ];
+  const property = { propertyName: 'Classes', propertyKeyword: 'classes', propertyType: 'multiselect', options };
+  const own = { properties_pane: { entity_level: { entityLevelConfig: { structure: [property] } } } };
+  const target = buildTarget(mergePluginTrees(own, examplePluginTree));
+  const { targets, mainModel } = store.getState();
+  act(() => {
+    store.dispatch(targetsChanged(setConfigsByTarget(targets, target)));
+    store.dispatch(modelReplaced({ model: { ...mainModel, appTarget: target.target.link } }));
+  });
+
+  const choose = (value: string) => {
+    const select = inputOf('Classes') as unknown as HTMLSelectElement;
+    act(() => select.focus());
+    const names = [...select.options].map(({ text }) => text);
+    act(() => {
+      select.value = value;
+      select.dispatchEvent(new Event('change', { bubbles: true }));
+    });
+    return names;
+  };
+  expect([choose('3'), choose('g')]).toEqual([
+    ['', 'Gold', 'Third class'],
+    ['', 'Gold'],
+  ]);
+  expect(store.getState().mainModel.collections?.[1]?.['classes']).toEqual([3, 'g']);
+  expect([...document.querySelectorAll('.tag .name')].map(({ textContent }) => textContent)).toEqual([
+    'Third class',
+    'Gold',
+  ]);
 });
 
 test('a relationship’s name is edited with the field that refers', () => {

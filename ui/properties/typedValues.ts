@@ -1,4 +1,4 @@
-import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import type { DescriptorOption, PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { jsonTextTypeNames } from '../../config/types/jsonText/jsonTextTypes.ts';
 import { hasNull } from '../../config/values/checks/typedValues.ts';
 import type { Field } from '../../model/field.ts';
@@ -25,8 +25,11 @@ export const fromText = (text: string, descriptor: NumberRule, values: Readonly<
   if (fieldType === 'dynamicField' && values['type'] === 'multiple') return toOneOfTypes(text, values);
   const isNumeric = number || fieldType === 'numeric' || (isFieldValue && numericTypes.has(values['type']));
   const value = isNumeric ? toNumber(text) : text;
+  if (fieldType !== 'numeric' || text.trim() === '') return value;
 
-  return typeof value === 'number' && fieldType === 'numeric' ? keepWithinLimits(value, descriptor) : value;
+  const typed = Number(text);
+  const within = keepWithinLimits(typed, descriptor);
+  return within === typed || Number.isNaN(typed) ? value : within;
 };
 
 const numericTypes: ReadonlySet<unknown> = new Set(['numeric', 'number', 'integer', jsonTextTypeNames.number]);
@@ -54,14 +57,15 @@ export interface Choice {
   readonly value: unknown;
 }
 
+export const toChoice = (option: DescriptorOption): Choice =>
+  isRecord(option) ? (option as Choice) : { name: String(option), value: option };
+
 /** The choices of a select, with the present value among them even when the target doesn't offer it any more. */
 export const getChoices = (
   { options = [], withEmptyOption }: PropertyDescriptor,
   value: unknown,
 ): readonly Choice[] => {
-  const offered = options.map((option): Choice =>
-    isRecord(option) ? (option as Choice) : { name: String(option), value: option },
-  );
+  const offered = options.map(toChoice);
   const isOffered = (wanted: unknown) => offered.some((choice) => choice.value === wanted);
   const isEmpty = value === undefined || value === '';
 

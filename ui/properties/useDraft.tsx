@@ -9,15 +9,13 @@ interface DraftOptions {
   readonly stored: string;
   readonly onCommit: (text: string) => void;
   readonly onType?: (text: string | undefined) => void;
-  /** Where Enter begins a new line. */
-  readonly isMultiline?: boolean;
 }
 
 /**
  * What a person is typing, until it becomes the value: with Enter, or by leaving the input. So a name is one step of
  * the history, not one for each letter. Escape gives the old text back.
  */
-export const useDraft = ({ place, stored, onCommit, onType, isMultiline = false }: DraftOptions) => {
+export const useDraft = ({ place, stored, onCommit, onType }: DraftOptions) => {
   const dispatch = useWindowDispatch();
   const [typed, setTyped] = useState<{ readonly place: string; readonly text: string }>();
   const draft = typed?.place === place ? typed.text : undefined;
@@ -25,9 +23,14 @@ export const useDraft = ({ place, stored, onCommit, onType, isMultiline = false 
   // When another item is selected by a key, the input never loses the focus. What was typed belongs to the old one.
   useEffect(() => () => finish.current?.(), [place]);
 
-  const type = (text: string) => {
+  const type = ({ value: text, validity }: TypedIn) => {
     setTyped({ place, text });
     onType?.(text);
+    // Of "1e400" or "--5", an input for numbers tells only that it is no number: an empty text, which nobody typed.
+    if (validity.badInput) {
+      finish.current = undefined;
+      return;
+    }
     finish.current = () => {
       finish.current = undefined;
       if (text !== stored) onCommit(text);
@@ -44,13 +47,14 @@ export const useDraft = ({ place, stored, onCommit, onType, isMultiline = false 
     end();
   };
 
-  const pressKey = (event: KeyboardEvent) => {
+  const pressKey = (event: KeyboardEvent<TypedIn>) => {
     const { key, ctrlKey, metaKey, altKey, shiftKey } = event;
     const isCommand = (ctrlKey || metaKey) && !altKey;
     const letter = key.toLowerCase();
-    if (key === 'Enter' && !isMultiline) commit();
-    else if (key === 'Escape' && draft !== undefined) end();
-    else if (isCommand && draft === undefined && (letter === 'z' || letter === 'y')) {
+    if (key === 'Enter' || (key === 'Escape' && draft !== undefined)) {
+      (key === 'Enter' ? commit : end)();
+      clearBadInput(event.currentTarget);
+    } else if (isCommand && draft === undefined && (letter === 'z' || letter === 'y')) {
       dispatch(letter === 'y' || shiftKey ? redo : undo);
     } else {
       // "Save" means this text, too.
@@ -65,11 +69,21 @@ export const useDraft = ({ place, stored, onCommit, onType, isMultiline = false 
     commit,
     inputProps: {
       value: draft ?? stored,
-      onChange: ({ target }: { readonly target: { readonly value: string } }) => type(target.value),
-      onBlur: commit,
+      onChange: ({ target }: { readonly target: TypedIn }) => type(target),
+      onBlur: ({ target }: { readonly target: TypedIn }) => {
+        commit();
+        clearBadInput(target);
+      },
       onKeyDown: pressKey,
     },
   };
+};
+
+type TypedIn = HTMLInputElement | HTMLTextAreaElement;
+
+/** Its value is empty already, so that only this takes away what is seen. */
+const clearBadInput = (input: TypedIn): void => {
+  if (input.validity.badInput) input.value = '';
 };
 
 /** With Ctrl, these work on the text itself. */

@@ -24,6 +24,7 @@ test.each([
   ['what isn’t a number there', 'x', property({ number: true }), {}, 'x'],
   ['an emptied number', '', property({ fieldType: 'numeric' }), {}, ''],
   ['a number beyond the limits', '900', property({ fieldType: 'numeric', maxValue: 200 }), {}, 200],
+  ['one far beyond them', '99999999999999999999', property({ fieldType: 'numeric', maxValue: 200 }), {}, 200],
   ['a negative one where there are none', '-1', property({ fieldType: 'numeric', allowNegative: false }), {}, 0],
   ['a number too long to be one', '9223372036854775807', property({ number: true }), {}, '9223372036854775807'],
   ['an entry of a numeric field’s enumeration', '2.5', property({ multi: true }), { type: 'numeric' }, 2.5],

@@ -1,11 +1,12 @@
 import { useState } from 'react';
-import { textOrEmpty } from '../../../model/objects.ts';
+import { isRecord } from '../../../model/objects.ts';
 import { getPropertySource } from '../../../modelling/pane/propertySources.ts';
 import { useWindowState } from '../../frame/hooks.tsx';
 import { getItemName } from '../itemNames.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
+import { toChoice } from '../typedValues.ts';
 
-/** Chooses an item of the model. The model keeps its id; the person sees its name. */
+/** Chooses an item of the model, or a choice of the target's own. The model keeps its id; the person sees its name. */
 export const ItemSelect = ({
   owner,
   descriptor,
@@ -22,18 +23,23 @@ export const ItemSelect = ({
   const [isAsked, setIsAsked] = useState(false);
   const offerAll = () => setIsAsked(true);
 
-  const { fieldKeyword, propertySource } = descriptor;
+  const { fieldKeyword, propertySource, options = [] } = descriptor;
   const source =
     propertySource && getPropertySource(selection.model, selection.path, { ...propertySource, item: owner.values });
-  const chosen = textOrEmpty(value);
-  const getAll = (): readonly string[] => {
+  const chosen = value ?? '';
+  const getAll = (): readonly unknown[] => {
     if (source) return Object.keys(source);
     // A field may refer to any entity. All other choices depend on the item, and come with the property.
     if (fieldKeyword === 'foreignCollection') return (selection.model.collections ?? []).map(({ id }) => id);
-    return (descriptor.options ?? []).map(String);
+    return options.map((option) => toChoice(option).value);
   };
-  const ids = isAsked ? [...new Set(['', ...getAll(), chosen])] : [chosen];
-  const nameOf = (id: string) => (source ? String(source[id] ?? id) : getItemName(selection.model, id, displayName));
+  const values = isAsked ? [...new Set(['', ...getAll(), chosen])] : [chosen];
+  const nameOf = (each: unknown): string => {
+    const id = String(each);
+    if (source) return String(source[id] ?? id);
+    const named = options.find((option) => isRecord(option) && option.value === each);
+    return named ? toChoice(named).name : getItemName(selection.model, id, displayName);
+  };
 
   return (
     <select
@@ -43,14 +49,14 @@ export const ItemSelect = ({
       disabled={isDisabled || descriptor.readonly}
       aria-invalid={Boolean(problem)}
       aria-describedby={problem?.id}
-      value={chosen}
+      value={String(chosen)}
       onPointerDown={offerAll}
       onFocus={offerAll}
-      onChange={({ target }) => onChange(target.value)}
+      onChange={({ target }) => onChange(values.find((each) => String(each) === target.value))}
     >
-      {ids.map((id) => (
-        <option key={id} value={id}>
-          {id && nameOf(id)}
+      {values.map((each) => (
+        <option key={String(each)} value={String(each)}>
+          {each === '' ? '' : nameOf(each)}
         </option>
       ))}
     </select>

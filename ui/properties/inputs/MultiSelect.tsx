@@ -1,10 +1,12 @@
+import type { DescriptorOption } from '../../../config/descriptors/propertyDescriptor.ts';
 import { getText } from '../../../config/texts/getText.ts';
-import type { Id } from '../../../model/ids.ts';
+import { isRecord } from '../../../model/objects.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { ToolButton } from '../../look/ToolButton.tsx';
 import { useWindowState } from '../../frame/hooks.tsx';
 import { getItemName } from '../itemNames.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
+import { toChoice } from '../typedValues.ts';
 import { ItemSelect } from './ItemSelect.tsx';
 
 /** Several items of the model, or several of the target's own choices. */
@@ -12,22 +14,26 @@ export const MultiSelect = (props: InputProps) => {
   const { owner, descriptor, value, isDisabled, onChange } = props;
   const { model, target } = usePane().selection;
   const displayName = useWindowState(({ options }) => options.namingConvention.displayName);
-  const chosen: readonly Id[] = Array.isArray(value) ? value.map(String) : [];
+  const chosen: readonly unknown[] = Array.isArray(value) ? value : [];
   const removeText = getText(target, 'TOOLTIPS___DELETE');
 
   const { path } = owner.selected;
   const siblings = descriptor.data ? (getItemByPath(model, path.slice(0, -1))?.properties ?? []) : [];
-  const offered = descriptor.data
+  const offered: readonly DescriptorOption[] = descriptor.data
     ? siblings.map(({ id }) => id).filter((id) => id !== path.at(-1))
-    : (descriptor.options ?? []).map(String);
-  const left = offered.filter((id) => !chosen.includes(id));
+    : (descriptor.options ?? []);
+  const left = offered.filter((option) => !chosen.includes(toChoice(option).value));
+  const nameOf = (each: unknown): string => {
+    const named = offered.find((option) => isRecord(option) && option.value === each);
+    return named ? toChoice(named).name : getItemName(model, String(each), displayName);
+  };
   const isLeastReached = chosen.length <= (descriptor.minimumNumberOfValues ?? 0);
 
   return (
     <span className="values tags">
-      {chosen.map((id, index) => (
-        <span key={id} className="tag">
-          <span className="name">{getItemName(model, id, displayName)}</span>
+      {chosen.map((each, index) => (
+        <span key={String(each)} className="tag">
+          <span className="name">{nameOf(each)}</span>
           {!isDisabled && !isLeastReached && (
             <ToolButton icon="x" text={removeText} onPress={() => onChange(chosen.toSpliced(index, 1))} />
           )}
@@ -39,7 +45,7 @@ export const MultiSelect = (props: InputProps) => {
           isDisabled={isDisabled || left.length === 0}
           descriptor={{ ...descriptor, options: left }}
           value=""
-          onChange={(id) => id && onChange([...chosen, id])}
+          onChange={(each) => each !== '' && onChange([...chosen, each])}
         />
       )}
     </span>
