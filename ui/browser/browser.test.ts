@@ -14,7 +14,7 @@ import { rowsDragged, searchChanged } from './navigationPane.ts';
 import { renameRow, selectRow } from './rowActions.ts';
 import { getRowAt, listRows } from './rows/rowList.ts';
 import { findSelectedRow } from './rowSelection.ts';
-import { getAllRows, getShownRows } from './shownRows.ts';
+import { getAllRows, getCurrentMatch, getShownRows } from './shownRows.ts';
 
 const createWindow = (model: Model = shopModel) => {
   const { dispatch, getState } = createShopStore();
@@ -188,6 +188,12 @@ test('goes from match to match, and replaces one or all of them', () => {
   dispatch(replaceItemValue('sale'));
   const [, orders] = getState().mainModel.collections ?? [];
   expect([orders?.collectionName, orders?.properties?.[0]?.name]).toEqual(['orders', 'saleId']);
+
+  expect(getState().selection.selectedObject.path).toEqual(['openOrders']);
+
+  dispatch(replaceItemValue('purchase'));
+  expect([getCurrentMatch(getState()), getState().selection.selectedObject.path]).toEqual([0, ['orders']]);
+  dispatch(undo);
 
   dispatch(multipleReplaceItemValues('$&'));
   expect([getState().mainModel.collections?.[1]?.collectionName, getState().mainModel.views?.[0]?.name]).toEqual([

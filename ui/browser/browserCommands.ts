@@ -4,7 +4,7 @@ import { readOnlyModes } from '../frame/readOnlyMode.ts';
 import type { WindowState } from '../store/state.ts';
 import { findNext, findPrevious } from './find/findActions.ts';
 import { findRequested, type FindMode } from './navigationPane.ts';
-import { getFindings } from './shownRows.ts';
+import { getCurrentMatch, getFindings } from './shownRows.ts';
 import { hasLineage, showLineageModal } from './whereUsed/whereUsed.ts';
 
 const request = (findMode: FindMode): Command['run'] =>
@@ -49,14 +49,14 @@ export const browserCommands: Commands = {
     text: 'MAIN_MENU___FIND_NEXT',
     shortcut: 'F3',
     isVisible: isModelOpen,
-    isEnabled: (state) => state.navigationPane.currentMatch + 1 < countMatches(state),
+    isEnabled: (state) => getCurrentMatch(state) + 1 < countMatches(state),
     run: findNext,
   },
   findPrevious: {
     text: 'MAIN_MENU___FIND_PREVIOUS',
     shortcut: 'Shift+F3',
     isVisible: isModelOpen,
-    isEnabled: (state) => state.navigationPane.currentMatch > 0 && countMatches(state) > 0,
+    isEnabled: (state) => countMatches(state) > 0 && getCurrentMatch(state) > 0,
     run: findPrevious,
   },
 };

@@ -68,6 +68,10 @@ export const getFindings = (state: WindowState): Findings | undefined =>
 
 const search = rememberLast(searchData);
 
+/** Where a person is among the matches. An edit may have left fewer of them. */
+export const getCurrentMatch = (state: WindowState): number =>
+  Math.max(0, Math.min(state.navigationPane.currentMatch, (getFindings(state)?.exactMatchedItems.length ?? 0) - 1));
+
 /** The rows that a person can scroll to: those that were found, or those that aren't below a collapsed one. */
 export const getShownRows = (state: WindowState): RowList => collapse(getUnfoldedRows(state), getCollapsedNodes(state));
 

@@ -8,9 +8,10 @@ import {
   useState,
   type FocusEvent,
 } from 'react';
-import { useWindowState } from '../frame/hooks.tsx';
+import { useWindowState, useWindowStore } from '../frame/hooks.tsx';
 import { getRowAt, locateRow, type RowList } from './rows/rowList.ts';
 import { findSelectedRow } from './rowSelection.ts';
+import { getCurrentMatch, getFindings } from './shownRows.ts';
 import type { RowWindow } from './useRowWindow.tsx';
 
 export interface CurrentRow {
@@ -28,7 +29,9 @@ export const useCurrentRow = (
   folds: ReadonlySet<string>,
 ): CurrentRow => {
   const selection = useWindowState((state) => state.selection);
-  const isSearching = useWindowState(({ navigationPane }) => navigationPane.search.text.trim() !== '');
+  const search = useWindowState(({ navigationPane }) => navigationPane.search);
+  const isSearching = search.text.trim() !== '';
+  const { getState } = useWindowStore();
   // The focus comes here before an effect could move the place.
   const [place, setPlace] = useState(() => {
     const selected = Math.max(0, findSelectedRow(rows, selection));
@@ -63,6 +66,11 @@ export const useCurrentRow = (
   });
   // Whoever collapses a row or edits the model keeps the place in the list; whoever selects something wants to see it.
   useLayoutEffect(() => showSelected(), [selection, isSearching]);
+  const showFound = useEffectEvent(() => {
+    const match = getFindings(getState())?.exactMatchedItems[getCurrentMatch(getState())];
+    if (match) showRow(locateRow(rows, { key: match.key, index: 0 }));
+  });
+  useLayoutEffect(() => showFound(), [search]);
   useLayoutEffect(() => {
     // What is selected in place of a deleted row is known a moment later.
     if (focusedRow.current?.isConnected === false) requestAnimationFrame(rescueFocus);

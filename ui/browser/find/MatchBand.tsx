@@ -1,14 +1,14 @@
 import { getText } from '../../../config/texts/getText.ts';
 import { ActionButton } from '../../frame/ActionButton.tsx';
 import { useWindowState, useWording } from '../../frame/hooks.tsx';
-import { getFindings } from '../shownRows.ts';
+import { getCurrentMatch, getFindings } from '../shownRows.ts';
 import { clearSearch, findNext, findPrevious } from './findActions.ts';
 
 /** How many matches there are, and the way from one to the next. */
 export const MatchBand = () => {
   const wording = useWording();
   const count = useWindowState((state) => getFindings(state)?.exactMatchedItems.length ?? 0);
-  const index = useWindowState(({ navigationPane }) => navigationPane.currentMatch);
+  const index = useWindowState(getCurrentMatch);
 
   return (
     <div className="band match-band">

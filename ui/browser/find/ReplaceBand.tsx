@@ -1,6 +1,7 @@
-import { useId, useState } from 'react';
+import { useId, useState, type KeyboardEvent } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
 import { useWindowDispatch, useWindowState, useWording } from '../../frame/hooks.tsx';
+import { redo, undo } from '../../store/history.ts';
 import { ToolButton } from '../../look/ToolButton.tsx';
 import { getFindings } from '../shownRows.ts';
 import { multipleReplaceItemValues, replaceItemValue } from './replace.ts';
@@ -11,9 +12,24 @@ export const ReplaceBand = () => {
   const wording = useWording();
   const isFound = useWindowState((state) => (getFindings(state)?.exactMatchedItems.length ?? 0) > 0);
   const [text, setText] = useState('');
+  const [isReplaced, setIsReplaced] = useState(false);
   const earlier = useWindowState(({ navigationPane }) => navigationPane.replacements);
   const listId = useId();
   const placeholder = getText(wording, 'FIND_AND_REPLACE___REPLACE_IN_MODEL');
+
+  const replace = () => {
+    dispatch(replaceItemValue(text));
+    setIsReplaced(true);
+  };
+  const pressKey = (event: KeyboardEvent) => {
+    const { key, ctrlKey, metaKey, altKey, shiftKey } = event;
+    const letter = (ctrlKey || metaKey) && !altKey ? key.toLowerCase() : '';
+    if (key === 'Enter') replace();
+    // The last thing that was done here is a replacement. The input would take back what was typed before it.
+    else if (isReplaced && (letter === 'z' || letter === 'y')) dispatch(letter === 'y' || shiftKey ? redo : undo);
+    else return;
+    event.preventDefault();
+  };
 
   return (
     <div className="band">
@@ -24,8 +40,11 @@ export const ReplaceBand = () => {
         placeholder={placeholder}
         aria-label={placeholder}
         spellCheck={false}
-        onChange={({ target }) => setText(target.value)}
-        onKeyDown={({ key }) => key === 'Enter' && dispatch(replaceItemValue(text))}
+        onChange={({ target }) => {
+          setText(target.value);
+          setIsReplaced(false);
+        }}
+        onKeyDown={pressKey}
       />
       <datalist id={listId}>
         {earlier.map((each) => (
@@ -36,7 +55,7 @@ export const ReplaceBand = () => {
         icon="replace"
         text={getText(wording, 'FIND_AND_REPLACE___REPLACE_TOOLTIP')}
         isDisabled={!isFound}
-        onPress={() => dispatch(replaceItemValue(text))}
+        onPress={replace}
       />
       <ToolButton
         icon="replaceAll"

@@ -2,7 +2,7 @@ import type { Thunk } from '../../store/store.ts';
 import { filesSearched, findModeChanged, matchShown, searchChanged } from '../navigationPane.ts';
 import { selectRow } from '../rowActions.ts';
 import { getSelectedWords, isRowSelected } from '../rowSelection.ts';
-import { getFindings } from '../shownRows.ts';
+import { getCurrentMatch, getFindings } from '../shownRows.ts';
 
 /** Goes to a match, counted from the first one. */
 export const showMatch = (index: number): Thunk =>
@@ -15,18 +15,18 @@ export const showMatch = (index: number): Thunk =>
   };
 
 export const findNext: Thunk = function findNextAction(dispatch, getState) {
-  dispatch(showMatch(getState().navigationPane.currentMatch + 1));
+  dispatch(showMatch(getCurrentMatch(getState()) + 1));
 };
 
 /** The first match is counted as soon as it is found. Enter goes there first, and then on. */
 export const findOnward: Thunk = function findOnwardAction(dispatch, getState) {
-  const { navigationPane, selection } = getState();
-  const row = getFindings(getState())?.exactMatchedItems[navigationPane.currentMatch];
-  dispatch(row && isRowSelected(row, getSelectedWords(selection)) ? findNext : showMatch(navigationPane.currentMatch));
+  const index = getCurrentMatch(getState());
+  const row = getFindings(getState())?.exactMatchedItems[index];
+  dispatch(row && isRowSelected(row, getSelectedWords(getState().selection)) ? findNext : showMatch(index));
 };
 
 export const findPrevious: Thunk = function findPreviousAction(dispatch, getState) {
-  dispatch(showMatch(getState().navigationPane.currentMatch - 1));
+  dispatch(showMatch(getCurrentMatch(getState()) - 1));
 };
 
 export const clearSearch: Thunk = function clearSearchAction(dispatch) {

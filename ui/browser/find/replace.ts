@@ -5,18 +5,25 @@ import { getObjectName } from '../../../modelling/labels/objectName.ts';
 import { replacementUsed } from '../navigationPane.ts';
 import type { TreeRow } from '../rows/treeRow.ts';
 import { renameRow } from '../rowActions.ts';
-import { getFindings } from '../shownRows.ts';
+import { getCurrentMatch, getFindings } from '../shownRows.ts';
+import { showMatch } from './findActions.ts';
 import { createSearchExpression, replaceMatches } from './searchExpression.ts';
 
-/** Replaces what was found in the present match: in its name or, when that has nothing of it, in the first property. */
+/**
+ * Replaces what was found in the present match: in its name or, when that has nothing of it, in the first property.
+ * Then the next one is shown.
+ */
 export const replaceItemValue = (replacement: string): Thunk =>
   function replaceItemValueAction(dispatch, getState) {
-    const { currentMatch } = getState().navigationPane;
-    const row = getFindings(getState())?.exactMatchedItems[currentMatch];
+    const index = getCurrentMatch(getState());
+    const row = getFindings(getState())?.exactMatchedItems[index];
     if (!row) return;
 
     const [first] = getReplacements(getState, row, replacement);
     if (first) dispatch(first);
+    const left = getFindings(getState())?.exactMatchedItems ?? [];
+    // What it became may be found as well.
+    dispatch(showMatch(Math.min(left[index]?.key === row.key ? index + 1 : index, left.length - 1)));
     dispatch(replacementUsed(replacement));
   };
 
