@@ -34,7 +34,7 @@ export const DetailsInput = (props: InputProps) => {
       .find(Boolean) ?? {};
   const open = (shown: string) => void (change && !isDisabled ? dispatch(change) : edit(shown));
 
-  const pressKey = (event: KeyboardEvent) => {
+  const pressKey = (event: KeyboardEvent<HTMLInputElement>) => {
     const isTyped = event.key.length === 1 && !event.ctrlKey && !event.metaKey;
     const isChanging = isTyped || event.key === 'Backspace' || event.key === 'Delete';
     const opens = event.key === 'Enter' ? draft === undefined : isChanging && !isInPlace && !isReadOnly;
