@@ -22,7 +22,7 @@ interface Walk {
 
 /** A value of an entity or a field, with values for all fields in it. */
 export const generateValue = (item: TreeItem, sampling: Sampling): unknown =>
-  generate(item, { sampling, entered: [], variant: 0 });
+  generate(item, { sampling, entered: [], variant: sampling.place });
 
 /** Definitions that use each other multiply. Past so many fields, only what is required goes on inside of them. */
 const manyFields = 3000;

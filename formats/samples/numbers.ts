@@ -6,6 +6,8 @@ import { createRandom } from './random.ts';
 interface NumberRequest {
   readonly field: TreeItem;
   readonly seed: string;
+  /** So many steps after the number of the seed. Keys are counted, since random ones would meet. */
+  readonly steps?: number;
   readonly isWhole: boolean;
   /** Numbers are rounded down, so the maximum itself never comes. Items that must differ may need it. */
   readonly reachesMaximum: boolean;
@@ -14,7 +16,14 @@ interface NumberRequest {
 }
 
 /** A number within the field's limits, and a multiple of its steps. */
-export const generateNumber = ({ field, seed, isWhole, reachesMaximum, kind = '' }: NumberRequest): number => {
+export const generateNumber = ({
+  field,
+  seed,
+  steps = 0,
+  isWhole,
+  reachesMaximum,
+  kind = '',
+}: NumberRequest): number => {
   const [lower, upper] = [
     getLimit(field, 'minimum', 'exclusiveMinimum'),
     getLimit(field, 'maximum', 'exclusiveMaximum'),
@@ -26,7 +35,11 @@ export const generateNumber = ({ field, seed, isWhole, reachesMaximum, kind = ''
   if (gap > 0 && lower) max = min + gap;
 
   const step = isWhole ? toWholeStep(getStep(field)) : getStep(field);
-  const count = Math.floor((createRandom(seed)() * (max - min + (reachesMaximum ? step : 0)) + min) / step);
+  const first = Math.floor((createRandom(seed)() * (max - min + (reachesMaximum ? step : 0)) + min) / step);
+  // Past the end of its range, it goes on from the start.
+  const isPast = steps > 0 && (upper || least >= 0) && (first + steps) * step > max;
+  const [lowest, size] = [Math.ceil(min / step), Math.floor((max - min) / step) + 1];
+  const count = isPast ? lowest + ((first + steps - lowest) % size) : first + steps;
   const fits = (value: number): boolean =>
     (!lower || value > lower.value || (value === lower.value && !lower.isExclusive)) &&
     (!upper || value < upper.value || (value === upper.value && !upper.isExclusive)) &&

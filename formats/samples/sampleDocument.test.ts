@@ -41,7 +41,9 @@ const withFields = (fields: readonly Partial<Field>[], target: TargetConfigs = j
 const valuesOf = async (request: SampleRequest) => Object.values((await getSampleDocument(request)) as object);
 
 test.each(jsonSchemaDrafts)('a sample fits its schema in %s', async (draft) => {
-  for (let run = 0; run < 5; run += 1) expect(await judge(modelOfSchema(orderSchema, { draft }))).toEqual([]);
+  for (let place = 0; place < 5; place += 1) {
+    expect(await judge({ ...modelOfSchema(orderSchema, { draft }), place })).toEqual([]);
+  }
 });
 
 test.each([jsonTarget, mongoDbTarget, dynamoDbTarget, couchbaseTarget, vodaravoTarget, exampleTarget])(
@@ -54,6 +56,7 @@ test.each([jsonTarget, mongoDbTarget, dynamoDbTarget, couchbaseTarget, vodaravoT
     const document = await getSampleDocument(request);
 
     expect(await judge(request)).toEqual([]);
+    expect(await judge({ ...request, place: 3 })).toEqual([]);
     expect(await judge(modelOfSchema(orderSchema, { target }))).toEqual([]);
     expect(await parseText(toJsonText(document), 'json')).toEqual({ value: document });
   },
@@ -213,6 +216,21 @@ test.each<[Partial<Field>, unknown, TargetConfigs?]>([
   [{ type: 'numeric', childType: 'int', default: 'NEXT VALUE FOR s' }, expect.any(Number), exampleTarget],
 ])('the value of %j', async (field, value, target) => {
   expect(await valuesOf(withFields([field], target))).toEqual([value]);
+});
+
+test('of many documents, no two have the same key, and all have what a person gave to other fields', async () => {
+  const request = withFields([
+    { type: 'integer', primaryKey: true, sample: 7 },
+    { type: 'integer', unique: true, minimum: 1, maximum: 300 },
+    { primaryKey: true },
+    { primaryKey: true, format: 'uuid' },
+    { sample: 'Ann' },
+  ]);
+  const documents = await Promise.all(Array.from({ length: 300 }, (_, place) => valuesOf({ ...request, place })));
+  const countDifferent = (column: number) => new Set(documents.map((document) => document[column])).size;
+
+  expect([0, 1, 2, 3, 4].map(countDifferent)).toEqual([300, 300, 300, 300, 1]);
+  expect(await judge({ ...request, place: 299 })).toEqual([]);
 });
 
 test('a day is a moment too', async () => {

@@ -20,6 +20,8 @@ export interface SampleRequest {
   readonly fakerLocalization?: string | undefined;
   /** Without it, fields get the values that they would have without their fake-data functions. */
   readonly evaluateFakes?: EvaluateFakes | undefined;
+  /** Among several documents of the entity. Each place has other values, so that no key comes twice. */
+  readonly place?: number;
 }
 
 /**
@@ -44,9 +46,9 @@ export const getSampleValue = (request: SampleRequest & { readonly field: TreeIt
 
 /** Makes the value twice when it has fake data: the first time tells which, so that one request gets it all. */
 const withFakes = async (request: SampleRequest, make: (sampling: Sampling) => unknown): Promise<unknown> => {
-  const { target, model, collection: root, fakerLocalization, evaluateFakes } = request;
+  const { target, model, collection: root, fakerLocalization, evaluateFakes, place = 0 } = request;
   const makeWith = (getFake: Sampling['getFake']) =>
-    make({ target, model, root, getFake, spent: { fields: 0, letters: 0, steps: 0 } });
+    make({ target, model, root, place, getFake, spent: { fields: 0, letters: 0, steps: 0 } });
   const fakerFunctions: string[] = [];
   const withoutFakes = makeWith((code) => void fakerFunctions.push(code));
   if (fakerFunctions.length === 0 || !evaluateFakes) return withoutFakes;

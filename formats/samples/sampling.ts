@@ -8,6 +8,8 @@ export interface Sampling {
   readonly model: Model;
   /** The entity that it is of. */
   readonly root: TreeItem;
+  /** Which one of several it is. */
+  readonly place: number;
   readonly spent: Spent;
   /** The value of a fake-data function. Nothing when it has none, or none yet. */
   readonly getFake: (fakerFunction: string) => unknown;

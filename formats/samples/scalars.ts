@@ -28,10 +28,14 @@ export const getScalar = (field: TreeItem, sampling: Sampling, variant = 0): unk
   const encrypted = field['encrypt'] ? textOf(getDefaultSamples(sampling)['encrypted']?.sample) : undefined;
   if (encrypted) return fillTokens(encrypted, field, sampling);
 
-  const given = variant === 0 || field['fakerFunction'] ? getGivenValue(field, sampling) : undefined;
+  const isFree = variant !== sampling.place || (variant > 0 && isKey(field));
+  const given = isFree && !field['fakerFunction'] ? undefined : getGivenValue(field, sampling);
   const value = given === undefined ? generateValue(field, sampling, variant) : given;
   return getDefaultData(field, value, sampling);
 };
+
+/** No two documents may have the same value. */
+const isKey = ({ primaryKey, unique }: TreeItem): boolean => Boolean(primaryKey || unique);
 
 /** What a person has put into the field: its fake data, its constant, its sample, an example, its default. */
 export const getGivenValue = (field: TreeItem, { target, getFake }: Sampling): unknown => {
@@ -83,7 +87,8 @@ const generateValue = (field: TreeItem, sampling: Sampling, variant: number): un
 
   const mode = textOf(field['mode']) ?? '';
   const kind = target.fieldConfiguration.parentChildMap.modeMap[typeOf(field)]?.[mode] ?? (mode || typeOf(field));
-  return generateNumber({ field, seed, kind, isWhole: type === 'integer', reachesMaximum: variant > 0 });
+  const steps = isKey(field) ? { seed: field.id, steps: variant } : { seed };
+  return generateNumber({ field, ...steps, kind, isWhole: type === 'integer', reachesMaximum: variant > 0 });
 };
 
 const getStringValue = (field: TreeItem, sampling: Sampling, { seed, variant }: { seed: string; variant: number }) => {

@@ -27,6 +27,12 @@ export const getBase64 = (seed: string, { minLength = 0, maxLength = longestText
 
 /** Another text of the same format: its last number goes up, or its first word gets one. A month has twenty such days. */
 export const varyText = (text: string, variant: number): string => {
+  if (variant > 0 && uuid.test(text)) {
+    return (
+      text.slice(0, -12) + (Number.parseInt(text.slice(-12), 16) + variant).toString(16).slice(-12).padStart(12, '0')
+    );
+  }
+
   const step = variant % 20;
   if (step === 0) return text;
 
@@ -34,3 +40,5 @@ export const varyText = (text: string, variant: number): string => {
     ? text.replace(/\d+(?=\D*$)/, (digits) => String(Number(digits) + step).padStart(digits.length, '0'))
     : text.replace(/\p{L}+/u, (word) => word + step);
 };
+
+const uuid = /^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/i;

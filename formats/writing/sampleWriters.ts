@@ -32,15 +32,15 @@ export const yamlDocumentWriter: ScriptWriter = {
 export async function* createDocuments(job: ScriptJob, entity: Entity): AsyncGenerator<unknown> {
   for (let count = 0; count < (job.options.numberOfDocuments ?? 1); count += 1) {
     await job.progress(getItemName(entity));
-    yield createDocument(job, entity);
+    yield createDocument(job, entity, count);
   }
 }
 
 export const createDocument = (
-  { target, model, options, evaluateFakes }: ScriptJob,
+  { target, model, options: { fakerLocalization }, evaluateFakes }: ScriptJob,
   collection: Entity,
-): Promise<unknown> =>
-  getSampleDocument({ target, model, collection, evaluateFakes, fakerLocalization: options.fakerLocalization });
+  place = 0,
+): Promise<unknown> => getSampleDocument({ target, model, collection, evaluateFakes, fakerLocalization, place });
 
 const isMinified = ({ options }: ScriptJob): boolean => options.additionalOptions?.['minify'] === true;
 

@@ -117,12 +117,15 @@ const SchemaOptions = (props: ScriptOptionsProps) => {
 const SampleOptions = (props: ScriptOptionsProps) => {
   const { form, onChange } = props;
   const target = useWindowState(getTarget);
+  const areFiles = isDocumentKind({ target, ...form });
 
   return (
     <>
       {asksForNumber(target, form) && (
         <label className="script-option">
-          <span>{getText(target, 'MODAL_WINDOW___NUMBER_OF_DOCS_PER_ENTITY')}</span>
+          <span>
+            {getText(target, areFiles ? 'MODAL_WINDOW___NUMBER_OF_DOCS' : 'MODAL_WINDOW___NUMBER_OF_DOCS_PER_ENTITY')}
+          </span>
           <input
             type="number"
             className="input"

@@ -16,7 +16,7 @@ import {
 import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import type { CheckNode } from '../frame/checkTree/checkTree.ts';
-import { convertModelToTree } from '../frame/checkTree/modelNodes.ts';
+import { convertModelToTree, getChildrenCountLabel } from '../frame/checkTree/modelNodes.ts';
 import type { ForwardEngineeringOptions } from '../store/forwardEngineeringOptions.ts';
 import type { ScriptDialogRequest, ScriptOrder } from './scriptOrder.ts';
 
@@ -97,5 +97,9 @@ export const getNodes = (choice: KindChoice, model: Model): readonly CheckNode[]
   if (!isSchemaKind(choice) || !definitions?.properties?.length) return nodes;
 
   const node = { id: definitions.id, name: getText(target, 'CENTRAL_PANE___TAB_MODEL_DEFINITIONS') };
-  return nodes.map((root) => ({ ...root, children: [...(root.children ?? []), node] }));
+  return nodes.map((root) => ({
+    ...root,
+    note: root.note ?? getChildrenCountLabel(target, root),
+    children: [...(root.children ?? []), node],
+  }));
 };

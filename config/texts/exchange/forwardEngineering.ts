@@ -44,6 +44,7 @@ export const forwardEngineeringTexts = {
   MODAL_WINDOW___FE_YAML_QUOTING_TYPE_UNQUOTED: 'Unquoted',
   MODAL_WINDOW___FORWARDING: 'Forwarding...',
   MODAL_WINDOW___MARKDOWN_HELP_LINK: 'Markdown help',
+  MODAL_WINDOW___NUMBER_OF_DOCS: 'Number of documents per file',
   MODAL_WINDOW___NUMBER_OF_DOCS_PER_ENTITY: 'Number of documents',
   MODAL_WINDOW___PROVIDE_TEMPLATE_TO_GENERATE_SCHEMA: 'Choose a template from which to generate the API model, or continue without one.',
   MODAL_WINDOW___REVERSE_ENGINEERING_RE_FROM_EXCEL_TITLE: 'Reversing-engineering Excel file',

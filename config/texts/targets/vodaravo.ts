@@ -30,6 +30,7 @@ export const vodaravoTexts = {
   DOCUMENTATION___PARENT_COLLECTION: 'Parent entity',
   DOCUMENTATION___PARENT_FIELD: 'Parent attribute',
   DOCUMENTATION___PHYSICAL_MODEL: 'Polyglot Data Model',
+  DOCUMENTATION___VIEWS: 'Views',
 
   MAIN_MENU___ADD_ATTRIBUTE: 'Add Attribute',
   MAIN_MENU___ADD_BUCKET: 'Add Container',
