@@ -1,4 +1,5 @@
 import { LiteralSyntaxError, parseLiteralValues } from '../../common/bson/literalJson.ts';
+import { markLongNumbers } from '../../common/bson/longNumbers.ts';
 import { ownValue } from '../../model/objects.ts';
 import type { Place } from '../reading/readFailure.ts';
 
@@ -10,7 +11,7 @@ export type Parsed = { readonly value: unknown } | { readonly fault: string; rea
  */
 export const parseJson = (text: string): Parsed => {
   try {
-    return { value: JSON.parse(text) };
+    return { value: JSON.parse(markLongNumbers(text)) };
   } catch {
     return parseLeniently(text);
   }

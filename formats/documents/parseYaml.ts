@@ -1,4 +1,5 @@
 import { type Document, isScalar, parseAllDocuments, visit } from 'yaml';
+import { markLongScalar } from '../../common/bson/longNumbers.ts';
 import { getPlaceAt } from '../reading/readFailure.ts';
 import type { Parsed } from './parseJson.ts';
 
@@ -14,6 +15,7 @@ export const parseYaml = (text: string): Parsed => {
       const repeated = findRepeatedKey(document);
       if (repeated !== undefined) return { fault: 'Map keys must be unique', place: getPlaceAt(text, repeated) };
 
+      visit(document, { Scalar: (_, scalar) => markLongScalar(scalar) });
       const value: unknown = document.toJS({ maxAliasCount: 10_000 });
       // An anchor can stand inside of what it names. No walk over that would end.
       JSON.stringify(value);

@@ -1,3 +1,4 @@
+import { getDigits } from '../../common/bson/longNumbers.ts';
 import { markers } from '../../common/bson/markers.ts';
 import { isRecord } from '../../model/objects.ts';
 import type { ValueKind } from './valueKinds.ts';
@@ -27,6 +28,9 @@ export const readExtendedJson = (value: Readonly<Record<string, unknown>>): Type
 
 /** What the marker stands for that a literal of the shell has left: `ObjectId("…")`. */
 export const readMarker = (text: string): TypedValue | undefined => {
+  const digits = getDigits(text);
+  if (digits !== undefined) return { ...readNumber(Number(digits)), sample: digits };
+
   const found = text.startsWith('$__') ? markedKinds.find(([marker]) => text.startsWith(marker)) : undefined;
 
   return found?.[1](text.slice(found[0].length));

@@ -1,5 +1,6 @@
 import { encode } from '../../common/bson/encode.ts';
 import type { LiteralSyntaxError } from '../../common/bson/literalJson.ts';
+import { markLongNumbers, markLongScalar } from '../../common/bson/longNumbers.ts';
 import { getPointerSteps } from './jsonSchema.ts';
 
 export type TextMode = 'json' | 'yaml';
@@ -18,17 +19,21 @@ export const parseText = async (text: string, mode: TextMode): Promise<ParsedTex
     const errors: LiteralSyntaxError[] = [];
     const value = encode({ data: text, logger: { log: (error) => errors.push(error) } });
     const [error] = errors;
+    // A number with a mark is longer: only the text itself tells where an error is.
+    const markedText = markLongNumbers(text);
     // The blank lines at the start weren't read.
     const skipped = text.slice(0, text.length - text.trimStart().length).split('\n').length - 1;
     return error
       ? { error: error.message, place: { line: error.line + skipped, column: error.column + 1 } }
-      : { value };
+      : { value: markedText === text ? value : encode({ data: markedText }) };
   }
 
   const { document, getPlace } = await parseYaml(text);
   const [error] = document.errors;
   if (error) return { error: error.message, place: getPlace(error.pos[0]) };
   try {
+    const { visit } = await import('yaml');
+    visit(document, { Scalar: (_, scalar) => markLongScalar(scalar) });
     // Through JSON: an alias may make a value contain itself.
     return { value: JSON.parse(JSON.stringify(document.toJS() ?? null)) };
   } catch (cause) {

@@ -1,3 +1,4 @@
+import { printLongNumbers, unmarkLongNumbers } from '../../common/bson/longNumbers.ts';
 import { markers } from '../../common/bson/markers.ts';
 import { getNewGuid } from '../../model/ids.ts';
 import { isRecord, omit, pick, recordOrEmpty, textOf } from '../../model/objects.ts';
@@ -68,18 +69,19 @@ const readValue = (keyword: string, value: unknown, isComplex: boolean): unknown
   if (switches.has(keyword)) return value !== false;
   if (keyword === 'propertyNames') return readPropertyNames(value);
   if (jsonTextKeywords.has(keyword) || (isComplex && keyword === 'examples')) return toText(value);
-  if (!valueKeywords.has(keyword)) return value;
+  if (!valueKeywords.has(keyword)) return unmarkLongNumbers(value);
 
   return isComplex && keyword === 'default' ? toText(value) : withoutMarker(value);
 };
 
-const toText = (value: unknown): unknown => (typeof value === 'string' ? value : JSON.stringify(value, undefined, 4));
+const toText = (value: unknown): unknown =>
+  typeof value === 'string' ? value : printLongNumbers(JSON.stringify(value, undefined, 4));
 
 /** Fields have the values of a database as a person writes them: ObjectId("…"). */
 const withoutMarker = (value: unknown): unknown =>
   typeof value === 'string' && Object.values(markers).some((marker) => value.startsWith(marker))
     ? toShellLiteral(value)
-    : value;
+    : unmarkLongNumbers(value);
 
 const readPropertyNames = (rules: unknown): Values => {
   const schema = recordOrEmpty(rules);

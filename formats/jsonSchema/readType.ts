@@ -1,3 +1,4 @@
+import { getDigits } from '../../common/bson/longNumbers.ts';
 import { boundedMatch } from '../../common/boundedMatch.ts';
 import { memoize } from '../../common/memoize.ts';
 import { jsonTarget } from '../../config/builtInTargets.ts';
@@ -88,7 +89,7 @@ const getNamedTypes = ({ type, childType }: JsonSchema): readonly string[] =>
 export const getKindOfValue = (value: unknown): string => {
   if (value === null) return 'null';
 
-  return Array.isArray(value) ? 'array' : isRecord(value) ? 'object' : typeof value;
+  return Array.isArray(value) ? 'array' : isRecord(value) ? 'object' : getDigits(value) ? 'number' : typeof value;
 };
 
 interface TypeQuestion {

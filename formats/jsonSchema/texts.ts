@@ -1,10 +1,12 @@
+import { getDigits, printLongNumbers } from '../../common/bson/longNumbers.ts';
 import { decodeBsonValuesByDecorators, type MarkerSerializers } from '../../common/bson/serializeMarkers.ts';
 
 /** How YAML writes texts. Those that can't do without quotes always have them. */
 export type QuotingType = 'unquoted' | 'single' | 'double';
 
 /** A schema or a document as JSON text. Values that only a database knows are written as its shell writes them. */
-export const toJsonText = (value: unknown): string => decodeBsonValuesByDecorators(value, shellLiterals);
+export const toJsonText = (value: unknown): string =>
+  printLongNumbers(decodeBsonValuesByDecorators(value, shellLiterals));
 
 /** One marked value as a person enters it: ObjectId("…"). */
 export const toShellLiteral = (marked: string): string => toJsonText(marked);
@@ -12,13 +14,15 @@ export const toShellLiteral = (marked: string): string => toJsonText(marked);
 /** A schema or a document as YAML text. YAML has no values of a database, so those are plain ones. */
 export const toYaml = async (value: unknown, quotingType: QuotingType = 'unquoted'): Promise<string> => {
   const { Document, visit } = await import('yaml');
-  const document = new Document(toPlainJson(value), {
+  const document = new Document(toPlainValues(value), {
     aliasDuplicateObjects: false,
     // Many readers still take an unquoted `no` for false, and a date for more than a text.
     compat: 'yaml-1.1',
   });
   visit(document, {
     Scalar: (_key, scalar) => {
+      const digits = getDigits(scalar.value);
+      if (digits !== undefined) scalar.value = digits.includes('.') ? Number(digits) : BigInt(digits);
       if (typeof scalar.value === 'string' && onlyQuoted.test(scalar.value)) scalar.type = 'QUOTE_DOUBLE';
     },
   });
@@ -39,9 +43,17 @@ const onlyQuoted = /^=$|^[^\t\n]*\t[^\n]*$|[\u007f-\u009f\u2028\u2029\ufeff\ufff
 
 const stringTypes = { unquoted: 'PLAIN', single: 'QUOTE_SINGLE', double: 'QUOTE_DOUBLE' } as const;
 
+/** As a parser of YAML gives it. */
+export const toPlainValues = (value: unknown): unknown =>
+  value === undefined ? value : JSON.parse(decodeBsonValuesByDecorators(value, plainValues));
+
 /** With the values of JSON in place of those that only a database knows: what a standard schema expects. */
 export const toPlainJson = (value: unknown): unknown =>
-  value === undefined ? value : JSON.parse(decodeBsonValuesByDecorators(value, plainValues));
+  value === undefined ? value : JSON.parse(toPlainJsonText(value));
+
+/** The same as text, in which numbers have all of their digits. */
+export const toPlainJsonText = (value: unknown): string =>
+  printLongNumbers(decodeBsonValuesByDecorators(value, plainValues));
 
 const quoted = (_match: string, content = ''): string => JSON.stringify(content);
 const call =

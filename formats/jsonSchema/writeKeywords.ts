@@ -1,4 +1,5 @@
 import { encode } from '../../common/bson/encode.ts';
+import { markLongNumber, markLongNumbers } from '../../common/bson/longNumbers.ts';
 import { parseJsonText } from '../../common/parseJson.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { deepPickBy, isBlank, isRecord, omit, ownValue, pick, textOf } from '../../model/objects.ts';
@@ -70,13 +71,13 @@ const nameKeyFields = (item: TreeItem, { target, model, root, schemaType }: Writ
 const writeValue = (key: string, item: TreeItem, writing: Writing): unknown => {
   const value = item[key];
   if (countKeywords.has(key)) return toCount(value);
-  if (numberKeywords.has(key)) return key === 'multipleOf' && !(Number(value) > 0) ? undefined : toNumber(value);
+  if (numberKeywords.has(key)) return key === 'multipleOf' && !(Number(value) > 0) ? undefined : writeNumber(value);
   if (valueKeywords.has(key)) return toValueOfType(value, item, writing);
 
   switch (key) {
     case 'exclusiveMinimum':
     case 'exclusiveMaximum':
-      if (writing.schemaDraftVersion !== 'draft-04') return toNumber(value);
+      if (writing.schemaDraftVersion !== 'draft-04') return writeNumber(value);
       return isBlank(item[key === 'exclusiveMinimum' ? 'minimum' : 'maximum']) ? undefined : Boolean(value);
     case 'enum':
       return Array.isArray(value) ? [...new Set(toValuesOfType(value, item, writing))] : undefined;
@@ -97,9 +98,11 @@ const writeValue = (key: string, item: TreeItem, writing: Writing): unknown => {
   }
 };
 
+const writeNumber = (value: unknown): unknown => markLongNumber(value) ?? toNumber(value);
+
 /** Subschemas that a model holds as text. The definitions that they name must be there, under this draft's word. */
 export const writeSchemaText = (text: unknown, writing: Writing): JsonSchema | undefined => {
-  const schema = parseJsonText(text);
+  const schema = parseJsonText(typeof text === 'string' ? markLongNumbers(text) : text);
   const repoint = (key: string, value: unknown): unknown => {
     const [start] = (key === '$ref' && /^#\/(?:definitions|\$defs)\/[^/]+/.exec(String(value))) || [];
     const name = start && getPointerSteps(start)[1];
@@ -123,7 +126,7 @@ const toValueOfType = (value: unknown, item: TreeItem, { target, schemaType }: W
     case 'number':
     case 'integer':
       // A number of JavaScript would lose digits that these types are there to keep.
-      return schemaType === 'extended' && item['mode'] === 'decimal128' ? value : (toNumber(value) ?? value);
+      return schemaType === 'extended' && item['mode'] === 'decimal128' ? value : (writeNumber(value) ?? value);
     case 'boolean':
       return parseJsonText(value.toLowerCase()) === true;
     case 'object':

@@ -1,3 +1,4 @@
+import { quoteLongNumbers } from '../../common/bson/longNumbers.ts';
 import { atOnce, type Sliced } from '../../common/breathe.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { DecorativeSymbolRecord } from '../../model/decorativeSymbol.ts';
@@ -30,7 +31,7 @@ export function* parseInSlices(text: string, log?: Log): Sliced<ModelParsing> {
   let file: unknown;
   try {
     // Some editors begin a file with a mark that no JSON may have.
-    const readable = readIdKeys(text.replace(/^\uFEFF/, ''));
+    const readable = readIdKeys(quoteLongNumbers(text.replace(/^\uFEFF/, '')));
     yield;
     file = JSON.parse(readable);
   } catch (error) {

@@ -58,7 +58,7 @@ const writeNode = (schema: JsonSchema, canEncrypt: boolean): Values => {
 
   return {
     bsonType,
-    ...pick(schema, plainKeywords),
+    ...(toShellValue(pick(schema, plainKeywords)) as Values),
     ...(encryption && writeMetadata(encryption)),
     pattern: typeof pattern === 'string' ? fixRegExpForPCRE2(pattern) : undefined,
     enum: Array.isArray(allowed) ? allowed.map((value) => toValueOfType(value, bsonType)) : undefined,

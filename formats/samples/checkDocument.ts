@@ -33,7 +33,7 @@ export const validateCollectionFakeData = ({ target, model, collection, data }: 
     schemaDraftVersion: 'draft-04',
     removeIds: true,
   });
-  const schema = withoutRequired(whole);
+  const schema = withoutRequired(toPlainJson(whole) as JsonSchema);
   const errors = createVelmarix({ mostSteps: 20_000 }).validate({
     instance: toPlainJson(data),
     schema,

@@ -1,4 +1,5 @@
 import { encode } from '../../common/bson/encode.ts';
+import { markLongNumber } from '../../common/bson/longNumbers.ts';
 import { markers } from '../../common/bson/markers.ts';
 import { parseJsonText } from '../../common/parseJson.ts';
 import { checkFeature } from '../../config/features/features.ts';
@@ -161,6 +162,8 @@ const getDefaultData = (field: TreeItem, value: unknown, { target }: Sampling): 
     const number = toNumber(value);
     const mode = hasBson ? textOf(field['mode']) : undefined;
     if (number === undefined) return value;
+    const long = markLongNumber(value);
+    if (long && text) return mode === 'integer64' || mode === 'decimal128' ? markers[mode] + text.trim() : long;
     return (mode && encode({ type: mode, data: number })) || number;
   }
   if (type === 'string') return typeof value === 'number' || typeof value === 'boolean' ? String(value) : value;

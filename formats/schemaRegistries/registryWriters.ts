@@ -2,8 +2,8 @@ import { jsonSchemaDrafts } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import type { Entity } from '../../model/entity.ts';
 import { indexById } from '../../model/indexById.ts';
 import { textOf } from '../../model/objects.ts';
-import { toPlainJson } from '../jsonSchema/texts.ts';
 import { convertCollectionToJsonSchema } from '../jsonSchema/writeSchema.ts';
+import { printJson } from '../writing/jsonTexts.ts';
 import type { ScriptJob, ScriptWriter } from '../writing/writer.ts';
 
 // For each entity, the request that registers its JSON Schema.
@@ -28,20 +28,19 @@ export const pulsarWriter: ScriptWriter = {
 
 /** A name with a slash or a line break in it stays one step of the path. */
 const writeRequest = (path: readonly string[], body: object): string =>
-  `POST /${path.map((step) => encodeURIComponent(step.toWellFormed())).join('/')}\n${JSON.stringify(body, undefined, 4)}`;
+  `POST /${path.map((step) => encodeURIComponent(step.toWellFormed())).join('/')}\n${printJson(body, { isMinified: false, hasLiterals: false })}`;
 
 const getSchema = ({ target, model, options }: ScriptJob, collection: Entity): unknown => {
-  const schema = toPlainJson(
-    convertCollectionToJsonSchema({
-      target,
-      model,
-      collection,
-      schemaType: 'standard',
-      definitionsRender: 'resolved',
-      schemaDraftVersion: jsonSchemaDrafts.find((draft) => draft === model.dbVersion) ?? 'draft-04',
-      removeIds: true,
-    }),
-  );
+  const schema = convertCollectionToJsonSchema({
+    target,
+    model,
+    collection,
+    schemaType: 'standard',
+    definitionsRender: 'resolved',
+    schemaDraftVersion: jsonSchemaDrafts.find((draft) => draft === model.dbVersion) ?? 'draft-04',
+    removeIds: true,
+  });
+  const isMinified = options.additionalOptions?.['minify'] === true;
 
-  return options.additionalOptions?.['minify'] === true ? JSON.stringify(schema) : schema;
+  return isMinified ? printJson(schema, { isMinified, hasLiterals: false }) : schema;
 };

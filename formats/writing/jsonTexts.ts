@@ -1,4 +1,4 @@
-import { toJsonText, toPlainJson } from '../jsonSchema/texts.ts';
+import { toJsonText, toPlainJsonText } from '../jsonSchema/texts.ts';
 
 interface JsonStyle {
   readonly isMinified: boolean;
@@ -9,10 +9,8 @@ interface JsonStyle {
 }
 
 export const printJson = (value: unknown, { isMinified, hasLiterals, hasBareKeys }: JsonStyle): string => {
-  if (!hasLiterals && !hasBareKeys) return JSON.stringify(toPlainJson(value), undefined, isMinified ? 0 : 4);
-
   // Each member has a line of its own, and starts it.
-  const quoted = hasLiterals ? toJsonText(value) : JSON.stringify(toPlainJson(value), undefined, 4);
+  const quoted = hasLiterals ? toJsonText(value) : toPlainJsonText(value);
   const text = hasBareKeys ? quoted.replace(/(\n *)"([a-z_$][\w$]*)":/gi, '$1$2:') : quoted;
   return isMinified ? text.replace(/\n *((?:"(?:[^"\\]|\\.)*"|[\w$]+):)? ?/g, '$1') : text;
 };

@@ -4,7 +4,7 @@ import { findStructureFaults, type StructureFault } from '../../formats/jsonSche
 import type { JsonSchema } from '../../formats/jsonSchema/jsonSchema.ts';
 import { createLocator, parseText } from '../../formats/jsonSchema/parseText.ts';
 import { restoreReferences } from '../../formats/jsonSchema/restoreReferences.ts';
-import { toPlainJson } from '../../formats/jsonSchema/texts.ts';
+import { toPlainValues } from '../../formats/jsonSchema/texts.ts';
 import type { DefinitionsRender } from '../../formats/jsonSchema/writing.ts';
 import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
@@ -77,7 +77,7 @@ export const editEntityBySchema = (preview: Preview, typed: JsonSchema): Thunk =
       messages.push({ title: getText(target, 'PREVIEW___WARNING'), context, isWarning: true });
     const write = (definitionsRender: DefinitionsRender): JsonSchema => {
       const schema = getSchema(preview, { removeIds: false, definitionsRender });
-      return mode === 'yaml' ? (toPlainJson(schema) as JsonSchema) : schema;
+      return mode === 'yaml' ? (toPlainValues(schema) as JsonSchema) : schema;
     };
     const before = write('referenced');
     const edited =

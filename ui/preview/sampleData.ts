@@ -1,6 +1,7 @@
 import { toPlainError } from '../../common/messages/plainError.ts';
 import type {} from '../../common/channels/samples.ts';
 import { getText } from '../../config/texts/getText.ts';
+import type { JsonSchema } from '../../formats/jsonSchema/jsonSchema.ts';
 import { createLocator, parseText } from '../../formats/jsonSchema/parseText.ts';
 import { toPlainJson } from '../../formats/jsonSchema/texts.ts';
 import { findPlainTexts } from '../../formats/samples/checkDocument.ts';
@@ -64,7 +65,9 @@ const checkData = (request: DataRequest, edit: DataEdit): Thunk<Promise<ShownDat
 
     const data = edit.isTyped ? convertDynamoDbToJsonData(parsed.value) : parsed.value;
     const text = edit.mode === preview.mode && edit.isTyped === isTyped ? edit.text : await writeData(data, request);
-    const schema = getSchema(preview, { schemaType: 'standard', definitionsRender: 'internal', removeIds: true });
+    const schema = toPlainJson(
+      getSchema(preview, { schemaType: 'standard', definitionsRender: 'internal', removeIds: true }),
+    ) as JsonSchema;
     const locate = await createLocator(text);
     const title = getText(target, 'CENTRAL_PANE___DOCUMENT_VALIDATION_ERROR');
     // YAML has no way to write the values of a database.

@@ -1,5 +1,6 @@
 import type { TargetConfigs } from '../../../config/target.ts';
 import { gatherCustomProperties } from '../../../modelling/relationships/customProperties.ts';
+import { printLongNumbers } from '../../../common/bson/longNumbers.ts';
 import { memoize } from '../../../common/memoize.ts';
 import type { LevelConfig } from '../../../config/descriptors/levelConfig.ts';
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
@@ -264,13 +265,20 @@ const schemaTextsOf = memoize((job: ScriptJob) =>
       : schema;
     const bucketName = findContainer(job, collection)?.name;
 
-    return JSON.stringify({ ...named, ...pick(collection, identifyingKeywords), GUID: collection.id, bucketName });
+    const own = { ...pick(collection, identifyingKeywords), GUID: collection.id, bucketName };
+
+    return printLongNumbers(JSON.stringify({ ...named, ...own }));
   }),
 );
 
 const getDefinitionsText = (job: ScriptJob, definitions: Definitions | undefined): string =>
-  JSON.stringify(
-    cleanUpStructuresReferences(job.target, convertDefinitionsToJsonSchema({ ...getSchemaRequest(job), definitions })),
+  printLongNumbers(
+    JSON.stringify(
+      cleanUpStructuresReferences(
+        job.target,
+        convertDefinitionsToJsonSchema({ ...getSchemaRequest(job), definitions }),
+      ),
+    ),
   );
 
 const getSchemaRequest = ({ target, model, kind }: ScriptJob) =>

@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest';
+import { jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
+import { builtInRegistry } from '../../config/registry/targetRegistry.ts';
+import { quoteLongNumbers } from '../../common/bson/longNumbers.ts';
+import { entity, field, modelOf } from '../../testing/documentModels.ts';
+import { emptyLayout } from '../../model/layout.ts';
+import { readModelFile } from '../modelFile/readModelFile.ts';
+import { prepareModelContentForSave } from '../modelFile/writeModelFile.ts';
+import { applySchemaEdit } from './applySchemaEdit.ts';
+import type { JsonSchema } from './jsonSchema.ts';
+import { parseText } from './parseText.ts';
+import { toJsonText, toYaml } from './texts.ts';
+import { convertCollectionToJsonSchema } from './writeSchema.ts';
+
+const most = '9223372036854775807';
+
+test.each([
+  [
+    `{"a":${most}, "b": [-${most},\n10000000000000000, 12345678901234567890.5]}`,
+    { a: most, b: [`-${most}`, 1e16, '12345678901234567890.5'] },
+  ],
+  [`["x: ${most}", "\\"",\n"\\\\: ${most}",${most}]`, [`x: ${most}`, '"', `\\: ${most}`, most]],
+])('numbers that JavaScript would round are found in %s', (json, value) => {
+  expect(JSON.parse(quoteLongNumbers(json))).toEqual(value);
+});
+
+test.each([
+  [jsonTarget, { type: 'integer' }],
+  [mongoDbTarget, { type: 'numeric', mode: 'integer64' }],
+])('the limits of long numbers keep their digits in files, schemas and edits of these', async (target, type) => {
+  const limits = { ...type, maximum: most, default: most, enum: [most, 3] };
+  const model = modelOf([entity('order', [field('count', type.type, limits)])], { appTarget: target.target.link });
+  const file = prepareModelContentForSave({
+    document: { model, layout: emptyLayout },
+    target,
+    applicationVersion: '1',
+  });
+  const reading = readModelFile(file.replaceAll(`"${most}"`, most), builtInRegistry);
+  const opened = reading.kind === 'document' ? reading.document.model : model;
+  const [collection = { id: '' }] = opened.collections ?? [];
+  expect(collection.properties).toMatchObject([limits]);
+
+  const before = convertCollectionToJsonSchema({ target, model: opened, collection });
+  for (const mode of ['json', 'yaml'] as const) {
+    const text = mode === 'json' ? toJsonText(before) : await toYaml(before);
+    expect(text.match(new RegExp(`(?:[:-] +|\\[\\s*)${most}(?=,?\\n)`, 'g'))).toHaveLength(3);
+    const parsed = await parseText(text.replaceAll(most, '9007199254740993'), mode);
+    const edited = ('value' in parsed && parsed.value) as JsonSchema;
+    const changed = applySchemaEdit({ target, model: opened, collectionId: collection.id, before, edited });
+    const typed = '9007199254740993';
+    expect(changed.collections?.[0]?.properties).toMatchObject([{ maximum: typed, default: typed, enum: [typed, 3] }]);
+  }
+});
