@@ -3,6 +3,7 @@ import { jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
 import { builtInRegistry } from '../../config/registry/targetRegistry.ts';
 import { quoteLongNumbers } from '../../common/bson/longNumbers.ts';
 import { entity, field, modelOf } from '../../testing/documentModels.ts';
+import type { TreeItem } from '../../model/field.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import { readModelFile } from '../modelFile/readModelFile.ts';
 import { prepareModelContentForSave } from '../modelFile/writeModelFile.ts';
@@ -37,7 +38,7 @@ test.each([
   });
   const reading = readModelFile(file.replaceAll(`"${most}"`, most), builtInRegistry);
   const opened = reading.kind === 'document' ? reading.document.model : model;
-  const [collection = { id: '' }] = opened.collections ?? [];
+  const collection: TreeItem = opened.collections?.[0] ?? { id: '' };
   expect(collection.properties).toMatchObject([limits]);
 
   const before = convertCollectionToJsonSchema({ target, model: opened, collection });
