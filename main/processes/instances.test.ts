@@ -30,3 +30,7 @@ test('another instance counts as long as it lives, also when it was killed', asy
   await once(other, 'exit');
   expect(await isAnotherInstanceRunning(folder)).toBe(false);
 });
+
+test('where nothing can be written, the start goes on', async () => {
+  expect(await isAnotherInstanceRunning(join(import.meta.filename, 'instances'))).toBe(false);
+});

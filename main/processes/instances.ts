@@ -11,12 +11,14 @@ import { writeLog } from '../log/writeLog.ts';
 /**
  * Whether the application also runs elsewhere with this folder. Every instance that asks answers to others from then
  * on, at a socket of its own. One that was killed leaves its name behind, but nobody answers there: a process number
- * alone could by now belong to any other program.
+ * alone could by now belong to any other program. Where nothing can be written, on a full disk for example, this one can't
+ * be found; it still finds the others.
  */
 export const isAnotherInstanceRunning = async (folder: string): Promise<boolean> => {
-  await mkdir(folder, { recursive: true, mode: 0o700 });
-  await announce(folder);
-  const others = (await readdir(folder)).filter((name) => name !== ownName);
+  await announce(folder).catch((error: unknown) =>
+    writeLog({ kind: 'warn', title: 'Announcing this instance', data: toPlainError(error) }),
+  );
+  const others = (await readdir(folder).catch(() => [])).filter((name) => name !== ownName);
   const answers = await Promise.all(others.map((name) => isAnswering(folder, name)));
 
   return answers.includes(true);
@@ -56,6 +58,7 @@ const announce = (folder: string): Promise<void> => {
 };
 
 const listen = async (folder: string): Promise<void> => {
+  await mkdir(folder, { recursive: true, mode: 0o700 });
   const path = join(folder, ownName);
   await rm(path, { force: true });
   const address = process.platform === 'win32' ? pipeOf(ownName) : join(sockets.get(), String(++socketCount));
@@ -78,7 +81,8 @@ const isAnswering = async (folder: string, name: string): Promise<boolean> => {
       socket.destroy();
       resolve(true);
     });
-    socket.on('error', () => resolve(rm(join(folder, name), { force: true }).then(() => false)));
+    const forget = () => rm(join(folder, name), { force: true }).catch(() => {});
+    socket.on('error', () => resolve(forget().then(() => false)));
   });
 };
 

@@ -1,4 +1,4 @@
-import { mkdtempSync, mkdirSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
@@ -244,6 +244,21 @@ test.each([
   expect(await input!.evaluate(({ value }) => value)).toBe('typed');
   await person.click('Discard changes');
   await page.waitForFunction(() => !document.querySelector('dialog'));
+});
+
+test('closing the window asks about what is typed in a dialog, and whoever stays goes on typing', async () => {
+  await openDialog({ name: 'propertyText', request: { title: 'Description', text: '' } });
+  const person = createPerson(page);
+  await page.waitForSelector('dialog textarea:focus');
+  await person.type('An hour');
+  void page.close({ runBeforeUnload: true });
+  await person.see('Discard changes');
+  await press('Escape');
+  await person.type(' of work');
+  expect(await page.$eval('dialog textarea', ({ value }) => value)).toBe('An hour of work');
+  await person.click('Apply');
+  // The window was left for a moment, so there is a backup. The next page would offer it.
+  rmSync(join(folder, 'settings', 'backups'), { recursive: true, force: true });
 });
 
 test('Enter in a dialog that has just opened doesn’t close it: the keyboard begins at its first input', async () => {

@@ -5,6 +5,8 @@ import { getText } from '../../config/texts/getText.ts';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
+import { UnsavedButtons } from '../frame/dialogs/UnsavedButtons.tsx';
+import { useLeaving } from '../frame/dialogs/useLeaving.tsx';
 import { HelpButton } from '../frame/help/HelpButton.tsx';
 import type { SettingsRequest } from './chooseConnection.ts';
 import { Inputs } from './Inputs.tsx';
@@ -22,6 +24,8 @@ export const SettingsDialog = ({
   const name =
     form.finished.name || listAddresses(template, form.finished)[0]?.host || getText(undefined, 'CONNECTIONS___NEW');
   const finished = { ...form.finished, name };
+  const { isAsking, leave } = useLeaving(form.isChanged, onAnswer);
+  const action = getText(undefined, 'MODAL_WINDOW___SAVE');
 
   const isComplete = () => {
     const faults = form.judge();
@@ -33,13 +37,17 @@ export const SettingsDialog = ({
     <Modal
       title={getText(undefined, 'MODAL_WINDOW___CONNECTION_SETTINGS')}
       width={580}
-      onCancel={onAnswer}
+      onCancel={leave}
       onSubmit={() => isComplete() && onAnswer(finished)}
       footer={
-        <ModalButtons action={getText(undefined, 'MODAL_WINDOW___SAVE')} onCancel={onAnswer}>
-          <TestButton role={role} connection={finished} isComplete={isComplete} />
-          <HelpButton url={role.helpUrl} />
-        </ModalButtons>
+        isAsking ? (
+          <UnsavedButtons action={action} isReady onDiscard={onAnswer} />
+        ) : (
+          <ModalButtons action={action} onCancel={onAnswer}>
+            <TestButton role={role} connection={finished} isComplete={isComplete} />
+            <HelpButton url={role.helpUrl} />
+          </ModalButtons>
+        )
       }
     >
       <div className="modal-body connection-settings">

@@ -1,10 +1,12 @@
 import { useState } from 'react';
+import { isEqual } from '../../common/records.ts';
 import type { ConnectionInfo, ConnectionTemplate } from '../../config/connections/connection.ts';
 import { finishConnection, validateConnectionSettings, withDefaults } from '../../config/connections/connectionForm.ts';
 
 /** What has been typed into a form. Faults are marked from the first time that it is judged. */
 export const useConnectionForm = (template: ConnectionTemplate, getFirst: () => ConnectionInfo) => {
-  const [typed, setTyped] = useState(getFirst);
+  const [first] = useState(getFirst);
+  const [typed, setTyped] = useState(first);
   const [isJudged, setJudged] = useState(false);
   const connection = withDefaults(template, typed);
   const finished = finishConnection(template, connection);
@@ -12,6 +14,7 @@ export const useConnectionForm = (template: ConnectionTemplate, getFirst: () => 
 
   return {
     finished,
+    isChanged: !isEqual(typed, first),
     judge: () => {
       setJudged(true);
       return faults;

@@ -1,3 +1,4 @@
+import { keepSetting } from '../store/keptSettings.ts';
 import { createSlice } from '../store/slice.ts';
 import type { Thunk } from '../store/store.ts';
 
@@ -34,7 +35,7 @@ export const toggleAppearance: Thunk = function toggleAppearanceAction(dispatch,
 
 /** Keeps the choice for the next start. Without one, the window follows the system. */
 export const chooseAppearance = (chosen: Appearance | undefined): Thunk =>
-  function chooseAppearanceAction(dispatch, _getState, { host }) {
+  function chooseAppearanceAction(dispatch) {
     dispatch(appearanceChosen({ chosen }));
-    void host.main.request('settings:set', { key: 'appearance', value: chosen });
+    void dispatch(keepSetting('appearance', chosen));
   };

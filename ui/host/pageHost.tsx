@@ -94,8 +94,12 @@ const endTyping = (): void => {
 const createClosingGuard = (): Host['holdClosing'] => {
   let isHeld = false;
   addEventListener('beforeunload', (event) => {
+    const { activeElement } = document;
     endTyping();
-    if (isHeld) event.preventDefault();
+    if (!isHeld) return;
+    event.preventDefault();
+    // Whoever stays after all goes on where they were.
+    if (activeElement instanceof HTMLElement) activeElement.focus({ preventScroll: true });
   });
   return (isHeldNow) => {
     isHeld = isHeldNow;

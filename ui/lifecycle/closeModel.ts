@@ -1,9 +1,10 @@
 import { getText } from '../../config/texts/getText.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import { noModel } from '../store/mainModel.ts';
 import type { Thunk } from '../store/store.ts';
 import { listEntries } from '../frame/hook.ts';
-import { unsavedWork } from './hooks.ts';
+import { unsavedWork, type UnsavedWork } from './hooks.ts';
 import { showDocument } from './opening/showDocument.ts';
 import { replaceModel } from './replaceModel.ts';
 
@@ -27,3 +28,23 @@ export const closeWindow = (): Thunk<Promise<void>> =>
     // The window that asked is gone before the answer comes.
     await host.main.request('window:close').catch(() => {});
   };
+
+/** A long description, or a page of options, that was typed into a dialog which is still open. */
+export const unappliedChanges: UnsavedWork = {
+  mayBeThere: ({ dialogs }) => dialogs.some(({ isChanged }) => isChanged),
+  mayClose: async function mayCloseDialogsAction(dispatch) {
+    const answer = await dispatch(
+      showMessageBox({
+        type: 'warning',
+        title: getText(undefined, 'MODAL_WINDOW___UNSAVED_CHANGES'),
+        message: getText(undefined, 'PROPERTIES_PANE___TEXT_NOT_APPLIED'),
+        buttons: {
+          discard: getText(undefined, 'MODAL_WINDOW___DISCARD_CHANGES'),
+          cancel: getText(undefined, 'MODAL_WINDOW___CANCEL'),
+        },
+        isDestructive: true,
+      }),
+    );
+    return answer === 'discard';
+  },
+};

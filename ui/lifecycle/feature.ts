@@ -1,8 +1,12 @@
 import type { Feature } from '../frame/feature.ts';
+import { hangOn } from '../frame/hook.ts';
+import { unappliedChanges } from './closeModel.ts';
+import { unsavedWork } from './hooks.ts';
 import { lifecycleCommands } from './lifecycleCommands.ts';
 import { startLifecycle } from './startLifecycle.ts';
 
 export const lifecycleFeature: Feature = {
   commands: lifecycleCommands,
+  hooks: [hangOn(unsavedWork, unappliedChanges)],
   start: startLifecycle,
 };

@@ -1,8 +1,11 @@
+import { isEqual } from '../../common/records.ts';
 import { useState, type ComponentType, type KeyboardEvent } from 'react';
 import type { TextKey } from '../../config/texts/getText.ts';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
+import { UnsavedButtons } from '../frame/dialogs/UnsavedButtons.tsx';
+import { useLeaving } from '../frame/dialogs/useLeaving.tsx';
 import { reportError } from '../frame/errors/reportError.ts';
 import { useWindowDispatch, useWindowState, useWindowStore } from '../frame/hooks.tsx';
 import type { OptionsPage } from '../frame/optionsDialog.ts';
@@ -41,7 +44,9 @@ let lastPage: OptionsPage = 'general';
 export const OptionsModal = ({ request, onAnswer }: DialogProps<{ readonly page: OptionsPage | undefined }, void>) => {
   const dispatch = useWindowDispatch();
   const { getState } = useWindowStore();
-  const [draft, setDraft] = useState(() => createDraft(getState()));
+  const [before] = useState(() => createDraft(getState()));
+  const [draft, setDraft] = useState(before);
+  const { isAsking, leave } = useLeaving(!isEqual(draft, before), onAnswer);
   const [page, setPage] = useState(request.page ?? lastPage);
   const problem = validateOptions(
     draft,
@@ -69,9 +74,15 @@ export const OptionsModal = ({ request, onAnswer }: DialogProps<{ readonly page:
     <Modal
       title={wordsOf('MODAL_WINDOW___OPTIONS')}
       width={860}
-      onCancel={onAnswer}
+      onCancel={leave}
       onSubmit={apply}
-      footer={<ModalButtons action={wordsOf('MODAL_WINDOW___APPLY')} isReady={!problem} onCancel={onAnswer} />}
+      footer={
+        isAsking ? (
+          <UnsavedButtons action={wordsOf('MODAL_WINDOW___APPLY')} isReady={!problem} onDiscard={onAnswer} />
+        ) : (
+          <ModalButtons action={wordsOf('MODAL_WINDOW___APPLY')} isReady={!problem} onCancel={onAnswer} />
+        )
+      }
     >
       <div className="modal-body options">
         <div role="tablist" aria-orientation="vertical" onKeyDown={pressKey}>

@@ -2,6 +2,8 @@ import type { Feature } from '../frame/feature.ts';
 import { isEqual } from '../../common/records.ts';
 import { changeNamingConventionTarget } from '../editing/names/namingConvention.ts';
 import { fitToShownNames } from '../editing/names/shownNames.ts';
+import { getText } from '../../config/texts/getText.ts';
+import { reportError } from '../frame/errors/reportError.ts';
 import { hangOn } from '../frame/hook.ts';
 import { modelShown } from '../lifecycle/hooks.ts';
 import { isModelOpen } from '../frame/activity.ts';
@@ -12,12 +14,20 @@ import { openOptions } from '../frame/optionsDialog.ts';
 export const optionsFeature: Feature = {
   commands: { openOptions: { text: 'MAIN_MENU___OPTIONS', run: openOptions() } },
   hooks: [hangOn(modelShown, () => fitToShownNames)],
-  start: ({ host, store: { dispatch, getState } }) =>
+  start: ({ host, store }) => {
+    const { dispatch, getState } = store;
+    const stop = store.subscribe(() => {
+      const { error } = getState().settingsFailure;
+      if (!error) return;
+      stop();
+      void dispatch(reportError(error, getText(undefined, 'MODAL_WINDOW___ERROR_SETTINGS_SAVE')));
+    });
     followSettings(host.main, (settings) => {
       const before = getState().targetOptions;
       dispatch(followTargetOptions(settings));
       // A window hears of its own changes, too.
       if (isModelOpen(getState()) && !isEqual(getState().targetOptions, before))
         void dispatch(changeNamingConventionTarget);
-    }),
+    });
+  },
 };

@@ -23,3 +23,11 @@ test('an option that is changed right after another one isn’t taken back, and 
   expect(seen).toEqual([false, true]);
   rmSync(folder, { recursive: true });
 });
+
+test('where the settings can’t be written, a choice holds until the end of the run, and the window hears why', async () => {
+  const settings = openSettings(join(import.meta.filename, 'settings'));
+  const store = await openNodeWindow(createMainProcess({ settings }));
+  store.dispatch(changeGeneralOptions({ autoSave: true }));
+  await expect.poll(() => store.getState().settingsFailure.error?.code).toBe('ENOTDIR');
+  expect(store.getState().options.general.autoSave).toBe(true);
+});

@@ -31,6 +31,8 @@ interface OpenDialog {
   readonly request: unknown;
   /** Closes the dialog and lets the operation go on that waits for it. */
   readonly answer: (answer?: unknown) => void;
+  /** It holds what a person typed, and nothing else does yet. */
+  readonly isChanged?: boolean;
 }
 
 declare module '../../store/state.ts' {
@@ -44,9 +46,12 @@ const dialogs = createSlice('dialogs', [], {
   dialogOpened: (open, { dialog }: { readonly dialog: OpenDialog }) => [...open, dialog],
   dialogClosed: (open, { id }: { readonly id: string }) =>
     open.some((dialog) => dialog.id === id) ? open.filter((dialog) => dialog.id !== id) : open,
+  dialogChanged: (open, { answer, isChanged }: Pick<OpenDialog, 'answer' | 'isChanged'>) =>
+    open.map((dialog) => (dialog.answer === answer ? { ...dialog, isChanged } : dialog)),
 });
 
 const { dialogClosed, dialogOpened } = dialogs.actions;
+export const { dialogChanged } = dialogs.actions;
 
 /** Asks the person and waits. Nothing comes back when the dialog was cancelled. */
 export const openDialog = <Request, Answer>(

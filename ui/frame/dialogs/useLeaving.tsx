@@ -1,12 +1,15 @@
 import { useEffect, useState } from 'react';
-import { useWindowState } from '../hooks.tsx';
+import { useWindowDispatch, useWindowState } from '../hooks.tsx';
+import { dialogChanged } from './dialogs.ts';
 
 /**
  * Escape and the cross leave at once only while nothing would be lost. Otherwise the dialog asks, in its footer, with
- * `UnsavedButtons`. It wants the very `onAnswer` that the dialog was given.
+ * `UnsavedButtons`; and so does the window before it closes. It wants the very `onAnswer` that the dialog was given.
  */
 export const useLeaving = (isChanged: boolean, onAnswer: () => void) => {
+  const dispatch = useWindowDispatch();
   const [wasTried, setTried] = useState(false);
+  useEffect(() => void dispatch(dialogChanged({ answer: onAnswer, isChanged })), [dispatch, onAnswer, isChanged]);
   // One that lies in front, such as that for files, has Escape for itself.
   const isInFront = useWindowState(({ dialogs }) => dialogs.at(-1)?.answer === onAnswer);
   useEffect(() => {

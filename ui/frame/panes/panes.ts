@@ -1,4 +1,5 @@
 import type { TextKey } from '../../../config/texts/getText.ts';
+import { keepSetting } from '../../store/keptSettings.ts';
 import { createSlice } from '../../store/slice.ts';
 import type { Thunk } from '../../store/store.ts';
 
@@ -78,9 +79,8 @@ export const resizePane = ({ pane, width }: { readonly pane: SidePane; readonly 
 
 /** When the drag has ended: the next start shows the same. */
 export const keepPaneWidth = (pane: SidePane): Thunk =>
-  function keepPaneWidthAction(_dispatch, getState, { host }) {
-    const value = getState().panes[pane].width;
-    void host.main.request('settings:set', { key: settingsKeys[pane], value });
+  function keepPaneWidthAction(dispatch, getState) {
+    void dispatch(keepSetting(settingsKeys[pane], getState().panes[pane].width));
   };
 
 export const togglePane = (pane: SidePane): Thunk =>
@@ -88,9 +88,9 @@ export const togglePane = (pane: SidePane): Thunk =>
     dispatch(paneChanged({ pane, isVisible: !getState().panes[pane].isVisible }));
   };
 
-export const toggleToolbar: Thunk = function toggleToolbarAction(dispatch, getState, { host }) {
+export const toggleToolbar: Thunk = function toggleToolbarAction(dispatch, getState) {
   dispatch(toolbarToggled());
-  void host.main.request('settings:set', { key: settingsKeys.toolbar, value: getState().panes.isToolbarVisible });
+  void dispatch(keepSetting(settingsKeys.toolbar, getState().panes.isToolbarVisible));
 };
 
 const keepWithinLimits = (width: number): number =>

@@ -1,3 +1,4 @@
+import { keepSetting } from '../../../store/keptSettings.ts';
 import type { FileCategory } from '../../../store/options.ts';
 import { createSlice } from '../../../store/slice.ts';
 import type { Thunk } from '../../../store/store.ts';
@@ -46,5 +47,5 @@ export const rememberFolder = ({
     const after = getState().lastFolders;
     if (after === before) return;
     const kept = host.start.settings[settingsKey] as LastFolders | undefined;
-    void host.main.request('settings:set', { key: settingsKey, value: { ...kept, ...after } });
+    void dispatch(keepSetting(settingsKey, { ...kept, ...after }));
   };
