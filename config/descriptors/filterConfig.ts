@@ -42,7 +42,8 @@ const isVisible = (
   context: DependencyContext,
 ): boolean => !hidden && (!dependency || checkDependency({ condition: dependency, item, context }));
 
-const chooseOptions = (descriptor: PropertyDescriptor, item: object | undefined): PropertyDescriptor => {
+/** Gives a property the choices that it has beside the present value of another. */
+export const chooseOptions = (descriptor: PropertyDescriptor, item: object | undefined): PropertyDescriptor => {
   const { dependencyOptions, dependencyOptionsParameter, parentObject } = descriptor;
   if (!dependencyOptions || !dependencyOptionsParameter || !isRecord(item)) return descriptor;
 

@@ -1,4 +1,5 @@
 import { checkDependency, type DependencyContext } from '../../config/descriptors/checkDependency.ts';
+import { chooseOptions } from '../../config/descriptors/filterConfig.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
@@ -15,7 +16,8 @@ interface Cleaning<Item> {
 }
 
 /**
- * Drops the values that an edit made meaningless: a property whose condition held before it and doesn't hold any more.
+ * Drops the values that an edit made meaningless: a property whose condition held before it and doesn't hold any more,
+ * and a choice that isn't offered any more beside the new value of another property.
  * What never fitted stays, since it came with a file or a plugin that knew why.
  */
 export const cleanItemDependencies = <Item extends object>({ item, ...cleaning }: Cleaning<Item>): Item => {
@@ -39,13 +41,35 @@ const cleanOnce = <Item extends object>({ item, oldItem, descriptors, context }:
   );
 
   return descriptors.reduce(
-    (cleaned, { fieldKeyword = '', structure }) =>
-      structure ? cleanInside({ item: cleaned, oldItem, descriptors: structure, context }, fieldKeyword) : cleaned,
+    (cleaned, descriptor) => {
+      const { fieldKeyword = '', structure, dependencyOptions } = descriptor;
+      if (dependencyOptions) return dropLostChoice(cleaned, oldItem, descriptor);
+      return structure
+        ? cleanInside({ item: cleaned, oldItem, descriptors: structure, context }, fieldKeyword)
+        : cleaned;
+    },
     omit(
       item,
       lost.flatMap(({ fieldKeyword }) => fieldKeyword ?? []),
     ),
   );
+};
+
+const dropLostChoice = <Item extends object>(
+  item: Item,
+  oldItem: object | undefined,
+  descriptor: PropertyDescriptor,
+): Item => {
+  const { fieldKeyword = '', parentObject } = descriptor;
+  const owner: unknown = parentObject ? Reflect.get(item, parentObject) : item;
+  if (!isRecord(owner) || !Object.hasOwn(owner, fieldKeyword)) return item;
+
+  const isOffered = (subject: object | undefined): boolean =>
+    (chooseOptions(descriptor, subject).options ?? []).some(
+      (option) => (typeof option === 'object' ? option.value : option) === owner[fieldKeyword],
+    );
+  if (isOffered(item) || !isOffered(oldItem)) return item;
+  return parentObject ? { ...item, [parentObject]: omit(owner, [fieldKeyword]) } : omit(item, [fieldKeyword]);
 };
 
 /** The same for the rows of a group, or for a block. */

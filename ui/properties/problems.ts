@@ -101,9 +101,16 @@ const getStoredMark = ({ owner, descriptor, value }: PropertyQuestion): Mark | t
   return mark as Mark | undefined;
 };
 
-/** A value that must look like the field's type is told so in the words of the type. */
-const getMessageKeyword = ({ target, owner, descriptor }: PropertyQuestion): string => {
+/**
+ * A value that must look like the field's type is told so in the words of the type, and what can't stand together in an
+ * index in those of the kind of key.
+ */
+const getMessageKeyword = ({ target, owner, descriptor, value }: PropertyQuestion): string => {
   const { fieldKeyword = '', fieldType } = descriptor;
+  if (fieldKeyword === 'key' && Array.isArray(value)) {
+    const types = value.map((key: unknown) => (isRecord(key) ? key['type'] : undefined));
+    return ['hashed', 'geoHaystack'].find((type) => types.includes(type)) ?? fieldKeyword;
+  }
   const { defaults } = target.fieldConfiguration;
   const type = textOrEmpty(owner.values['type']);
   return fieldType === 'dynamicField' && !Object.hasOwn(defaults, fieldKeyword) ? type : fieldKeyword;

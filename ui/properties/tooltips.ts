@@ -30,13 +30,16 @@ export const getInputTooltip = ({
   const isPrefixed = Boolean(prefix) && usePrefix && !skipTooltipPrefix;
   if (typeof fieldTooltip === 'string' && fieldTooltip) {
     if (!isPrefixed || fieldTooltip.startsWith(prefix)) return fieldTooltip;
-    if (!fieldTooltip.endsWith('.')) return `${prefix} ${fieldTooltip}`;
-    // A whole sentence describes the property, and would be the name of its plus and of its bin alike.
+    if (!isStatement(fieldTooltip)) return `${prefix} ${fieldTooltip}`;
+    // It describes the property, and would be the name of its plus and of its bin alike.
     return place === 'add' || place === 'delete' ? `${prefix} ${fieldName.trim()}` : fieldTooltip;
   }
   const name = fieldName.trim();
   return find(place) || find('general') || (isPrefixed ? `${prefix} ${name.toLowerCase()}`.trim() : name);
 };
+
+/** "For keys of your own, describe their parts", where others only name a thing: "index". */
+const isStatement = (tooltip: string): boolean => tooltip.endsWith('.') || /^\p{Lu}\S* /u.test(tooltip);
 
 /** Some tooltips depend on the item: the first whose condition holds. */
 const findTooltip = (

@@ -1,4 +1,4 @@
-import { allOf, equals, isOneOf } from '../../descriptors/conditions.ts';
+import { allOf, equals, isOneOf, noneOf } from '../../descriptors/conditions.ts';
 import type { ConfigTab } from '../../descriptors/levelConfig.ts';
 import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
 import { commonProperties } from '../shared/commonProperties.ts';
@@ -81,16 +81,20 @@ const withOptions: PropertyDescriptor = {
   ],
 };
 
+const indexName = {
+  ...row,
+  fieldName: 'PROPERTIES_PANE___NAME',
+  fieldTooltip: 'The unique name that identifies the index. Optional for primary, required for secondary.',
+  fieldKeyword: 'indxName',
+  fieldType: 'text',
+} satisfies PropertyDescriptor;
+
+const isPrimary = equals('indxType', 'Primary');
+
 const indexProperties: readonly PropertyDescriptor[] = [
-  {
-    ...row,
-    fieldName: 'PROPERTIES_PANE___NAME',
-    fieldTooltip: 'The unique name that identifies the index. Optional for primary, required for secondary.',
-    fieldKeyword: 'indxName',
-    fieldType: 'text',
-    // The first is the server's own name for a primary index that was given none.
-    validation: { regex: '^(#primary|[A-Za-z][A-Za-z0-9#_]*)$' },
-  },
+  { ...indexName, validation: { regex: '^[A-Za-z][A-Za-z0-9#_]*$' }, dependency: noneOf(isPrimary) },
+  // A server calls a primary index that was given no name "#primary".
+  { ...indexName, validation: { regex: '^(#primary|[A-Za-z][A-Za-z0-9#_]*)?$' }, dependency: isPrimary },
   { ...commonProperties.isActivated, ...row },
   { ...commonProperties.description, ...row, fieldKeyword: 'indxDescription' },
   {

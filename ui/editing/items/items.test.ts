@@ -96,6 +96,22 @@ test('a value goes when the one that it depended on does, and others after it', 
   });
 });
 
+test('a choice goes with the value that offered it', () => {
+  const view: SelectedItem = { category: 'view', path: ['openOrders'] };
+  const { dispatch, read } = createEditor(view);
+  const choose = (fieldKeyword: string, value: string) =>
+    dispatch(changeItemProperty({ selected: view, fieldKeyword, value, parentObject: 'collation' }));
+
+  dispatch(changeItemProperty({ selected: view, fieldKeyword: 'hasCollation', value: true }));
+  choose('locale', 'de');
+  choose('variant', 'search');
+  choose('locale', 'es');
+  expect(read()).toMatchObject({ collation: { locale: 'es', variant: 'search' } });
+  choose('locale', 'en');
+  expect(read()).toMatchObject({ collation: { locale: 'en' } });
+  expect(read()).not.toHaveProperty('collation.variant');
+});
+
 test('actions of descriptors do more than set a property where that is due', () => {
   const { dispatch, getState } = createShopStore();
   const change = (changeAction: string, selected: SelectedItem, fieldKeyword: string, value: unknown) =>

@@ -20,7 +20,7 @@ export const KeyListInput = ({ owner, descriptor, value, isDisabled, tooltip, pr
   const { target, model } = usePane().selection;
   const displayName = useWindowState(({ options }) => options.namingConvention.displayName);
   const dispatch = useWindowDispatch();
-  const { fieldName = '', disableOrder, helpUrl, helpInfo } = descriptor;
+  const { fieldName = '', requiredProperty, disableOrder, helpUrl, helpInfo } = descriptor;
   const list: KeyList = getKeyList(owner, descriptor, value);
   const addText = useControlText(owner, descriptor)('add');
 
@@ -44,7 +44,10 @@ export const KeyListInput = ({ owner, descriptor, value, isDisabled, tooltip, pr
   return (
     <div className="key-list" role="group" aria-label={fieldName} aria-describedby={problem?.id}>
       <div className="group-header" title={tooltip}>
-        <span className="secondary name">{fieldName}</span>
+        <span className="secondary name">
+          {fieldName}
+          {requiredProperty && ' *'}
+        </span>
         <HelpButton url={helpUrl} info={helpInfo} />
         <ToolButton
           icon="plus"

@@ -14,7 +14,7 @@ interface SectionHeaderProps {
 
 /** The heading of a group or a block, which opens and closes it. */
 export const SectionHeader = ({ descriptor, tooltip, isOpen, onToggle, count, children }: SectionHeaderProps) => {
-  const { fieldName = '', helpUrl, helpInfo } = descriptor;
+  const { fieldName = '', requiredProperty, helpUrl, helpInfo } = descriptor;
   return (
     <div className="group-header" title={tooltip}>
       <button
@@ -26,6 +26,7 @@ export const SectionHeader = ({ descriptor, tooltip, isOpen, onToggle, count, ch
       />
       <h3 className="name" onClick={() => onToggle()}>
         {fieldName}
+        {requiredProperty && ' *'}
       </h3>
       {count !== undefined && <span className="count">{count}</span>}
       <HelpButton url={helpUrl} info={helpInfo} />
