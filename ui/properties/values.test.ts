@@ -90,7 +90,12 @@ test.each([
   ['what it says of itself, when there is no reason', { general: 'Index' }, { isDisabled: true }, 'Index'],
   ['what the control does', 'index', { prefix: 'Add' }, 'Add index'],
   ['what it does, said once', 'Add an index', { prefix: 'Add' }, 'Add an index'],
-  ['its name, when it describes the property', 'Most that fits', { place: 'add', prefix: 'Add' }, 'Add Size limit'],
+  [
+    'its name, when it describes the property',
+    'Most that fits',
+    { place: 'add' as const, prefix: 'Add' },
+    'Add Size limit',
+  ],
   ['its name, when it says nothing', '', { prefix: 'Add' }, 'Add size limit'],
 ])('a tooltip tells %s', (_, fieldTooltip, others, expected) => {
   const descriptor = property({ fieldName: 'Size limit', fieldTooltip });
