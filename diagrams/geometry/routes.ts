@@ -74,7 +74,7 @@ const calcFarConnection = (line: Ends, usage: SideUsageMap): Path => {
 };
 
 /** Lines from different fields take turns, so that they don't run on top of each other, also while boxes move. */
-const getLane = ({ id, anchor = 0 }: RelationshipEnd): number =>
+export const getLane = ({ id, anchor = 0 }: RelationshipEnd): number =>
   minSectionLength + 4 + (((id.codePointAt(id.length - 1) ?? 0) + Math.round(anchor / 18)) % 4) * 8;
 
 /**

@@ -1,6 +1,7 @@
 import { erdConfig } from '../../config/defaults/diagramConstants.ts';
 import type { Id } from '../../model/ids.ts';
-import type { ErdBox, ErdLayout, Rectangle, Size } from '../../model/layout.ts';
+import type { ErdBox, ErdLayout, Size } from '../../model/layout.ts';
+import { indexByCell } from '../geometry/cells.ts';
 import { enlarge, getBoundaries, intersects, isSameRectangle } from '../geometry/rectangles.ts';
 import { changeBoxes } from './boxes.ts';
 import { createContainerFinder, frameGap, getAllBoxesFromDbLevel } from './containers.ts';
@@ -30,7 +31,7 @@ export const growInPlace = (diagram: Diagram, sizes: ReadonlyMap<Id, Partial<Siz
   // What an area touches already is no obstacle: itself, its frame or its members, and what a person has put there.
   const grow = (box: ErdBox, wanted: ErdBox): ErdBox =>
     findNear(enlarge(wanted, gap))
-      .flatMap((id) => areas.get(id) ?? [])
+      .flatMap(({ id }) => areas.get(id) ?? [])
       .filter((other) => !intersects(other, box))
       .reduce((limited, other) => stopBefore({ box, wanted: limited, other }), wanted);
 
@@ -61,25 +62,4 @@ const stopBefore = ({ box, wanted, other }: Readonly<Record<'box' | 'wanted' | '
   return other.y >= box.y + box.height
     ? { ...wanted, height: limit('height', other.y - box.y) }
     : { ...wanted, width: limit('width', other.x - box.x) };
-};
-
-const cellSize = 1024;
-
-/** Finds those that may touch an area, without a look at all of them. */
-const indexByCell = (boxes: readonly ErdBox[]): ((area: Rectangle) => readonly Id[]) => {
-  const entries = boxes.flatMap((box) => listCells(box).map((cell) => ({ cell, id: box.id })));
-  const byCell = Map.groupBy(entries, ({ cell }) => cell);
-
-  return (area) => [...new Set(listCells(area).flatMap((cell) => byCell.get(cell)?.map(({ id }) => id) ?? []))];
-};
-
-const listCells = ({ x, y, width, height }: Rectangle): readonly string[] =>
-  listSteps(x, width).flatMap((column) => listSteps(y, height).map((row) => `${column} ${row}`));
-
-/** A damaged file may give a box any size. */
-const mostSteps = 200;
-
-const listSteps = (start: number, length: number): readonly number[] => {
-  const [first, last] = [Math.floor(start / cellSize), Math.floor((start + length) / cellSize)];
-  return Array.from({ length: Math.min(last - first + 1, mostSteps) }, (_, index) => first + index);
 };

@@ -1,7 +1,7 @@
 import type { Id } from '../../model/ids.ts';
 import { followBoxes } from '../geometry/dragLine.ts';
 import type { Rectangle } from '../../model/layout.ts';
-import type { DiagramContent, Scene } from './scene.ts';
+import { indexBoxes, type DiagramContent, type Scene } from './scene.ts';
 import type { SceneBox, SceneItem, SceneLine } from './sceneItems.ts';
 import { getSceneLines } from './sceneLines.ts';
 
@@ -68,6 +68,10 @@ export const moveItems = ({ affected, scene, moves, measures }: MoveRequest): Mo
       ...(color && { color }),
     })),
     measures,
+    findBoxes: (area) => [
+      ...indexBoxes(scene.boxes)(area).filter(({ id }) => !moves.has(id)),
+      ...moved.filter((item) => item.kind === 'box'),
+    ],
   });
   const rest = moved.filter((item) => item.kind !== 'line');
 

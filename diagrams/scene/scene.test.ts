@@ -123,10 +123,14 @@ test('an edit leaves the records of everything else as they are', () => {
 
 const [usual] = content.model.relationships!;
 const more = { ...usual!, id: 'pays', childField: [['orders', 'address', 'city']] };
+const parcels: Entity = { id: 'parcels', collectionName: 'parcels' };
+const smallBox = (y: number): ErdBox => ({ id: 'parcels', x: 360, y, width: 60, height: 60 });
 const wide: DiagramContent = {
   ...content,
+  boxes: [...content.boxes, smallBox(900)],
   model: {
     ...content.model,
+    collections: [orders, customers, parcels],
     relationships: [usual!, more, { ...more, id: 'entities', parentField: [], childField: [] }],
   },
 };
@@ -139,6 +143,7 @@ test.each<[string, Partial<DiagramContent>, Partial<DiagramContent['model']>]>([
   ],
   ['an entity goes', {}, { collections: [orders] }],
   ['a box moves', { boxes: [box('orders', 100), box('customers', 700)] }, {}],
+  ['a box moves into the way of lines', { boxes: [...content.boxes, smallBox(190)] }, {}],
   ['boxes change places', { boxes: [box('customers', 500), box('orders', 100)] }, {}],
   ['a relationship goes', {}, { relationships: wide.model.relationships!.slice(1) }],
   ['a diagram view colours a line', { relationshipStyles: [{ id: 'pays', color: 'red' }] }, {}],

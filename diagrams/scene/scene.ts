@@ -1,4 +1,4 @@
-import { rememberLast } from '../../common/memoize.ts';
+import { memoize, rememberLast } from '../../common/memoize.ts';
 import type { Container } from '../../model/container.ts';
 import type { DecorativeSymbolRecord } from '../../model/decorativeSymbol.ts';
 import type { Id } from '../../model/ids.ts';
@@ -7,7 +7,8 @@ import type { Model } from '../../model/model.ts';
 import type { ErdConfig } from '../../config/defaults/diagramConstants.ts';
 import type { EntityIcon } from '../../config/target.ts';
 import { superclassSymbolRadius as symbolRadius } from '../geometry/nestingRoutes.ts';
-import { getBoundaries, getPointBoundaries } from '../geometry/rectangles.ts';
+import { indexByCell } from '../geometry/cells.ts';
+import { getBoundaries, getPointBoundaries, isSameRectangle } from '../geometry/rectangles.ts';
 import { getContainerRectangle, groupBoxesByContainer } from '../layout/containers.ts';
 import { getHiddenSymbols, isSwitchedOn } from '../layout/displayOptions.ts';
 import type { NestedLayout } from '../layout/nesting.ts';
@@ -110,7 +111,8 @@ export const createScene = (
     boxes: shown,
     styles: content.relationshipStyles,
     measures: content.erdConfig,
-    before: { lines: before.lines, changedBoxes: findChangedIds(before.boxes, boxes) },
+    findBoxes: (area) => indexBoxes(boxes)(area),
+    before: { lines: before.lines, ...findChanges(before.boxes, boxes) },
   });
 
   return {
@@ -122,14 +124,26 @@ export const createScene = (
   };
 };
 
-/** Of all boxes that aren't the same as before, at the same place. */
-const findChangedIds = (before: readonly SceneBox[], now: readonly SceneBox[]): ReadonlySet<Id> => {
-  const changed = new Set<Id>();
+/** Made when the first line asks for it: most edits leave all boxes where they are. */
+export const indexBoxes = memoize((boxes: readonly SceneBox[]) => indexByCell(boxes));
+
+/** All boxes that aren't the same as before, at the same place in the list, and where the diagram looks different. */
+const findChanges = (
+  before: readonly SceneBox[],
+  now: readonly SceneBox[],
+): { readonly changedBoxes: ReadonlySet<Id>; readonly changedAreas: readonly Rectangle[] } => {
+  const changedBoxes = new Set<Id>();
+  const [gone, come] = [new Set<SceneBox>(), new Set<SceneBox>()];
   for (let place = 0; place < Math.max(before.length, now.length); place += 1) {
-    if (before[place] === now[place]) continue;
-    for (const box of [before[place], now[place]]) if (box) changed.add(box.id);
+    const [former, box] = [before[place], now[place]];
+    if (former === box) continue;
+    for (const changed of [former, box]) if (changed) changedBoxes.add(changed.id);
+    if (former && box && former.id === box.id && isSameRectangle(former, box)) continue;
+    if (former) gone.add(former);
+    if (box) come.add(box);
   }
-  return changed;
+  const changedAreas = [...[...gone].filter((box) => !come.has(box)), ...[...come].filter((box) => !gone.has(box))];
+  return { changedBoxes, changedAreas };
 };
 
 const createBoxes = (content: DiagramContent, scrolls: RowScrolls): readonly SceneBox[] => {

@@ -2,6 +2,7 @@ import type { Id } from '../../model/ids.ts';
 import type { ItemIndex } from '../../model/indexById.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { adjustRelationshipPath } from '../geometry/cleanPath.ts';
+import { type FindBoxes, getSurroundings, leadAroundBoxes } from '../geometry/detours.ts';
 import { hasSamePoints, type Path, type RelationshipEnd } from '../geometry/line.ts';
 import { chooseNestedSides, getSubclassPath, getSuperclassPath } from '../geometry/nestingRoutes.ts';
 import { enlarge, intersects } from '../geometry/rectangles.ts';
@@ -21,13 +22,22 @@ export interface LinesRequest {
   /** Only a diagram view has them. */
   readonly styles?: readonly DiagramViewRelationshipStyle[] | undefined;
   readonly measures: { readonly relationship?: { readonly padding: number } };
+  /** What lines go around. */
+  readonly findBoxes: FindBoxes;
   /** Spares most lines a look after an edit of few boxes. */
-  readonly before?: { readonly lines: readonly SceneLine[]; readonly changedBoxes: ReadonlySet<Id> } | undefined;
+  readonly before?: LinesBefore | undefined;
+}
+
+interface LinesBefore {
+  readonly lines: readonly SceneLine[];
+  readonly changedBoxes: ReadonlySet<Id>;
+  /** Where boxes have come, gone, moved or grown. */
+  readonly changedAreas: readonly Rectangle[];
 }
 
 /** The lines of all relationships whose two boxes are there. A line that runs as before stays the same record. */
 export const getSceneLines = (request: LinesRequest): readonly SceneLine[] => {
-  const { relationships, boxes, styles, measures } = request;
+  const { relationships, boxes, styles } = request;
   const findKept = createKeptFinder(request.before);
   const lines: SceneLine[] = [];
   const sharing: { readonly draft: Draft; readonly place: number }[] = [];
@@ -44,11 +54,11 @@ export const getSceneLines = (request: LinesRequest): readonly SceneLine[] => {
 
     const draft = getDraft({ relationship, start, end, style });
     if (!isHeldByRows(draft.line)) sharing.push({ draft, place: lines.length });
-    lines.push(isHeldByRows(draft.line) ? getLine(draft, noUsage, measures) : draft.line);
+    lines.push(isHeldByRows(draft.line) ? getLine(draft, noUsage, request) : draft.line);
   }
   // Lines of rows have their place; only the others share the sides of their boxes.
   const usage = handleCollectionSides(sharing.map(({ draft }) => draft.line));
-  for (const { draft, place } of sharing) lines[place] = getLine(draft, usage, measures);
+  for (const { draft, place } of sharing) lines[place] = getLine(draft, usage, request);
 
   return lines;
 };
@@ -58,7 +68,12 @@ const createKeptFinder = (
   before: LinesRequest['before'],
 ): ((relationship: RelationshipRecord, style: LineStyle) => SceneLine | undefined) => {
   if (!before) return () => undefined;
-  const { lines, changedBoxes } = before;
+  const { lines, changedBoxes, changedAreas } = before;
+  const isNearChange = (line: SceneLine): boolean => {
+    if (changedAreas.length === 0 || hasOwnRoute(line)) return false;
+    const area = getSurroundings(line);
+    return area !== undefined && changedAreas.some((changed) => intersects(changed, area));
+  };
   let next = 0;
 
   return (relationship, style) => {
@@ -66,7 +81,7 @@ const createKeptFinder = (
     if (line?.relationship !== relationship) return undefined;
     next += 1;
     const isSame = line.style === style && !changedBoxes.has(line.start.id) && !changedBoxes.has(line.end.id);
-    return isSame && isHeldByRows(line) ? line : undefined;
+    return isSame && isHeldByRows(line) && !isNearChange(line) ? line : undefined;
   };
 };
 
@@ -83,8 +98,9 @@ interface DraftRequest {
 interface Draft {
   readonly request: DraftRequest;
   readonly line: SceneLine;
-  /** The line as it was last drawn. */
+  /** The line with its usual route, and as it was last drawn: around boxes. */
   routed?: SceneLine;
+  drawn?: SceneLine;
 }
 
 const drafts = new WeakMap<RelationshipRecord, Draft>();
@@ -206,9 +222,20 @@ const isHeldByRows = (line: SceneLine): boolean =>
 const hasOwnRoute = ({ isHandShaped, role }: SceneLine): boolean =>
   isHandShaped || role === 'subclass' || role === 'superclass';
 
-const getLine = (draft: Draft, usage: SideUsageMap, measures: LinesRequest['measures']): SceneLine => {
+const getLine = (draft: Draft, usage: SideUsageMap, { measures, findBoxes }: LinesRequest): SceneLine => {
+  if (hasOwnRoute(draft.line)) return draft.line;
+  const routed = getRoutedLine(draft, usage, measures);
+  if (routed.lineType === 'Oblique') return routed;
+
+  const path = leadAroundBoxes(routed, findBoxes);
+  if (path === routed.path) return routed;
+  if (!draft.drawn || !hasSamePoints(draft.drawn.path, path)) draft.drawn = { ...routed, path };
+
+  return draft.drawn;
+};
+
+const getRoutedLine = (draft: Draft, usage: SideUsageMap, measures: LinesRequest['measures']): SceneLine => {
   const { line, routed } = draft;
-  if (hasOwnRoute(line)) return line;
   if (routed && isHeldByRows(line)) return routed;
 
   const path = calcConnectionPath(line, usage, measures);

@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest';
+import type { Rectangle, Side } from '../../model/layout.ts';
+import { leadAroundBoxes } from './detours.ts';
+
+const square = (x: number, y: number) => ({ id: `${x}`, x, y, width: 100, height: 100 });
+const wall: Rectangle = { x: 300, y: -2000, width: 100, height: 4000 };
+
+interface Case {
+  readonly ends: readonly [ReturnType<typeof square>, Side, ReturnType<typeof square>, Side];
+  readonly path: string;
+  readonly between: Rectangle;
+  readonly expected: string;
+}
+const left = square(0, 0);
+const straight: Pick<Case, 'ends' | 'path'> = {
+  ends: [left, 'right', square(600, 0), 'left'],
+  path: '100,50 600,50',
+};
+const cases: Readonly<Record<string, Case>> = {
+  'stays as it is beside other boxes': { ...straight, between: square(300, 50), expected: straight.path },
+  'passes a box on its shorter side': {
+    ...straight,
+    between: square(300, 20),
+    expected: '100,50 127,50 127,6 573,6 573,50 600,50',
+  },
+  'stays under what it finds no way around': { ...straight, between: wall, expected: straight.path },
+  'turns before a box that it can avoid so': {
+    ends: [left, 'right', square(600, 300), 'left'],
+    path: '100,50 576,50 576,350 600,350',
+    between: square(300, 0),
+    expected: '100,50 127,50 127,350 600,350',
+  },
+  'leads down past a box as well': {
+    ends: [left, 'bottom', square(0, 600), 'top'],
+    path: '50,100 50,600',
+    between: square(20, 300),
+    expected: '50,100 50,127 6,127 6,573 50,573 50,600',
+  },
+};
+
+test.each(Object.entries(cases))(
+  'a line %s',
+  (_, { ends: [start, startSide, end, endSide], path, between, expected }) => {
+    const points = path.split(' ').map((point) => {
+      const [x = 0, y = 0] = point.split(',').map(Number);
+      return { x, y };
+    });
+    const line = { start: { ...start, side: startSide }, end: { ...end, side: endSide }, path: points };
+
+    const way = leadAroundBoxes(line, () => [start, end, between]);
+    expect(way.map(({ x, y }) => `${x},${y}`).join(' ')).toBe(expected);
+  },
+);
