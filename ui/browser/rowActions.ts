@@ -12,6 +12,7 @@ import { changeRelationshipTechnicalName, renameRelationship } from '../editing/
 import type { SelectedItem } from '../../model/selectedItem.ts';
 import { setSelectedObject, setSelectedObjects } from '../editing/selection/selectObjects.ts';
 import { handleCtrlSelection, handleShiftSelection } from '../editing/selection/severalObjects.ts';
+import { isOnlyShown } from '../frame/readOnlyMode.ts';
 import { modelPageShown, topTabShown } from '../store/centralPane.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
@@ -70,10 +71,11 @@ export const showPage = ({ id, page }: RowPage): Thunk =>
     dispatch(id === undefined ? modelPageShown(page) : topTabShown({ id, page }));
   };
 
-export const canBeRenamed = ({ mainModel }: WindowState, selected: SelectedItem | undefined): boolean =>
+export const canBeRenamed = (state: WindowState, selected: SelectedItem | undefined): boolean =>
   selected !== undefined &&
+  !isOnlyShown(state) &&
   selected.category !== 'definitions' &&
-  !isCalledByRole(getItemByPath(mainModel, getReferenceRootPath(mainModel, selected.path)));
+  !isCalledByRole(getItemByPath(state.mainModel, getReferenceRootPath(state.mainModel, selected.path)));
 
 /** What a person chooses from in place of typing, where the shown name is one of a list. */
 export const getNameChoices = (state: WindowState, { path }: SelectedItem): readonly string[] | undefined => {

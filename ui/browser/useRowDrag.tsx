@@ -1,6 +1,7 @@
 import { useState, type DragEvent } from 'react';
 import { getSelectedItems } from '../editing/selection/selectObjects.ts';
 import { useWindowStore } from '../frame/hooks.tsx';
+import { isOnlyShown } from '../frame/readOnlyMode.ts';
 import { getCollapsedKeys } from './rows/collapsing.ts';
 import { dropRows, findDropPlace, isDraggable, type DropPosition, type RowDrop } from './dropRows.ts';
 import { rowsDragged } from './navigationPane.ts';
@@ -41,7 +42,7 @@ export const useRowDrag = () => {
     drop,
     onDragStart: (event: DragEvent) => {
       const { row, element } = findRowOfEvent(getShownRows(getState()), event) ?? {};
-      if (!row?.selection || !isDraggable(row)) return event.preventDefault();
+      if (!row?.selection || !isDraggable(row) || isOnlyShown(getState())) return event.preventDefault();
 
       // What is selected together is dragged together; anything else is selected first.
       if (!isRowSelected(row, getSelectedWords(getState().selection))) dispatch(selectRow(row.selection));

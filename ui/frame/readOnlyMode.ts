@@ -18,5 +18,8 @@ const readOnlyMode = createSlice('readOnlyMode', undefined, {
 
 export const { readOnlyModeChanged } = readOnlyMode.actions;
 
+/** Whatever is typed or dragged in such a window would be lost with it. */
+export const isOnlyShown = ({ readOnlyMode: mode }: Pick<WindowState, 'readOnlyMode'>): boolean => mode !== undefined;
+
 export const isLockedFor = ({ readOnlyMode: mode }: WindowState, modes: readonly ReadOnlyMode[] = []): boolean =>
   mode !== undefined && modes.includes(mode);

@@ -10,6 +10,7 @@ import { examplePluginTree } from '../../testing/examplePlugin.ts';
 import { createShopStore } from '../../testing/exampleShop.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
 import { selectionChanged } from '../store/selection.ts';
+import { readOnlyModeChanged } from '../frame/readOnlyMode.ts';
 import { modelReplaced } from '../store/mainModel.ts';
 import { targetsChanged } from '../store/targets.ts';
 import type { WindowStore } from '../store/store.ts';
@@ -139,6 +140,12 @@ test('choices of a target’s own are shown by their names, and kept as their va
     'Third class',
     'Gold',
   ]);
+});
+
+test('nothing can be typed where the model is only shown', () => {
+  act(() => store.dispatch(readOnlyModeChanged('historyMode')));
+  const inputs = [...document.querySelectorAll<HTMLInputElement>('.property :is(input, select)')];
+  expect(inputs.filter(({ disabled, readOnly }) => !disabled && !readOnly)).toEqual([]);
 });
 
 test('a relationship’s name is edited with the field that refers', () => {

@@ -2,10 +2,11 @@ import { useId, useState, type ComponentType } from 'react';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { indexById } from '../../model/indexById.ts';
-import { textOrEmpty } from '../../model/objects.ts';
+import { omit, textOrEmpty } from '../../model/objects.ts';
 import { Icon } from '../look/Icon.tsx';
 import { HelpButton } from '../frame/help/HelpButton.tsx';
-import { useWindowDispatch } from '../frame/hooks.tsx';
+import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
+import { isOnlyShown } from '../frame/readOnlyMode.ts';
 import { changeProperty } from './editProperty.ts';
 import { findInput, findSection, hasHeading, isHeading, isWide } from './inputTable.tsx';
 import { getPlaceKey, ownerOf, readValue, type Owner } from './owner.ts';
@@ -42,8 +43,11 @@ interface AnyPropertyProps extends PropertyProps {
   readonly Section: ComponentType<SectionProps> | undefined;
 }
 
-const Property = ({ owner, descriptor, Section, Input }: AnyPropertyProps) => {
+const Property = ({ owner, descriptor: described, Section, Input }: AnyPropertyProps) => {
   const { context, selection } = usePane();
+  const isLocked = useWindowState(isOnlyShown);
+  // Nor can an empty block be filled, which only being disabled wouldn't prevent.
+  const descriptor = isLocked ? { ...omit(described, ['addAction']), disabled: true } : described;
   const isDisabled = descriptor.disabled ?? false;
   const usualTooltip = getInputTooltip({
     descriptor,

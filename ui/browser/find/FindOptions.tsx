@@ -2,17 +2,18 @@ import { getText, type TextKey } from '../../../config/texts/getText.ts';
 import { Icon } from '../../look/Icon.tsx';
 import type { ShownItem, ShownMenu } from '../../frame/commands/commands.ts';
 import { useWording } from '../../frame/hooks.tsx';
+import { isOnlyShown } from '../../frame/readOnlyMode.ts';
 import { MenuButton } from '../../frame/menus/MenuButton.tsx';
 import type { WindowState } from '../../store/state.ts';
-import { findModeChanged, searchChanged, type FindMode, type NavigationPaneState } from '../navigationPane.ts';
+import { findModeChanged, searchChanged, type FindMode } from '../navigationPane.ts';
 import type { Search } from './search.ts';
 
 /** What is searched and how, behind one button: most people never change it. */
 export const FindOptions = () => {
   const wording = useWording();
   const label = getText(wording, 'MODAL_WINDOW___OPTIONS');
-  const getMenu = ({ navigationPane }: WindowState): ShownMenu =>
-    getOptions(navigationPane).map((group) =>
+  const getMenu = (state: WindowState): ShownMenu =>
+    getOptions(state).map((group) =>
       group.map(({ text, ...item }) => ({
         ...item,
         id: text,
@@ -32,7 +33,8 @@ interface Option extends Pick<ShownItem, 'isTicked' | 'run'> {
   readonly text: TextKey;
 }
 
-const getOptions = ({ search, findMode }: NavigationPaneState): readonly (readonly Option[])[] => {
+const getOptions = (state: WindowState): readonly (readonly Option[])[] => {
+  const { search, findMode } = state.navigationPane;
   const choose = (text: TextKey, change: Partial<Search>): Option => ({
     text,
     isTicked: Object.entries(change).every(([key, value]) => search[key as keyof Search] === value),
@@ -65,6 +67,9 @@ const getOptions = ({ search, findMode }: NavigationPaneState): readonly (readon
       toggle('FIND_AND_REPLACE___COMPLETE_WORD_TOOLTIP', 'isCompleteWord'),
       toggle('FIND_AND_REPLACE___BY_REGEXP_TOOLTIP', 'isRegExp'),
     ],
-    [switchTo('OBJECT___BROWSER_TAB_REPLACE', 'replace'), switchTo('OBJECT___BROWSER_TAB_FIND_IN_FILES', 'files')],
+    [
+      ...(isOnlyShown(state) ? [] : [switchTo('OBJECT___BROWSER_TAB_REPLACE', 'replace')]),
+      switchTo('OBJECT___BROWSER_TAB_FIND_IN_FILES', 'files'),
+    ],
   ];
 };
