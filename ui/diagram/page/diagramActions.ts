@@ -16,6 +16,7 @@ import {
 } from '../../editing/selection/selectObjects.ts';
 import { handleCtrlSelection } from '../../editing/selection/severalObjects.ts';
 import { openTab } from '../../editing/tabs/tabActions.ts';
+import { isOnlyShown } from '../../frame/readOnlyMode.ts';
 import { contextMenuOpened } from '../../frame/menus/contextMenu.ts';
 import type { Dispatch, Thunk } from '../../store/store.ts';
 import type { WindowState } from '../../store/state.ts';
@@ -43,16 +44,17 @@ export const createDiagramActions = ({ dispatch, getState, diagramId, onPickColo
   onResizeBox: (change) => dispatch(resizeBox(change, diagramId)),
   onFitBoxes: (sizes) => dispatch(resizeToContent(sizes, diagramId)),
   onReshapeLine: (shape) => dispatch(reshapeLines([shape], diagramId)),
-  onConnect: (connection) => dispatch(connectFields(connection)),
+  onConnect: (connection) => !isOnlyShown(getState()) && dispatch(connectFields(connection)),
   canDropField: ({ path, ...place }) =>
-    findDroppedFields(getState(), getDraggedFields(getState(), path), place) !== undefined,
+    !isOnlyShown(getState()) && findDroppedFields(getState(), getDraggedFields(getState(), path), place) !== undefined,
   onDropField: ({ path, isCopy, ...place }) => dispatch(dropFields(getDraggedFields(getState(), path), place, isCopy)),
   onToggleRow: (key, isExpanded) => dispatch(toggleRow(key, isExpanded)),
   getNameChoices: (target) => getNameChoices(getState(), target),
   onRename: (target, name) => dispatch(renameRow(target, name)),
   onPressButton: (button, target, place) => {
-    if (button === 'addField') dispatch(addFieldOrImport({ path: target.path, placing: 'add' }));
     if (button === 'open') dispatch(openTab({ id: target.path[0] ?? '' }));
+    if (isOnlyShown(getState())) return;
+    if (button === 'addField') dispatch(addFieldOrImport({ path: target.path, placing: 'add' }));
     if (button === 'color') onPickColor(target, place);
   },
   onFailure: (title, error) => void dispatch(reportUnreadableEntity(title, error)),
