@@ -23,8 +23,6 @@ const config: KnipConfig = {
     'testing/{openAndSave,runCommands,writeSettings}.ts',
     // Lent to plugins.
     'formats/scripts/plugins/ddlFeUtils.ts!',
-    // A validator with an interface of its own, of which the application needs a part.
-    'formats/draft04/loaders.ts!',
   ],
   project: ['**/*.{js,ts,tsx}!', '!testing/**!', '!scripts/bench/**!', '!examples/**', '!build/**'],
   // A test may look at a part of its subject, and a type that others only infer must have a name for them.

@@ -16,6 +16,8 @@ const orders = {
 const model = { id: 'model', appTarget: 'MONGODB', modelName: 'Shop', collections: [orders], views: null };
 
 test('a stored model fits the schema of its target', () => {
+  const long = { ...name, type: 'numeric', maximum: '9223372036854775807' };
+  expect(validate({ ...model, collections: [{ ...orders, properties: [long] }] })).toBe(true);
   expect(validate(model)).toBe(true);
 });
 

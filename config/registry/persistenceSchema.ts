@@ -81,6 +81,9 @@ const orEmpty = (type: string, rest: JsonSchema = {}): JsonSchema => ({
   ...rest,
 });
 
+/** Digits that JavaScript would round are kept as a text. */
+const numberSchema: JsonSchema = { type: ['number', 'string', 'null'], pattern: '^(?:-?\\d{16,}(?:\\.\\d+)?)?$' };
+
 const schemaOf = (descriptor: PropertyDescriptor): JsonSchema => {
   const { fieldKeyword, fieldType, multi, structure = [] } = descriptor;
   if (fieldKeyword === 'customProperties') return orEmpty('object');
@@ -92,6 +95,7 @@ const schemaOf = (descriptor: PropertyDescriptor): JsonSchema => {
   }
 
   const type = multi ? 'array' : storedTypes[fieldType];
+  if (type === 'number') return numberSchema;
   return type === 'text' ? { type: ['string', 'number', 'boolean', 'null'] } : type ? orEmpty(type) : {};
 };
 

@@ -4,20 +4,16 @@ import type { SchemaRegistry } from './schemaRegistry.ts';
 export type Schema = Readonly<Record<string, unknown>>;
 
 export interface ValidationError {
-  readonly kind?:
-    | `${'Numeric' | 'String' | 'Array' | 'Object' | 'Format' | 'SubSchema'}ValidationError`
-    | 'LoaderAsyncError'
-    | 'SchemaLoaderError';
+  readonly kind?: `${'Numeric' | 'String' | 'Array' | 'Object' | 'Format' | 'SubSchema'}ValidationError`;
   /** The address of the schema that failed. */
-  readonly resolutionScope?: string | null;
+  readonly resolutionScope?: string;
   /** Where the value stands: "#/addresses[0]/city". */
-  readonly instanceContext: string | null;
+  readonly instanceContext: string;
   readonly constraintName?: string;
   readonly constraintValue?: unknown;
   readonly testedValue?: unknown;
   readonly desc?: string;
   readonly subSchemaValidationErrors?: Readonly<Record<string, Errors>>;
-  readonly subError?: unknown;
 }
 
 export type Errors = readonly ValidationError[];
@@ -31,9 +27,6 @@ export interface QuorvelanParams {
   readonly jsonNameMap?: Readonly<Record<string, string>>;
 }
 
-/** Null for a right value; a text says what is wrong with it. */
-export type FormatHandler = (instance: string, schema: Schema) => unknown;
-
 /** One value before one node of a schema. */
 export interface Evaluation<Instance = unknown> {
   readonly inst: Instance;
@@ -41,7 +34,6 @@ export interface Evaluation<Instance = unknown> {
   readonly resolutionScope: string;
   readonly instanceContext: string;
   readonly registry: SchemaRegistry;
-  readonly formats: ReadonlyMap<string, FormatHandler>;
   readonly quorvelanParams: QuorvelanParams;
   readonly run: (evaluation: Evaluation) => Errors;
 }

@@ -178,14 +178,8 @@ export const stringChecks: Checks<string> = {
   },
 };
 
-const describeWrongFormat = ({ inst, schema, formats: handlers }: Evaluation<string>): string | null => {
-  const name = String(schema['format']);
-  const handler = handlers.get(name);
-  if (handler) {
-    const answer = handler(inst, schema);
-    return answer === null || typeof answer === 'string' ? answer : 'failed custom format validation';
-  }
-  const format = ownValue(formats, name);
+const describeWrongFormat = ({ inst, schema }: Evaluation<string>): string | null => {
+  const format = ownValue(formats, String(schema['format']));
   return !format || format.accepts(inst) ? null : format.desc;
 };
 

@@ -4,12 +4,9 @@ import { isRecord } from '../../model/objects.ts';
 import { normaliseId, resolveAddress, splitAddress } from './addresses.ts';
 import type { Schema } from './evaluation.ts';
 
-/** The schemas that references can lead to. It only grows, and the first schema of an id stays. */
+/** The schemas that references can lead to. The first schema of an id stays. */
 export interface SchemaRegistry {
-  /** Answers with the documents that the schema refers to and that aren't here. */
-  register(schema: unknown, id?: string): readonly string[];
-  isRegistered(id: string): boolean;
-  getMissingSchemas(): readonly string[];
+  register(schema: Schema, id: string): void;
   get(id: string): Schema | undefined;
   /** What the reference of a node is relative to: the nearest id above it. */
   getBase(node: Schema): string | undefined;
@@ -18,17 +15,12 @@ export interface SchemaRegistry {
 export const createSchemaRegistry = (): SchemaRegistry => {
   const schemas = new Map<string, Schema>();
   const bases = new WeakMap<Schema, string>();
-  const referred = new Set<string>();
-  const isRegistered = (id: string) => id !== '' && schemas.has(normaliseId(id));
   const store = (id: string, schema: Schema) => {
     if (splitAddress(id).baseUri !== '' && !schemas.has(id)) schemas.set(id, schema);
   };
 
-  const register: SchemaRegistry['register'] = (root, id = isRecord(root) ? String(root['id'] ?? '') : '') => {
-    if (!isRecord(root)) return [];
+  const register: SchemaRegistry['register'] = (root, id) => {
     store(normaliseId(id), root);
-
-    const documents = new Set<string>();
     const visit = (node: unknown, above: string): void => {
       if (Array.isArray(node)) return node.forEach((element) => visit(element, above));
       if (!isRecord(node)) return;
@@ -39,15 +31,10 @@ export const createSchemaRegistry = (): SchemaRegistry => {
       const base = hasId ? resolveAddress(above, ownId) : above;
       if (hasId) store(base, node);
       bases.set(node, base);
-      if (typeof $ref === 'string' && !$ref.startsWith('#'))
-        documents.add(splitAddress(resolveAddress(base, $ref)).baseUri);
       for (const [key, member] of Object.entries(node))
         if (key !== 'enum' || !Array.isArray(member)) visit(member, base);
     };
     visit(root, normaliseId(id));
-
-    for (const document of documents) referred.add(document);
-    return [...documents].filter((document) => !isRegistered(document));
   };
 
   const get = (id: string): Schema | undefined => {
@@ -60,12 +47,10 @@ export const createSchemaRegistry = (): SchemaRegistry => {
     return isRecord(found) ? found : undefined;
   };
 
-  register(metaSchema);
+  register(metaSchema, metaSchema.id);
   return {
     register,
-    isRegistered,
     get,
-    getMissingSchemas: () => [...referred].filter((document) => !isRegistered(document)),
     getBase: (node) => bases.get(node),
   };
 };

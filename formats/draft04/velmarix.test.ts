@@ -2,12 +2,10 @@ import { createHash } from 'node:crypto';
 import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { Schema } from './evaluation.ts';
-import { createFileLoader, createRemoteLoader } from './loaders.ts';
-import { createVelmarix } from './velmarix.ts';
+import { validateByVelmarix } from './velmarix.ts';
 
 const quorvelanParams = { target: mongoDbTarget };
-const validate = (schema: Schema, instance: unknown) =>
-  createVelmarix().validate({ instance, schema, quorvelanParams });
+const validate = (schema: Schema, instance: unknown) => validateByVelmarix({ instance, schema, quorvelanParams });
 
 test('an error names the place in the schema and in the instance', () => {
   const schema = {
@@ -69,34 +67,6 @@ test.each([
 ])('the format %s', (format, right, wrong) =>
   expect([...right, ...wrong].filter((text) => validate({ format }, text).length > 0)).toEqual(wrong),
 );
-
-test.each([
-  [4, ['type']],
-  [5, ['could not GET URL: http://host/4 (too many redirects)']],
-])('a schema behind %i redirects', async (redirects, errors) => {
-  const loader = createRemoteLoader(async (address) => {
-    const number = Number(address.at(-1));
-    return {
-      status: number < redirects ? 302 : 200,
-      location: `/${number + 1}`,
-      readText: async () => '{"type":"string"}',
-    };
-  });
-  const found = await createVelmarix({ loader }).loadAndValidate({
-    instance: 1,
-    schema: 'http://host/0',
-    quorvelanParams,
-  });
-  expect(found.map(({ desc, constraintName }) => desc ?? constraintName)).toEqual(errors);
-});
-
-test('a missing file ends the validation with an error', async () => {
-  const loader = createFileLoader(() => Promise.reject(new Error('No such file')));
-  const schema = { id: '/schemas/order.json', items: { $ref: 'line.json' } };
-  expect(await createVelmarix({ loader }).loadAndValidate({ instance: [], schema, quorvelanParams })).toMatchObject([
-    { kind: 'SchemaLoaderError', constraintValue: '/schemas/line.json' },
-  ]);
-});
 
 test('long values and references that are no address are judged like others', () => {
   const distinct = Array.from({ length: 50_000 }, (_, index) => ({ index }));

@@ -5,7 +5,7 @@ import { getText } from '../../config/texts/getText.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, ownValue, recordOrEmpty } from '../../model/objects.ts';
-import { createVelmarix } from '../draft04/velmarix.ts';
+import { validateByVelmarix } from '../draft04/velmarix.ts';
 import { resolveEntity } from '../jsonSchema/findDefinition.ts';
 import { type JsonSchema, listNamedSchemas, toPointerStep } from '../jsonSchema/jsonSchema.ts';
 import { toPlainJson } from '../jsonSchema/texts.ts';
@@ -34,7 +34,8 @@ export const validateCollectionFakeData = ({ target, model, collection, data }: 
     removeIds: true,
   });
   const schema = withoutRequired(toPlainJson(whole) as JsonSchema);
-  const errors = createVelmarix({ mostSteps: 20_000 }).validate({
+  const errors = validateByVelmarix({
+    mostSteps: 20_000,
     instance: toPlainJson(data),
     schema,
     quorvelanParams: { target },
