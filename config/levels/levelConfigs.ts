@@ -90,6 +90,18 @@ const allowNestedKey = (descriptor: PropertyDescriptor): PropertyDescriptor =>
 export const getPropertiesOfType = (target: TargetConfigs, type: string): readonly PropertyDescriptor[] =>
   ownValue(getFieldLevel(target).structure, type) ?? [];
 
+/** What a field has in any case. One whose type the target doesn't know can so be named, and given another type. */
+export const getPropertiesOfAnyType = memoize((target: TargetConfigs): readonly PropertyDescriptor[] => {
+  const isTypeSelect = ({ fieldType }: PropertyDescriptor): boolean => fieldType === 'addableSelect';
+  const ofTypes = Object.values(getFieldLevel(target).structure).filter((descriptors) =>
+    descriptors.some(isTypeSelect),
+  );
+  const isShared = ({ fieldKeyword }: PropertyDescriptor): boolean =>
+    ofTypes.every((descriptors) => descriptors.some((other) => other.fieldKeyword === fieldKeyword));
+
+  return (ofTypes[0] ?? []).filter((descriptor) => isTypeSelect(descriptor) || isShared(descriptor));
+});
+
 /** How an item is drawn. It says nothing about the data, so documentation leaves it out. */
 const optionsTab = (structure: readonly PropertyDescriptor[]): ConfigTab => ({
   tabName: 'PROPERTIES_PANE___TAB_OPTIONS',

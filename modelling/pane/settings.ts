@@ -9,6 +9,7 @@ import {
   getEntityLevel,
   getFieldLevel,
   getModelLevel,
+  getPropertiesOfAnyType,
   getPropertiesOfType,
   getViewLevel,
 } from '../../config/levels/levelConfigs.ts';
@@ -16,7 +17,7 @@ import { getText } from '../../config/texts/getText.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import { getDependencyContext } from '../dependencyContext.ts';
-import { isDocument, isSubschema, typeOf } from '../fieldTypes/fieldTypes.ts';
+import { isDocument, isExistingType, isSubschema, typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getDefinitionByReference, getItemByPath } from '../navigation.ts';
 import { getShownDefinition } from '../references/chains.ts';
 import { isSource } from '../references/definitionSources.ts';
@@ -123,7 +124,8 @@ const getFieldTabs = (selection: Selection, item: ShownItem): LevelConfig => {
   const { target, model, path } = selection;
   const { tabName, tabs = [] } = getFieldLevel(target);
   const type = typeOf(item as TreeItem);
-  const ofType = getPropertiesOfType(target, type);
+  const isUnknown = type !== '' && !isExistingType(target, type);
+  const ofType = isUnknown ? getPropertiesOfAnyType(target) : getPropertiesOfType(target, type);
 
   const definition = type === 'reference' ? getDefinitionByReference(item as TreeItem, model) : undefined;
   const ofDefinition = definition ? getPropertiesOfType(target, typeOf(getShownDefinition(model, definition))) : [];

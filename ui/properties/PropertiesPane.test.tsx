@@ -148,6 +148,27 @@ test('nothing can be typed where the model is only shown', () => {
   expect(inputs.filter(({ disabled, readOnly }) => !disabled && !readOnly)).toEqual([]);
 });
 
+test('a field whose type the target doesn’t know can be named, and given a type that it knows', () => {
+  const { mainModel } = store.getState();
+  const isBuyer = ({ id }: { readonly id: string }) => id === 'buyer';
+  const collections = mainModel.collections?.map((entity) => ({
+    ...entity,
+    properties: entity.properties?.map((field) => (isBuyer(field) ? { ...field, type: 'gone' } : field)) ?? [],
+  }));
+  act(() => store.dispatch(modelReplaced({ model: { ...mainModel, collections: collections ?? [] } })));
+  select('field', 'orders', 'buyer');
+
+  expect([inputOf('Name').value, inputOf('Type').value]).toEqual(['buyer', 'gone']);
+  act(() => {
+    inputOf('Type').value = 'string';
+    inputOf('Type').dispatchEvent(new Event('change', { bubbles: true }));
+  });
+  expect(store.getState().mainModel.collections?.[1]?.properties?.find(isBuyer)).toMatchObject({
+    name: 'buyer',
+    type: 'string',
+  });
+});
+
 test('a relationship’s name is edited with the field that refers', () => {
   select('field', 'orders', 'buyer');
   const input = inputOf('Relationship name');
