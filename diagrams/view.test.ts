@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { fitView, getNextZoom, reveal, toCanvas, zoomAt } from './view.ts';
+import { fitView, getNextZoom, reveal, revealBetweenBars, toCanvas, zoomAt } from './view.ts';
 
 const pane = { width: 800, height: 600 };
 
@@ -31,4 +31,11 @@ const areas: readonly [string, number, number, number][] = [
 ];
 test.each(areas)('moves as little as needed to show a box: %s', (_, x, width, shift) => {
   expect(reveal({ x: 0, y: 0, zoom: 1 }, { x, y: 100, width, height: 10 }, pane).x).toBe(shift);
+});
+
+test('nothing that shall be seen stays behind the bars over the pane', () => {
+  const view = { x: 0, y: 0, zoom: 1 };
+  const show = (y: number) => revealBetweenBars(view, { x: 100, y, width: 100, height: 100 }, pane);
+  expect([show(30).y, show(470).y]).toEqual([-26, 26]);
+  expect(show(200)).toBe(view);
 });

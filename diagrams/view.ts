@@ -82,6 +82,15 @@ export const reveal = (view: View, area: Rectangle, pane: Size): View => {
   return shiftX === 0 && shiftY === 0 ? view : { ...view, x: view.x + shiftX, y: view.y + shiftY };
 };
 
+/** The same, but not behind the bars that lie over the pane. */
+export const revealBetweenBars = (view: View, area: Rectangle, pane: Size): View => {
+  const bar = marginOfBars - margin;
+  const between = { ...view, y: view.y + bar };
+  const revealed = reveal(between, area, { ...pane, height: pane.height - 2 * bar });
+
+  return revealed === between ? view : { ...revealed, y: revealed.y - bar };
+};
+
 /** How far a stretch has to move to lie inside the pane; one that is too long shows its beginning. */
 const getShift = (start: number, length: number, room: number): number => {
   if (start < margin || length > room - 2 * margin) return Math.min(start - margin, 0) || Math.max(0, start - margin);

@@ -77,19 +77,26 @@ const paintBars = ({ pen, theme, view, pixelRatio, ruler, highlights }: Picture,
   }
 };
 
-const paintNames = ({ pen, theme, pixelRatio, ruler }: Picture, places: readonly Place[]): void => {
+const paintNames = ({ pen, theme, view, pixelRatio, ruler }: Picture, places: readonly Place[]): void => {
   const share = nameHeight / 13;
+  const isUsual = hasRoom(ruler, (usualWidth * view.zoom - 4) / share);
   pen.font = fonts.title.replace(/\d+px/, `${nameHeight * pixelRatio}px`);
   pen.fillStyle = theme.text;
   for (const { box, left, top, width, height } of places) {
-    if (height < 11 * pixelRatio) continue;
+    if (height < (isUsual ? 8 : 11) * pixelRatio) continue;
     const room = (width / pixelRatio - 4) / share;
-    const text = getFarName(box, ruler, room);
+    const text = getFarName(box, ruler, room, isUsual);
     if (text) pen.fillText(text, left + 3 * pixelRatio, top + 9 * pixelRatio);
   }
 };
 
-/** Empty where not even four letters fit; ordinary ones, so that boxes of one size all have names or none has. */
-const getFarName = memoizeWith((box: SceneBox, ruler: TextRuler, room: number): string =>
-  room < ruler.measure('name…', 'title') ? '' : ruler.cut(box.title, 'title', room),
-);
+/** Boxes of this width are everywhere. As soon as they have names, no other box goes without one. */
+const usualWidth = 200;
+
+const hasRoom = (ruler: TextRuler, room: number): boolean => room >= ruler.measure('name…', 'title');
+
+/** Where not even four letters fit, it is empty, or ends without "…", which would take the room of two letters. */
+const getFarName = memoizeWith((box: SceneBox, ruler: TextRuler, room: number, isUsual: boolean): string => {
+  if (hasRoom(ruler, room)) return ruler.cut(box.title, 'title', room);
+  return isUsual ? ruler.cut(box.title, 'title', room + ruler.measure('…', 'title')).replace(/…$/, '') : '';
+});

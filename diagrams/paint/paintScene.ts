@@ -132,17 +132,23 @@ const isNameAbove = (zoom: number): boolean => getNameScale(zoom) > 2.5;
 
 const paintContainerName = (picture: Picture, container: SceneContainer): void => {
   const { pen, theme, view, ruler } = picture;
-  const { x, y, width, height, title } = container;
+  const { x, y, width, height, title, fontStyle } = container;
   const share = getNameScale(view.zoom);
-  if (share * 24 > height || share * 90 > width) return;
+  if (share * 24 > height) return;
+  const isAbove = isNameAbove(view.zoom);
+  // Between containers that stand close together there is room for the letters alone.
+  const iconRoom = isAbove ? 0 : 22;
+  const room = width / share - (isAbove ? 4 : 50);
+  // Names that begin alike would all be the same few letters.
+  if (room < 65 && ruler.measure(title, 'bold') > room) return;
+
   pen.save();
-  if (isNameAbove(view.zoom)) pen.translate(x, y - 8 * share);
+  if (isAbove) pen.translate(x + 2 * share, y - 7 * share);
   else pen.translate(x + 10 * share, y + 15 * share);
   pen.scale(share, share);
-  paintIcon(pen, 'container', { x: 0, y: -8, size: 16, color: theme.icon });
+  if (!isAbove) paintIcon(pen, 'container', { x: 0, y: -8, size: 16, color: theme.icon });
   pen.fillStyle = theme.secondary;
-  const text = ruler.cut(title, 'bold', width / share - 50);
-  paintStyled(picture, { text, x: 22, y: 4, style: 'bold', fontStyle: container.fontStyle });
+  paintStyled(picture, { text: ruler.cut(title, 'bold', room), x: iconRoom, y: 4, style: 'bold', fontStyle });
   pen.restore();
 };
 

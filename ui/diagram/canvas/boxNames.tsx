@@ -1,14 +1,34 @@
 import { getRowOffset, rowHeight } from '../../../diagrams/scene/boxGeometry.ts';
 import type { Scene } from '../../../diagrams/scene/scene.ts';
-import type { SceneBox } from '../../../diagrams/scene/sceneItems.ts';
+import type { SceneAnnotation, SceneBox, SceneContainer } from '../../../diagrams/scene/sceneItems.ts';
 import type { Id } from '../../../model/ids.ts';
 import type { BoxName, Name } from '../stage/nameList.tsx';
 import type { DiagramTexts } from './texts.ts';
 
 const known = new WeakMap<SceneBox, BoxName & { readonly relationships: number }>();
 
-/** What assistive tools say of each box: "school, 14 columns, 36 relationships". */
-export const getBoxNames = ({ boxes, lines }: Scene, texts: DiagramTexts): readonly BoxName[] => {
+/** What assistive tools say of each box: "school, 14 columns, 36 relationships". Containers and notes come last. */
+export const getBoxNames = (scene: Scene, texts: DiagramTexts): readonly BoxName[] => {
+  const others = [...scene.containers, ...scene.annotations].map((item) => nameOther(item, texts));
+  return [...nameBoxes(scene, texts), ...others];
+};
+
+const knownOthers = new WeakMap<SceneContainer | SceneAnnotation, BoxName>();
+
+const nameOther = (item: SceneContainer | SceneAnnotation, texts: DiagramTexts): BoxName => {
+  const before = knownOthers.get(item);
+  if (before) return before;
+
+  const { id, x, y, width, height } = item;
+  const [title, text] = item.kind === 'container' ? [item.title] : [item.symbol.name, item.text];
+  // A note without a text shows its name in place of it.
+  const label = [...new Set([title, texts.describeKind(item), text])].filter(Boolean).join(', ');
+  const name = { id, x, y, width, height, label };
+  knownOthers.set(item, name);
+  return name;
+};
+
+const nameBoxes = ({ boxes, lines }: Scene, texts: DiagramTexts): readonly BoxName[] => {
   const counts = new Map<Id, number>();
   for (const { start, end } of lines) {
     counts.set(start.id, (counts.get(start.id) ?? 0) + 1);

@@ -269,8 +269,16 @@ test('everything works by keyboard', async () => {
   await page.keyboard.up('Alt');
   expect((await getTold()).at(-1)).toMatchObject(['onMoveBoxes', { boxes: [{ id: 'payments', x: 144, y: 154 }] }]);
 
-  const countSelected = () => page.evaluate(() => document.querySelectorAll('[aria-selected="true"]').length);
+  await page.focus('[data-id="customers"]');
+  await press('ArrowDown');
+  expect(await focused()).toBe('note');
+  await page.keyboard.down('Alt');
   await press('ArrowRight');
+  await page.keyboard.up('Alt');
+  expect((await getTold()).at(-1)).toMatchObject(['onMoveBoxes', { boxes: [{ id: 'note' }] }]);
+
+  const countSelected = () => page.evaluate(() => document.querySelectorAll('[aria-selected="true"]').length);
+  await press('ArrowUp');
   await expect.poll(countSelected).toBe(1);
   await press('Escape');
   await expect.poll(countSelected).toBe(0);

@@ -34,7 +34,7 @@ import { isEmptyOverlay, paintOverlay } from './paintOverlay.tsx';
 import { paintItems, type PaintSettings } from '../../../diagrams/paint/paintScene.ts';
 import { createPointing, type PointerStage } from './pointer.tsx';
 import type { DiagramTexts } from './texts.ts';
-import { reveal, toCanvas } from '../../../diagrams/view.ts';
+import { revealBetweenBars, toCanvas } from '../../../diagrams/view.ts';
 
 /** Everything that a diagram of entities shows. */
 export interface ErdProps {
@@ -194,7 +194,7 @@ export const erdKind: DiagramKind<ErdProps, SceneItem, ErdExtras> = (stage) => {
     if (row !== undefined) showRow(boxId, row);
     names.focus(boxId, row);
     const area = getArea(boxId, row);
-    if (area && stage.isKeyboardUsed()) stage.setView(reveal(stage.getView(), area, stage.getSize()));
+    if (area && stage.isKeyboardUsed()) stage.setView(revealBetweenBars(stage.getView(), area, stage.getSize()));
     updateOverlay();
   };
 
@@ -238,6 +238,7 @@ export const erdKind: DiagramKind<ErdProps, SceneItem, ErdExtras> = (stage) => {
     },
     scrollRows,
     getFocused: names.getFocused,
+    findItem,
     focus,
     editName,
   };

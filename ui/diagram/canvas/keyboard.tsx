@@ -20,7 +20,11 @@ export interface KeyboardStage extends GestureStage {
   readonly getFocused: () => FocusedName | undefined;
   readonly focus: (boxId: string, row?: number) => void;
   readonly editName: (boxId: string, row?: number) => void;
+  readonly findItem: (id: string) => Stop | undefined;
 }
+
+/** Where the focus can be. */
+export type Stop = SceneBox | SceneContainer | SceneAnnotation;
 
 interface ConnectionEnd {
   readonly path: readonly string[];
@@ -33,9 +37,9 @@ interface ConnectionEnd {
 const getPointer = (point: Point): Pointer => ({ place: point, point, isAdditive: false, isShiftHeld: false });
 
 /**
- * Everything that the pointer does, by keyboard. Arrows go from box to box, Enter into its rows and Escape out again;
- * with Alt they move the box, with Alt and Shift they resize it. F2 renames, R begins a relationship and ends it.
- * L selects one line of the box after the other.
+ * Everything that the pointer does, by keyboard. Arrows go from box to box, and to notes and containers; Enter into a
+ * box's rows and Escape out again; with Alt they move it, with Alt and Shift they resize it. F2 renames, R begins a
+ * relationship and ends it. L selects one line of the box after the other.
  */
 export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) => void) => {
   /** Where a relationship begins that is being drawn. */
@@ -43,8 +47,8 @@ export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) =>
 
   return (event) => {
     const focused = stage.getFocused();
-    const box = focused && stage.getScene().boxes.find(({ id }) => id === focused.boxId);
-    if (focused && box ? pressKey(event, box, focused.row) : pressKeyOutside(stage, event)) {
+    const item = focused && stage.findItem(focused.boxId);
+    if (item?.kind === 'box' ? pressKey(event, item, focused?.row) : pressKeyOutside(event, item)) {
       event.preventDefault();
       event.stopPropagation();
       showConnection();
@@ -66,8 +70,7 @@ export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) =>
       return row === undefined
         ? changeItem(stage, box, direction, event.shiftKey)
         : moveField(stage, box, row, direction);
-    if (direction)
-      return row === undefined ? goToBox(stage, box, direction, event) : goToRow(stage, box, row, direction);
+    if (direction) return row === undefined ? goOn(event, box, direction) : goToRow(stage, box, row, direction);
 
     const target = row === undefined ? getItemTarget(box) : getRowTarget(box, row);
     const actions = stage.getActions();
@@ -103,6 +106,36 @@ export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) =>
     }
   }
 
+  /** A container or a note has the focus, or the diagram itself: then keys mean the one that is selected. */
+  function pressKeyOutside(event: KeyboardEvent, focused: Stop | undefined): boolean {
+    const item = focused ?? stage.findItem(stage.getSelection().itemIds[0] ?? '');
+    const direction = directions[event.key];
+    if (event.key === 'Escape') return selectNothing(stage);
+    if (direction && !event.altKey) return focused ? goOn(event, focused, direction) : enterBoxes(stage, event);
+    if (!item || item.kind === 'box') return false;
+
+    if (direction) return changeItem(stage, item, direction, event.shiftKey);
+    if (event.key === 'F2') stage.editName(item.id);
+    else if (event.key === ' ' && focused)
+      stage.getActions().onSelect(getItemTarget(item), { isAdditive: event.ctrlKey || event.metaKey });
+    else return false;
+    return true;
+  }
+
+  function goOn(event: KeyboardEvent, from: Stop, direction: Direction): boolean {
+    const { boxes, containers, annotations } = stage.getScene();
+    // A relationship ends at nothing else than a box.
+    const stops = connection ? boxes : [...boxes, ...annotations, ...containers.map(getPlace)];
+    const next = findNeighbour(stops, getPlace(from), direction);
+    if (!next) return true;
+    stage.focus(next.id);
+    // With Ctrl the focus goes alone, so that boxes which don't stand together can be selected together.
+    if (!event.ctrlKey && !event.metaKey)
+      stage.getActions().onSelect(getItemTarget(next), { isAdditive: event.shiftKey });
+
+    return true;
+  }
+
   function connect({ path, box, row = 0, isAlternative }: ConnectionEnd): void {
     const fromPath = connection?.path;
     endConnection();
@@ -116,21 +149,6 @@ export const createKeyboard = (stage: KeyboardStage): ((event: KeyboardEvent) =>
   }
 };
 
-/** The diagram itself has the focus: keys mean the container or annotation that is selected, or lead to the boxes. */
-const pressKeyOutside = (stage: KeyboardStage, event: KeyboardEvent): boolean => {
-  const { containers, annotations } = stage.getScene();
-  const [selectedId] = stage.getSelection().itemIds;
-  const item = [...containers, ...annotations].find(({ id }) => id === selectedId);
-  const direction = directions[event.key];
-  if (item && event.key === 'F2') stage.editName(item.id);
-  else if (event.key === 'Escape') return selectNothing(stage);
-  else if (direction && !event.altKey) return enterBoxes(stage, event);
-  else if (direction && item) return changeItem(stage, item, direction, event.shiftKey);
-  else return false;
-
-  return true;
-};
-
 /** As a press on the empty canvas does. */
 const selectNothing = (stage: KeyboardStage): boolean => {
   const { itemIds, relationshipIds } = stage.getSelection();
@@ -141,12 +159,7 @@ const selectNothing = (stage: KeyboardStage): boolean => {
 };
 
 /** One step of what the pointer would do with it, except that nothing changes its container on the way. */
-const changeItem = (
-  stage: KeyboardStage,
-  item: SceneBox | SceneContainer | SceneAnnotation,
-  direction: Direction,
-  isResized: boolean,
-): boolean => {
+const changeItem = (stage: KeyboardStage, item: Stop, direction: Direction, isResized: boolean): boolean => {
   const offset = steps[direction];
   if (!isResized) takeAlong(stage, item).moveBy(offset);
   else if (item.kind !== 'container')
@@ -161,25 +174,20 @@ const enterBoxes = (stage: KeyboardStage, { shiftKey: isAdditive }: KeyboardEven
   const { width, height } = stage.getSize();
   const middle = toCanvas(stage.getView(), { x: width / 2, y: height / 2 });
   const getDistance = (box: SceneBox): number => getPointsDistance(getCentre(box), middle);
-  const [selectedId] = stage.getSelection().itemIds;
-  const box = boxes.find(({ id }) => id === selectedId) ?? boxes.toSorted((a, b) => getDistance(a) - getDistance(b))[0];
-  if (!box) return false;
-  stage.focus(box.id);
-  stage.getActions().onSelect(getItemTarget(box), { isAdditive });
+  const selected = stage.findItem(stage.getSelection().itemIds[0] ?? '');
+  const stop =
+    selected && selected.kind !== 'container'
+      ? selected
+      : boxes.toSorted((one, other) => getDistance(one) - getDistance(other))[0];
+  if (!stop) return false;
+  stage.focus(stop.id);
+  stage.getActions().onSelect(getItemTarget(stop), { isAdditive });
 
   return true;
 };
 
-const goToBox = (stage: KeyboardStage, box: SceneBox, direction: Direction, event: KeyboardEvent): boolean => {
-  const next = findNeighbour(stage.getScene().boxes, box, direction);
-  if (!next) return true;
-  stage.focus(next.id);
-  // With Ctrl the focus goes alone, so that boxes which don't stand together can be selected together.
-  if (!event.ctrlKey && !event.metaKey)
-    stage.getActions().onSelect(getItemTarget(next), { isAdditive: event.shiftKey });
-
-  return true;
-};
+/** A container is met at its name: in its middle it would stand in the way between its boxes. */
+const getPlace = (item: Stop): Stop => (item.kind === 'container' ? { ...item, width: 0, height: 0 } : item);
 
 const goToRow = (stage: KeyboardStage, box: SceneBox, index: number, direction: Direction): boolean => {
   const row = box.list.rows[index];

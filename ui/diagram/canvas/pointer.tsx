@@ -31,8 +31,9 @@ export const createPointing = (stage: PointerStage): Pointing => ({
   turnWheel: ({ point }, distance) => scrollRows(stage, stage.getHit(point), distance),
   openMenu: ({ point, place, isByKey }) => {
     const focused = isByKey ? stage.getFocused() : undefined;
-    const box = focused && stage.getScene().boxes.find(({ id }) => id === focused.boxId);
-    const atFocus = box && (focused.row === undefined ? getItemTarget(box) : getRowTarget(box, focused.row));
+    const item = focused && stage.findItem(focused.boxId);
+    const row = item?.kind === 'box' ? focused?.row : undefined;
+    const atFocus = item && (item.kind === 'box' && row !== undefined ? getRowTarget(item, row) : getItemTarget(item));
     stage.getActions().onContextMenu(atFocus ?? getTarget(stage.getHit(point)), place, point);
   },
   dragFromOutside: ({ kind, point, isAdditive: isCopy }) => {

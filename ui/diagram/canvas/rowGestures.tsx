@@ -20,8 +20,10 @@ export const startConnection = (
 ): Gesture => {
   const from = getRowTarget(item, row);
   const getLine = ({ point: pointer }: Pointer): Path => {
-    const point = getLineEnd(stage.getHit(pointer), item, pointer);
     const y = item.y + getRowOffset(item, row) + rowHeight / 2;
+    const goal = getOtherBox(stage.getHit(pointer), item);
+    if (goal && isAboveOrBelow(item, goal)) return goRound({ from: item, goal, side }, [y, pointer.y]);
+    const point = goal ? { x: item.x < goal.x ? goal.x : goal.x + goal.width, y: pointer.y } : pointer;
     const [left, right] = [item.x, item.x + item.width];
     const isRight = point.x > right || (point.x >= left && side === 'right');
     const start = { x: isRight ? right : left, y };
@@ -57,12 +59,29 @@ export const startConnection = (
   };
 };
 
-/** Over another box the line ends at its side, where it will stand: it would hide the name that one aims at. */
-const getLineEnd = (hit: Hit, from: SceneBox, point: Point): Point => {
-  if (hit.kind !== 'box' || hit.item.id === from.id || hit.part.name === 'anchor') return point;
-  const { x, width } = hit.item;
+/** At its side the line ends, where it will stand: it would hide the name that one aims at. */
+const getOtherBox = (hit: Hit, from: SceneBox): SceneBox | undefined =>
+  hit.kind === 'box' && hit.item.id !== from.id && hit.part.name !== 'anchor' ? hit.item : undefined;
 
-  return { x: from.x + from.width / 2 < x + width / 2 ? x : x + width, y: point.y };
+const isAboveOrBelow = (one: Rectangle, other: Rectangle): boolean =>
+  one.x < other.x + other.width && other.x < one.x + one.width;
+
+interface Ends {
+  readonly from: Rectangle;
+  readonly goal: Rectangle;
+  readonly side: 'left' | 'right';
+}
+
+/** Such boxes have no sides that face each other: the line goes from one side to the same one. */
+const goRound = ({ from, goal, side }: Ends, [startY, endY]: readonly [number, number]): Path => {
+  const [start, end] = [from, goal].map(({ x, width }) => (side === 'left' ? x : x + width)) as [number, number];
+  const edge = side === 'left' ? Math.min(start, end) - minSectionLength : Math.max(start, end) + minSectionLength;
+  return [
+    { x: start, y: startY },
+    { x: edge, y: startY },
+    { x: edge, y: endY },
+    { x: end, y: endY },
+  ];
 };
 
 interface ConnectionGoal extends Pick<NewConnection, 'toPath' | 'insertIndex'> {

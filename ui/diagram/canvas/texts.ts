@@ -1,5 +1,5 @@
 import type { BoxButton } from '../../../diagrams/scene/hitTest.ts';
-import type { SceneBox } from '../../../diagrams/scene/sceneItems.ts';
+import type { SceneAnnotation, SceneBox, SceneContainer } from '../../../diagrams/scene/sceneItems.ts';
 
 /** What a diagram says in words: in tooltips, and to assistive tools. */
 export interface DiagramTexts {
@@ -9,5 +9,7 @@ export interface DiagramTexts {
   readonly name: string;
   /** What a box holds: "14 fields, 36 relationships". */
   readonly describeBox: (counts: { readonly fields: number; readonly relationships: number }) => string;
+  /** What it is: "Schema". */
+  readonly describeKind: (item: SceneContainer | SceneAnnotation) => string;
   readonly describeButton: (button: BoxButton, box: SceneBox) => string;
 }

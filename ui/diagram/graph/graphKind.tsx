@@ -5,7 +5,7 @@ import { createGraphScene, type GraphItem, type GraphScene, type Places } from '
 import { searchAmong } from '../../../diagrams/graph/hitGraph.ts';
 import { paintGraph, paintOutline } from '../../../diagrams/graph/paintGraph.ts';
 import { switchToCanvasUnits } from '../../../diagrams/paint/pen.ts';
-import { fitView, reveal } from '../../../diagrams/view.ts';
+import { fitView, revealBetweenBars } from '../../../diagrams/view.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Rectangle } from '../../../model/layout.ts';
@@ -86,7 +86,7 @@ export const graphKind: DiagramKind<GraphProps, GraphItem, GraphExtras> = (tools
   const bringIntoSight = (id: Id): void =>
     following.begin(() => {
       const area = findWholeArea(id);
-      return area ? reveal(tools.getView(), area, tools.getSize()) : tools.getView();
+      return area ? revealBetweenBars(tools.getView(), area, tools.getSize()) : tools.getView();
     });
 
   const placeBar = (): void => {

@@ -41,6 +41,28 @@ test(
     await press('Control+z');
     expect(await getNodes()).toEqual(before);
 
+    // Half out of sight, it stays under the pointer when its menu opens.
+    const { width } = await findBox('Genre');
+    await page.evaluate(
+      (x) => {
+        const view = window.graphBench!.getView();
+        window.graphBench!.setView({ ...view, x: view.x + x - window.graphBench!.getPlace().x });
+      },
+      (await find('Genre')).x,
+    );
+    const cut = await find('Genre');
+    await page.mouse.click(cut.x + width / 4, cut.y, { button: 'right' });
+    await press('Escape');
+    expect(await find('Genre')).toEqual(cut);
+    await click('Fit Diagram to Pane');
+
+    // A click on its name would begin to edit it, but not when a button is pressed right after.
+    await pressOn('Genre');
+    await click('Pin');
+    await click('Pin');
+    await new Promise((resolve) => setTimeout(resolve, 600));
+    expect(await page.evaluate(() => document.activeElement?.tagName)).toBe('BUTTON');
+
     await click('Add relationship');
     await pressOn('Studio');
     expect(await getLastEdge()).toMatchObject({ parentCollection: 'Genre', childCollection: 'Studio' });

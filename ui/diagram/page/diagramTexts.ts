@@ -15,6 +15,14 @@ export const createDiagramTexts = (target: Wording): DiagramTexts => {
         count(fields, 'DOCUMENTATION___FIELD', 'DOCUMENTATION___FIELDS'),
         count(relationships, 'DOCUMENTATION___RELATIONSHIP', 'DOCUMENTATION___RELATIONSHIPS'),
       ].join(', '),
+    describeKind: (item) => {
+      if (item.kind === 'container') return getText(target, 'DOCUMENTATION___BUCKET');
+      const isRectangle = item.symbol.type === 'rectangle';
+      return getText(
+        target,
+        isRectangle ? 'OBJECT___BROWSER_RECTANGLE_DEFAULT_NAME' : 'OBJECT___BROWSER_ANNOTATIONS_DEFAULT_NAME',
+      );
+    },
     describeButton: (button, { category }) => {
       if (button === 'open') return getOpenInNewTabName(target, category);
       return getText(target, button === 'addField' ? 'MAIN_MENU___ADD_ATTRIBUTE' : 'COLLECTION_BOX___COLOR_PICKER');

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react';
-import { useWindowState } from '../../frame/hooks.tsx';
+import { useWindowState, useWindowStore } from '../../frame/hooks.tsx';
 import type { WindowState } from '../../store/state.ts';
 import type { StageHandle } from '../stage/createStage.tsx';
 
@@ -13,6 +13,7 @@ export const useRevealSelected = (
 ): void => {
   const selected = useWindowState((state) => getSelection(state).selectedObject);
   const last = useRef(selected);
+  const store = useWindowStore();
 
   useEffect(() => {
     const before = last.current;
@@ -23,8 +24,10 @@ export const useRevealSelected = (
       reached.add(selected);
       return diagram.reveal(id);
     }
-    if (before === selected || diagram.hasFocus()) return;
+    // Its menu, which has the focus now, was opened on something that the person sees.
+    const isPointedAt = store.getState().contextMenu?.point !== undefined;
+    if (before === selected || diagram.hasFocus() || isPointedAt) return;
     // Fields that are added one after the other leave the view alone.
     if (selected.objectBrowser || before.path[0] !== id) diagram.reveal(id);
-  }, [diagram, selected]);
+  }, [diagram, selected, store]);
 };

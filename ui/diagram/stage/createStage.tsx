@@ -2,7 +2,7 @@ import { rememberLast } from '../../../common/memoize.ts';
 import { getCentre, intersects } from '../../../diagrams/geometry/rectangles.ts';
 import { themes, withGround, type Theme } from '../../../diagrams/paint/theme.ts';
 import { fonts } from '../../../diagrams/scene/fonts.ts';
-import { fitView, getSight, reveal, toScreen, zoomAt, type View } from '../../../diagrams/view.ts';
+import { fitView, getSight, reveal, revealBetweenBars, toScreen, zoomAt, type View } from '../../../diagrams/view.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import type { Size } from '../../../model/layout.ts';
 import type { DiagramKind, StageTools } from './kind.tsx';
@@ -154,7 +154,7 @@ export const createStage = <Props, Item, Extras>(
       },
       reveal: (itemId) => {
         const area = diagram.getArea(itemId);
-        if (area) setView(reveal(getView(), area, getSize()));
+        if (area) setView(revealBetweenBars(getView(), area, getSize()));
         diagram.onReveal?.(itemId);
       },
       zoomTo: (zoom) => {

@@ -29,7 +29,6 @@ export const listenToPointer = <Item,>(stage: StageTools<Item>, pointing: Pointi
     if (event.button > 1 || near.contains(event.target as Node)) return;
     event.preventDefault();
     host.setPointerCapture(event.pointerId);
-    clearTimeout(renameTimer);
 
     const start = getPointer(stage, event);
     if (event.button === 1 || isSpaceHeld) {
@@ -137,8 +136,9 @@ export const listenToPointer = <Item,>(stage: StageTools<Item>, pointing: Pointi
     if (isHeld) pointing.hover(undefined);
   };
   window.addEventListener('keydown', holdSpace, { ...listen, capture: true });
-  // Whoever presses a key by now means something else than the name.
-  window.addEventListener('keydown', () => clearTimeout(renameTimer), { ...listen, capture: true });
+  // Whoever presses a key or another button by now means something else than the name.
+  for (const type of ['keydown', 'pointerdown'])
+    window.addEventListener(type, () => clearTimeout(renameTimer), { ...listen, capture: true });
   window.addEventListener('keyup', holdSpace, { ...listen, capture: true });
   window.addEventListener('blur', () => (isSpaceHeld = false), listen);
   signal.addEventListener('abort', () => {
