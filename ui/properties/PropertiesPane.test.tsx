@@ -3,6 +3,7 @@ import { act } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { Provider } from 'react-redux';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { buildTarget } from '../../config/plugins/buildTarget.ts';
 import { mergePluginTrees } from '../../config/plugins/mergePluginTrees.ts';
 import { setConfigsByTarget } from '../../config/registry/targetRegistry.ts';
@@ -175,4 +176,20 @@ test('a relationship’s name is edited with the field that refers', () => {
   type(input, 'bought by');
   press(input, 'Enter');
   expect(store.getState().mainModel.relationships?.[0]?.name).toBe('bought by');
+});
+
+test('the two names of an item can be coupled unless its target has no convention for them', () => {
+  const countSwitches = () => {
+    const items = [['field', 'orders', 'buyer'] as const, ['relationship', 'places'] as const];
+    return items.map((item) => {
+      select(...item);
+      return document.querySelectorAll('.property [aria-pressed]').length;
+    });
+  };
+  expect(countSwitches()).toEqual([2, 2]);
+
+  const featuresConfigJSON = { disableNamingConvention: ['fieldLevel', 'relationshipLevel'] };
+  const registry = setConfigsByTarget(store.getState().targets, { ...mongoDbTarget, featuresConfigJSON });
+  act(() => store.dispatch(targetsChanged(registry)));
+  expect(countSwitches()).toEqual([0, 0]);
 });

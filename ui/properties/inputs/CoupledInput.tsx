@@ -1,5 +1,8 @@
+import { checkFeature } from '../../../config/features/features.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { isRecord } from '../../../model/objects.ts';
+import { isField } from '../../../modelling/checks/itemErrors.ts';
 import { ToolButton } from '../../look/ToolButton.tsx';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
 import { coupleName } from '../editProperty.ts';
@@ -13,7 +16,8 @@ export const CoupledInput = (props: InputProps) => {
   const { selection } = usePane();
   const dispatch = useWindowDispatch();
   const { vocabulary, enableAutoComplete } = useWindowState(({ options }) => options.namingConvention);
-  if (descriptor.isAlone || !descriptor.onCoupleAction) return <TextInput {...props} />;
+  const isCouplable = !descriptor.isAlone && Boolean(descriptor.onCoupleAction);
+  if (!isCouplable || !hasConvention(selection.target, props)) return <TextInput {...props} />;
 
   const { quorvelanMeta } = owner.values;
   const isCoupled = isRecord(quorvelanMeta) && quorvelanMeta['namingConvention'] === descriptor.fieldKeyword;
@@ -38,4 +42,11 @@ export const CoupledInput = (props: InputProps) => {
       />
     </span>
   );
+};
+
+/** A target may do without one for some kinds of items. Where entities are, they come with other properties then. */
+const hasConvention = (target: TargetConfigs, { owner, descriptor }: InputProps): boolean => {
+  if (descriptor.fieldType === 'relationName')
+    return !checkFeature(target, 'disableNamingConvention.relationshipLevel');
+  return !isField(owner.selected.category) || !checkFeature(target, 'disableNamingConvention.fieldLevel');
 };
