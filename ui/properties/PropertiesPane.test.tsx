@@ -179,17 +179,25 @@ test('a relationship’s name is edited with the field that refers', () => {
 });
 
 test('the two names of an item can be coupled unless its target has no convention for them', () => {
-  const countSwitches = () => {
-    const items = [['field', 'orders', 'buyer'] as const, ['relationship', 'places'] as const];
-    return items.map((item) => {
-      select(...item);
-      return document.querySelectorAll('.property [aria-pressed]').length;
-    });
+  const countSwitches = (...item: Parameters<typeof select>) => {
+    select(...item);
+    return document.querySelectorAll('.property [aria-pressed]').length;
   };
-  expect(countSwitches()).toEqual([2, 2]);
+  const countAll = () => [countSwitches('field', 'orders', 'buyer'), countSwitches('relationship', 'places')];
+  expect(countAll()).toEqual([2, 2]);
 
   const featuresConfigJSON = { disableNamingConvention: ['fieldLevel', 'relationshipLevel'] };
   const registry = setConfigsByTarget(store.getState().targets, { ...mongoDbTarget, featuresConfigJSON });
   act(() => store.dispatch(targetsChanged(registry)));
-  expect(countSwitches()).toEqual([0, 0]);
+  expect(countAll()).toEqual([0, 0]);
+});
+
+test('a value that doesn’t look like its type is told what that looks like', () => {
+  select('field', 'orders', 'buyer');
+  const input = inputOf('Default');
+  const message = () => input.closest('.property')?.querySelector('.message')?.textContent.trim();
+  type(input, 'Ann');
+  expect(message()).toContain('Incorrect format of ObjectId.');
+  type(input, '507f1f77bcf86cd799439011');
+  expect(message()).toBeUndefined();
 });

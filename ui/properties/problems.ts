@@ -1,15 +1,17 @@
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText, type TextKey } from '../../config/texts/getText.ts';
+import { findText, getText, type TextKey } from '../../config/texts/getText.ts';
+import { breaksExpression } from '../../config/values/checks/expressions.ts';
 import type { Mark, Marks } from '../../config/values/checks/propertyCheck.ts';
 import { validate } from '../../config/values/checks/validate.ts';
 import { getErrorMessage } from '../../config/values/errorMessage.ts';
 import type { Model } from '../../model/model.ts';
-import { isBlank, isRecord, textOrEmpty } from '../../model/objects.ts';
+import { isBlank, isRecord, ownValue } from '../../model/objects.ts';
 import { getParentField } from '../../modelling/navigation.ts';
 import { duplicateMark } from '../../modelling/checks/checkNames.ts';
 import { getKindName } from './itemNames.ts';
 import { getPropertyPath, type Owner, type Values } from './owner.ts';
+import { getEditorType } from './typedValues.ts';
 
 export interface PropertyQuestion {
   readonly target: TargetConfigs;
@@ -55,8 +57,10 @@ const describeMark = (question: PropertyQuestion, mark: unknown, isList: boolean
   if (isBeyondOtherLimit(owner.values, keyword, question.value))
     return getText(target, 'PROPERTIES_PANE___LIMITS_ERROR');
 
+  const isContainerName = mark === true && owner.selected.category === 'bucket' && ['name', 'code'].includes(keyword);
   return (
-    getErrorMessage({ target, keyword: getMessageKeyword(question), mark: mark as Mark, itemName }) ??
+    (isContainerName ? findText(target, 'PROPERTIES_PANE___CONTAINER_NAME_ERROR') : undefined) ??
+    getErrorMessage({ target, keyword: getMessageKeyword(question, mark), mark: mark as Mark, itemName }) ??
     getText(
       target,
       isList ? 'ERROR___WRONG_ENUMERATION_FORMAT' : (messages[keyword] ?? 'PROPERTIES_PANE___VALUE_ERROR'),
@@ -101,19 +105,23 @@ const getStoredMark = ({ owner, descriptor, value }: PropertyQuestion): Mark | t
   return mark as Mark | undefined;
 };
 
-/**
- * A value that must look like the field's type is told so in the words of the type, and what can't stand together in an
- * index in those of the kind of key.
- */
-const getMessageKeyword = ({ target, owner, descriptor, value }: PropertyQuestion): string => {
+/** Whose words say what is wrong: mostly the property's own. */
+const getMessageKeyword = ({ target, owner, descriptor, value }: PropertyQuestion, mark: unknown): string => {
   const { fieldKeyword = '', fieldType } = descriptor;
   if (fieldKeyword === 'key' && Array.isArray(value)) {
+    // Some kinds of keys can't stand together in an index.
     const types = value.map((key: unknown) => (isRecord(key) ? key['type'] : undefined));
     return ['hashed', 'geoHaystack'].find((type) => types.includes(type)) ?? fieldKeyword;
   }
+  if (fieldType !== 'dynamicField') return fieldKeyword;
+
+  // A value that doesn't even look like the field's type is told what that type looks like.
   const { defaults } = target.fieldConfiguration;
-  const type = textOrEmpty(owner.values['type']);
-  return fieldType === 'dynamicField' && !Object.hasOwn(defaults, fieldKeyword) ? type : fieldKeyword;
+  const type = getEditorType(target, owner.values);
+  const { regexp = '', errMessage } = ownValue(defaults, type) ?? {};
+  const expression = target.validationConfigJSON.validationRegularExpressions?.[regexp];
+  const isOfOtherType = mark === true && errMessage !== undefined && breaksExpression(expression, value);
+  return isOfOtherType || !Object.hasOwn(defaults, fieldKeyword) ? type : fieldKeyword;
 };
 
 const isMark = (mark: Marks[string] | undefined): mark is Mark => mark !== undefined && !Array.isArray(mark);

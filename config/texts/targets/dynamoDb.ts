@@ -91,6 +91,7 @@ export const dynamoDbTexts = {
   PROPERTIES_PANE___COLLECTION_BUCKET: 'Table Group',
   PROPERTIES_PANE___COLLECTION_NAME: 'Table name',
   PROPERTIES_PANE___COMPOSITE_ATTRIBUTE: 'Composite Attribute',
+  PROPERTIES_PANE___CONTAINER_NAME_ERROR: 'Names of table groups have 1 to 255 characters',
   PROPERTIES_PANE___FOREIGN_COLLECTION: 'Foreign table',
   PROPERTIES_PANE___FOREIGN_FIELD: 'Foreign attribute',
   PROPERTIES_PANE___PARENT_CARDINALITY: 'Parent cardinality',

@@ -98,6 +98,8 @@ export const mongoDbTexts = {
   PROPERTIES_PANE___COLLATION: 'Collation',
   PROPERTIES_PANE___COLLECTION_BUCKET: 'Database',
   PROPERTIES_PANE___COLLECTION_NAME: 'Collection name',
+  PROPERTIES_PANE___CONTAINER_NAME_ERROR:
+    'Database names have 1 to 63 characters, without spaces and without these: /\\."$*<>:|?',
   PROPERTIES_PANE___EXPIRE_AFTER_SECONDS: 'Expire after seconds',
   PROPERTIES_PANE___FOREIGN_COLLECTION: 'Foreign collection',
   PROPERTIES_PANE___FOREIGN_FIELD: 'Foreign field',
