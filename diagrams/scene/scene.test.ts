@@ -158,6 +158,32 @@ test.each<[string, Partial<DiagramContent>, Partial<DiagramContent['model']>]>([
   expect(show(createScene(edited, { before: createScene(wide) }))).toEqual(show(createScene(anew)));
 });
 
+test('a container reaches around a line that a person has led around its members', () => {
+  const shape = [
+    { x: 500, y: 140 },
+    { x: 450, y: 140 },
+    { x: 450, y: 600 },
+    { x: 350, y: 600 },
+    { x: 350, y: 213 },
+    { x: 300, y: 213 },
+  ];
+  const draw = (quorvelanStyles: RelationshipStyles) => {
+    const relationships = [{ ...usual!, quorvelanStyles }];
+    const buckets = [{ id: 'shop', name: 'shop', collectionIds: ['orders', 'customers'] }];
+    const named = { ...reader, getTitle: () => 'name' };
+    return createScene({ ...content, reader: named, model: { ...content.model, buckets, relationships } })
+      .containers[0];
+  };
+
+  expect(draw({})).toMatchObject({ x: 36, y: 36, width: 728, height: 251 });
+  expect(draw({ autoPositioning: false, shape, sides: ['left', 'right'] })).toMatchObject({
+    x: 36,
+    y: 36,
+    width: 728,
+    height: 580,
+  });
+});
+
 test('a definition that refers to itself ends where it would begin again', () => {
   const node = field('next', { type: 'reference', ref: 'node' });
   const withNodes: FieldReader = { ...fields, getDefinition: () => ({ id: 'node', properties: [node] }) };

@@ -8,8 +8,9 @@ import type { ErdConfig } from '../../config/defaults/diagramConstants.ts';
 import type { EntityIcon } from '../../config/target.ts';
 import { superclassSymbolRadius as symbolRadius } from '../geometry/nestingRoutes.ts';
 import { indexByCell } from '../geometry/cells.ts';
-import { getBoundaries, getPointBoundaries, isSameRectangle } from '../geometry/rectangles.ts';
-import { getContainerRectangle, groupBoxesByContainer } from '../layout/containers.ts';
+import { enlarge, getBoundaries, getPointBoundaries, isSameRectangle } from '../geometry/rectangles.ts';
+import { createContainerFinder, getContainerRectangle, groupBoxesByContainer } from '../layout/containers.ts';
+import { getContainerInset } from '../layout/putPosition.ts';
 import { getHiddenSymbols, isSwitchedOn } from '../layout/displayOptions.ts';
 import type { NestedLayout } from '../layout/nesting.ts';
 import type {
@@ -103,7 +104,6 @@ export const createScene = (
   const isShown = ({ id }: { readonly id: Id }): boolean => !hiddenItems.has(id);
   const boxes = hiddenItems.size > 0 ? allBoxes.filter(isShown) : allBoxes;
   const annotations = hiddenItems.size > 0 ? allAnnotations.filter(isShown) : allAnnotations;
-  const containers = createContainers(content, members).filter(({ id }) => !hidden.has(id));
   inheritIndex(boxes, before.boxes);
   const shown = indexById(boxes);
   const lines = getSceneLines({
@@ -114,6 +114,8 @@ export const createScene = (
     findBoxes: (area) => indexBoxes(boxes)(area),
     before: { lines: before.lines, ...findChanges(before.boxes, boxes) },
   });
+  const withLines = addShapedLines(members, lines, content);
+  const containers = createContainers(content, withLines).filter(({ id }) => !hidden.has(id));
 
   return {
     containers,
@@ -200,6 +202,29 @@ const getBoxSetting = rememberLast(
     containerColors,
   }),
 );
+
+/** How far a container reaches beyond a line that a person has led around its members. */
+const lineMargin = 16;
+
+/** Adds the lines that a person has shaped to the container of both their ends. The others keep to their boxes. */
+const addShapedLines = (
+  members: ReadonlyMap<Id, readonly Rectangle[]>,
+  lines: readonly SceneLine[],
+  { model, erdConfig }: DiagramContent,
+): ReadonlyMap<Id, readonly Rectangle[]> => {
+  const shaped = lines.filter(({ isHandShaped }) => isHandShaped);
+  if (shaped.length === 0) return members;
+
+  const findContainer = createContainerFinder(model);
+  const all = new Map(members);
+  for (const { start, end, path } of shaped) {
+    const id = findContainer(start.id);
+    const area = getPointBoundaries(path);
+    if (!id || !area || findContainer(end.id) !== id) continue;
+    all.set(id, [...(all.get(id) ?? []), enlarge(area, lineMargin - getContainerInset(erdConfig))]);
+  }
+  return all;
+};
 
 const createContainers = (
   { model, containerBoxes, reader, erdConfig }: DiagramContent,
