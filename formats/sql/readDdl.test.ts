@@ -147,10 +147,12 @@ test('types of the script become definitions, and a table made of a query gets i
 });
 
 test('a default that is no value of its type stays only where the target takes expressions', async () => {
-  const readDefault = async (target: TargetConfigs) =>
-    (await read(target, 'postgres', 'CREATE TABLE t (a date DEFAULT now());')).parts.collections?.[0]?.properties?.[0]
-      ?.default;
-  expect([await readDefault(mongoDbTarget), await readDefault(exampleTarget)]).toEqual([undefined, 'now()']);
+  const script = "CREATE TABLE t (a date DEFAULT now(), b text DEFAULT f(), c text DEFAULT 'f()');";
+  const readDefaults = async (target: TargetConfigs) =>
+    (await read(target, 'postgres', script)).parts.collections?.[0]?.properties?.map((field) => field.default);
+
+  expect(await readDefaults(mongoDbTarget)).toEqual([undefined, undefined, 'f()']);
+  expect(await readDefaults(exampleTarget)).toEqual(['now()', 'f()', "'f()'"]);
 });
 
 test('a foreign key may lead into the open model; what arrives nowhere is named', async () => {

@@ -40,17 +40,18 @@ const Script = ({ page, panel }: { readonly page: ScriptPage; readonly panel: Pa
     <div className="script-panel" aria-busy={isWriting}>
       <div className="script-tools">
         <PanelChoices page={page} panel={panel} />
-        <span className="push" />
-        {isSplit !== undefined && (
-          <Toggle
-            text="CENTRAL_PANE___SPLIT_MODEL_LEVEL_FE_VIEW"
-            isOn={isSplit}
-            onChange={(isOn) => dispatch(scriptPanelChanged({ key: panel.key, isSplit: isOn }))}
-          />
-        )}
-        {canValidate && <Toggle text="CENTRAL_PANE___VALIDATE" isOn={isValidating} onChange={setValidating} />}
-        <ApplyButton panel={panel} isDisabled={isWriting || !parts[0]?.script} />
-        <ScriptButtons kindKey={panel.kindKey} text={isWriting ? undefined : part?.script} />
+        <div className="script-actions push">
+          {isSplit !== undefined && (
+            <Toggle
+              text="CENTRAL_PANE___SPLIT_MODEL_LEVEL_FE_VIEW"
+              isOn={isSplit}
+              onChange={(isOn) => dispatch(scriptPanelChanged({ key: panel.key, isSplit: isOn }))}
+            />
+          )}
+          {canValidate && <Toggle text="CENTRAL_PANE___VALIDATE" isOn={isValidating} onChange={setValidating} />}
+          <ApplyButton panel={panel} isDisabled={isWriting || !parts[0]?.script} />
+          <ScriptButtons kindKey={panel.kindKey} text={isWriting ? undefined : part?.script} />
+        </div>
       </div>
       {parts.length > 1 && <PartTabs parts={parts} shown={part} onShow={setPartIndex} />}
       {isValidating && canValidate && parts[0] && <ScriptMessages panel={panel} script={parts[0].script} />}

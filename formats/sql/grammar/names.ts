@@ -1,3 +1,5 @@
+import { asDefault } from '../writing/expressions.ts';
+
 /** `"My ""own"" table"` is `My "own" table`. Only quotes that enclose the whole text go; those inside a text stay. */
 export const removeQuotes = (text: string): string => {
   const [tag] = /^\$\w*\$/.exec(text) ?? [];
@@ -9,6 +11,13 @@ export const removeQuotes = (text: string): string => {
   const inside = text.slice(1, -1);
   const endsInside = inside.replaceAll(doubled, '').includes(quote);
   return endsInside ? text : inside.replaceAll(doubled, quote);
+};
+
+/** The default of a column. A text that would pass for an expression keeps its quotes. */
+export const readDefault = (text: string): string => {
+  const value = removeQuotes(text);
+
+  return value === text ? text : asDefault(value);
 };
 
 /** The parts of a dotted name, without their quotes. A dot between quotes belongs to its part. */

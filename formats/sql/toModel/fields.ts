@@ -8,6 +8,7 @@ import { getNewGuid } from '../../../model/ids.ts';
 import { isBlank, isRecord, omit, pick, recordOrEmpty, textOf } from '../../../model/objects.ts';
 import { getParentType, isArray, isDocument, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { type FieldValues, getFieldByType, getReference } from '../../../modelling/items/newFields.ts';
+import { isPolyglotTarget } from '../../../modelling/polyglot/links.ts';
 import { createRefText } from '../../../modelling/references/definitions.ts';
 import { getImpliedValues } from '../../../modelling/typeMapping/sizes.ts';
 import { readNumber } from '../commands/readNumber.ts';
@@ -53,7 +54,7 @@ export const convertRowDataToField = (conversion: Conversion, row: ParsedRow): F
     code: name,
     ...(children && { properties: children }),
   };
-  if (!hasWrongDefault(target, field, descriptors)) return field;
+  if (!hasWrongDefault(target, field, descriptors) && !isLostExpression(target, row)) return field;
   leaveOut(conversion, 'default', `${name} = ${String(field.default)}`);
   return omit(field, ['default']);
 };
@@ -65,6 +66,14 @@ const hasWrongDefault = (target: TargetConfigs, field: Field, descriptors: Descr
     value === undefined ? undefined : descriptors.find(({ fieldKeyword }) => fieldKeyword === 'default');
   return Boolean(descriptor && validate({ target, descriptor, data: field, value, category: 'field' })['default']);
 };
+
+/** In a document, `uuidv7()` would be a text. A plugin's database may know it, and polyglot models pass it on. */
+const isLostExpression = (target: TargetConfigs, { default: text }: ParsedRow): boolean =>
+  typeof text === 'string' &&
+  !/^(?:_\w+|N)?'/.test(text) &&
+  asDefault(text) !== text &&
+  !target.target.pluginPath &&
+  !isPolyglotTarget(target);
 
 /** An enumeration, a domain or a composite type of the script, which columns refer to from now on. */
 export const convertUserType = (conversion: Conversion, type: DdlProperties): Definition => {

@@ -5,7 +5,7 @@ import type {
   Rename_stmtContext,
 } from '../../../../build/parsers/postgresql/PostgresParser.js';
 import { relate, type DdlCommand, type InTable, type TableConstraint } from '../../commands/commands.ts';
-import { removeQuotes } from '../names.ts';
+import { readDefault, removeQuotes } from '../names.ts';
 import { readDroppedConstraint } from '../plainStatements.ts';
 import type { ScriptSettings } from '../readNode.ts';
 import { getNodeText, getOriginalText, getValueText } from '../tokens.ts';
@@ -71,7 +71,7 @@ const constrain = (table: InTable, data: TableConstraint): DdlCommand => ({
 
 const readColumnCommand = (node: Alter_column_commandContext, { appTarget }: ScriptSettings) => {
   const change = node.alter_column_default();
-  if (change) return { default: change.DROP() ? undefined : removeQuotes(getValueText(change.a_expr())) };
+  if (change) return { default: change.DROP() ? undefined : readDefault(getValueText(change.a_expr())) };
   const type = node.typename();
   if (type) return convertRowTypesToQuorvelanSupported({ row: readType(type), appTarget });
   return node.NULL_P() ? { required: node.SET() !== null } : undefined;

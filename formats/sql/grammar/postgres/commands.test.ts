@@ -92,6 +92,7 @@ test.each([
 test.each([
   ["DEFAULT 'new'::character varying NOT NULL", { default: "'new'::character varying", required: true }],
   ["DEFAULT 'it''s'", { default: "it's" }],
+  ["DEFAULT 'now()'", { default: "'now()'" }],
   ['DEFAULT a + 1', { default: 'a+1' }],
   ['CONSTRAINT u UNIQUE', { unique: true }],
   [

@@ -11,7 +11,7 @@ import type {
 import type { DdlProperties } from '../../parsedDdl.ts';
 import { getNewGuid } from '../../../../model/ids.ts';
 import type { DdlReference, ForeignKey, TableConstraint } from '../../commands/commands.ts';
-import { removeQuotes } from '../names.ts';
+import { readDefault, removeQuotes } from '../names.ts';
 import type { ScriptSettings } from '../readNode.ts';
 import { getNodeText, getOriginalText, getValueText } from '../tokens.ts';
 import { readIndexParameters, readNullsDistinct, readWords } from './clauses.ts';
@@ -43,7 +43,7 @@ export const readColumnConstraint = (node: Column_constraintContext, settings: S
 /** A column has a place for the name of a key only beside the options of its index. */
 const readColumnProperties = (element: Column_constraint_elementContext, constraintName?: string): DdlProperties => {
   if (element.NULL_P()) return { required: element.NOT() !== null };
-  if (element.DEFAULT()) return { default: removeQuotes(getValueText(element.b_expr())) };
+  if (element.DEFAULT()) return { default: readDefault(getValueText(element.b_expr())) };
   const parameters = element.constraint_index_parameters();
   if (!parameters) return {};
 
