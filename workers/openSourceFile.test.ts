@@ -24,6 +24,7 @@ test.each([
   ['ISO 8859-1 and its Windows form', Buffer.from('Größe \x80', 'latin1'), 'Größe €'],
   ['UTF-8 with a raw byte', Buffer.concat([Buffer.from('Größe '), Buffer.of(0xff), Buffer.from(';')]), 'Größe \ufffd;'],
   ['ISO 8859-1 that ends in a letter', Buffer.from('café', 'latin1'), 'café'],
+  ['lines that end as on Windows', Buffer.from('a\r\nb'), 'a\nb'],
   ['as XML declares it', Buffer.from(`${declaration('ISO-8859-2')}\xb3`, 'latin1'), `${declaration('ISO-8859-2')}ł`],
   ['against a declaration that is out of date', Buffer.from(`${declaration('UTF-16')}ł`), `${declaration('UTF-16')}ł`],
 ])('%s', async (_, bytes, text) => {

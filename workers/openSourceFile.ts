@@ -36,7 +36,8 @@ export const openSourceFile = async (given: string): Promise<SourceFile> => {
   };
 };
 
-const readWhole = async (path: string): Promise<string> => createDecoder()(await readFile(path), true);
+const readWhole = async (path: string): Promise<string> =>
+  createDecoder()(await readFile(path), true).replaceAll('\r\n', '\n');
 
 /** Nothing is fetched, and no other computer is called, because a file says so. */
 const toPath = (reference: string): string => {

@@ -23,7 +23,7 @@ import { readLabel, readNotes, readTitle } from './labels.ts';
 /** The entities and relationships of an ER diagram. What it groups becomes containers. */
 export const readMermaid: Reader = async (request) => {
   const { file, target, report } = request;
-  const written = (await file.readText()).replaceAll('\r\n', '\n');
+  const written = await file.readText();
   // The parser takes an empty comment for a fault.
   const text = written.replaceAll(/^([^\S\n]*)%%$/gm, '$1  ');
   const { model: diagram, ast } = parse(request, text);

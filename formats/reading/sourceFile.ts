@@ -9,6 +9,7 @@ export interface SourceFile {
   readonly name: string;
   /** In bytes. */
   readonly size: number;
+  /** Its lines end alike on every system, since what stands in several of them becomes part of a model. */
   readonly readText: () => Promise<string>;
   /** The text in pieces of about a megabyte that end anywhere, for files too large to hold. */
   readonly readPieces: () => AsyncIterable<string>;
@@ -46,7 +47,7 @@ export const createTextFile = (
   path,
   name: getFileName(path),
   size: text.length,
-  readText: async () => text,
+  readText: async () => text.replaceAll('\r\n', '\n'),
   readPieces: async function* () {
     yield text;
   },

@@ -74,7 +74,7 @@ const isOfXmlSchema = (namespace = ''): boolean => /^http:\/\/www\.w3\.org\/[\d/
 
 const loadSchema = async ({ target }: ReadRequest, file: SourceFile): Promise<Schema> => {
   const title = getText(target, 'MODAL_WINDOW___ERROR_READING_XSD_FILE');
-  const text = (await file.readText()).replaceAll('\r\n', '\n');
+  const text = await file.readText();
   if (text.trim() === '') throw createReadFailure(getText(target, 'READING___EMPTY_FILE'), { title });
 
   const root = parseXml(text);
