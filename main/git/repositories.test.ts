@@ -311,7 +311,9 @@ test('a stash of some files holds only those, and after conflicts it can be undo
 test('taking a stash back after conflicts keeps what was staged before', async () => {
   const files = { 'shop.json': '1', 'clean.json': '1', 'gone.json': '1', 'staged.json': '1' };
   using shop = createTestRepository({ files });
-  shop.write({ 'shop.json': 'stashed', 'clean.json': 'stashed', 'gone.json': 'stashed', 'new.json': 'stashed' });
+  // As on Windows, where the new file comes back with other line ends.
+  shop.git('config', 'core.autocrlf', 'true');
+  shop.write({ 'shop.json': 'stashed', 'clean.json': 'stashed', 'gone.json': 'stashed', 'new.json': 'stashed\n' });
   const repositoryFolderPath = shop.folder;
   await request('git:stashFiles', { repositoryFolderPath });
   expect(shop.git('status', '--short')).toBe('');

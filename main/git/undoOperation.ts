@@ -69,7 +69,9 @@ const restoreCommitted = async (repository: Repository, stash: string | undefine
 const removeRestoredFiles = async (repository: Repository, stash: string): Promise<void> => {
   const kept = await orNothing(repository.git(['ls-tree', '-r', '--name-only', '-z', `${stash}^3`]));
   const filePaths = splitAtNul(kept ?? '');
-  const read = (source: Source) => mapTexts(repository, { sources: [source], filePaths, map: (text) => text });
+  // Git may write other line ends into files than it keeps.
+  const map = (text: string) => text.replaceAll('\r\n', '\n');
+  const read = (source: Source) => mapTexts(repository, { sources: [source], filePaths, map });
   const [stashed, now] = await Promise.all([read(`${stash}^3`), read(workTree)]);
   const paths = filePaths.filter((path) => now.get(path) === stashed.get(path));
   if (paths.length > 0) await runCommand(repository, { args: ['clean', '--force', '-d'], paths });
