@@ -11,6 +11,7 @@ import { isModelChanged } from '../store/openFile.ts';
 import { discardChanges, getDiscardRequest } from './actions/localChanges.ts';
 import { resolveConflicts } from './actions/resolveConflicts.ts';
 import { checkBeforeCheckoutBranch, createBranch } from './branches.ts';
+import { findPathInRepository } from './openModel.ts';
 import { openLocalRepository, refreshLocalRepositoryData, refreshRepositoryFiles } from './repository.ts';
 
 const toText = (modelName: string): string =>
@@ -103,4 +104,14 @@ test('discarding what has changed asks nothing about a model that is not among i
   expect(await discarded).toBe(true);
   expect(describeWindow()).toBe('Unsaved * on main');
   expect(repository.git('status', '--short')).toBe('?? late.txt');
+});
+
+test.each([
+  ['c:\\Work\\Shop\\models\\a.json', 'C:\\work\\shop', 'models/a.json'],
+  ['/work/Shop/a.json', '/work/shop', undefined],
+  ['/work/shop-old/a.json', '/work/shop', undefined],
+])('the model %s in the repository %s', (path, repositoryFolderPath, found) => {
+  const { openFile, gitContext } = store.getState();
+  const state = { openFile: { ...openFile, path }, gitContext: { ...gitContext, repositoryFolderPath } };
+  expect(findPathInRepository(state)).toBe(found);
 });

@@ -18,10 +18,15 @@ export const findPathInRepository = ({
   openFile,
   gitContext: { repositoryFolderPath: folder },
 }: Pick<WindowState, 'openFile' | 'gitContext'>): string | undefined => {
+  const { path = '' } = openFile;
   const isInside =
-    folder !== '' && openFile.path?.startsWith(folder) && /[\\/]/.test(openFile.path[folder.length] ?? '');
-  return isInside ? openFile.path?.slice(folder.length + 1).replaceAll('\\', '/') : undefined;
+    folder !== '' && foldPath(path).startsWith(foldPath(folder)) && /[\\/]/.test(path[folder.length] ?? '');
+  return isInside ? path.slice(folder.length + 1).replaceAll('\\', '/') : undefined;
 };
+
+/** To Windows, "c:/Shop" is "C:\shop", and each program writes it in its own way. */
+const foldPath = (path: string): string =>
+  /^([a-z]:|\\\\)/i.test(path) ? path.toLowerCase().replaceAll('/', '\\') : path;
 
 const discard = getText(undefined, 'MODAL_WINDOW___DISCARD_CHANGES');
 

@@ -102,13 +102,13 @@ test.each([
   ['C:\\Users\\Anna', '\\', 'C:\\Users'],
   ['C:\\Users', '\\', 'C:\\'],
   ['C:\\', '\\', undefined],
-  ['\\\\server\\models', '\\', '\\\\server'],
-  ['\\\\server', '\\', undefined],
+  ['\\\\server\\models\\old', '\\', '\\\\server\\models'],
+  ['\\\\server\\models', '\\', undefined],
 ] as const)('above %s', (path, separator, parent) => expect(getParentFolder(path, separator)).toBe(parent));
 
 test('paths of both kinds of systems', () => {
   const windows = { folder: 'C:\\Models', homeFolder: 'C:\\Users\\Anna', separator: '\\' } as const;
-  expect(resolveTyped({ ...windows, text: 'D:\\shop.json' })).toBe('D:\\shop.json');
+  expect(resolveTyped({ ...windows, text: 'D:/old\\shop.json' })).toBe('D:\\old\\shop.json');
   expect(resolveTyped({ ...windows, text: 'shop.json' })).toBe('C:\\Models\\shop.json');
   expect(resolveTyped({ ...windows, text: '~\\shop.json' })).toBe('C:\\Users\\Anna\\shop.json');
   expect(getFolderTrail('C:\\Users').map(({ name }) => name)).toEqual(['C:', 'Users']);

@@ -1,11 +1,11 @@
 import { getFileName } from '../../../../common/fileName.ts';
 export type Separator = '/' | '\\';
 
-/** Nothing above a disk, a shared computer or the root. */
+/** Nothing above a disk, a shared folder or the root: nobody can list what a computer shares. */
 export const getParentFolder = (path: string, separator: Separator): string | undefined => {
   const whole = withoutEnd(path, separator);
   const end = whole.lastIndexOf(separator);
-  if (whole === '' || end < 0 || (separator === '\\' && /^\\\\[^\\]*$/.test(whole))) return undefined;
+  if (whole === '' || end < 0 || (separator === '\\' && /^\\\\[^\\]*(\\[^\\]*)?$/.test(whole))) return undefined;
   const parent = whole.slice(0, end);
   return parent === '' || /^[A-Za-z]:$/.test(parent) ? `${parent}${separator}` : parent;
 };
@@ -28,7 +28,7 @@ export const getFolderTrail = (folder: string): readonly FolderStep[] => {
 
 /** What a person typed, as a path: whole, from the own folder on, or from the folder that is shown. */
 export const resolveTyped = ({
-  text,
+  text: typed,
   folder,
   homeFolder,
   separator,
@@ -38,6 +38,8 @@ export const resolveTyped = ({
   readonly homeFolder: string;
   readonly separator: Separator;
 }): string => {
+  // Windows takes both, but nobody else here does.
+  const text = separator === '\\' ? typed.replaceAll('/', '\\') : typed;
   if (text === '~') return homeFolder;
   if (/^~[/\\]/.test(text)) return joinPath(homeFolder, text.slice(2), separator);
   const isWhole = separator === '/' ? text.startsWith('/') : /^([A-Za-z]:)?[/\\]/.test(text);
