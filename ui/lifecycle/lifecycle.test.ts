@@ -269,7 +269,7 @@ test('a file in the encoding of an old editor keeps its letters', async () => {
 test('a file that is saved again by way of a link keeps its id', async () => {
   store.dispatch(showDocument({ document: shop }));
   await saveAs('shop');
-  symlinkSync(pathOf('models'), pathOf('linked'));
+  symlinkSync(pathOf('models'), pathOf('linked'), 'junction');
   rename('By way of a link');
   await saveAs('../linked/shop.json');
   expect(JSON.parse(readFileSync(pathOf('models/shop.json'), 'utf8'))).toMatchObject({

@@ -1,8 +1,10 @@
 import { useState } from 'react';
 import { getText } from '../../config/texts/getText.ts';
+import { showShortcut } from '../frame/commands/shortcuts.ts';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../frame/dialogs/Modal.tsx';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
+import { isMac } from '../frame/isMac.tsx';
 import { Check } from '../look/Check.tsx';
 import { Icon } from '../look/Icon.tsx';
 import { changeGeneralOptions } from '../store/options.ts';
@@ -76,7 +78,7 @@ const Slide = ({ id }: (typeof slides)[number]) => (
         .map(([name, text]) => (
           <div key={name}>
             <dt>{name}</dt>
-            <dd className="secondary">{text}</dd>
+            <dd className="secondary">{text?.replace(/Ctrl\+\w/g, (shortcut) => showShortcut(shortcut, isMac))}</dd>
           </div>
         ))}
     </dl>

@@ -5,7 +5,7 @@ test('a letter to support asks what only the person knows, and tells the rest', 
   const letter = createEmailErrorReport({
     subject: 'The model could not be saved',
     message: 'The disk is full & slow.',
-    details: `Error: ${'x'.repeat(20_000)}`,
+    details: `Error: ${'é'.repeat(20_000)}`,
     facts: ['Quorvelan Studio 1.0', 'MONGODB'],
   });
   expect(letter.body.split('\n\n').map((block) => block.split('\n')[0]?.slice(0, 25))).toEqual([
@@ -16,10 +16,10 @@ test('a letter to support asks what only the person knows, and tells the rest', 
     'Expected behavior',
     'Additional information',
     'Log information',
-    'Error: xxxxxxxxxxxxxxxxxx',
+    'Error: éééééééééééééééééé',
   ]);
   const address = new URL(toMailAddress(letter));
   expect(address.searchParams.get('subject')).toBe(letter.subject);
   expect(address.searchParams.get('body')).toContain('The disk is full & slow.');
-  expect(address.href.length).toBeLessThan(3000);
+  expect(address.href.length).toBeLessThan(2050);
 });

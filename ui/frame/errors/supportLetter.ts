@@ -35,12 +35,17 @@ export const createEmailErrorReport = ({ subject, message, details, facts }: Fai
   return { subject, body: blocks.filter(Boolean).join('\n\n') };
 };
 
-/** Mail programs drop letters whose address is longer than the system hands over. The log file has the rest. */
-const longestBody = 1500;
+/** Windows hands over no longer one, and the person would see no letter at all. The log file has the rest. */
+const longestAddress = 2000;
 const longestMessage = 400;
 
 /** An address that opens the person's mail program with the letter in it. */
 export const toMailAddress = ({ subject, body }: Letter): string => {
-  const [title, text] = [subject, body.slice(0, longestBody)].map((part) => encodeURIComponent(part.toWellFormed()));
-  return `${supportMailAddress || 'mailto:'}?subject=${title}&body=${text}`;
+  let address = `${supportMailAddress || 'mailto:'}?subject=${encodeURIComponent(subject.toWellFormed())}&body=`;
+  for (const letter of body.toWellFormed()) {
+    const written = encodeURIComponent(letter);
+    if (address.length + written.length > longestAddress) break;
+    address += written;
+  }
+  return address;
 };
