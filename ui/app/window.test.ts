@@ -261,6 +261,14 @@ test('closing the window asks about what is typed in a dialog, and whoever stays
   rmSync(join(folder, 'settings', 'backups'), { recursive: true, force: true });
 });
 
+test('a dialog that can’t be drawn leaves the window as it is, and the person hears of it', async () => {
+  await openDialog({ name: 'messageBox', request: { title: 'No buttons' } });
+  await createPerson(page).see('Uncaught application error');
+  await press('Enter');
+  expect(await page.$('dialog')).toBeNull();
+  expect(await page.$('.toolbar')).not.toBeNull();
+});
+
 test('Enter in a dialog that has just opened doesn’t close it: the keyboard begins at its first input', async () => {
   const buttons = { go: 'Go', cancel: 'Cancel' };
   await openDialog({ name: 'messageBox', request: { title: 'Sure?', consent: 'I am', buttons } });

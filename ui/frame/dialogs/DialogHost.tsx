@@ -1,16 +1,25 @@
 import { Suspense } from 'react';
-import { useWindowState } from '../hooks.tsx';
+import { Boundary } from '../errors/Boundary.tsx';
+import { reportError } from '../errors/reportError.ts';
+import { useWindowDispatch, useWindowState } from '../hooks.tsx';
 import { findDialogView } from './dialogViews.tsx';
 
-/** Shows the dialogs that operations wait for. */
+/** Shows the dialogs that operations wait for. One that can't be drawn is cancelled: the window behind it lives on. */
 export const DialogHost = () => {
+  const dispatch = useWindowDispatch();
   const open = useWindowState(({ dialogs }) => dialogs);
   return open.map(({ id, name, request, answer }) => {
     const View = findDialogView(name);
+    const giveUp = (error: unknown) => {
+      void dispatch(reportError(error));
+      answer();
+    };
     return (
-      <Suspense key={id}>
-        <View request={request} onAnswer={answer} />
-      </Suspense>
+      <Boundary key={id} onError={giveUp}>
+        <Suspense>
+          <View request={request} onAnswer={answer} />
+        </Suspense>
+      </Boundary>
     );
   });
 };
