@@ -11,6 +11,7 @@ import { applySchemaEdit } from './applySchemaEdit.ts';
 import type { JsonSchema } from './jsonSchema.ts';
 import { parseText } from './parseText.ts';
 import { toJsonText, toYaml } from './texts.ts';
+import { convertJsonSchemaToCollection } from './readSchema.ts';
 import { convertCollectionToJsonSchema } from './writeSchema.ts';
 
 const most = '9223372036854775807';
@@ -51,4 +52,21 @@ test.each([
     const typed = '9007199254740993';
     expect(changed.collections?.[0]?.properties).toMatchObject([{ maximum: typed, default: typed, enum: [typed, 3] }]);
   }
+});
+
+test.each([
+  { type: 'integer', examples: [most], exclusiveMaximum: most },
+  { type: ['integer', 'string'], enum: [most, 'a'] },
+  { type: 'array', default: [most], contains: { const: most }, items: { type: 'integer' } },
+  { const: most },
+])('of the schema %j, long numbers stay numbers', async (node) => {
+  const json = JSON.stringify({ $schema: 'https://json-schema.org/draft/2020-12/schema', properties: { node } });
+  const parsed = await parseText(json.replaceAll(`"${most}"`, most), 'json');
+  const schema = ('value' in parsed && parsed.value) as JsonSchema;
+  const model = modelOf([], { appTarget: 'JSON', dbVersion: '2020-12' });
+  const collection = convertJsonSchemaToCollection({ target: jsonTarget, model, schema });
+  const written = convertCollectionToJsonSchema({ target: jsonTarget, model, collection, schemaType: 'standard' });
+
+  const numbers = toJsonText(written).match(new RegExp(`"?${most}"?`, 'g'));
+  expect(numbers).toEqual(json.match(new RegExp(most, 'g')));
 });

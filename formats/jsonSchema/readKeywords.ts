@@ -23,7 +23,14 @@ export type Values = Readonly<Record<string, unknown>>;
  * What a schema says about its item itself, as the model holds it: all but its name, its type and its children.
  * Keywords that nobody here knows are carried along.
  */
-export const readKeywords = (schema: JsonSchema, reading: Reading & { readonly isComplex: boolean }): Values => {
+export const readKeywords = (
+  schema: JsonSchema,
+  reading: Reading & {
+    readonly isComplex: boolean;
+    /** Whoever sorts the values by their types must still know the marked ones as numbers. */
+    readonly keepsMarks?: boolean;
+  },
+): Values => {
   const { draft, modelDraft } = reading;
   const isReworded = draft !== modelDraft || 'exclusiveMinimum' in schema || 'exclusiveMaximum' in schema;
   const reworded = isReworded ? rewordForDraft(schema, modelDraft) : schema;
@@ -33,7 +40,7 @@ export const readKeywords = (schema: JsonSchema, reading: Reading & { readonly i
     if (readElsewhere.has(keyword)) continue;
     const key = modelKeys.get(keyword);
     if (key) values[key] = value;
-    else if (!isOfLaterDraft(keyword, modelDraft)) values[keyword] = readValue(keyword, value, reading.isComplex);
+    else if (!isOfLaterDraft(keyword, modelDraft)) values[keyword] = readValue(keyword, value, reading);
   }
 
   const schemaId = textOf(schema['$id']) ?? textOf(schema['id']);
@@ -65,11 +72,15 @@ const switches: ReadonlySet<string> = new Set([
   'unevaluatedItems',
 ]);
 
-const readValue = (keyword: string, value: unknown, isComplex: boolean): unknown => {
+const readValue = (
+  keyword: string,
+  value: unknown,
+  { isComplex, keepsMarks = false }: Parameters<typeof readKeywords>[1],
+): unknown => {
   if (switches.has(keyword)) return value !== false;
   if (keyword === 'propertyNames') return readPropertyNames(value);
   if (jsonTextKeywords.has(keyword) || (isComplex && keyword === 'examples')) return toText(value);
-  if (!valueKeywords.has(keyword)) return unmarkLongNumbers(value);
+  if (!valueKeywords.has(keyword)) return keepsMarks ? value : unmarkLongNumbers(value);
 
   return isComplex && keyword === 'default' ? toText(value) : withoutMarker(value);
 };

@@ -1,3 +1,4 @@
+import { unmarkLongNumbers } from '../../common/bson/longNumbers.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { ChoiceKind, Field } from '../../model/field.ts';
@@ -125,7 +126,7 @@ const readOwn = (schema: JsonSchema, types: readonly string[], place: Place): Fi
   const values = {
     // Several types get their defaults in any case, and those would close an object.
     ...(isOpen && (!reading.isComplete || chosen.length > 1) && { additionalProperties: true }),
-    ...readKeywords(schema, { ...reading, isComplex }),
+    ...readKeywords(schema, { ...reading, isComplex, keepsMarks: chosen.length > 1 }),
     ...readMoreItems(schema, reading),
   };
   const create = ({ type, mode, values: ofType }: (typeof found)[number], given: Values): Field => {
@@ -137,11 +138,12 @@ const readOwn = (schema: JsonSchema, types: readonly string[], place: Place): Fi
 
   const [first] = chosen;
   if (first && chosen.length === 1) return create(first, values);
-  return spreadOverTypes(
+  const spread = spreadOverTypes(
     values,
     chosen.map((each) => create(each, {})),
     reading,
   );
+  return unmarkLongNumbers(spread) as Field;
 };
 
 /** With a list of first items, the newest draft says by `items` whether others may follow. */

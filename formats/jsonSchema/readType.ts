@@ -24,6 +24,9 @@ export const getTypeNames = (
 ): readonly string[] => {
   const evident = getEvidentTypes(schema);
   if (evident.length > 0) return evident;
+  const values = getAllowedValues(schema);
+  // A field of any type would have these digits as a text.
+  if (values.some((value) => getDigits(value) !== undefined)) return [...new Set(values.map(getKindOfValue))];
   if (isExistingType(reading.target, 'any')) return ['any'];
 
   const implied = inherited.length === 1 ? [] : getImpliedTypes(schema, reading, new Set());
@@ -73,14 +76,16 @@ const getEvidentTypes = (schema: JsonSchema): readonly string[] => {
 const getImpliedTypes = (schema: JsonSchema, reading: Reading, seen: Set<JsonSchema>): readonly string[] => {
   if (seen.has(schema) || seen.add(schema).size > 500) return [];
 
-  const values = 'const' in schema ? [schema['const']] : listOrEmpty(schema['enum']);
   const { $ref, oneOf, anyOf, allOf } = schema;
   const others = [(typeof $ref === 'string' && reading.findSubschema($ref)) || [], oneOf, anyOf, allOf].flatMap(
     listSchemas,
   );
   const ofOthers = others.flatMap((other) => getKnownTypes(other, reading, seen));
-  return [...new Set([...ofOthers, ...values.map(getKindOfValue)])];
+  return [...new Set([...ofOthers, ...getAllowedValues(schema).map(getKindOfValue)])];
 };
+
+const getAllowedValues = (schema: JsonSchema): readonly unknown[] =>
+  'const' in schema ? [schema['const']] : listOrEmpty(schema['enum']);
 
 const getNamedTypes = ({ type, childType }: JsonSchema): readonly string[] =>
   [...new Set([childType || type].flat())].flatMap((name) => (name === null ? 'null' : (textOf(name) ?? [])));

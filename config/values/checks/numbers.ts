@@ -38,28 +38,36 @@ export interface Bound {
 }
 
 export const checkMinimum = ({ value, limit, exclusive }: Bound): Mark =>
-  checkBound({ value, limit, exclusive, distance: (number, bound) => number - bound });
+  checkBound({ value, limit, exclusive, distance: subtract });
 
 export const checkMaximum = ({ value, limit, exclusive }: Bound): Mark =>
-  checkBound({ value, limit, exclusive, distance: (number, bound) => bound - number });
+  checkBound({ value, limit, exclusive, distance: (number, bound) => subtract(bound, number) });
 
-const checkBound = ({
-  value,
-  limit,
-  exclusive,
-  distance,
-}: Bound & { readonly distance: (number: number, bound: number) => number }): Mark => {
+const checkBound = ({ value, limit, exclusive, distance }: Bound & { readonly distance: typeof subtract }): Mark => {
   if (!isNumeric(value)) return false;
-  const number = Number(value);
 
   const exclusiveBound = exclusive === true ? limit : exclusive;
-  if (isNumeric(exclusiveBound) && distance(number, Number(exclusiveBound)) <= 0) return 'maxMinErrMessage';
-  return isNumeric(limit) && distance(number, Number(limit)) < 0;
+  if (isNumeric(exclusiveBound) && distance(value, exclusiveBound) <= 0) return 'maxMinErrMessage';
+  return isNumeric(limit) && distance(value, limit) < 0;
+};
+
+const subtract = (one: number | string, other: number | string): number => {
+  const whole = readLongNumbers(one, other);
+  return whole ? Number(whole[0] - whole[1]) : Number(one) - Number(other);
+};
+
+/** Both, if one has more digits than a number of JavaScript. Such neighbours would count as equal. */
+const readLongNumbers = (...values: readonly [number | string, number | string]) => {
+  if (values.every((value) => Math.abs(Number(value)) <= Number.MAX_SAFE_INTEGER)) return undefined;
+  const [one, other] = values.map((value) => toWholeNumber(String(value).trim()));
+  return one === undefined || other === undefined ? undefined : ([one, other] as const);
 };
 
 /** Zero divides nothing, so it asks for nothing. */
 export const checkMultiple = ({ value, limit }: Bound): Mark => {
   if (!isNumeric(value) || !isNumeric(limit) || Number(limit) === 0) return false;
+  const whole = readLongNumbers(value, limit);
+  if (whole) return whole[0] % whole[1] === 0n ? false : 'multipleOfErrMessage';
 
   // 1 % 0.1 is 0.09999999999999995: the nearest multiple may be off by as much as the number itself is rounded.
   const number = Number(value);
