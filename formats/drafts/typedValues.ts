@@ -1,4 +1,4 @@
-import { getDigits } from '../../common/bson/longNumbers.ts';
+import { getDigits, markLongNumber } from '../../common/bson/longNumbers.ts';
 import { markers } from '../../common/bson/markers.ts';
 import { isRecord } from '../../model/objects.ts';
 import type { ValueKind } from './valueKinds.ts';
@@ -46,7 +46,7 @@ const ofText =
 const ofNumber =
   (kind: ValueKind): Read =>
   (content) =>
-    isRecord(content) ? undefined : { kind, sample: Number(content) };
+    isRecord(content) ? undefined : { kind, sample: markLongNumber(content) ? content : Number(content) };
 
 const without =
   (kind: ValueKind): Read =>
