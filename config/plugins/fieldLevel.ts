@@ -135,8 +135,15 @@ const describeInTab = (tab: PluginFieldLevel, type: TypeInTab): readonly Propert
 const overlayShared = (descriptor: PropertyDescriptor): PropertyDescriptor => {
   const keyword = descriptor.fieldKeyword ?? '';
   const shared = Object.hasOwn(sharedField, keyword) ? sharedField[keyword as keyof typeof sharedField] : undefined;
-  return shared ? overlayDescriptor(shared, descriptor) : descriptor;
+  if (!shared || isShownOnceSet(shared)) return descriptor;
+  // The drafts of JSON Schema that have a keyword say nothing about a target that names it for itself.
+  const isOfDrafts = shared.dependency !== undefined && 'jsonSchemaSpec' in shared.dependency;
+  return overlayDescriptor(isOfDrafts ? omit(shared, ['dependency']) : shared, descriptor);
 };
+
+/** Some targets only show a property ("partitionKey"), where something else has set it. In a plugin, a person sets it. */
+const isShownOnceSet = ({ fieldKeyword, dependency }: PropertyDescriptor): boolean =>
+  dependency !== undefined && 'key' in dependency && dependency.key === fieldKeyword;
 
 /** A `subType` brings the fields of a snippet; a `subtype` says what the field may hold. */
 const withSubtypes = (descriptor: PropertyDescriptor, { subTypes, subtypes }: TypeInTab): PropertyDescriptor => {

@@ -3,6 +3,7 @@ import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { getArrayItem, getFieldByType } from '../../modelling/items/newFields.ts';
 import { getBlockItem, getRelationship } from '../../modelling/items/newRelationships.ts';
 import { examplePluginFolder, examplePluginTree, exampleTarget as target } from '../../testing/examplePlugin.ts';
+import { filterConfig } from '../descriptors/filterConfig.ts';
 import type { PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
 import { getConfigStructureByItemAndCategory } from '../levels/itemProperties.ts';
 import { getContainerLevel, getEntityLevel, getFieldLevel, getModelLevel } from '../levels/levelConfigs.ts';
@@ -105,6 +106,21 @@ test('schemas may call the modes of a numeric type as JSON Schema does', () => {
   const { fieldProps = {}, fieldsTypes } = fieldConfiguration.jsonSchemaProps ?? {};
   expect(fieldsTypes).toEqual(expect.arrayContaining(['integer', 'long', 'numeric']));
   expect([fieldProps['integer'], fieldProps['long']]).toEqual([fieldProps['numeric'], fieldProps['numeric']]);
+});
+
+test('a property that built-in targets only show, or only have in newer drafts, can be set where a plugin names it', () => {
+  const named = ['partitionKey', 'sortKey', 'deprecated'].map((propertyKeyword) => ({
+    propertyName: propertyKeyword,
+    propertyKeyword,
+    propertyType: 'checkbox',
+  }));
+  const own = { properties_pane: { field_level: { fieldLevelConfig: { structure: { varchar: named } } } } };
+  const plugin = buildTarget(mergePluginTrees(own, examplePluginTree));
+  const item = { type: 'string', childType: 'varchar' };
+  const descriptors = getConfigStructureByItemAndCategory({ target: plugin, item, category: 'field' });
+  const settable = filterConfig({ descriptors, item, context: { target: plugin } }).filter((each) => each.changeAction);
+
+  expect(keywordsOf(settable)).toEqual(expect.arrayContaining(['partitionKey', 'sortKey', 'deprecated']));
 });
 
 test('a file that is no JSON is named', () => {
