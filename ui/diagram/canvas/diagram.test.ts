@@ -195,6 +195,14 @@ test('who asks for a menu keeps what is selected: it may be about all of it', as
     { category: 'collection', path: ['payments'] },
   ]);
   await page.waitForSelector('[data-id="orders"][aria-selected="true"]');
+
+  // With a key nobody points at anything.
+  await click(shift(await find('customers'), 100, 385));
+  await page.keyboard.press('ContextMenu');
+  expect((await getTold()).at(-1)?.slice(0, 2)).toEqual([
+    'onContextMenu',
+    { category: 'decorativeSymbol', path: ['note'] },
+  ]);
 });
 
 test('a second, slow click edits the name; a double click opens the entity', async () => {

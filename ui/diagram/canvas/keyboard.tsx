@@ -232,7 +232,7 @@ const selectNextLine = (stage: KeyboardStage, { id }: SceneBox, isBackwards: boo
   if (next) stage.getActions().onSelect({ category: 'relationship', path: [next] }, { isAdditive: false });
 };
 
-const findSelectedRow = ({ id, list }: SceneBox, { fieldPaths = [] }: DiagramSelection): number | undefined => {
+export const findSelectedRow = ({ id, list }: SceneBox, { fieldPaths = [] }: DiagramSelection): number | undefined => {
   const path = fieldPaths.findLast(([boxId]) => boxId === id);
   return path && findRow(list, path);
 };

@@ -2,6 +2,7 @@ import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
 import { intersects } from '../../../diagrams/geometry/rectangles.ts';
 import { getScrollRange } from '../../../diagrams/scene/boxGeometry.ts';
 import { getRowKey } from '../../../diagrams/scene/fieldRows.ts';
+import type { DiagramTarget } from '../../../diagrams/actions.ts';
 import type { DiagramSelection } from '../../../diagrams/scene/highlights.ts';
 import { readableZoom, type Hit } from '../../../diagrams/scene/hitTest.ts';
 import { startPan, type Gesture, type Pointer } from '../stage/gesture.ts';
@@ -9,7 +10,7 @@ import type { Pointing, Pressed } from '../stage/kind.tsx';
 import type { OverlayContent } from './gesture.ts';
 import { startFrame, startLineDrag, startMove, startResize, startRowScroll } from './gestures.tsx';
 import { showHover } from './hover.tsx';
-import type { KeyboardStage } from './keyboard.tsx';
+import { findSelectedRow, type KeyboardStage } from './keyboard.tsx';
 import { findFieldPlaces, startConnection, startFieldDrag } from './rowGestures.tsx';
 import type { ErdProps } from './erdKind.tsx';
 import { getItemTarget, getRowTarget, getTarget, isSelected } from './targets.ts';
@@ -29,13 +30,8 @@ export const createPointing = (stage: PointerStage): Pointing => ({
   press: (start) => press(stage, start),
   hover: (pointer) => (pointer ? showHover(stage, pointer) : stage.setHover(undefined)),
   turnWheel: ({ point }, distance) => scrollRows(stage, stage.getHit(point), distance),
-  openMenu: ({ point, place, isByKey }) => {
-    const focused = isByKey ? stage.getFocused() : undefined;
-    const item = focused && stage.findItem(focused.boxId);
-    const row = item?.kind === 'box' ? focused?.row : undefined;
-    const atFocus = item && (item.kind === 'box' && row !== undefined ? getRowTarget(item, row) : getItemTarget(item));
-    stage.getActions().onContextMenu(atFocus ?? getTarget(stage.getHit(point)), place, point);
-  },
+  openMenu: ({ point, place, isByKey }) =>
+    stage.getActions().onContextMenu(isByKey ? findKeyTarget(stage) : getTarget(stage.getHit(point)), place, point),
   dragFromOutside: ({ kind, point, isAdditive: isCopy }) => {
     stage.setOverlay(undefined);
     const containerId = stage
@@ -54,6 +50,20 @@ export const createPointing = (stage: PointerStage): Pointing => ({
   },
   dragAway: () => stage.setOverlay(undefined),
 });
+
+/** Whoever asks for a menu with a key points at nothing: it is about what has the focus, or else is selected. */
+const findKeyTarget = (stage: PointerStage): DiagramTarget => {
+  const focused = stage.getFocused();
+  const selection = stage.getSelection();
+  const item = stage.findItem(focused?.boxId ?? selection.itemIds[0] ?? '');
+  if (item?.kind === 'box') {
+    const row = focused?.row ?? findSelectedRow(item, selection);
+    return row === undefined ? getItemTarget(item) : getRowTarget(item, row);
+  }
+  const [lineId] = selection.relationshipIds;
+  if (item) return getItemTarget(item);
+  return lineId ? { category: 'relationship', path: [lineId] } : getTarget({ kind: 'canvas' });
+};
 
 /** The outline that follows the pointer, where something is about to become a box. */
 const newBox = { width: erdConfig.defaultCollectionWidth, height: erdConfig.defaultCollectionHeight };

@@ -32,8 +32,9 @@ export const createGraphPointing = (stage: GraphStage): Pointing => ({
     stage.setMarks({ hoveredId: hit?.kind === 'edge' ? hit.item.id : undefined });
   },
   openMenu: ({ point, place, isByKey }) => {
-    const focusedId = isByKey ? stage.names.getFocused()?.boxId : undefined;
-    const hit = getHit(stage, point);
+    const { itemIds, relationshipIds } = stage.getProps().selection;
+    const focusedId = isByKey ? (stage.names.getFocused()?.boxId ?? itemIds[0] ?? relationshipIds[0]) : undefined;
+    const hit: GraphHit = isByKey ? { kind: 'canvas' } : getHit(stage, point);
     const focused = stage.getScene().items.find(({ id }) => id === focusedId);
     const item = focused ?? (hit.kind === 'node' ? hit.item : undefined);
     stage.setConnecting(undefined);

@@ -153,7 +153,9 @@ const listenToMenu = <Item,>(stage: StageTools<Item>, pointing: Pointing): void 
     if (near.contains(event.target as Node)) return;
     event.preventDefault();
     const place = { x: event.clientX, y: event.clientY };
-    pointing.openMenu({ point: getPointer(stage, event).point, place, isByKey: event.button !== 2 });
+    // On a Mac, a click with Ctrl asks for it too.
+    const isByKey = event.button !== 2 && !event.ctrlKey;
+    pointing.openMenu({ point: getPointer(stage, event).point, place, isByKey });
   };
 
   host.addEventListener('contextmenu', openMenu, { signal });
