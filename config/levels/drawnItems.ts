@@ -21,7 +21,12 @@ export const getDiagramViewProperties = memoize((target: Wording) =>
 
 /** Drawn symbols: notes, which belong to a container, and rectangles, which lie in front of all or behind it. */
 export const getDecorativeSymbolProperties = memoize((target: Wording) =>
-  localizeDescriptors(target, [...Object.values(decorativeSymbolProperties), layerOf(target)]),
+  localizeDescriptors(
+    target,
+    Object.values(decorativeSymbolProperties).flatMap((property) =>
+      property === decorativeSymbolProperties.nameFontSize ? [layerOf(target), property] : [property],
+    ),
+  ),
 );
 
 const symbolColor = {
