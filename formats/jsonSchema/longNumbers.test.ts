@@ -10,7 +10,7 @@ import { prepareModelContentForSave } from '../modelFile/writeModelFile.ts';
 import { applySchemaEdit } from './applySchemaEdit.ts';
 import type { JsonSchema } from './jsonSchema.ts';
 import { parseText } from './parseText.ts';
-import { toJsonText, toYaml } from './texts.ts';
+import { toJsonText, toPlainJsonText, toYaml } from './texts.ts';
 import { convertJsonSchemaToCollection } from './readSchema.ts';
 import { convertCollectionToJsonSchema } from './writeSchema.ts';
 
@@ -69,4 +69,10 @@ test.each([
 
   const numbers = toJsonText(written).match(new RegExp(`"?${most}"?`, 'g'));
   expect(numbers).toEqual(json.match(new RegExp(most, 'g')));
+});
+
+test('a 64-bit integer of a database keeps its digits in plain documents', async () => {
+  const document = { count: `$__int64_${most}` };
+  expect(toPlainJsonText(document)).toBe(`{\n    "count": ${most}\n}`);
+  expect(await toYaml(document)).toBe(`count: ${most}\n`);
 });

@@ -1,4 +1,4 @@
-import { getDigits, printLongNumbers } from '../../common/bson/longNumbers.ts';
+import { getDigits, markLongNumber, markLongNumbers, printLongNumbers } from '../../common/bson/longNumbers.ts';
 import { decodeBsonValuesByDecorators, type MarkerSerializers } from '../../common/bson/serializeMarkers.ts';
 
 /** How YAML writes texts. Those that can't do without quotes always have them. */
@@ -45,7 +45,7 @@ const stringTypes = { unquoted: 'PLAIN', single: 'QUOTE_SINGLE', double: 'QUOTE_
 
 /** As a parser of YAML gives it. */
 export const toPlainValues = (value: unknown): unknown =>
-  value === undefined ? value : JSON.parse(decodeBsonValuesByDecorators(value, plainValues));
+  value === undefined ? value : JSON.parse(markLongNumbers(decodeBsonValuesByDecorators(value, plainValues)));
 
 /** With the values of JSON in place of those that only a database knows: what a standard schema expects. */
 export const toPlainJson = (value: unknown): unknown =>
@@ -85,7 +85,7 @@ const shellLiterals: MarkerSerializers = {
   decimal128: call('Decimal128'),
 };
 
-const number = (_match: string, digits = ''): string => String(Number(digits) || 0);
+const number = (_match: string, digits = ''): string => (markLongNumber(digits) ? digits : String(Number(digits) || 0));
 
 /** The database takes a day without a time, and a time without a zone; the format "date-time" doesn't. */
 const moment = (match: string, text = ''): string => {
