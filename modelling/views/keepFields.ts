@@ -1,4 +1,5 @@
 import type { Field } from '../../model/field.ts';
+import { indexById } from '../../model/indexById.ts';
 import { omit, pick } from '../../model/objects.ts';
 
 /**
@@ -6,9 +7,14 @@ import { omit, pick } from '../../model/objects.ts';
  * the keys that name them, and keep what a person has said about them.
  */
 export const keepFields = (before: readonly Field[] = [], fields: readonly Field[]): readonly Field[] => {
-  const known = new Map(before.map((field, place) => [getKey(field, place), field]));
+  // One that is still there is found by its id: alternatives of a choice have no names, and two fields may share one.
+  const known = new Map(
+    before.flatMap((field, place) => (indexById(fields).has(field.id) ? [] : [[getKey(field, place), field] as const])),
+  );
 
   return fields.map((field, place) => {
+    if (indexById(before).has(field.id)) return field;
+
     const old = known.get(getKey(field, place));
     known.delete(getKey(field, place));
     if (!old) return field;

@@ -13,6 +13,8 @@ import { createShopStore, shopModel } from '../../../testing/exampleShop.ts';
 import { findFaults } from '../../../testing/invariants.ts';
 import { undo } from '../../store/history.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
+import type { WindowServices } from '../../store/services.ts';
+import { createWindowStore } from '../../store/store.ts';
 import { getChangeAction } from '../changeActions.ts';
 import { addReferencedFieldsToView } from '../fields/addFieldsToView.ts';
 import { addJoinSubqueryToView, addLookupToView, setDualityViewJoinSubqueryChildTable } from '../fields/addJoins.ts';
@@ -20,6 +22,7 @@ import { changeFieldBusinessName } from '../fields/fieldNames.ts';
 import { changeSubtype } from '../fields/fieldType.ts';
 import { removeFields } from '../fields/removeFields.ts';
 import { removeObjects } from '../items/removeObjects.ts';
+import { changeViewCollection } from './changeViewSource.ts';
 
 const selected = { category: 'view', path: ['openOrders'] } as const;
 
@@ -67,6 +70,24 @@ test('on another collection, a view shows the fields of that one and lies in its
     properties: [{ name: 'buyer', refIdPath: ['old', 'oldBuyer'] }],
   });
   expect(getState().mainModel.views![0]!.viewOn).toBe('old');
+});
+
+test('on another entity, the alternatives in a view remain different ones', () => {
+  const alternative = (id: string) => ({ id, type: 'document', subschema: true, properties: [] });
+  const choice = {
+    id: 'either',
+    type: 'choice',
+    choice: 'oneOf',
+    properties: ['left', 'right'].map(alternative),
+  } as const;
+  const view = { id: 'openOrders', name: 'openOrders', viewOn: 'orders', properties: [choice] };
+  const { dispatch, getState } = createWindowStore({
+    services: {} as WindowServices,
+    preloadedState: { mainModel: { ...shopModel, appTarget: 'Vodaravo', views: [view] } },
+  });
+  dispatch(changeViewCollection({ selected, fieldKeyword: 'viewOn', value: 'customers' }));
+
+  expect(getState().mainModel.views).toMatchObject([{ viewOn: 'customers', properties: [choice] }]);
 });
 
 test('a lookup shows the fields of its collection, and loses them with it', () => {
