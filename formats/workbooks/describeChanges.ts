@@ -1,5 +1,6 @@
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getText, type TextKey } from '../../config/texts/getText.ts';
+import type { DiagramView } from '../../model/diagramView.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -22,6 +23,25 @@ interface ChangedModel {
   readonly redrawn: ReadonlySet<Id>;
 }
 
+/** What the workbook holds, whether or not the model says the same. */
+export const describeFound = (target: TargetConfigs, found: ReadonlyMap<ModelSheet, number>): string => {
+  const lines = foundKinds.map(([sheet, type]) =>
+    getText(target, 'EXCEL_IMPORT___LOG_FOUND_ITEM', {
+      count: found.get(sheet) ?? 0,
+      type: getText(target, type).toLowerCase(),
+    }),
+  );
+  return [getText(target, 'EXCEL_IMPORT___LOG_FOUND_ITEMS'), ...lines].join('');
+};
+
+const foundKinds = [
+  ['containers', 'DOCUMENTATION___BUCKET'],
+  ['entities', 'DOCUMENTATION___COLLECTION'],
+  ['views', 'DOCUMENTATION___VIEW'],
+  ['relationships', 'DOCUMENTATION___RELATIONSHIP'],
+  ['diagramViews', 'DOCUMENTATION___ER_DIAGRAM_VIEW'],
+] as const satisfies readonly (readonly [ModelSheet, TextKey])[];
+
 /** What a workbook has changed in a model. */
 export const describeChanges = ({ target, before, after, redrawn }: ChangedModel): WorkbookChanges => {
   const names = getSheetNames(target);
@@ -39,14 +59,42 @@ export const describeChanges = ({ target, before, after, redrawn }: ChangedModel
         ? getText(target, 'IMPORT___IMPORTED', { counts: counts.join(', ') })
         : getText(target, 'EXCEL_IMPORT___LOG_MODEL_UPDATED'),
     details: changes.flatMap(({ name: entity, old, items }) =>
-      items.map((item) =>
+      items.flatMap((item) => [
         getText(target, old.has(item.id) ? 'EXCEL_IMPORT___LOG_ENTITY_UPDATED' : 'EXCEL_IMPORT___LOG_ENTITY_CREATED', {
           entity,
           name: getObjectName(item),
         }),
-      ),
+        ...describeMembers({ target, model: after, view: item, before: old.get(item.id) }),
+      ]),
     ),
   };
+};
+
+interface ChangedView {
+  readonly target: TargetConfigs;
+  readonly model: Model;
+  /** Any item. Only diagram views show others. */
+  readonly view: TreeItem;
+  readonly before: TreeItem | undefined;
+}
+
+const describeMembers = ({ target, model, view, before }: ChangedView): readonly string[] => {
+  if (!indexById(model.diagramViews).has(view.id)) return [];
+  const shown = new Set((before as DiagramView | undefined)?.entities);
+  const lists: readonly (readonly [TextKey, readonly TreeItem[] | undefined])[] = [
+    ['DOCUMENTATION___COLLECTION', model.collections],
+    ['DOCUMENTATION___VIEW', model.views],
+  ];
+  return ((view as DiagramView).entities ?? []).flatMap((id) =>
+    lists.flatMap(([kind, list]) => {
+      const object = indexById(list).get(id);
+      if (!object) return [];
+      const key = `EXCEL_IMPORT___LOG_DIAGRAM_VIEW_ENTITY_${shown.has(id) ? 'UPDATED' : 'ADDED'}` as const;
+      const names = { diagramName: getObjectName(view), name: getObjectName(object) };
+      const diagramViewsLabel = getText(target, 'DOCUMENTATION___ER_DIAGRAM_VIEW');
+      return `\t${getText(target, key, { ...names, diagramViewsLabel, entity: getText(target, kind) })}`;
+    }),
+  );
 };
 
 const lists: readonly (readonly [ModelSheet, (model: Model) => readonly TreeItem[] | undefined])[] = [

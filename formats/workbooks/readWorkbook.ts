@@ -39,6 +39,8 @@ export interface ReadWorkbook {
   /** Wrong cells. With any, the model must stay as it is. */
   readonly faults: readonly CellMessage[];
   readonly warnings: readonly CellMessage[];
+  /** How many objects each sheet tells of. */
+  readonly found: ReadonlyMap<ModelSheet, number>;
 }
 
 interface ReadSheet {
@@ -137,7 +139,8 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
         if (rows.length > 0) model = yield* applySheet({ applying, model, reader, rows });
       }
       const { boxChanges, faults, warnings } = applying;
-      if (model === before) return { model, boxChanges, faults, warnings };
+      const found = new Map([...sheets].map(([sheet, { rows }]) => [sheet, countObjects(sheet, rows)]));
+      if (model === before) return { model, boxChanges, faults, warnings, found };
 
       const isRenamed = [...sheets.values()].some(({ rows }) =>
         rows.some(({ existing, changes }) => existing && changes.some(isName)),
@@ -169,10 +172,15 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
         boxChanges,
         faults,
         warnings,
+        found,
       };
     },
   };
 };
+
+/** A diagram view has a row for each object that it shows. */
+const countObjects = (sheet: ModelSheet, rows: readonly ReadRow[]): number =>
+  sheet === 'diagramViews' ? new Set(rows.map(({ id, name }) => id ?? name)).size : rows.length;
 
 /** Somebody may have put a heading above them. */
 const hasTitles = ({ findColumn }: SheetReader): boolean =>

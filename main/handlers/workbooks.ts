@@ -1,8 +1,10 @@
 import { PassThrough } from 'node:stream';
 import type { Handlers, Peer } from '../../common/messages/peer.ts';
-import type { WorkbookChannels } from '../../formats/workbooks/channels.ts';
+import type { RunFacts, WorkbookChannels } from '../../formats/workbooks/channels.ts';
 import { writeWholeFile } from '../files/writeWholeFile.ts';
+import { startEngineeringLog, writeEngineeringLog } from '../log/engineeringLog.ts';
 import { startWorker } from '../processes/startWorker.ts';
+import { readApplicationVersion } from '../version.ts';
 
 interface Session {
   readonly worker: Peer;
@@ -47,10 +49,18 @@ export const createHandlers = (): Handlers<keyof WorkbookChannels> => {
       await find(window).file?.finish();
       close(window);
     },
-    'workbooks:open': ({ path }, window) => start(window).request('workbooks:open', { path }),
+    'workbooks:open': ({ path, run }, window) => {
+      if (run) startLog(path, run);
+      return start(window).request('workbooks:open', { path });
+    },
     'workbooks:read': (request, window) => find(window).worker.request('workbooks:read', request),
     'workbooks:close': (_, window) => close(window),
   };
+};
+
+const startLog = (path: string, run: RunFacts): void => {
+  startEngineeringLog('reverseEngineering', { ...run, appVersion: readApplicationVersion().text });
+  writeEngineeringLog('reverseEngineering', { kind: 'info', title: 'Start reading files', data: { files: [path] } });
 };
 
 /** The file grows beside its place, and is moved there at the end. */

@@ -115,7 +115,7 @@ export const runImport = (request: ImportRequest): Thunk<Promise<ImportReport | 
 
     const { imported, warnings = [] } = done?.report ?? {};
     if (imported !== undefined) {
-      const data = [imported, ...warnings.map(describeWarning)];
+      const data = [imported, ...warnings.map(describeWarning)].join('\n');
       host.main.push('log:write', { log: 'reverseEngineering', kind: 'info', title: 'Finished', data });
     }
     return done?.report;
@@ -134,7 +134,7 @@ const isWorkbook = ({ format }: ChosenFile): boolean => format === 'excel';
 
 /** A workbook is no source of new parts: it says what the model's own objects are to be. */
 const importWorkbook = ({ files: [file], distribution = false }: ImportRequest, run: LongRun): Computation =>
-  async function importWorkbookAction(dispatch) {
+  async function importWorkbookAction(dispatch, _getState, { host }) {
     if (!file) return { report: { warnings: [], failures: [] } };
     const { readWorkbookFile } = await import('../workbooks/importWorkbook.ts');
     try {
@@ -148,7 +148,9 @@ const importWorkbook = ({ files: [file], distribution = false }: ImportRequest, 
       return { report, ...(document && { document }) };
     } catch (error) {
       if (!isReadFailure(error)) throw error;
-      return { report: { warnings: [], failures: [{ ...file, error: toPlainError(error) }] } };
+      const failure = toPlainError(error);
+      host.main.push('log:write', { log: 'reverseEngineering', kind: 'error', title: file.path, data: failure });
+      return { report: { warnings: [], failures: [{ ...file, error: failure }] } };
     }
   };
 

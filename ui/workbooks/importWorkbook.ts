@@ -10,7 +10,7 @@ import type {} from '../../formats/workbooks/channels.ts';
 import { changeBoxColors, changeBoxOptions, type BoxChange } from '../../formats/workbooks/boxLooks.ts';
 import { getAllColumns } from '../../formats/workbooks/columns.ts';
 import { describeCells } from '../../formats/workbooks/describeCells.ts';
-import { describeChanges } from '../../formats/workbooks/describeChanges.ts';
+import { describeChanges, describeFound } from '../../formats/workbooks/describeChanges.ts';
 import { readInformation, type WorkbookInformation } from '../../formats/workbooks/information.ts';
 import { createWorkbookReading, type ReadWorkbook } from '../../formats/workbooks/readWorkbook.ts';
 import type { ReadingSource } from '../../formats/workbooks/readRows.ts';
@@ -57,15 +57,23 @@ export const readWorkbookFile = (
   async function readWorkbookFileAction(dispatch, getState, { host: { main } }) {
     const { report, signal } = run;
     report({ message: getText(undefined, 'EXCEL_IMPORT___LOG_IMPORTING_DATA') });
+    const log = (kind: 'info' | 'error', data: string) =>
+      main.push('log:write', { log: 'reverseEngineering', kind, title: path, data });
     try {
-      const sheetNames = await main.request('workbooks:open', { path });
+      const { target: given, plugin } = getTarget(getState());
+      const facts = { appTarget: given.link, pluginVersion: plugin?.version };
+      const sheetNames = await main.request('workbooks:open', { path, run: facts });
       const source = await dispatch(findSource(path, sheetNames));
       if (!source.isNew && !(await dispatch(confirmImport))) return undefined;
 
       const read = await dispatch(readSheets(source, sheetNames, run));
       // What follows needs the memory that its worker has.
       await main.request('workbooks:close');
-      if (read.faults.length > 0) throw createReadFailure(describeFaults(read));
+      log('info', describeFound(source.target, read.found));
+      if (read.faults.length > 0) {
+        log('error', describeCells(read.faults).join('\n'));
+        throw createReadFailure(describeFaults(read));
+      }
 
       const isIndependent = source.isNew && source.sources;
       const warnings = [
@@ -105,7 +113,7 @@ export const readWorkbookFile = (
         after: document.model,
         redrawn: new Set(boxChanges.map(({ diagramId }) => diagramId)),
       });
-      main.push('log:write', { log: 'reverseEngineering', kind: 'info', title: path, data: details });
+      log('info', details.join('\n'));
       return { document, imported: summary, warnings };
     } finally {
       await main.request('workbooks:close');

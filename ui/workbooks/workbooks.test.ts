@@ -2,6 +2,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { getEngineeringLogPath } from '../../main/log/engineeringLog.ts';
 import { createMainProcess } from '../../main/mainProcess.ts';
 import { openSettings } from '../../main/settings/settings.ts';
 import { openNodeWindow } from '../../main/window/nodeWindow.ts';
@@ -39,6 +40,8 @@ const openWindow = async () => {
   };
   return { dispatch, getState, put, write, read };
 };
+
+const readLog = () => readFileSync(getEngineeringLogPath('reverseEngineering'), 'utf8');
 
 const orders = { id: 'orders', type: 'object', collectionName: '=1+1', description: '@SUM(A1)', properties: [] };
 
@@ -95,6 +98,9 @@ test('the look of boxes in diagram views is edited in a workbook, too', { timeou
   const sheet = 'ER Diagram Views';
   await editWorkbook(path, { [`${sheet}/Color/2`]: '#0000FF', [`${sheet}/Font style/3`]: 'underline' });
   expect(await read(path)).toMatchObject({ imported: `Imported. ${sheet}: 2`, warnings: [] });
+  expect(readLog()).toContain('Found items:\n\t\t0 database(s)\n\t\t1 collection(s)\n');
+  expect(readLog()).toContain('\t\t2 er diagram view(s)\n');
+  expect(readLog()).toContain('\tER Diagram View "one": Collection "=1+1" updated');
   const [one, two] = drawn.diagramViews;
   expect(getState().layout).toEqual({
     ...drawn,
@@ -109,6 +115,9 @@ test('the look of boxes in diagram views is edited in a workbook, too', { timeou
     /row 2, column "Color".*"reddish" is no color.*\n.*row 3, column "Auto-height"/,
   );
   expect((await read(path))?.failures).toMatchObject([{ error: { message } }]);
+  // It tells of this run alone.
+  expect(readLog()).toContain('"reddish" is no color');
+  expect(readLog()).not.toContain('updated');
 });
 
 test('a wrong cell is named, and the model stays as it was', { timeout: 60_000 }, async () => {

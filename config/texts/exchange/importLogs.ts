@@ -4,9 +4,13 @@ import { helpLink, mermaidDocumentation } from '../addresses.ts';
 export const importLogsTexts = {
   EXCEL_IMPORT___ERROR_OF_LOADING_REFERENCES: 'Reference "${name}" on ${definitionType} is broken',
   EXCEL_IMPORT___LOG_ARRANGING_ITEMS: 'Arranging imported entity boxes...',
+  EXCEL_IMPORT___LOG_DIAGRAM_VIEW_ENTITY_ADDED: '${diagramViewsLabel} "${diagramName}": ${entity} "${name}" added',
+  EXCEL_IMPORT___LOG_DIAGRAM_VIEW_ENTITY_UPDATED: '${diagramViewsLabel} "${diagramName}": ${entity} "${name}" updated',
   EXCEL_IMPORT___LOG_ENTITY_CREATED: '${entity} "${name}" created',
   EXCEL_IMPORT___LOG_ENTITY_UPDATED: '${entity} "${name}" updated',
   EXCEL_IMPORT___LOG_FINISHING_IMPORT: 'Finishing import...',
+  EXCEL_IMPORT___LOG_FOUND_ITEM: '\t\t${count} ${type}(s)\n',
+  EXCEL_IMPORT___LOG_FOUND_ITEMS: 'Found items:\n',
   EXCEL_IMPORT___LOG_IMPORTING_DATA: 'Importing data from file...',
   EXCEL_IMPORT___LOG_MODEL_UPDATED: 'Model data updated',
   EXCEL_IMPORT___SCHEMA_IMPORTED: 'Excel file successfully imported!',
