@@ -43,6 +43,7 @@ export interface PluginsContent {
 export type OptionFiles = Readonly<Record<string, Readonly<Record<string, unknown>>>>;
 
 export interface FolderContent {
+  readonly path?: string;
   readonly files: readonly TextFile[];
   /** Why nothing could be read. */
   readonly problem?: string;

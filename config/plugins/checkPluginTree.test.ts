@@ -15,6 +15,14 @@ test.each([
   ],
   [fields, { structure: { ___0: 'Texts', text: [null] } }, 'Tab 1, property 1 must be an object.'],
   [fields, { structure: [{ dependency: 'required' }] }, 'Tab 1, property 1: "dependency" must be a condition.'],
+  ['package.json', { contributes: { features: true } }, '"contributes": "features" must be an object.'],
+  ['snippets/address.json', { properties: {} }, 'The snippet: "properties" must be a list.'],
+  ['validation/validationRegularExpressions.json', { code: '/[/i' }, '"code" must be a regular expression.'],
+  [
+    'validation/reservedWords.json',
+    ['TABLE', 1],
+    'Reserved words must be a list of texts, or one for "container", "entity" and "attribute" each.',
+  ],
   ['types/text.json', { mode: 'long' }, 'The type: "mode" must be a list.'],
 ])('a slip in %s is told with its place: %j', (path, content, sentence) => {
   const tree = readPluginTree([{ path, text: JSON.stringify(content) }]);

@@ -2,6 +2,7 @@ import { mkdir, readdir, readFile, rename } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { toPlainError } from '../../common/messages/plainError.ts';
 import { type PackageFile, readPluginTree } from '../../config/plugins/pluginTree.ts';
 
 export const getPluginsFolder = (): string => join(homedir(), '.quorvelan', 'plugins');
@@ -12,39 +13,55 @@ export interface PluginPlace {
   readonly package: PackageFile;
 }
 
+/** A folder whose package file says nothing that can be used, and why. */
+export interface DamagedPlace {
+  readonly path: string;
+  readonly problem: string;
+}
+
 /** Every folder with a package file that can be read. Whatever else lies there is no plugin. */
-export const findPlugins = async (folder = getPluginsFolder()): Promise<readonly PluginPlace[]> => {
+export const findPlugins = async (folder?: string): Promise<readonly PluginPlace[]> =>
+  (await findPluginFolders(folder)).plugins;
+
+/** Beside the plugins those folders that are meant to be one: their authors look for them. */
+export const findPluginFolders = async (folder = getPluginsFolder()): Promise<PluginFolders> => {
   await mkdir(folder, { recursive: true }).catch(() => {});
-  const names = await readdir(folder).catch((error: NodeJS.ErrnoException) => {
-    // Nobody can make the folder here: then nothing is installed.
-    if (error.code === 'ENOENT') return [];
-    throw error;
-  });
-  return names.some((name) => isLost(name, names))
-    ? changePlugins(folder, async (plugins) => plugins)
-    : readPackages(folder, names);
+  const names = await readdir(folder).catch(listNothing);
+  if (names.some((name) => isLost(name, names))) await changePlugins(folder, async () => {});
+  return readPackages(folder);
 };
 
-const readPackages = async (folder: string, names: readonly string[]): Promise<readonly PluginPlace[]> => {
+/** Nobody can make the folder here: then nothing is installed. */
+const listNothing = (error: NodeJS.ErrnoException): readonly string[] => {
+  if (error.code === 'ENOENT') return [];
+  throw error;
+};
+
+interface PluginFolders {
+  readonly plugins: readonly PluginPlace[];
+  readonly damaged: readonly DamagedPlace[];
+}
+
+const readPackages = async (folder: string): Promise<PluginFolders> => {
+  const names = await readdir(folder).catch(listNothing);
   const found = await Promise.all(
-    names
-      .filter((name) => !name.startsWith('.'))
-      .map(async (name): Promise<readonly PluginPlace[]> => {
-        const path = join(folder, name);
-        const packageFile = await readPackageFile(path);
-        return packageFile ? [{ path, package: packageFile }] : [];
-      }),
+    names.filter((name) => !name.startsWith('.')).map((name) => readPackageFile(join(folder, name))),
   );
-  return found.flat();
+  return {
+    plugins: found.filter((place) => place !== undefined && 'package' in place),
+    damaged: found.filter((place) => place !== undefined && 'problem' in place),
+  };
 };
 
-const readPackageFile = async (path: string): Promise<PackageFile | undefined> => {
+const readPackageFile = async (path: string): Promise<PluginPlace | DamagedPlace | undefined> => {
+  const text = await readFile(join(path, 'package.json'), 'utf8').catch(() => undefined);
+  if (text === undefined) return undefined;
   try {
-    const text = await readFile(join(path, 'package.json'), 'utf8');
-    const packageFile = readPluginTree([{ path: 'package.json', text }]).package as PackageFile | undefined;
-    return typeof packageFile?.name === 'string' ? packageFile : undefined;
-  } catch {
-    return undefined;
+    const packageFile: Partial<PackageFile> | undefined = readPluginTree([{ path: 'package.json', text }]).package;
+    if (typeof packageFile?.name === 'string' && packageFile.name) return { path, package: packageFile as PackageFile };
+    return { path, problem: 'The plugin has no "name".\nFile: package.json' };
+  } catch (error) {
+    return { path, problem: toPlainError(error).message };
   }
 };
 
@@ -56,7 +73,7 @@ export const changePlugins = async <Result>(
   const unlock = await lockFolder(folder);
   try {
     await restoreLost(folder);
-    return await change(await readPackages(folder, await readdir(folder)));
+    return await change((await readPackages(folder)).plugins);
   } finally {
     await unlock().catch(() => {});
   }

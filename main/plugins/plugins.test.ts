@@ -94,6 +94,18 @@ test('an archive that unpacks without end is refused, also when it lies about it
   await expect(unpackPlugin(archive, { bytes: 1_000_000, files: 10 })).rejects.toThrow('damaged');
 });
 
+test('a folder whose package file is damaged is no plugin, but is told', async () => {
+  for (const [name, text] of Object.entries({ cut: '{ "name": "cut",', nameless: '{}', notes: undefined })) {
+    mkdirSync(join(folder, name), { recursive: true });
+    if (text) writeFileSync(join(folder, name, 'package.json'), text);
+  }
+  expect(await getVersions()).toEqual([]);
+  expect((await read()).plugins).toMatchObject([
+    { name: 'cut', problem: expect.stringMatching(/line 1.*\nFile: package.json/) },
+    { name: 'nameless', problem: expect.stringContaining('"name"') },
+  ]);
+});
+
 test('a replacement that was interrupted brings the former version back', async () => {
   await install(zipExamplePlugin());
   renameSync(join(folder, 'plainsql'), join(folder, '.old-plainsql'));
@@ -129,7 +141,9 @@ test('a person’s own folders are read with the plugins, whatever the case of t
     plugins: [],
     incompatible: [],
     optionFiles: { MONGODB: {} },
-    customizations: { MONGODB: { files: [{ path: 'localization/en.json', text: '{}' }] } },
+    customizations: {
+      MONGODB: { path: join(root, 'custom/mongodb'), files: [{ path: 'localization/en.json', text: '{}' }] },
+    },
   });
   expect(existsSync(folder)).toBe(true);
 });

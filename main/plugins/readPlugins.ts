@@ -1,10 +1,10 @@
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import type { FolderContent, PluginReading, PluginsContent, TextFile } from '../../common/channels/plugins.ts';
 import { isPluginFile, type PackageFile, skippedNames } from '../../config/plugins/pluginTree.ts';
 import { writeLog } from '../log/writeLog.ts';
 import { isCompatible } from './compatibility.ts';
-import { findPlugins, getCustomizationsFolder, getPluginsFolder } from './pluginFolders.ts';
+import { findPluginFolders, getCustomizationsFolder, getPluginsFolder } from './pluginFolders.ts';
 import { readOptionFiles } from './customization.ts';
 
 interface Folders {
@@ -18,11 +18,11 @@ export const readPlugins = async ({
   folder = getPluginsFolder(),
 }: PluginReading & Folders = {}): Promise<PluginsContent> => {
   // Without a folder for plugins, the built-in targets still work.
-  const installed = await findPlugins(folder).catch((error: unknown) => {
+  const { plugins, damaged } = await findPluginFolders(folder).catch((error: unknown) => {
     writeLog({ kind: 'error', title: 'Plugins', data: error });
-    return [];
+    return { plugins: [], damaged: [] };
   });
-  const wanted = installed.filter(
+  const wanted = plugins.filter(
     ({ package: packageFile }) => !packageFile.disabled && (!target || isCalled(packageFile, target)),
   );
   // One that names no versions at all has a wrong package file: a window tells that like any other fault of a folder.
@@ -31,11 +31,16 @@ export const readPlugins = async ({
   );
 
   return {
-    plugins: usable.map(({ path, package: { name, engines } }) => ({
-      name,
-      path,
-      ...(engines?.quorvelan ? readFolder(path) : { files: [], problem: withoutVersions }),
-    })),
+    plugins: [
+      ...usable.map(({ path, package: { name, engines } }) => ({
+        name,
+        path,
+        ...(engines?.quorvelan ? readFolder(path) : { files: [], problem: withoutVersions }),
+      })),
+      ...damaged
+        .map((place) => ({ ...place, name: basename(place.path), files: [] }))
+        .filter((place) => !target || isCalled(place, target)),
+    ],
     incompatible: others.map(({ package: { name } }) => logIncompatible(name)),
     customizations: readCustomizations(customPropertiesPath),
     optionFiles: readOptionFiles(customPropertiesPath),
@@ -64,9 +69,9 @@ const readCustomizations = (folder: string): PluginsContent['customizations'] =>
 /** A folder that can't be read costs one target, not all. */
 const readFolder = (path: string): FolderContent => {
   try {
-    return { files: readFiles(path) };
+    return { path, files: readFiles(path) };
   } catch (error) {
-    return { files: [], problem: error instanceof Error ? error.message : String(error) };
+    return { path, files: [], problem: error instanceof Error ? error.message : String(error) };
   }
 };
 

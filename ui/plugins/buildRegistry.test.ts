@@ -33,12 +33,16 @@ test('what can’t be used is told, and costs nothing else', () => {
       { ...plugin('locked'), files: [], problem: 'EACCES' },
       plugin('shop'),
     ],
-    customizations: { SHOP: { files: [{ path: 'localization/en.json', text: '{' }] }, JSON: text('Kind') },
+    customizations: {
+      BROKEN: text('Box'),
+      SHOP: { files: [{ path: 'localization/en.json', text: '{' }] },
+      JSON: text('Kind'),
+    },
   });
   expect([...registry.keys()].filter((link) => !builtInRegistry.has(link))).toEqual(['SHOP']);
   expect(getName('JSON')).toBe('Kind');
   expect(problems).toEqual([
-    ['BROKEN', expect.stringContaining('types/text.json')],
+    ['BROKEN', expect.stringContaining('File: /plugins/broken/types/text.json')],
     ['LOCKED', 'EACCES'],
     ['SHOP', expect.stringContaining('localization/en.json')],
   ]);

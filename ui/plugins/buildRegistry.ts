@@ -1,4 +1,5 @@
-import type { FolderContent, PluginFolder, PluginsContent } from '../../common/channels/plugins.ts';
+import type { FolderContent, PluginsContent } from '../../common/channels/plugins.ts';
+import { toPlainError } from '../../common/messages/plainError.ts';
 import { buildTarget } from '../../config/plugins/buildTarget.ts';
 import { checkPluginTree, checkTypesAreWhole } from '../../config/plugins/checkPluginTree.ts';
 import { customizeTarget } from '../../config/plugins/customizeTarget.ts';
@@ -40,12 +41,12 @@ export const buildRegistry = ({ plugins, customizations }: PluginsContent): Buil
   const targets = [
     ...plugins.map((plugin) => {
       const link = plugin.name.toUpperCase();
+      const tree = attempt(link, () => readTree(plugin));
       const customization = getCustomization(link);
-      return (
-        attempt(link, () => buildPlugin(plugin, customization)) ??
-        // What the person wrote can break it: the plugin itself still works.
-        (customizations[link] && attempt(link, () => buildPlugin(plugin, {})))
-      );
+      const build = (own: Partial<PluginConfigTree>) =>
+        tree && attempt(link, () => buildPlugin(plugin.path, tree, own));
+      // What the person wrote can break it: the plugin itself still works.
+      return build(customization) ?? (customizations[link] && build({}));
     }),
     ...[...builtInRegistry].map(([link, target]) => {
       const customization = getCustomization(link.toUpperCase());
@@ -56,15 +57,29 @@ export const buildRegistry = ({ plugins, customizations }: PluginsContent): Buil
   return { registry: new Map(targets.map((target) => [target.target.link, target])), problems };
 };
 
-const buildPlugin = (plugin: PluginFolder, customization: Partial<PluginConfigTree>): TargetConfigs => {
-  const tree = mergePluginTrees(customization, readTree(plugin));
+const buildPlugin = (
+  path: string,
+  plugin: PluginConfigTree,
+  customization: Partial<PluginConfigTree>,
+): TargetConfigs => {
+  const tree = mergePluginTrees(customization, plugin);
   checkTypesAreWhole(tree);
-  return buildTarget(tree, plugin.path);
+  return buildTarget(tree, path);
 };
 
-const readTree = ({ files, problem }: FolderContent): PluginConfigTree => {
-  if (problem !== undefined) throw new Error(problem);
-  const tree = readPluginTree(files);
-  checkPluginTree(tree);
-  return tree;
+const readTree = ({ path, files, problem }: FolderContent): PluginConfigTree => {
+  try {
+    if (problem !== undefined) throw new Error(problem);
+    const tree = readPluginTree(files);
+    checkPluginTree(tree);
+    return tree;
+  } catch (error) {
+    // A file of the same name lies in the plugin's folder and in the person's own.
+    throw new Error(
+      toPlainError(error).message.replace(/\nFile: /, (place) => (path ? `${place}${path}/` : place)),
+      {
+        cause: error,
+      },
+    );
+  }
 };
