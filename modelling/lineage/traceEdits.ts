@@ -1,10 +1,13 @@
+import { isEqual } from '../../common/records.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id, type IdMap, type IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { withChanges } from '../../model/objects.ts';
+import { omit, withChanges } from '../../model/objects.ts';
+import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { changeField } from '../edits/fieldTree.ts';
+import { findFieldById } from '../fieldIndex.ts';
 import type { SourceKind } from './sourceKinds.ts';
 import {
   createFieldSource,
@@ -98,6 +101,37 @@ export const tracePaste = (model: Model, { copies = [], idMap = {}, from, fromPa
   }
   return traced === model ? model : withModelSource(traced, source);
 };
+
+/** After a file has edited a model: every field that is new, or that says something else, notes that file. */
+export const traceFile = (model: Model, before: Model, source: ModelSource): Model => {
+  if (!model.isLineageEnabled) return model;
+
+  const trace = <Owner extends TreeItem>(owner: Owner, old: TreeItem | undefined): Owner => {
+    if (owner === old) return owner;
+    const origin = findOrigin(model, [owner.id], source.id);
+    const isSame = (field: TreeItem): boolean => {
+      const own = old && findFieldById(old, field.id);
+      return own !== undefined && isEqual(omit(own, notOwn), omit(field, notOwn));
+    };
+    return mapPropertiesWithDefinitions(owner, (field) =>
+      field.id === owner.id || isSame(field) ? field : withFieldSource(field, createFieldSource(origin, field)),
+    );
+  };
+  const traceAll = <Owner extends TreeItem>(owners: readonly Owner[] = [], old: readonly TreeItem[] = []) =>
+    mapList(owners, (owner) => trace(owner, indexById(old).get(owner.id)));
+  const { collections, views, graphConnections, definitions } = model;
+  const traced = withChanges(model, {
+    ...(collections && { collections: traceAll(collections, before.collections) }),
+    ...(views && { views: traceAll(views, before.views) }),
+    ...(graphConnections && { graphConnections: traceAll(graphConnections, before.graphConnections) }),
+    ...(definitions && { definitions: trace(definitions, before.definitions) }),
+  });
+
+  return traced === model ? model : withModelSource(traced, source);
+};
+
+/** What stands below a field has sources itself. */
+const notOwn = ['properties', 'definitions', 'sources'] as const;
 
 /** A new reference has its data from where its definition has them. */
 export const copyDefinitionSource = (model: Model, reference: Field, definition: TreeItem): Field => {

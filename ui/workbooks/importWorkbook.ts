@@ -25,6 +25,8 @@ import { getTopItems } from '../../model/modelParts.ts';
 import { isRecord } from '../../model/objects.ts';
 import { createLinkMover } from '../../modelling/external/moveLinks.ts';
 import { getEmptyDefinitions } from '../../modelling/items/newEntities.ts';
+import { createModelSource } from '../../modelling/lineage/sources.ts';
+import { traceFile } from '../../modelling/lineage/traceEdits.ts';
 import { arrangeImportedViews, arrangeNewObjects } from '../editing/diagramViews/arrangeNewObjects.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import type { LongRun } from '../frame/longRun/longRun.ts';
@@ -106,7 +108,10 @@ export const readWorkbookFile = (
         arrangeNewObjects({ model: repaired.model, layout: placed }, { signal, changedIds, distribution }),
       );
       const shown = await dispatch(arrangeImportedViews(arranged, source.model, signal));
-      const document = { ...shown, layout: changeBoxColors(shown.layout, boxChanges) };
+      const document = {
+        model: traceFile(shown.model, source.model, createModelSource('excel', path)),
+        layout: changeBoxColors(shown.layout, boxChanges),
+      };
       const { summary, details } = describeChanges({
         target: source.target,
         before: source.model,

@@ -70,6 +70,22 @@ test('a workbook that was edited comes back in one step', { timeout: 60_000 }, a
   expect(getState().mainModel).toEqual(mainModel);
 });
 
+test('with lineage, what a workbook has changed notes it', { timeout: 60_000 }, async () => {
+  const { getState, put, write, read } = await openWindow();
+  const properties = ['price', 'buyer'].map((name) => ({ id: name, name, type: 'string' }));
+  put({ collections: [{ ...orders, properties }], isLineageEnabled: true });
+  const path = await write('traced.xlsx');
+
+  await editWorkbook(path, { 'Collection fields/Description/3': 'who pays' });
+  await read(path);
+  const { sources, collections } = getState().mainModel;
+  expect(sources).toMatchObject([{ sourceName: "RE'd from Excel file", lineageFilePathName: path }]);
+  expect(collections?.[0]?.properties?.map((field) => field.sources)).toMatchObject([
+    undefined,
+    [{ lineageSourceGUID: (sources as readonly { id: string }[])[0]?.id, lineageSourceAttrBusName: 'buyer' }],
+  ]);
+});
+
 const box = { id: 'orders', x: 80, y: 80, width: 200, height: 90 };
 const drawn = {
   erd: [{ ...box, color: {} }],
