@@ -62,7 +62,19 @@ export const readFiles = async (
       outcomes.push({ ...chosen, error: { ...toPlainError(error), place } });
     }
   }
-  return outcomes;
+  return withoutSettledWarnings(outcomes);
+};
+
+const withoutSettledWarnings = (outcomes: readonly FileOutcome[]): readonly FileOutcome[] => {
+  const read = outcomes.flatMap((outcome) => ('result' in outcome ? (outcome.result.parts.collections ?? []) : []));
+  const names = new Set(read.map(({ collectionName }) => collectionName));
+  return outcomes.map((outcome) => {
+    if (!('result' in outcome) || !outcome.result.warnings) return outcome;
+    const warnings = outcome.result.warnings.filter(
+      ({ missingEntity }) => missingEntity === undefined || !names.has(missingEntity),
+    );
+    return { ...outcome, result: { ...outcome.result, warnings } };
+  });
 };
 
 const refuseToOpen = (reference: string) => Promise.reject(createReadFailure(`${reference} is not on the server.`));

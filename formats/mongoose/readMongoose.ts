@@ -171,7 +171,8 @@ const joinModels = (
       if (!ref || !at) return [];
 
       const values = { name: field.name ?? '', model: ref };
-      if (!keys.has(ref)) warn(at, { message: getText(target, 'READING_MONGOOSE___UNKNOWN_MODEL', values) });
+      const message = getText(target, 'READING_MONGOOSE___UNKNOWN_MODEL', values);
+      if (!keys.has(ref)) warn(at, { message, missingEntity: ref });
       const itemId = itemOf(field)?.id;
       return [{ entityName: ref, path: itemId ? [...path, itemId] : path }];
     });

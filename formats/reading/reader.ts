@@ -146,6 +146,8 @@ export interface ReadWarning {
   readonly count?: number;
   /** The reference that led nowhere. The import may yet find it in another file. */
   readonly $ref?: string | undefined;
+  /** The entity that it misses. Where another file of the import brings that, there is nothing to warn of. */
+  readonly missingEntity?: string;
   /** The name of a feature that the application lacks: people may ask its makers for it. */
   readonly feature?: string;
 }

@@ -241,6 +241,7 @@ test('the DOCTYPE of an old schema is no obstacle', async () => {
 
 test.each([
   [schema('\n<element name="a">'), /closing tag/i, 2],
+  ['<schema><element>', /<element> is not closed/, 1],
   ['\n\n<html/>', /<html>/, 3],
 ])('a wrong file gives a sentence and the place', async (text, message, line) => {
   await expect(read('', { text })).rejects.toMatchObject({ message: expect.stringMatching(message), place: { line } });

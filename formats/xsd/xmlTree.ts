@@ -24,7 +24,10 @@ interface XmlFault {
 export const parseXml = (given: string): XmlNode | XmlFault => {
   const text = withoutParameterEntities(given);
   const verdict = XMLValidator.validate(text);
-  if (verdict !== true) return { fault: verdict.err.msg, place: { line: verdict.err.line, column: verdict.err.col } };
+  if (verdict !== true) {
+    const { msg, line, col } = verdict.err;
+    return { fault: describeOpenTags(msg) ?? msg, place: { line, column: col } };
+  }
 
   try {
     const [root] = toNodes(parser.parse(text), new Map());
@@ -34,6 +37,12 @@ export const parseXml = (given: string): XmlNode | XmlFault => {
     const { message } = error as Error;
     return { fault: message, place: {}, isTooDeep: message.startsWith('Maximum nested tags') };
   }
+};
+
+/** Of a text that ends too early, the validator lists the tags as JSON. The last one was to be closed first. */
+const describeOpenTags = (message: string): string | undefined => {
+  const tag = /"([^"]+)"\s*\]' found\.$/.exec(message)?.[1];
+  return tag && `<${tag}> is not closed.`;
 };
 
 /** Old schemas have them in their DOCTYPE, and the parser refuses them. Blanks keep all else in its place. */
