@@ -59,6 +59,7 @@ test('a constraint that is dropped and added again is there once', async () => {
 test.each([
   ['postgres', 'CREATE TABLE t (a varchar(9) NOT NULL); ALTER TABLE t ALTER a TYPE text;', 'length'],
   ['oracle', 'CREATE TABLE t (a NUMBER(9,2) NOT NULL); ALTER TABLE t MODIFY a NUMBER(5);', 'scale'],
+  ['db2', 'CREATE TABLE t (a DECIMAL(9,2)); ALTER TABLE t ALTER a SET DATA TYPE BIGINT ALTER a SET NOT NULL;', 'scale'],
 ])('%s: a new type takes the old sizes away', async (dialect, ddl, size) => {
   const row = (await parse(dialect, ddl)).tableList[0]!.tableContent.rows[0];
   expect(row).toMatchObject({ required: true });

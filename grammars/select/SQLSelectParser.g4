@@ -62,8 +62,10 @@ commonTableExpression: identifier columnInternalRefList? 'AS' ('NOT'? 'MATERIALI
 whereClause: 'WHERE' expr;
 qualifyClause: 'QUALIFY' expr;
 unpivotClause
-    : 'UNPIVOT' '(' identifier ('FOR' identifier)? 'IN' identifierListWithParentheses ')' whereClause*
+    : ('UNPIVOT' '(' identifier ('FOR' identifier)? 'IN' identifierListWithParentheses ')' | 'PIVOT' anyParentheses)
+      tableAlias? joinedTable* whereClause*
     ;
+anyParentheses: '(' (~('(' | ')') | anyParentheses)* ')';
 groupByClause: 'GROUP' 'BY' orderList olapOption?;
 olapOption: 'WITH' ('ROLLUP' | 'CUBE');
 havingClause: 'HAVING' expr;
@@ -74,7 +76,12 @@ orderExpression: expr direction?;
 direction: 'ASC' | 'DESC';
 nullsOrder: 'NULLS' ('FIRST' | 'LAST');
 
-limitClause: 'LIMIT' limitOption ((',' | 'OFFSET') limitOption)?;
+limitClause
+    : 'LIMIT' limitOption ((',' | 'OFFSET') limitOption)?
+    | 'OFFSET' limitOption ('ROW' | 'ROWS') fetchClause?
+    | fetchClause
+    ;
+fetchClause: 'FETCH' identifier limitOption? 'PERCENT'? ('ROW' | 'ROWS') ('ONLY' | 'WITH' 'TIES');
 limitOption: identifier | PARAM_MARKER | INT_NUMBER;
 procedureAnalyseClause: 'PROCEDURE' 'ANALYSE' '(' (INT_NUMBER (',' INT_NUMBER)?)? ')';
 
@@ -129,10 +136,11 @@ joinCondition: 'ON' expr | 'USING' identifierListWithParentheses;
 
 tableFactor: singleTable | singleTableParens | derivedTable | tableReferenceListParens | tableFunction;
 // SQL Server writes hints as WITH (NOLOCK).
-singleTable: 'ONLY'? qualifiedIdentifier usePartition? tableAlias? (indexHintList | 'WITH' exprListWithParentheses)?;
+singleTable: ('ONLY'? qualifiedIdentifier | 'ONLY' '(' qualifiedIdentifier ')') usePartition? tableAlias? (indexHintList | 'WITH' exprListWithParentheses)?;
 singleTableParens: '(' (singleTable | singleTableParens) ')';
 derivedTable
     : 'LATERAL'? queryExpressionParens tableAlias? columnInternalRefList?
+    | '(' 'VALUES' exprListWithParentheses (',' exprListWithParentheses)* ')' tableAlias? columnInternalRefList?
     | 'LATERAL' flattenFunction tableAlias?
     ;
 tableReferenceListParens: '(' tableReferenceList ')';
@@ -158,6 +166,7 @@ indexList: identifier (',' identifier)*;
 
 tableFunction
     : 'JSON_TABLE' '(' expr ',' textStringLiteral columnsClause ')' tableAlias?
+    | 'TABLE' '(' 'FLATTEN' callArguments ')' tableAlias?
     | 'LATERAL'? functionCall ('WITH' ('ORDINALITY' | 'OFFSET'))? tableAlias? columnDefinitions?
     ;
 columnDefinitions: '(' identifier dataType? (',' identifier dataType?)* ')';
@@ -263,7 +272,7 @@ functionCall: (qualifiedIdentifier | 'LEFT' | 'RIGHT') callArguments;
 callArguments: '(' ('*' | ('DISTINCT' | 'ALL')? udfExprList orderClause? ('SEPARATOR' textString)?)? ')';
 udfExprList: udfExpr (',' udfExpr)*;
 // `CAST(x AS numeric(10, 2))`, `CONVERT(x USING utf8)`, `EXTRACT(YEAR FROM x)`, `POSITION(x IN y)`
-udfExpr: expr (selectAlias | 'AS' dataType weightStringLevels? | 'USING' charsetName | 'FROM' expr | 'IN' bitExpr)?;
+udfExpr: identifier '=' '>' expr | expr (selectAlias | 'AS' dataType weightStringLevels? | 'USING' charsetName | 'FROM' expr | 'IN' bitExpr)?;
 weightStringLevels: 'LEVEL' (real_ulong_number '-' real_ulong_number | weightStringLevel (',' weightStringLevel)*);
 weightStringLevel: real_ulong_number direction? 'REVERSE'?;
 
@@ -367,7 +376,7 @@ identifierKeyword
     | 'LOCK' | 'LOCKED' | 'MATCH' | 'MATERIALIZED' | 'MEMBER' | 'MICROSECOND' | 'MINUTE' | 'MINUTE_MICROSECOND'
     | 'MINUTE_SECOND' | 'MOD' | 'MODE' | 'MONTH' | 'NATIONAL' | 'NESTED' | 'NO' | 'NOWAIT' | 'NULLS' | 'OF'
     | 'OFFSET' | 'ONLY' | 'OPTIONALLY' | 'ORDINALITY' | 'OTHERS' | 'OUTER' | 'OUTFILE' | 'OVER' | 'PARTITION'
-    | 'PATH' | 'PERCENT' | 'PRECEDING' | 'PRECISION' | 'PROCEDURE' | 'QUARTER' | 'QUERY' | 'RANGE' | 'RECURSIVE'
+    | 'PATH' | 'PERCENT' | 'PIVOT' | 'PRECEDING' | 'PRECISION' | 'PROCEDURE' | 'QUARTER' | 'QUERY' | 'RANGE' | 'RECURSIVE'
     | 'RESPECT' | 'REVERSE' | 'ROLLUP' | 'ROW' | 'ROWS' | 'SECOND' | 'SECOND_MICROSECOND' | 'SEPARATOR'
     | 'SESSION' | 'SET' | 'SHARE' | 'SIGNED' | 'SKIP' | 'SOUNDS' | 'SQL_BIG_RESULT' | 'SQL_BUFFER_RESULT'
     | 'SQL_CACHE' | 'SQL_CALC_FOUND_ROWS' | 'SQL_NO_CACHE' | 'SQL_SMALL_RESULT' | 'STARTING' | SUBSTRING_SYMBOL
@@ -378,7 +387,7 @@ identifierKeyword
 
 // Names as well, but only where nothing else can stand: SELECT a AS group, b AS order
 clauseWord
-    : 'AND' | 'BETWEEN' | 'BY' | 'CASE' | 'CROSS' | 'DISTINCT' | 'ELSE' | 'END' | 'EXISTS' | 'FALSE' | 'FILTER' | 'FOR'
+    : 'AND' | 'BETWEEN' | 'BY' | 'CASE' | 'CROSS' | 'DISTINCT' | 'ELSE' | 'END' | 'EXISTS' | 'FALSE' | 'FETCH' | 'FILTER' | 'FOR'
     | 'FULL' | 'GROUP' | 'HAVING' | 'IN' | 'INNER' | 'INTERVAL' | 'INTO' | 'IS' | 'JOIN' | 'LEFT' | 'LIKE' | 'LIMIT'
     | 'NATURAL' | 'NOT' | 'NULL' | 'ON' | 'OR' | 'ORDER' | 'RIGHT' | 'SELECT' | 'THEN' | 'TRUE' | 'UNION' | 'USING'
     | 'WHEN' | 'WHERE' | 'WINDOW' | 'WITH' | 'WITHIN'

@@ -18,10 +18,11 @@ export const describeSkipped = (script: string, offsets: readonly number[]): rea
 const headLength = 200;
 
 /** "INSERT", "CREATE TRIGGER". Never more of the text: it may hold a password. */
-const nameStatement = (head: string): string => {
+const nameStatement = (text: string): string => {
+  const [head = ''] = text.split(';', 1);
   const [verb = ''] = /^\W?\w{0,30}/.exec(head) ?? [];
   const [kind] = (/^(?:create|replace|alter|drop|comment)$/i.test(verb) && objectKind.exec(head)) || [];
-  const [change] = (kind && /^alter$/i.test(verb) && changes.exec(head.split(';', 1)[0] ?? '')) || [];
+  const [change] = (kind && /^alter$/i.test(verb) && changes.exec(head)) || [];
   return [verb, kind, change && `… ${change}`].filter(Boolean).join(' ').toUpperCase();
 };
 
@@ -33,7 +34,7 @@ const objectKind = new RegExp(
   `\\b(?:${[
     'aggregate|column|constraint|database|domain|event|extension|function|index|macro|package|policy|procedure|role',
     'rule|schema|sequence|session|statistics|stream|synonym|table|tablespace|task|trigger|type|user|view|warehouse',
-    'catalog|xml schema|foreign table|join index|hash index|java|pipe|publication|server|cast|operator|collation',
+    'alias|catalog|xml schema|foreign table|join index|hash index|java|pipe|publication|server|cast|operator|collation',
   ].join('|')})\\b`,
   'i',
 );

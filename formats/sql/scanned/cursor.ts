@@ -121,6 +121,24 @@ export class Cursor {
     return first && last && this.at > from ? this.#script.slice(first.start, last.end) : '';
   }
 
+  /** As before, but without comments, for whoever doesn't know those of the dialect. */
+  codeSince(from: number): string {
+    return this.#joinCode(this.tokens.slice(from, this.at));
+  }
+
+  #joinCode(tokens: readonly Token[]): string {
+    return tokens
+      .map((token, place) => {
+        const { start, end, items, value } = token;
+        const touches = place === 0 || tokens[place - 1]?.end === start;
+        const code = items
+          ? `${value}${this.#joinCode(items)}${this.#script[end - 1]}`
+          : this.#script.slice(start, end);
+        return touches ? code : ` ${code}`;
+      })
+      .join('');
+  }
+
   /** Values that operators join, without brackets around the whole. A lone text is its own value. */
   expression(): string {
     const from = this.at;

@@ -20,7 +20,9 @@ export const readCreateView: StatementReader = (cursor, reading, modifiers) => {
   const from = cursor.at;
   // What a view locks stands before its query.
   if (cursor.word.startsWith('LOCK')) cursor.textUntil(beginsQuery);
-  const asSelect = cursor.textUntil(({ word }) => word === 'WITH' && endings.has(cursor.peek(1)?.word ?? ''));
+  const query = cursor.at;
+  cursor.textUntil(({ word }) => word === 'WITH' && endings.has(cursor.peek(1)?.word ?? ''));
+  const asSelect = cursor.codeSince(query);
   if (!name.name || !asSelect) return [];
   Object.assign(data, { selectStatement: cursor.textSince(from) }, readAllClauses(cursor, dialect.view));
 

@@ -30,6 +30,25 @@ test.each([
   ['SELECT a FROM ((t LEFT JOIN u ON ((t.a = u.a))) JOIN t ON 1 IN (SELECT a FROM z))', [t, u], [{ name: 'a' }]],
   ['SELECT (SELECT a FROM u) FROM t', [t], [{ expression: '(SELECT a FROM u)' }]],
   ['TABLE t', [t], [{ name: '*' }]],
+  ['SELECT t.a FROM t MINUS (SELECT b FROM u)', [t], [{ name: 'a', tableName: 't' }]],
+  ['SELECT p.a FROM t UNPIVOT (v FOR k IN (x, y)) AS p JOIN u ON 1', [t, u], [{ name: 'a' }]],
+  [
+    "SELECT j.a, j.* FROM t, JSON_TABLE(t.d, '$' COLUMNS (a INT PATH '$.a', NESTED PATH '$.b' COLUMNS (b INT PATH '$'))) j",
+    [t],
+    [
+      { expression: 'a', alias: 'a' },
+      { expression: 'a', alias: 'a' },
+      { expression: 'b', alias: 'b' },
+    ],
+  ],
+  [
+    'SELECT f.value, v.a FROM TABLE(FLATTEN(x => y)) f, (VALUES (1, 2)) v (a, b)',
+    [],
+    [
+      { expression: 'f.value', alias: 'value' },
+      { expression: 'a', alias: 'a' },
+    ],
+  ],
 ])('reads %s', (text, from, selectItems) => {
   expect(parse(text)).toEqual({ from, selectItems, errors: [] });
 });
@@ -69,6 +88,11 @@ test.each([
   expect(errors).not.toEqual([]);
   expect(selectItems.map((item) => ('name' in item ? item.name : undefined))).toEqual(names);
   expect(from.map(({ table }) => table)).toEqual(tables);
+});
+
+test('a column keeps its name when its expression has something unknown in it', () => {
+  const { selectItems } = parse('SELECT f(a ON OVERFLOW ERROR) x, b ?? 1 AS "Y", c ?? d FROM t');
+  expect(selectItems.map(({ alias }) => alias)).toEqual(['x', 'Y', undefined]);
 });
 
 test.each([

@@ -58,6 +58,7 @@ const parse = (text: string): Parse => {
   reportErrorsOf(lexer, (message) => lexicalErrors.push(message));
   const tokens = new CommonTokenStream(lexer);
   nameFromsBehindDots(tokens);
+  joinQueries(tokens);
   try {
     return { lexicalErrors, ...parseTokens(tokens) };
   } catch (error) {
@@ -78,6 +79,22 @@ const nameFromsBehindDots = (tokens: CommonTokenStream): void => {
     previous = token;
   }
 };
+
+/** INTERSECT, EXCEPT and MINUS join queries as UNION does. Before anything else they are names: `* EXCEPT (a)`. */
+const joinQueries = (tokens: CommonTokenStream): void => {
+  const all = tokens.getTokens();
+  for (const [place, token] of all.entries()) {
+    if (token.type !== SQLSelectLexer.IDENTIFIER || !/^(?:INTERSECT|EXCEPT|MINUS)$/i.test(token.text ?? '')) continue;
+    const next = all.slice(place + 1, place + 10).find(({ type }) => !beforeQuery.has(type));
+    if (next?.type === SQLSelectLexer.SELECT_SYMBOL) token.type = SQLSelectLexer.UNION_SYMBOL;
+  }
+};
+
+const beforeQuery = new Set([
+  SQLSelectLexer.ALL_SYMBOL,
+  SQLSelectLexer.DISTINCT_SYMBOL,
+  SQLSelectLexer.OPEN_PAR_SYMBOL,
+]);
 
 const parseTokens = (tokens: CommonTokenStream): Pick<Parse, 'query' | 'errors'> => {
   tokens.seek(0);

@@ -1,7 +1,9 @@
 import { type ParseTree, ParserRuleContext } from 'antlr4ng';
 import {
+  type ColumnsClauseContext,
   type CommonTableExpressionContext,
   DerivedTableContext,
+  type IdentifierContext,
   JoinConditionContext,
   OpenSubqueryContext,
   type QualifiedIdentifierContext,
@@ -17,7 +19,7 @@ import {
 } from '../../../build/parsers/select/SQLSelectParser.js';
 import { nameOf, namesOf } from './names.ts';
 import { readSelectItem } from './readSelectItem.ts';
-import type { FromItem, SelectItem, SelectStatementAst } from './selectStatement.ts';
+import { type FromItem, isColumn, type SelectItem, type SelectStatementAst } from './selectStatement.ts';
 import { type Source, asSource, combine } from './sources.ts';
 
 /** The queries that WITH gave a name, by that name in lower case. */
@@ -68,9 +70,18 @@ const readPrimary = (query: QueryPrimaryContext | null | undefined, known: Known
 };
 
 const readSpecification = (query: QuerySpecificationContext, known: KnownQueries): SelectStatementAst => {
-  const from = query.fromClause();
-  const tables = from ? tablesIn(from) : [];
-  return combine({ sources: tables.map((table) => readSource(table, known)), items: readItems(query) });
+  const pivots = query.unpivotClause();
+  const tables = [query.fromClause() ?? [], pivots].flat().flatMap(tablesIn);
+  const pivotNames = pivots.flatMap((pivot) => pivot.tableAlias()?.identifier() ?? []).map(nameOf);
+  const items = readItems(query).map((item) => withoutQualifier(item, pivotNames));
+  return combine({ sources: tables.map((table) => readSource(table, known)), items });
+};
+
+/** `FROM t PIVOT (…) AS p` gives a name to all that stands before it, and to the new columns. */
+const withoutQualifier = (item: SelectItem, names: readonly string[]): SelectItem => {
+  if (!isColumn(item) || !names.some((name) => name.toLowerCase() === item.tableName?.toLowerCase())) return item;
+  const { tableName: _tableName, ...column } = item;
+  return column;
 };
 
 const readItems = (query: QuerySpecificationContext): readonly SelectItem[] => {
@@ -101,9 +112,18 @@ const readSource = (table: TableNode, known: KnownQueries): Source => {
     const name = table.qualifiedIdentifier();
     return name ? { ...readTable(name, known), ...alias } : { query: nothing };
   }
-  if (table instanceof TableFunctionContext) return { query: nothing, ...alias };
+  if (table instanceof TableFunctionContext) {
+    return asSource({ query: nothing, columns: columnsOf(table).map(nameOf), ...alias });
+  }
   const columns = table.columnInternalRefList()?.identifier().map(nameOf);
   return asSource({ query: readParentheses(table.queryExpressionParens(), known), columns, ...alias });
+};
+
+/** `JSON_TABLE(… COLUMNS (a INT PATH '$.a'))`, `f() AS t (a, b)`. */
+const columnsOf = (table: TableFunctionContext): readonly IdentifierContext[] => {
+  const ofClause = (clause: ColumnsClauseContext | null): readonly IdentifierContext[] =>
+    clause?.jtColumn().flatMap((column) => column.identifier() ?? ofClause(column.columnsClause())) ?? [];
+  return table.columnDefinitions()?.identifier() ?? ofClause(table.columnsClause());
 };
 
 const readTable = (name: QualifiedIdentifierContext, known: KnownQueries): Source => {

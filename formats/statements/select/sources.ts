@@ -31,11 +31,13 @@ export const combine = ({ sources, items }: QueryParts): SelectStatementAst => (
   selectItems: items.flatMap((item) => (isColumn(item) ? resolve(item, sources) : [item])).slice(0, mostColumns),
 });
 
-/** A query as others see it, who know nothing of its aliases. `columns` may give its columns other names. */
+/**
+ * A query as others see it, who know nothing of its aliases. `columns` may give its columns other names, and are all
+ * that is known of a list of values or a function.
+ */
 export const asSource = ({ alias, query, columns = [] }: NamedQuery): QuerySource => {
-  const items = query.selectItems.flatMap<SelectItem>((item) =>
-    isColumn(item) ? withTableNames(item, query.from) : [item],
-  );
+  const given = query.selectItems.length > 0 ? query.selectItems : columns.map((expression) => ({ expression }));
+  const items = given.flatMap<SelectItem>((item) => (isColumn(item) ? withTableNames(item, query.from) : [item]));
   const hasStar = items.some(isStar);
   const selectItems = items.map((item, position) => {
     const column = hasStar ? undefined : columns[position];
@@ -72,7 +74,7 @@ const resolve = (item: ColumnItem, sources: readonly Source[]): readonly SelectI
   if (!source || !isQuery(source)) return [item];
   if (isStar(item)) return source.query.selectItems;
   const column = namedColumn(source, item) ?? starColumn(source, item);
-  return [column ?? { expression: `${item.tableName}.${item.name}`, ...aliasOf(item) }];
+  return [column ?? { expression: `${item.tableName}.${item.name}`, alias: item.alias ?? item.name }];
 };
 
 const resolveBareName = (item: ColumnItem, sources: readonly Source[]): readonly SelectItem[] => {
@@ -105,4 +107,3 @@ const renamed = (item: SelectItem, name: string): SelectItem => {
 };
 
 const outerName = (item: SelectItem) => item.alias ?? (isColumn(item) ? item.name : undefined);
-const aliasOf = ({ alias }: SelectItem) => (alias === undefined ? {} : { alias });

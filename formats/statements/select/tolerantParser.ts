@@ -33,6 +33,8 @@ const afterTables = new Set([
 const afterItems = new Set([...afterTables, S.FROM_SYMBOL]);
 /** Where an item with something unknown in it ends. GROUP doesn't: `listagg(…) WITHIN GROUP (…)`. */
 const endsAnyItem = new Set([S.COMMA_SYMBOL, S.FROM_SYMBOL, S.INTO_SYMBOL, S.UNION_SYMBOL, S.SEMICOLON_SYMBOL]);
+const names = new Set([S.IDENTIFIER, S.DOUBLE_QUOTED_TEXT, S.BACK_TICK_QUOTED_ID, S.BRACKET_QUOTED_TEXT]);
+const endsValue = new Set([...names, S.CLOSE_PAR_SYMBOL, S.END_SYMBOL, S.INT_NUMBER, S.SINGLE_QUOTED_TEXT]);
 const betweenItems = new Set([S.COMMA_SYMBOL]);
 const betweenTables = new Set([S.COMMA_SYMBOL, S.JOIN_SYMBOL, S.STRAIGHT_JOIN_SYMBOL]);
 
@@ -65,8 +67,22 @@ export class TolerantSelectParser extends SQLSelectParser {
     // Half an expression may look like a column. Only all columns stay what they are: `t.* EXCEPT (a)`.
     item.children.length = item.expr()?.getText().endsWith('.*') ? 1 : 0;
     this.#skip({ from: start, until: (type) => endsAnyItem.has(type) });
+    this.#readNameOf(item, start);
     item.stop = this.inputStream.LT(-1);
     return item;
+  }
+
+  /** Whatever an expression holds, the last word behind it or behind AS is the column's name. */
+  #readNameOf(item: SelectItemContext, start: number): void {
+    const [before, last] = [this.inputStream.LT(-2), this.inputStream.LT(-1)];
+    if (item.children.length > 0 || !before || !last || before.tokenIndex < start) return;
+    const isBehindAs = before.type === S.AS_SYMBOL;
+    if (!isBehindAs && !(endsValue.has(before.type) && names.has(last.type))) return;
+    const outer = this.context;
+    this.context = item;
+    this.inputStream.seek(isBehindAs ? before.tokenIndex : last.tokenIndex);
+    this.selectAlias();
+    this.context = outer;
   }
 
   override queryExpressionParens(): QueryExpressionParensContext {

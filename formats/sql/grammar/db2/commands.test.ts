@@ -204,8 +204,7 @@ test.each([
   expect(read(`${statement};`)).toMatchObject([{ type: 'updateBucketGroupItem', schemaName, data }]);
 });
 
-test('ALTER TABLE adds constraints, and changes no column', () => {
-  expect(read('ALTER TABLE t ADD COLUMN c INT;')).toEqual([]);
+test('ALTER TABLE adds constraints', () => {
   const ddl = 'ALTER TABLE t ADD CONSTRAINT a PRIMARY KEY (x), CONSTRAINT b UNIQUE (y) ADD CHECK (z > 0);';
   expect(read(ddl)).toMatchObject([
     { type: 'addTableConstraint', data: { kind: 'primaryKey', data: { constraintName: 'a' } } },

@@ -29,7 +29,11 @@ export const readTable = (
   const { schemaName, name: tableName } = readObjectName(node.tableview_name(), settings);
   const table = { schemaName, tableName };
   const relational = node.relational_table();
-  const elements = readTableElements(relational?.relational_property() ?? [], { currentSchema: schemaName }, reader);
+  const elements = readTableElements(
+    { properties: relational?.relational_property() ?? [] },
+    { currentSchema: schemaName },
+    reader,
+  );
   const asSelect = getOriginalText(node.select_only_statement_end()) || undefined;
   const options = readTableOptions(relational?.relational_table_options() ?? []);
   const isImmutable = Boolean(node.table_type()?.IMMUTABLE());
@@ -61,7 +65,13 @@ export const readTable = (
   ];
 };
 
-export interface TableElements {
+interface TableElementNodes {
+  readonly properties: readonly SharedNode<'Relational_property'>[];
+  /** Those that ALTER TABLE has beside its columns. */
+  readonly constraints?: readonly SharedNode<'Out_of_line_constraint'>[];
+}
+
+interface TableElements {
   readonly columns: readonly ParsedColumn[];
   readonly constraints: readonly TableConstraint[];
   readonly foreignKeys: readonly ForeignKey[];
@@ -69,13 +79,13 @@ export interface TableElements {
 
 /** Columns and constraints, wherever they are written. Those of columns that concern the table are among the latter. */
 export const readTableElements = (
-  nodes: readonly SharedNode<'Relational_property'>[],
+  { properties, constraints = [] }: TableElementNodes,
   settings: ScriptSettings,
   reader: ColumnReader,
 ): TableElements => {
-  const definitions = nodes.flatMap((node) => node.column_definition() ?? []);
+  const definitions = properties.flatMap((node) => node.column_definition() ?? []);
   const columns = definitions.map((definition) => reader.readColumn(definition, settings));
-  const outOfLine = nodes.flatMap((node) => node.out_of_line_constraint() ?? []);
+  const outOfLine = [...properties.flatMap((node) => node.out_of_line_constraint() ?? []), ...constraints];
   return {
     columns,
     constraints: [

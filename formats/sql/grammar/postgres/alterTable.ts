@@ -12,6 +12,7 @@ import { getNodeText, getOriginalText, getValueText } from '../tokens.ts';
 import { readColumn } from './columns.ts';
 import { readForeignKey, readTableConstraint } from './constraints.ts';
 import { readName, readObjectName, readTableName } from './names.ts';
+import { readIdentity } from './sequences.ts';
 import { describePartition } from './tables.ts';
 import { convertRowTypesToQuorvelanSupported, readType } from './types.ts';
 
@@ -74,16 +75,23 @@ const readColumnCommand = (node: Alter_column_commandContext, { appTarget }: Scr
   if (change) return { default: change.DROP() ? undefined : readDefault(getValueText(change.a_expr())) };
   const type = node.typename();
   if (type) return convertRowTypesToQuorvelanSupported({ row: readType(type), appTarget });
+  const identity = node.ADD_P() && node.optparenthesizedseqoptlist();
+  if (identity) return { identity: readIdentity(identity) };
   return node.NULL_P() ? { required: node.SET() !== null } : undefined;
 };
 
-/** Tables and views get a new name; other objects, and parts of tables, are left as they are. */
+/** Of tables, their columns and views. Other objects keep the name that they had. */
 export const readRename = (node: Rename_stmtContext, settings: ScriptSettings): readonly DdlCommand[] => {
   const relation = node.qualified_name();
-  if (!relation || node.CONSTRAINT() || node.opt_column()) return [];
+  if (!relation || node.CONSTRAINT()) return [];
   const { schemaName, name } = readObjectName(relation, settings);
-  const newName = removeQuotes(getNodeText(node.name(0)));
-  if (node.TABLE()) return [{ type: 'renameTable', schemaName, tableName: name, newName }];
-  if (node.VIEW()) return [{ type: 'renameView', schemaName, viewName: name, newName }];
+  const [first = '', second = ''] = node.name().map((each) => removeQuotes(getNodeText(each)));
+  if (node.opt_column()) {
+    return node.TABLE()
+      ? [{ type: 'renameColumn', schemaName, tableName: name, columnName: first, newName: second }]
+      : [];
+  }
+  if (node.TABLE()) return [{ type: 'renameTable', schemaName, tableName: name, newName: first }];
+  if (node.VIEW()) return [{ type: 'renameView', schemaName, viewName: name, newName: first }];
   return [];
 };

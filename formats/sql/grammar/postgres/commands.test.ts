@@ -300,7 +300,7 @@ test.each([
 });
 
 test.each([
-  'ALTER TABLE t RENAME COLUMN a TO b;',
+  'ALTER VIEW v RENAME COLUMN a TO b;',
   'ALTER SCHEMA a RENAME TO b;',
   'ALTER TABLE ALL IN TABLESPACE a SET TABLESPACE b;',
   'CREATE TYPE t (INPUT = a, OUTPUT = b);',

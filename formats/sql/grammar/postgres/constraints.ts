@@ -16,6 +16,7 @@ import type { ScriptSettings } from '../readNode.ts';
 import { getNodeText, getOriginalText, getValueText } from '../tokens.ts';
 import { readIndexParameters, readNullsDistinct, readWords } from './clauses.ts';
 import { readColumnNames, readName, readObjectName } from './names.ts';
+import { readIdentity } from './sequences.ts';
 
 /** What stands behind a column's type: its own properties, and what the table keeps for it. */
 export interface ColumnConstraints {
@@ -44,6 +45,9 @@ export const readColumnConstraint = (node: Column_constraintContext, settings: S
 const readColumnProperties = (element: Column_constraint_elementContext, constraintName?: string): DdlProperties => {
   if (element.NULL_P()) return { required: element.NOT() !== null };
   if (element.DEFAULT()) return { default: readDefault(getValueText(element.b_expr())) };
+  const expression = element.GENERATED() && element.a_expr();
+  if (expression) return { expression: getOriginalText(expression), persisted: element.VIRTUAL() === null };
+  if (element.IDENTITY_P()) return { identity: readIdentity(element.optparenthesizedseqoptlist()) };
   const parameters = element.constraint_index_parameters();
   if (!parameters) return {};
 

@@ -1,6 +1,7 @@
 import type {
   AlterseqstmtContext,
   CreateseqstmtContext,
+  OptparenthesizedseqoptlistContext,
   SeqoptelemContext,
   SeqoptlistContext,
 } from '../../../../build/parsers/postgresql/PostgresParser.js';
@@ -31,6 +32,12 @@ export const readSequence = (node: CreateseqstmtContext, settings: ScriptSetting
 export const readSequenceChange = (node: AlterseqstmtContext, settings: ScriptSettings): readonly DdlCommand[] => {
   const { schemaName, name } = readObjectName(node.qualified_name(), settings);
   return [{ type: 'updateSequence', schemaName, sequenceName: name, data: readOptions(node.seqoptlist()) }];
+};
+
+/** A column that counts itself up has a sequence of its own. */
+export const readIdentity = (node: OptparenthesizedseqoptlistContext | null): DdlProperties => {
+  const { start = 1, increment = 1 } = readOptions(node?.seqoptlist() ?? null);
+  return { identityStart: start, increment };
 };
 
 const readOptions = (node: SeqoptlistContext | null): DdlProperties =>
