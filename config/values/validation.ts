@@ -28,6 +28,10 @@ export const dynamoDbValidation = {
 } satisfies ValidationConfig;
 
 export const couchbaseValidation = {
-  validationRegularExpressions: valuePatterns,
+  validationRegularExpressions: {
+    ...valuePatterns,
+    ramQuota: /^[1-9]\d*$/,
+    replicasNumber: /^[0-3]$/,
+  },
   reservedWords: n1qlReservedWords,
 } satisfies ValidationConfig;

@@ -15,7 +15,7 @@ const orders = entity('orders', [
   field('address', 'document', {
     properties: [field('city', 'string', { sample: 'Ulm', maxLength: 20, required: true })],
   }),
-  field(awkwardName, 'number', { sample: 1 }),
+  field(awkwardName, 'number', { sample: '9007199254740993' }),
   field('note', 'string', { sample: 'no $__oid_1' }),
   field('hidden', 'string', { isActivated: false }),
 ]);
@@ -56,6 +56,7 @@ it('writes indexes and samples that the grammar takes', async () => {
   expect(script).toContain('CREATE PRIMARY INDEX `all`\n\tON `my_sales` ;');
   expect(script).toContain('(`address`.`city` DESC,META().id,LOWER(name))');
   expect(script.match(/VALUES \("[^"]*"/g)).toEqual(['VALUES ("order::Ulm-77"', 'VALUES ("order::Ulm-77-2"']);
+  expect(script).toContain(': 9007199254740993,');
   expect(script).not.toContain('"hidden"');
 });
 

@@ -1,6 +1,7 @@
+import { printLongNumbers } from '../../common/bson/longNumbers.ts';
 import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
-import { toPlainJson } from '../jsonSchema/texts.ts';
+import { toPlainValues } from '../jsonSchema/texts.ts';
 import { includesSamples, samplesTitle, withoutDeactivatedFields } from '../writing/activeSamples.ts';
 import { commentInline } from '../writing/comments.ts';
 import { isItemActivated } from '../writing/deactivated.ts';
@@ -42,13 +43,14 @@ const writeInserts = async (
   const [job, entity] = withoutDeactivatedFields(whole, given);
   const inserts = [];
   for await (const document of createDocuments(job, entity)) {
-    const data = toPlainJson(document);
+    const data = toPlainValues(document);
     const sample = await getKeyFieldSample(job, entity, data);
     // The server refuses a key that the bucket has already.
     const key = keys.has(sample) ? `${sample}-${keys.size + 1}` : sample;
     keys.add(key);
 
-    const values = `${JSON.stringify(key)}, ${JSON.stringify(data, undefined, '\t').replaceAll('\n', '\n\t')}`;
+    const content = printLongNumbers(JSON.stringify(data, undefined, '\t')).replaceAll('\n', '\n\t');
+    const values = `${JSON.stringify(key)}, ${content}`;
     const insert = `INSERT INTO ${quoteName(bucketName)} (KEY, VALUE)\n\tVALUES (${values});`;
     inserts.push(isItemActivated(entity) ? insert : commentInline(insert));
   }

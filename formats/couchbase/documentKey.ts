@@ -1,3 +1,4 @@
+import { getDigits } from '../../common/bson/longNumbers.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import { getNewGuid } from '../../model/ids.ts';
@@ -41,4 +42,5 @@ export const getKeyFieldSample = async (job: ScriptJob, entity: Entity, document
   return fakerFunction ? toText(await generate({ fakerFunction, sample: fallback })) || fallback : fallback;
 };
 
-const toText = (value: unknown): string => (isBlank(value) || typeof value === 'object' ? '' : String(value));
+const toText = (value: unknown): string =>
+  isBlank(value) || typeof value === 'object' ? '' : (getDigits(value) ?? String(value));

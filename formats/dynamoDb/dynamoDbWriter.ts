@@ -1,7 +1,7 @@
 import type { Entity } from '../../model/entity.ts';
 import { isRecord } from '../../model/objects.ts';
 import type { View } from '../../model/view.ts';
-import { toPlainJson } from '../jsonSchema/texts.ts';
+import { toPlainValues } from '../jsonSchema/texts.ts';
 import { toCount } from '../jsonSchema/validValues.ts';
 import { getDefaultDynamoDbJsonData } from '../samples/dynamoDb.ts';
 import { includesSamples } from '../writing/activeSamples.ts';
@@ -59,7 +59,7 @@ const writeTable = async (job: ScriptJob, table: Entity, views: readonly View[] 
     ...listScaledSides(table).map((side) => writeScaling(table, side)),
   ];
   for await (const document of includesSamples(job) ? createDocuments(job, table) : []) {
-    const item = getDefaultDynamoDbJsonData({ target, model, collection: table, data: toPlainJson(document) });
+    const item = getDefaultDynamoDbJsonData({ target, model, collection: table, data: toPlainValues(document) });
     steps.push(send('PutItemCommand', { TableName, Item: withBytes(item) }));
   }
   return joinStatements(steps);

@@ -1,6 +1,7 @@
 import { mapValues } from '../../common/records.ts';
 import { isRecord, ownValue } from '../../model/objects.ts';
 import type { FieldDraft, Values } from '../drafts/draft.ts';
+import { toNumber } from '../samples/dynamoDb.ts';
 
 // No document has sets. So that its shape tells them from lists, a set passes as a record with one of these keys.
 const setTypes = { '\0SS': 'stringSet', '\0NS': 'numberSet', '\0BS': 'binarySet' };
@@ -11,11 +12,11 @@ export const toSampleDocument = (item: Values): Values => mapValues(item, toSamp
 const toSampleValue = (typed: unknown): unknown => {
   const [code, value] = Object.entries(typed ?? {})[0] ?? [];
   if (code === 'NULL') return null;
-  if (code === 'N') return Number(value);
+  if (code === 'N') return toNumber(value);
   if (code === 'M' && isRecord(value)) return toSampleDocument(value);
   if (!Array.isArray(value)) return value;
 
-  return code === 'L' ? value.map(toSampleValue) : { [`\0${code}`]: code === 'NS' ? value.map(Number) : value };
+  return code === 'L' ? value.map(toSampleValue) : { [`\0${code}`]: code === 'NS' ? value.map(toNumber) : value };
 };
 
 /** The draft of a sampled attribute, with its sets as sets. */

@@ -1,3 +1,4 @@
+import { getDigits, markLongNumber } from '../../common/bson/longNumbers.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { isRecord } from '../../model/objects.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
@@ -30,11 +31,16 @@ export const getDefaultDynamoDbJsonData = ({
     if (Array.isArray(value)) {
       const code = setCodes.get(type);
       // The database refuses an empty set.
-      if (code) return value.length > 0 ? { [code]: [...new Set(value.map(String))] } : { NULL: true };
+      if (code)
+        return value.length > 0
+          ? { [code]: [...new Set(value.map((entry) => getDigits(entry) ?? String(entry)))] }
+          : { NULL: true };
       const findField = createFieldFinder(field, { model, root });
       return { L: value.map((entry, place) => convert(entry, findField(place))) };
     }
     if (typeof value === 'boolean') return { BOOL: value };
+    const digits = getDigits(value);
+    if (digits !== undefined) return { N: digits };
     return { [type === 'binary' ? 'B' : typeof value === 'number' ? 'N' : 'S']: String(value) };
   };
 
@@ -47,6 +53,9 @@ const setCodes = new Map([
   ['binarySet', 'BS'],
 ]);
 
+/** The database keeps 38 digits. */
+export const toNumber = (digits: unknown): unknown => markLongNumber(digits) ?? Number(digits);
+
 /** The plain document of a typed one. What has no code of a type stays as it is. */
 export const convertDynamoDbToJsonData = (typed: unknown): unknown =>
   isRecord(typed) ? Object.fromEntries(Object.entries(typed).map(([name, value]) => [name, toPlain(value)])) : typed;
@@ -55,9 +64,9 @@ const toPlain = (typed: unknown): unknown => {
   const entries = isRecord(typed) ? Object.entries(typed) : [];
   const [code, value] = entries.length === 1 ? (entries[0] ?? []) : [];
   if (code === 'NULL') return null;
-  if (code === 'N') return Number(value);
+  if (code === 'N') return toNumber(value);
   if (code === 'M') return convertDynamoDbToJsonData(value);
-  if (code === 'NS' && Array.isArray(value)) return value.map(Number);
+  if (code === 'NS' && Array.isArray(value)) return value.map(toNumber);
   if (code === 'L' && Array.isArray(value)) return value.map(toPlain);
 
   return ['S', 'B', 'BOOL', 'SS', 'BS'].includes(code ?? '') ? value : typed;

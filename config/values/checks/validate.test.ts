@@ -47,6 +47,15 @@ describe('names', () => {
     expect(markOf('name', container)).toBe(false);
   });
 
+  test.each([
+    [{ ramQuota: 100 }, false],
+    [{ ramQuota: -5 }, true],
+    [{ replicasNumber: 0 }, false],
+    [{ replicasNumber: 4 }, true],
+  ])('a bucket with %o', (data, mark) => {
+    expect(markOf(Object.keys(data)[0]!, { data, target: couchbase, category: 'bucket' })).toBe(mark);
+  });
+
   test('a note on a diagram is no name of the database', () => {
     const note = { name: 'Moved each month. See $ops', type: 'annotation' };
     expect(markOf('name', { target: mongoDb, data: note, category: 'decorativeSymbol' })).toBe(false);

@@ -23,6 +23,7 @@ const orders = entity(
     field('buyer', 'string', { partitionKey: true, sample: 'Ann' }),
     field('number', 'numeric', { sortKey: true, sample: 7 }),
     field('hash', 'binary', { sample: 'AQI=' }),
+    field('serial', 'numeric', { sample: '12345678901234567890123' }),
     field('tags', 'array', { childType: 'stringSet', properties: [itemOf('tag', 'string', { sample: 'new' })] }),
   ],
   {
@@ -52,6 +53,7 @@ test('a table that was applied is read as it was modelled, and can be applied ag
       { name: 'buyer', partitionKey: true },
       { name: 'number', sortKey: true, sample: 7 },
       { type: 'binary' },
+      { name: 'serial', type: 'numeric', sample: '12345678901234567890123' },
       { name: 'tags', childType: 'stringSet', properties: [{ sample: 'new' }] },
     ],
     indexes: [{ name: 'byHash', projectionType: 'Keys only', partitionKey: [{ keyId: read!.properties![2]!.id }] }],
