@@ -4,7 +4,7 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId } from '../../model/ids.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { textOrEmpty, withChanges } from '../../model/objects.ts';
+import { withChanges } from '../../model/objects.ts';
 import { convertReferenceToAttribute } from '../../modelling/convert/references.ts';
 import { renewIds } from '../../modelling/items/duplicate.ts';
 import { isReference } from '../../modelling/navigation.ts';
@@ -21,7 +21,7 @@ export const withResolvedDefinitions = memoizeWith((owner: TreeItem, model: Mode
   };
   const resolveReference = (reference: Field): Field => {
     const key = reference.refIdPath?.join() ?? reference.ref ?? reference.id;
-    const field = describe(reference, convertReferenceToAttribute(target, reference, model));
+    const field = convertReferenceToAttribute(target, reference, model);
     if (seen.has(key)) return field.properties ? { ...field, properties: [] } : field;
 
     seen.add(key);
@@ -29,8 +29,3 @@ export const withResolvedDefinitions = memoizeWith((owner: TreeItem, model: Mode
   };
   return withChanges(owner, { properties: owner.properties && mapList(owner.properties, resolve) });
 });
-
-const describe = (reference: Field, field: Field): Field => {
-  const description = [textOrEmpty(reference['refDescription']), field.description].filter(Boolean).join('\n');
-  return description === (field.description ?? '') ? field : { ...field, description };
-};

@@ -3,7 +3,7 @@ import type { Entity } from '../../model/entity.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id, type IdMap, type IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
-import { isBlank, omit, pick } from '../../model/objects.ts';
+import { isBlank, omit, pick, textOf } from '../../model/objects.ts';
 import { resolveDiffOfTree } from '../../model/referenceDiff.ts';
 import { mapProperties, mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { getChildType } from '../fieldTypes/fieldTypes.ts';
@@ -54,6 +54,7 @@ export const convertReferenceToAttributeByDefinition = ({
   return {
     ...omit(field, ['name', 'code', 'quorvelanMeta', ...roleKeys]),
     ...own,
+    ...describeWithReference(reference, own.description ?? field.description),
     ...(!isBlank(quorvelanMeta) && { quorvelanMeta }),
     // A field that was made a reference in another's differences still has the children that it had.
     ...(field.properties && { properties: field.properties }),
@@ -62,6 +63,13 @@ export const convertReferenceToAttributeByDefinition = ({
     childRelationships: reference.childRelationships ?? [],
   };
 };
+
+/** What was said of a reference is said of the content in its place, before what that says itself. */
+export const describeWithReference = (
+  { refDescription }: TreeItem,
+  description: string | undefined,
+): Pick<TreeItem, 'description'> =>
+  textOf(refDescription) ? { description: [refDescription, description].filter(Boolean).join('\n') } : {};
 
 /** An entity of its own, in place of one whose content comes from a polyglot model. Paths follow by `idMap`. */
 export const convertReferenceToCollection = (
@@ -75,6 +83,7 @@ export const convertReferenceToCollection = (
   const collection = {
     ...bindInternalReferences(item, idMap),
     ...omit(reference, [...referenceOnlyKeys, 'properties', 'definitions']),
+    ...describeWithReference(reference, reference.description ?? item.description),
     collectionName: reference.collectionName || item.collectionName,
   };
 

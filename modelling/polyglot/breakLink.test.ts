@@ -26,3 +26,12 @@ test('a definition that uses itself with a difference still does when it is the 
   expect(first?.properties).toMatchObject([{ name: 'parent', comments: 'one up', properties: [{ name: 'parent' }] }]);
   expect(findAllReferences(own.definitions!).filter(({ reference }) => reference.referenceDiff)).toEqual([]);
 });
+
+test('what a person has said of a derived entity is said of the one in its place', () => {
+  const [customers] = polyglotShop.collections!;
+  const collections = [{ ...customers!, description: 'People' }];
+  const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel: { ...polyglotShop, collections } });
+  const described = { ...model, collections: [{ ...model.collections![0]!, refDescription: 'Only ours' }] };
+
+  expect(breakAllLinks({ target, model: described }).collections).toMatchObject([{ description: 'Only ours\nPeople' }]);
+});

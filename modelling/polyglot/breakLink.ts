@@ -8,6 +8,7 @@ import { isBlank, omit, withChanges } from '../../model/objects.ts';
 import { listAdded, resolveDiffOfTree } from '../../model/referenceDiff.ts';
 import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
 import { checkAllNames } from '../checks/checkAllNames.ts';
+import { describeWithReference } from '../convert/references.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { replaceReferenceByAttributes } from '../edits/referenceUse.ts';
 import { getName } from '../items/idToNames.ts';
@@ -102,9 +103,11 @@ interface Copy {
 
 /** @param keepsIds only one copy of a definition can take over the ids of its fields */
 const copyContent = (reference: TreeItem, definition: ObjectDefinition, keepsIds: boolean): Copy => {
+  const content = resolveDiffOfTree(definition, reference.referenceDiff);
   const shown: TreeItem = {
-    ...omit(resolveDiffOfTree(definition, reference.referenceDiff), [...definitionOnlyKeys, ...placeKeys]),
+    ...omit(content, [...definitionOnlyKeys, ...placeKeys]),
     ...omit(reference, [...referenceOnlyKeys, 'properties', 'definitions']),
+    ...describeWithReference(reference, reference.description ?? content.description),
   };
   const ids = keepsIds ? [] : listSharedIds(shown, reference);
   const block = reference.definitions?.id ?? getNewGuid();
@@ -113,9 +116,9 @@ const copyContent = (reference: TreeItem, definition: ObjectDefinition, keepsIds
     ...(definition.definitions && { [definition.definitions.id]: block }),
     [definition.id]: reference.id,
   };
-  const { definitions, ...content } = mapFieldsBelow(keepsIds ? shown : replaceIdsByMap(idMap, shown), asOwnField);
+  const { definitions, ...own } = mapFieldsBelow(keepsIds ? shown : replaceIdsByMap(idMap, shown), asOwnField);
   const properties = [...(definitions?.properties ?? []), ...(reference.definitions?.properties ?? [])];
-  const item = { ...content, ...(definitions && { definitions: { ...definitions, id: block, properties } }) };
+  const item = { ...own, ...(definitions && { definitions: { ...definitions, id: block, properties } }) };
 
   return { item, definition, idMap };
 };

@@ -183,6 +183,27 @@ test('normalizing gives the same ids each time', () => {
   expect(convert(exampleTarget, {}, true)).toEqual(normalized);
 });
 
+test('a relationship whose fields normalizing puts into two entities becomes one to each', () => {
+  const inDocument = (id: string): Field => ({ id, name: id, type: 'document', properties: [text(`${id}Key`)] });
+  const [keys, documents] = [[text('number'), text('region')], ['first', 'second'].map(inDocument)];
+  const relationship = {
+    ...polyglotShop.relationships![0]!,
+    parentField: keys.map(({ id }) => ['customers', id]),
+    childField: documents.map(({ id }) => ['orders', id, `${id}Key`]),
+  };
+  const { relationships, collections } = convert(
+    exampleTarget,
+    { collections: [table('customers', keys), table('orders', documents)], relationships: [relationship] },
+    true,
+  );
+  const nameOf = (id?: string) => collections?.find((entity) => entity.id === id)?.collectionName;
+
+  expect(relationships?.slice(0, 2).map(({ name, childCollection }) => [name, nameOf(childCollection)])).toEqual([
+    ['bought', 'first'],
+    ['bought_2', 'second'],
+  ]);
+});
+
 test("a plugin's rules have the last word: one set for what is derived, one for what comes from another target", () => {
   const adding = (value: string) => ({ add: { entity: [{ key: 'origin', value }] } });
   const to = {

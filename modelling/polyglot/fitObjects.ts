@@ -191,10 +191,19 @@ const fitRelationship = ({
   ).filter((pair): pair is IdPath[][] => pair.flat().every(Boolean));
   if (pairs.length === 0 && parents.length + children.length > 0) return [];
 
-  const isWhole = pairs.length < 2 || checkStrictlyFeatureByPath(target, 'relationships.compositeRelationships');
-  return (isWhole ? [pairs] : pairs.map((pair) => [pair])).map((group, index) =>
+  const isWhole = checkStrictlyFeatureByPath(target, 'relationships.compositeRelationships');
+  const findEnds = ([from, to]: readonly IdPath[][] = []) => ({
+    parentCollection: from?.[0]?.[0] ?? parentCollection,
+    childCollection: to?.[0]?.[0] ?? childCollection,
+  });
+  // Normalizing may have put its fields into several entities.
+  const groups = isWhole
+    ? [...Map.groupBy(pairs, (pair) => Object.values(findEnds(pair)).join()).values()]
+    : pairs.map((pair) => [pair]);
+  return (pairs.length === 0 ? [[]] : groups).map((group, index) =>
     create({
       ...(index > 0 && { id: getAssociatedId(`pair ${index}`, id), name: `${relationship.name}_${index + 1}` }),
+      ...findEnds(group[0]),
       parentField: group.flatMap(([parent = []]) => parent),
       childField: group.flatMap(([, child = []]) => child),
     }),

@@ -9,6 +9,7 @@ import { isBlank, omit } from '../../model/objects.ts';
 import { checkAllNames } from '../checks/checkAllNames.ts';
 import { settleManyOwners } from '../edits/settleLinks.ts';
 import { withoutObjects } from '../edits/withoutObjects.ts';
+import { repairNesting } from '../entities/repairNesting.ts';
 import { getEmptyDefinitions } from '../items/newEntities.ts';
 import { createModelSource, withModelSource } from '../lineage/sources.ts';
 import { createFollower, keepShown, type Surroundings, updateFollower } from './followers.ts';
@@ -111,7 +112,9 @@ export function* followSource(following: Following): Sliced<Followed> {
   const read = new Set([link, ...(following.laterLinks ?? [])].map(({ vodaravoModelPath }) => vodaravoModelPath));
   const unread = getLinks(linked).filter(({ vodaravoModelPath }) => !read.has(vodaravoModelPath));
   const parted = leaveRenamedContainers({ target, model: withoutObjects(target, linked, goneIds) }, unread);
-  const kept = followOwnKeys({ target, model: listMembers(parted) }, following.model);
+  // A person may have nested an entity elsewhere than the source has it now.
+  const nested = repairNesting(listMembers(parted));
+  const kept = followOwnKeys({ target, model: nested }, following.model);
   const owners = [...around.entityIds, ...(kept.collections ?? []).map(({ id }) => id)];
   const settled = yield* settleManyOwners({ target, model: kept }, owners);
   const checked = checkAllNames(target, settled);

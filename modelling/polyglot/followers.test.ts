@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { exampleTarget as target } from '../../testing/examplePlugin.ts';
-import { polyglotShop, takeFrom } from '../../testing/polyglotShop.ts';
+import { nestedTarget } from '../../testing/nestingPlugins.ts';
+import { polyglotShop, table, takeFrom } from '../../testing/polyglotShop.ts';
 import { getEmptyModel } from '../items/newEntities.ts';
 
 test('an update from the source leaves the keys of what follows it in their order, so that files stay alike', () => {
@@ -10,4 +11,22 @@ test('an update from the source leaves the keys of what follows it in their orde
 
   expect(updated.collections).not.toBe(model.collections);
   expect(JSON.stringify(updated.collections)).toBe(JSON.stringify(model.collections));
+});
+
+test('an entity that was nested here has those beside it that the source nests there now', () => {
+  const { model } = takeFrom({ target: nestedTarget, model: getEmptyModel(nestedTarget) });
+  const [customers, orders] = model.collections!;
+  const nestedHere = [
+    { ...customers!, childCollection: [orders!.id] },
+    { ...orders!, parentCollection: customers!.id },
+  ];
+  const [given, other] = polyglotShop.collections!;
+  const stock = { ...table('stock', []), parentCollection: 'customers' };
+  const updated = takeFrom({
+    target: nestedTarget,
+    model: { ...model, collections: nestedHere },
+    polyglotModel: { ...polyglotShop, collections: [{ ...given!, childCollection: ['stock'] }, other!, stock] },
+  }).model;
+
+  expect(updated.collections?.map(({ childCollection }) => childCollection?.length)).toEqual([2, undefined, undefined]);
 });
