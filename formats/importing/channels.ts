@@ -40,6 +40,8 @@ export interface ChosenFile {
   readonly format: ImportFormat;
   /** For the copy of a file on a server: its name there. What it refers to means no file of this computer. */
   readonly remoteName?: string;
+  /** For a copy that doesn't last: where its original is, for lineage. */
+  readonly origin?: string;
 }
 
 export type FileOutcome = ReadFile | FailedFile;
@@ -51,6 +53,7 @@ export interface ReadFile {
   readonly result: ReadResult;
   /** What lineage notes, where format and path don't tell. */
   readonly lineage?: { readonly kind: SourceKind; readonly path: string };
+  readonly origin?: string;
 }
 
 export interface FailedFile extends ChosenFile {

@@ -11,7 +11,7 @@ import { getNameWithoutExtension } from '../reading/sourceFile.ts';
 
 /** What a file gave, with what follows from its format and its name. */
 export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile): FileParts => {
-  const { path, format, result, lineage } = file;
+  const { path, format, result, lineage, origin } = file;
   const { sourceKind, schemaSourceKind = sourceKind, containerAfter, namesModel } = formats[format];
   const { parts, content } = result;
   const fileName = getNameWithoutExtension(getFileName(path));
@@ -28,7 +28,7 @@ export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile
     : { ...(namesModel && { modelName: fileName, code: fileName }), ...parts.modelProperties };
 
   return {
-    path: lineage?.path ?? path,
+    path: lineage?.path ?? origin ?? path,
     sourceKind: lineage?.kind ?? (content === 'schema' ? schemaSourceKind : sourceKind),
     containerName:
       result.containerName || (containerAfter ? containerNames[containerAfter] : getText(target, 'NEW___BUCKET_NAME')),

@@ -69,7 +69,7 @@ export const ImportDialog = ({ request, onAnswer }: DialogProps<ImportQuestion, 
   );
 };
 
-const Files = ({ target, kind, form: { paths }, change }: PartProps) => {
+const Files = ({ target, kind, form: { paths, origins }, change }: PartProps) => {
   const dispatch = useWindowDispatch();
   const element = useRef<HTMLElement>(null);
   // Once there are files, Enter reads them. On the button that chooses them, it would ask for more.
@@ -92,10 +92,13 @@ const Files = ({ target, kind, form: { paths }, change }: PartProps) => {
     if (added.length > 0) add(added);
   };
   const chooseFrom = async (titleKey: TextKey) => {
-    const path = await dispatch(
+    const found = await dispatch(
       chooseFileFrom({ title: getText(target, titleKey), filter, category: 'reverseEngineering' }),
     );
-    if (path !== undefined) add([path]);
+    if (!found) return;
+    const { path, origin } = found;
+    if (origin !== undefined) change({ origins: { ...origins, [path]: origin } });
+    add([path]);
   };
   const drop = async (event: DragEvent) => {
     event.preventDefault();

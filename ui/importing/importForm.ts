@@ -9,6 +9,8 @@ import type { ImportRequest } from './runImport.ts';
 /** What stands in the dialog of an import. */
 export interface ImportForm {
   readonly paths: readonly string[];
+  /** By path: where the original of a copy is. */
+  readonly origins: Readonly<Record<string, string>>;
   readonly dialect: string;
   readonly destination: Destination;
   readonly container: string;
@@ -23,6 +25,7 @@ export interface ImportForm {
 
 export const getEmptyForm = (target: TargetConfigs): ImportForm => ({
   paths: [],
+  origins: {},
   dialect: getDefaultDialect(target),
   destination: 'entity',
   container: '',
@@ -47,7 +50,10 @@ export const toRequest = (kind: KindName, form: ImportForm): ImportRequest => {
 
   return {
     ...(switches.includes('distribution') && { distribution: form.distribution }),
-    files: paths.map((path) => ({ path, format: getFormat(kind, path) })),
+    files: paths.map((path) => {
+      const origin = form.origins[path];
+      return { path, format: getFormat(kind, path), ...(origin !== undefined && { origin }) };
+    }),
     options: {
       destination,
       ...(kind === 'ddl' && { dialect }),

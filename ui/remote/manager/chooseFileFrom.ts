@@ -1,19 +1,32 @@
 import { getFileName } from '../../../common/fileName.ts';
+import { describeModelSource } from '../../../common/git/modelSource.ts';
 import { openDialog } from '../../frame/dialogs/dialogs.ts';
 import { joinPath } from '../../frame/dialogs/files/paths.ts';
+import type { FetchedModel } from '../../lifecycle/hooks.ts';
 import { toFileName } from '../../lifecycle/saving/choosePathToSave.ts';
 import type { Thunk } from '../../store/store.ts';
 import { openFromDialog, type OpenRequest } from './dataSources.ts';
 
-/** For whoever reads files: the path of one of this computer, or of a copy that goes with the window. */
-export const chooseFileFrom = (request: OpenRequest): Thunk<Promise<string | undefined>> =>
+export interface FoundFile {
+  /** Of a file of this computer, or of a copy that goes with the window. */
+  readonly path: string;
+  /** Of a copy: where its original is, in words. */
+  readonly origin?: string;
+}
+
+/** For whoever reads files. */
+export const chooseFileFrom = (request: OpenRequest): Thunk<Promise<FoundFile | undefined>> =>
   async function chooseFileFromAction(dispatch, _getState, { host: { main, start } }) {
     const chosen = await dispatch(openDialog(openFromDialog, request));
-    if (chosen === undefined || typeof chosen === 'string') return chosen;
+    if (chosen === undefined) return undefined;
+    if (typeof chosen === 'string') return { path: chosen };
 
     const folder = await main.request('files:createTemporaryFolder');
     // The name is a server's, and may be anything.
     const path = joinPath(folder, toFileName(getFileName(chosen.name)), start.pathSeparator);
     await main.request('files:writeText', { path, text: chosen.text });
-    return path;
+    return { path, origin: describeOrigin(chosen) };
   };
+
+const describeOrigin = ({ name, source }: FetchedModel): string =>
+  source?.type === 'gitProviderApi' ? `${describeModelSource(source).place} · ${source.filePath}` : name;
