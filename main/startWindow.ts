@@ -12,7 +12,9 @@ import { closeWithBackup, mainWindowId, openApplication } from './window/openApp
 /** A run with a window. It goes on until the person closes the window. */
 export const startWindow = async (typed: readonly string[]): Promise<void> => {
   try {
-    const { words } = parseArguments(typed, { performance: commonOptions.performance });
+    // Whoever mistypes a command is to hear of that, not of its options.
+    const isWord = typed[0]?.startsWith('-') === false;
+    const words = isWord ? typed : parseArguments(typed, { performance: commonOptions.performance }).words;
     if (words.length > 0) throw new Error(`There is no command "${words[0]}". "help" shows all that there are.`);
     await openMainWindow();
   } catch (error) {

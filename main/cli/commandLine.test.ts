@@ -1,4 +1,5 @@
-import { execFileSync, spawnSync } from 'node:child_process';
+import { execFileSync, spawn, spawnSync } from 'node:child_process';
+import { once } from 'node:events';
 import { cpSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
@@ -10,11 +11,9 @@ const home = mkdtempSync(join(tmpdir(), 'command-'));
 afterAll(() => rmSync(home, { recursive: true }));
 
 const startFile = join(import.meta.dirname, '../start.js');
+const env = { ...process.env, HOME: home, XDG_CONFIG_HOME: home, USERPROFILE: home };
 const run = (words: readonly string[], node = process.execPath) => {
-  const { status, stdout, stderr } = spawnSync(node, [startFile, ...words], {
-    encoding: 'utf8',
-    env: { ...process.env, HOME: home, XDG_CONFIG_HOME: home, USERPROFILE: home },
-  });
+  const { status, stdout, stderr } = spawnSync(node, [startFile, ...words], { encoding: 'utf8', env });
   return { status, stdout, stderr };
 };
 
@@ -53,12 +52,35 @@ test('help shows every command with its options, or one', () => {
   expect(run(['version', '--help']).stdout).not.toMatch(/^help /m);
 });
 
+test('polyglottypemaps writes a table for each target, and says so once', () => {
+  const folder = join(home, 'maps');
+  const saying = { status: 0, stdout: 'Type maps are written.\n', stderr: '' };
+  expect(run(['polyglottypemaps', '--path', folder, '--saveAsSingleMap'])).toEqual(saying);
+  expect(readFileSync(join(folder, 'MONGODB.csv'), 'utf8')).toContain('varchar(varchar),string');
+});
+
+// Elsewhere a window would open on the screen of whoever runs the tests.
+test.runIf(process.platform === 'linux')('open serves its window until a signal ends it', async () => {
+  const words = [startFile, 'open', '--action', 'createNewProject'];
+  const child = spawn(process.execPath, words, { env: { ...env, DISPLAY: '', WAYLAND_DISPLAY: '' } });
+  const ended = once(child, 'exit');
+  let printed = '';
+  child.stdout.on('data', (text) => (printed += text));
+  await expect.poll(() => printed).toContain('Ctrl+C');
+  const page = await fetch(/http:\S+/.exec(printed)?.[0] ?? '', { redirect: 'manual' });
+  expect(page.headers.get('set-cookie')).toContain('HttpOnly');
+
+  child.kill('SIGINT');
+  expect(await ended).toEqual([0, null]);
+});
+
 test('a mistake gives a sentence and a failure; a silent run still leaves it in the log', () => {
   expect(run(['version', '--verbose'])).toEqual({
     status: 1,
     stdout: '',
     stderr: 'There is no option --verbose. "help" shows those that there are.\n',
   });
+  expect(run(['revengdl', '--target=JSON']).stderr).toMatch(/^There is no command "revengdl"/);
   expect(run(['help', 'nothing', '--loglevel=1'])).toEqual({ status: 1, stdout: '', stderr: '' });
   expect(run(['open', '--loglevel', '1', '--model', 'a', '--model', 'b'])).toEqual({
     status: 1,

@@ -115,7 +115,7 @@ const readDomain = (
           distribution,
           files: [],
           source: createDictionarySource(connection, dataDictionaryResource),
-          options: fieldOrder && { fieldOrder: fieldOrder === 'alpha' ? 'alphabetical' : 'field' },
+          options: fieldOrder ? { fieldOrder: fieldOrder === 'alpha' ? 'alphabetical' : 'field' } : undefined,
         }),
       );
     } catch (error) {

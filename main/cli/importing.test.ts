@@ -1,7 +1,8 @@
-import { spawnSync } from 'node:child_process';
+import { execFile, spawnSync } from 'node:child_process';
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { promisify } from 'node:util';
 import { afterAll, expect, test } from 'vitest';
 import type { Model } from '../../model/model.ts';
 
@@ -14,12 +15,10 @@ writeFileSync(
 );
 writeFileSync(join(home, 'wrong.sql'), 'Dear reader,');
 
+const program = join(import.meta.dirname, '../start.js');
+const env = { ...process.env, HOME: home, USERPROFILE: home };
 const run = (line: string) =>
-  spawnSync(process.execPath, [join(import.meta.dirname, '../start.js'), ...line.split(' ')], {
-    cwd: home,
-    encoding: 'utf8',
-    env: { ...process.env, HOME: home, USERPROFILE: home },
-  });
+  spawnSync(process.execPath, [program, ...line.split(' ')], { cwd: home, encoding: 'utf8', env });
 const read = (name: string) => readFileSync(join(home, name), 'utf8');
 const getEntityNames = (name: string) =>
   (JSON.parse(read(name)) as Model).collections?.map((each) => each.collectionName);
@@ -43,6 +42,24 @@ test('a command creates its model, or merges into it, and never waits for an ans
   const before = read('shop.json');
   expect(again('--conflictresolution cancel').status).toBe(1);
   expect(read('shop.json')).toBe(before);
+});
+
+test('files of every kind become models', async () => {
+  const schema =
+    '<schema xmlns="http://www.w3.org/2001/XMLSchema"><element name="orders"><complexType/></element></schema>';
+  const sources = {
+    'revengdiagram --source mermaid': ['orders.mmd', 'erDiagram\n  orders {\n    int id PK\n  }'],
+    revengjson: ['orders.json', '{"id": 1}'],
+    revengyaml: ['orders.yaml', 'id: 1'],
+    revengxsd: ['orders.xsd', schema],
+  };
+  const runs = Object.entries(sources).map(async ([command, [file = '', text = '']]) => {
+    writeFileSync(join(home, file), text);
+    const line = `${command} --target json --file ${file} --model of-${file}.json`;
+    await promisify(execFile)(process.execPath, [program, ...line.split(' ')], { cwd: home, env });
+    return getEntityNames(`of-${file}.json`);
+  });
+  expect(await Promise.all(runs)).toEqual([['orders'], ['orders'], ['orders'], ['orders']]);
 });
 
 test.each([

@@ -6,7 +6,11 @@ import type { CommandRun, OptionDescriptions } from './defineCommand.ts';
 
 /** What all commands have that make a model of files. */
 export const importOptions = {
-  target: { kind: 'text', isRequired: true, description: 'The target of the model, such as MONGODB.' },
+  target: {
+    kind: 'text',
+    isRequired: true,
+    description: 'COUCHBASE, DYNAMODB, JSON, MONGODB, VODARAVO, or the target of a plugin.',
+  },
   file: { kind: 'list', description: 'What is read.' },
   files: { kind: 'list', description: 'The same as a list, separated by commas.' },
   model: { kind: 'path', isRequired: true, description: 'The model. It is created, or merged into where it exists.' },

@@ -31,11 +31,7 @@ export const instanceOptions = {
   includeSystem: { kind: 'flag', description: 'Also the entities of the system. Without it, as the options say.' },
   inferRelationships: { kind: 'flag', description: 'Looks for relationships among ObjectIds.' },
   detectPattern: { kind: 'flag', description: 'Keys that are data become pattern fields.' },
-  fieldOrder: {
-    kind: 'text',
-    choices: ['keep', 'alpha'],
-    description: 'Fields stand as documents have them, or by name.',
-  },
+  fieldOrder: { kind: 'word', description: 'With alpha, fields stand by name; otherwise as documents have them.' },
   distribution: {
     kind: 'flag',
     description:

@@ -45,7 +45,7 @@ export const createOutput = (logLevel: number): Output => {
       if (logLevel > 3) print(process.stdout, text);
     },
     warn: (text) => {
-      if (logLevel > 2) print(process.stderr, `Warning: ${text.replace(/^Warning: /, '')}`);
+      if (logLevel > 2) print(process.stderr, /^(Warning: |\[warning\] )/.test(text) ? text : `Warning: ${text}`);
     },
     showProgress: (text) => {
       if (logLevel > 3 && process.stderr.isTTY) spinner.show(text);

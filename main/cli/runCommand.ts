@@ -26,7 +26,7 @@ export const findCommand = (typed: readonly string[]): TypedCommand | undefined 
 
 /** Runs one command and answers with the exit status: 0 after success only. */
 export const runCommand = async ({ word, typed }: TypedCommand): Promise<number> => {
-  const output = createOutput(findLogLevel(typed) || 4);
+  const output = createOutput(chooseLogLevel(word, findLogLevel(typed)));
   const windows = createCommandWindows(output, typed);
   let parsed: ReturnType<typeof parseArguments> | undefined;
   try {
@@ -45,6 +45,10 @@ export const runCommand = async ({ word, typed }: TypedCommand): Promise<number>
     return 1;
   }
 };
+
+/** Scripts were written for this: to one command 0 means silence, to all others nothing. */
+const chooseLogLevel = (word: string, typed: number | undefined): number =>
+  typed === 0 && word === 'revengdiagram' ? 1 : typed || 4;
 
 const createCommandWindows = (output: Output, typed: readonly string[]) => {
   const opened: CommandWindow[] = [];

@@ -6,6 +6,7 @@ import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { showToast } from '../frame/toast/toast.ts';
 import { getModelExtension } from '../lifecycle/saving/modelExtension.ts';
 import { saveProjectFromModel, wouldModelReplace } from '../lifecycle/saving/saveGivenModel.ts';
+import { explainSavingFailure } from '../lifecycle/saving/saveModel.ts';
 import { getDocument } from '../store/document.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
@@ -35,5 +36,9 @@ export const saveObfuscated = (path: string): Thunk<Promise<string>> =>
     // With other words in it, it would give no script any more.
     if (getState().mainModel.compMode) throw new Error(getText(undefined, 'OBFUSCATION___IS_DELTA'));
     const document = obfuscateModel(getDocument(getState()), getTarget(getState()));
-    return dispatch(saveProjectFromModel({ document, path, name: document.model.modelName }));
+    try {
+      return await dispatch(saveProjectFromModel({ document, path, name: document.model.modelName }));
+    } catch (error) {
+      throw new Error(`${explainSavingFailure(error, path)}\n${path}`, { cause: error });
+    }
   };

@@ -3,12 +3,13 @@ import { commonOptions, defineCommand, type OptionDescription, type OptionDescri
 
 export const command = defineCommand({
   description: 'Shows all commands and their options, or those of one command.',
-  words: '[command]',
+  words: '[command …]',
   options: {},
-  run: async ({ words: [wanted], output }) => {
-    const commands = await Promise.all((wanted ? [wanted] : commandWords).map(describeCommand));
+  run: async ({ words, output }) => {
+    const commands = await Promise.all((words.length > 0 ? words : commandWords).map(describeCommand));
     output.answer(`Usage: node main/start.js [command] [--option=value …]
-Without a command, the application's window opens.
+Without a command, the application's window opens. Letter case doesn't matter.
+What has no value is switched off by --no-option.
 
 ${commands.join('\n\n')}
 
@@ -40,4 +41,14 @@ const describeOption = ({ description, kind, choices, default: usual, isRequired
     .filter(Boolean)
     .join(' ');
 
-const line = (name: string, description: string) => `${name.padEnd(32)} ${description}`;
+const indent = 33;
+
+/** A terminal gets lines that fit, a pipe one line for each thing. */
+const line = (name: string, description: string): string => {
+  const room = (process.stdout.columns ?? 0) - indent;
+  const text =
+    room < 30
+      ? description
+      : description.replaceAll(new RegExp(`(.{1,${room}})(?: |$)`, 'g'), `$1\n${' '.repeat(indent)}`);
+  return `${name.padEnd(indent - 1)} ${text.trimEnd()}`;
+};

@@ -13,7 +13,9 @@ export const command = defineCommand({
     selectedObjects: { kind: 'text', description: 'Is refused: an update is of whole polyglot models.' },
   },
   run: async ({ options, output, openWindow }) => {
-    if (options.selectedObjects?.trim()) throw new Error(errors.SELECTED_OBJECTS_IS_REMOVED);
+    if (options.selectedObjects?.trim()) {
+      throw Object.assign(new Error(errors.SELECTED_OBJECTS_IS_REMOVED), { title: 'CLI Error' });
+    }
 
     // Loaded only here, so that the help answers at once.
     const { updateModelFile } = await import('../../../ui/polyglot/byCommand.ts');

@@ -17,11 +17,7 @@ const options = {
     description:
       'Boxes are arranged by their relationships, as without this option. With false they stand in plain rows.',
   },
-  fieldOrder: {
-    kind: 'text',
-    choices: ['keep', 'alpha'],
-    description: 'Fields stand as the dictionary has them, or by name.',
-  },
+  fieldOrder: { kind: 'word', description: 'With alpha, fields stand by name; otherwise as the dictionary has them.' },
 } as const;
 
 export type RevengDictionaryOptions = typeof options;

@@ -10,7 +10,7 @@ export const command = defineCommand({
     ...importOptions,
     database: {
       kind: 'text',
-      description: `The dialect of the scripts: ${keys}. Without it, that of the target.`,
+      description: `The dialect of the scripts: ${keys}. Without it, that of the target, or oracle.`,
     },
   },
   run: async (run) => {

@@ -41,8 +41,11 @@ const answerUnattended = (request: MessageBoxRequest, { warn }: Unattended): str
   const choices = Object.entries(buttons).filter(([, button]) => typeof button === 'string' || !button.run);
   if (unattendedAnswer === undefined && (type === 'error' || choices.length > 1)) throw new Error(text);
 
-  if (type !== 'success') warn(text);
-  return unattendedAnswer ?? choices[0]?.[0];
+  const answer = unattendedAnswer ?? choices[0]?.[0];
+  const button = answer === undefined || choices.length < 2 ? undefined : buttons[answer];
+  // A question stands with its answer: else the reader takes it for one that waits.
+  if (type !== 'success') warn(button ? `${text} (${typeof button === 'string' ? button : button.text})` : text);
+  return answer;
 };
 
 const toPlainText = (html: string): string =>
