@@ -24,6 +24,8 @@ test.each([
   ['oracle', 'CREATE FUNCTION f BEGIN NULL; END;\n/\nCREATE TABLE t (a INT);', ['t(a)']],
   ['db2', 'CONNECT TO x\nCREATE TABLE t (DEFAULT INT);\nCONNECT TO y\n USER u;', ['t(DEFAULT)']],
   ['db2', 'SET CURRENT SCHEMA = s; CREATE TABLE t (a INT);', ['s.t(a)']],
+  ['postgres', 'CREATE TABLE t (a int); CREATE TABLE u (b int) -- the last', ['t(a)', 'u(b)']],
+  ['oracle', 'CREATE TABLE t (a INT)', ['t(a)']],
 ])('%s: %s', async (dialect, ddl, tables) => {
   expect(await outline(dialect, ddl)).toEqual(tables);
 });

@@ -28,7 +28,7 @@ const nameStatement = (text: string): string => {
 
 /** "ALTER TABLE is left out" alone would read as if the table were damaged. */
 const changes =
-  /(?<=\s)(?:owner to|(?:en|dis)able|replica identity|cluster on|(?:no)?check constraint|(?:add|drop|attach|alter|set|rename)(?= ))\b/i;
+  /(?<=\s)(?:owner to|(?:en|dis)able|replica identity|cluster on|(?:no)?check constraint|(?:add|drop|attach|alter|set|rename|replace)(?= ))\b/i;
 
 const objectKind = new RegExp(
   `\\b(?:${[

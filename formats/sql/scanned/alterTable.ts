@@ -144,7 +144,7 @@ const actions: Readonly<Record<string, Action>> = {
   'RENAME COLUMN': renameColumn,
   'RENAME TO': renameTable,
   'RENAME AS': renameTable,
-  RENAME: renameTable,
+  RENAME: (cursor, within) => (cursor.peek(1)?.word === 'TO' ? renameColumn : renameTable)(cursor, within),
   'SET SCHEMA': moveTable,
   SET: setOptions,
 };

@@ -54,6 +54,8 @@ export const convertRowDataToField = (conversion: Conversion, row: ParsedRow): F
     code: name,
     ...(children && { properties: children }),
   };
+  // DEFAULT NULL says nothing.
+  if (field.default === undefined) return field;
   if (!hasWrongDefault(target, field, descriptors) && !isLostExpression(target, row)) return field;
   leaveOut(conversion, 'default', `${name} = ${String(field.default)}`);
   return omit(field, ['default']);
