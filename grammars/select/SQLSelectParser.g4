@@ -45,8 +45,15 @@ selectOption
     | 'MAX_STATEMENT_TIME' '=' real_ulong_number
     ;
 
-selectItemList: (selectItem | '*') (',' selectItem)*;
-selectItem: expr selectAlias?;
+selectItemList: (selectItem | '*' starChange*) (',' selectItem)*;
+selectItem: expr (selectAlias? | starChange+);
+// `* EXCLUDE (a) RENAME (b AS c)`
+starChange
+    : ('EXCEPT' | 'EXCLUDE') (identifier | identifierListWithParentheses)
+    | 'RENAME' (renamedColumn | '(' renamedColumn (',' renamedColumn)* ')')
+    | 'REPLACE' anyParentheses
+    ;
+renamedColumn: identifier 'AS' identifier;
 selectAlias: 'AS'? identifier | 'AS' clauseWord;
 
 tableValueConstructor: 'VALUES' rowValueExplicit (',' rowValueExplicit)*;
@@ -376,7 +383,7 @@ identifierKeyword
     | 'LOCK' | 'LOCKED' | 'MATCH' | 'MATERIALIZED' | 'MEMBER' | 'MICROSECOND' | 'MINUTE' | 'MINUTE_MICROSECOND'
     | 'MINUTE_SECOND' | 'MOD' | 'MODE' | 'MONTH' | 'NATIONAL' | 'NESTED' | 'NO' | 'NOWAIT' | 'NULLS' | 'OF'
     | 'OFFSET' | 'ONLY' | 'OPTIONALLY' | 'ORDINALITY' | 'OTHERS' | 'OUTER' | 'OUTFILE' | 'OVER' | 'PARTITION'
-    | 'PATH' | 'PERCENT' | 'PIVOT' | 'PRECEDING' | 'PRECISION' | 'PROCEDURE' | 'QUARTER' | 'QUERY' | 'RANGE' | 'RECURSIVE'
+    | 'PATH' | 'PERCENT' | 'PIVOT' | 'PRECEDING' | 'PRECISION' | 'PROCEDURE' | 'QUARTER' | 'QUERY' | 'RANGE' | 'RECURSIVE' | 'RENAME' | 'REPLACE'
     | 'RESPECT' | 'REVERSE' | 'ROLLUP' | 'ROW' | 'ROWS' | 'SECOND' | 'SECOND_MICROSECOND' | 'SEPARATOR'
     | 'SESSION' | 'SET' | 'SHARE' | 'SIGNED' | 'SKIP' | 'SOUNDS' | 'SQL_BIG_RESULT' | 'SQL_BUFFER_RESULT'
     | 'SQL_CACHE' | 'SQL_CALC_FOUND_ROWS' | 'SQL_NO_CACHE' | 'SQL_SMALL_RESULT' | 'STARTING' | SUBSTRING_SYMBOL
@@ -387,7 +394,7 @@ identifierKeyword
 
 // Names as well, but only where nothing else can stand: SELECT a AS group, b AS order
 clauseWord
-    : 'AND' | 'BETWEEN' | 'BY' | 'CASE' | 'CROSS' | 'DISTINCT' | 'ELSE' | 'END' | 'EXISTS' | 'FALSE' | 'FETCH' | 'FILTER' | 'FOR'
+    : 'AND' | 'BETWEEN' | 'BY' | 'CASE' | 'CROSS' | 'DISTINCT' | 'ELSE' | 'END' | 'EXCEPT' | 'EXISTS' | 'FALSE' | 'FETCH' | 'FILTER' | 'FOR'
     | 'FULL' | 'GROUP' | 'HAVING' | 'IN' | 'INNER' | 'INTERVAL' | 'INTO' | 'IS' | 'JOIN' | 'LEFT' | 'LIKE' | 'LIMIT'
     | 'NATURAL' | 'NOT' | 'NULL' | 'ON' | 'OR' | 'ORDER' | 'RIGHT' | 'SELECT' | 'THEN' | 'TRUE' | 'UNION' | 'USING'
     | 'WHEN' | 'WHERE' | 'WINDOW' | 'WITH' | 'WITHIN'

@@ -118,7 +118,9 @@ const resolveItem = (item: SelectItem, place: number, sources: readonly Source[]
   const owners = meant.flatMap(({ owner }) => owner ?? []);
   if (name === '*') {
     return owners.flatMap((owner) =>
-      (owner.properties ?? []).map((field) => ({ name: field.code || (field.name ?? ''), source: { owner, field } })),
+      (owner.properties ?? [])
+        .map((field) => ({ name: field.code || (field.name ?? ''), source: { owner, field } }))
+        .filter((column) => !item.except?.some((left) => isSameName(left, column.name))),
     );
   }
   for (const owner of owners) {

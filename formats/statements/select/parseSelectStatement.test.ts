@@ -30,6 +30,25 @@ test.each([
   ['SELECT a FROM ((t LEFT JOIN u ON ((t.a = u.a))) JOIN t ON 1 IN (SELECT a FROM z))', [t, u], [{ name: 'a' }]],
   ['SELECT (SELECT a FROM u) FROM t', [t], [{ expression: '(SELECT a FROM u)' }]],
   ['TABLE t', [t], [{ name: '*' }]],
+  [
+    'SELECT * EXCEPT (a), t.* EXCLUDE b RENAME (c AS d) FROM t',
+    [t],
+    [
+      { name: '*', except: ['a'] },
+      { name: '*', tableName: 't', except: ['b', 'c'] },
+      { name: 'c', tableName: 't', alias: 'd' },
+    ],
+  ],
+  ['SELECT * EXCLUDE (a) FROM (SELECT a, b FROM t) x', [t], [{ name: 'b', tableName: 't' }]],
+  [
+    'SELECT * FROM t UNPIVOT (v FOR k IN (x, y))',
+    [t],
+    [
+      { name: '*', except: ['x', 'y'] },
+      { expression: 'v', alias: 'v' },
+      { expression: 'k', alias: 'k' },
+    ],
+  ],
   ['SELECT t.a FROM t MINUS (SELECT b FROM u)', [t], [{ name: 'a', tableName: 't' }]],
   ['SELECT p.a FROM t UNPIVOT (v FOR k IN (x, y)) AS p JOIN u ON 1', [t, u], [{ name: 'a' }]],
   [
@@ -76,7 +95,6 @@ test.each([
 test.each([
   ['SELECT a, b ?? 1 AS x, c FROM t', ['a', undefined, 'c'], ['t']],
   ['SELECT a, listagg(b ON OVERFLOW ERROR) WITHIN GROUP (ORDER BY b) FROM t', ['a', undefined], ['t']],
-  ['SELECT * EXCEPT (a), t.* EXCLUDE (b), c FROM t', ['*', '*', 'c'], ['t']],
   ['SELECT a, *, b FROM t', ['a', '*', 'b'], ['t']],
   ['SELECT a FROM t JOIN u ON t.a ?? u.a LEFT JOIN v ON t.a = v.a, w', ['a'], ['t', 'u', 'v', 'w']],
   ['SELECT a FROM t SAMPLE (10) JOIN u ON 1', ['a'], ['t', 'u']],

@@ -84,12 +84,13 @@ const nameFromsBehindDots = (tokens: CommonTokenStream): void => {
 const joinQueries = (tokens: CommonTokenStream): void => {
   const all = tokens.getTokens();
   for (const [place, token] of all.entries()) {
-    if (token.type !== SQLSelectLexer.IDENTIFIER || !/^(?:INTERSECT|EXCEPT|MINUS)$/i.test(token.text ?? '')) continue;
+    if (!joiningWords.has(token.type) || !/^(?:INTERSECT|EXCEPT|MINUS)$/i.test(token.text ?? '')) continue;
     const next = all.slice(place + 1, place + 10).find(({ type }) => !beforeQuery.has(type));
     if (next?.type === SQLSelectLexer.SELECT_SYMBOL) token.type = SQLSelectLexer.UNION_SYMBOL;
   }
 };
 
+const joiningWords = new Set([SQLSelectLexer.IDENTIFIER, SQLSelectLexer.EXCEPT_SYMBOL]);
 const beforeQuery = new Set([
   SQLSelectLexer.ALL_SYMBOL,
   SQLSelectLexer.DISTINCT_SYMBOL,

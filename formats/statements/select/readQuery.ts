@@ -15,12 +15,13 @@ import {
   SelectItemContext,
   SingleTableContext,
   TableFunctionContext,
+  type UnpivotClauseContext,
   type WithClauseContext,
 } from '../../../build/parsers/select/SQLSelectParser.js';
 import { nameOf, namesOf } from './names.ts';
-import { readSelectItem } from './readSelectItem.ts';
+import { changeStar, readSelectItem } from './readSelectItem.ts';
 import { type FromItem, isColumn, type SelectItem, type SelectStatementAst } from './selectStatement.ts';
-import { type Source, asSource, combine } from './sources.ts';
+import { type Source, asSource, combine, without } from './sources.ts';
 
 /** The queries that WITH gave a name, by that name in lower case. */
 type KnownQueries = ReadonlyMap<string, SelectStatementAst>;
@@ -73,8 +74,17 @@ const readSpecification = (query: QuerySpecificationContext, known: KnownQueries
   const pivots = query.unpivotClause();
   const tables = [query.fromClause() ?? [], pivots].flat().flatMap(tablesIn);
   const pivotNames = pivots.flatMap((pivot) => pivot.tableAlias()?.identifier() ?? []).map(nameOf);
-  const items = readItems(query).map((item) => withoutQualifier(item, pivotNames));
+  const items = pivots.reduce(unpivotStar, readItems(query)).map((item) => withoutQualifier(item, pivotNames));
   return combine({ sources: tables.map((table) => readSource(table, known)), items });
+};
+
+/** `* … UNPIVOT (value FOR name IN (a, b))` shows two columns in place of a and b. */
+const unpivotStar = (items: readonly SelectItem[], pivot: UnpivotClauseContext): readonly SelectItem[] => {
+  const replaced = pivot.identifierListWithParentheses()?.identifierList().identifier().map(nameOf) ?? [];
+  const added = pivot.identifier().map((name) => ({ expression: nameOf(name), alias: nameOf(name) }));
+  return items.flatMap((item) =>
+    isColumn(item) && item.name === '*' ? [...without([item], replaced), ...added] : [item],
+  );
 };
 
 /** `FROM t PIVOT (…) AS p` gives a name to all that stands before it, and to the new columns. */
@@ -86,10 +96,10 @@ const withoutQualifier = (item: SelectItem, names: readonly string[]): SelectIte
 
 const readItems = (query: QuerySpecificationContext): readonly SelectItem[] => {
   const list = query.selectItemList();
-  const star: readonly SelectItem[] = list?.MULT_OPERATOR() ? [{ name: '*' }] : [];
+  const star = list?.MULT_OPERATOR() ? changeStar({ name: '*' }, list.starChange()) : [];
   // What was read behind an error hangs beside the list.
   const items = [...(list?.selectItem() ?? []), ...query.getRuleContexts(SelectItemContext)];
-  return [...star, ...items.map(readSelectItem)];
+  return [...star, ...items.flatMap((item) => changeStar(readSelectItem(item), item.starChange()))];
 };
 
 type TableNode = SingleTableContext | DerivedTableContext | TableFunctionContext | OpenSubqueryContext;

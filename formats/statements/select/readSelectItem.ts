@@ -6,10 +6,12 @@ import {
   QualifiedIdentifierContext,
   type SelectItemContext,
   SimpleExprContext,
+  type StarChangeContext,
 } from '../../../build/parsers/select/SQLSelectParser.js';
 import { sourceOf } from '../parsing.ts';
 import { nameOf, namesOf } from './names.ts';
-import type { SelectItem } from './selectStatement.ts';
+import { isColumn, type SelectItem } from './selectStatement.ts';
+import { without } from './sources.ts';
 
 /** A column keeps being one in parentheses, under a cast or a collation, and when only a part of its value is read. */
 export const readSelectItem = (item: SelectItemContext): SelectItem => {
@@ -19,6 +21,17 @@ export const readSelectItem = (item: SelectItemContext): SelectItem => {
   const text = sourceOf(expression ?? item);
   // `a, *` is an error, but what it means is no question.
   return text.startsWith('*') ? { name: '*' } : { expression: text, ...alias };
+};
+
+/** All columns but some, and some under other names. */
+export const changeStar = (item: SelectItem, changes: readonly StarChangeContext[]): readonly SelectItem[] => {
+  if (!isColumn(item) || changes.length === 0) return [item];
+  const excluded = changes.flatMap(
+    (change) => change.identifierListWithParentheses()?.identifierList().identifier() ?? change.identifier() ?? [],
+  );
+  const renamed = changes.flatMap((change) => change.renamedColumn()).map((column) => column.identifier().map(nameOf));
+  const except = [...excluded.map(nameOf), ...renamed.flatMap(([name = '']) => name)];
+  return [...without([item], except), ...renamed.map(([name = '', alias = name]) => ({ ...item, name, alias }))];
 };
 
 interface NamedValue {

@@ -21,6 +21,8 @@ export interface ColumnItem {
   /** A table of `from`, or its alias. */
   readonly tableName?: string;
   readonly alias?: string;
+  /** The columns that are not among all: `* EXCLUDE (a)`. */
+  readonly except?: readonly string[];
 }
 
 /** An item that is no column of any table. */

@@ -46,6 +46,15 @@ export const asSource = ({ alias, query, columns = [] }: NamedQuery): QuerySourc
   return { ...(alias !== undefined && { alias }), query: { from: query.from, selectItems } };
 };
 
+/** What is left of a list without the columns of these names. */
+export const without = (items: readonly SelectItem[], names: readonly string[] = []): readonly SelectItem[] =>
+  names.length === 0
+    ? items
+    : items.flatMap((item) => {
+        if (isColumn(item) && isStar(item)) return [{ ...item, except: [...(item.except ?? []), ...names] }];
+        return names.some((name) => same(name, outerName(item))) ? [] : [item];
+      });
+
 const isQuery = (source: Source): source is QuerySource => 'query' in source;
 const isStar = (item: SelectItem) => isColumn(item) && item.name === '*';
 const same = (a: string | undefined, b: string | undefined) => a?.toLowerCase() === b?.toLowerCase();
@@ -72,7 +81,7 @@ const resolve = (item: ColumnItem, sources: readonly Source[]): readonly SelectI
   if (item.tableName === undefined) return resolveBareName(item, sources);
   const source = sources.find((candidate) => same(candidate.alias, item.tableName));
   if (!source || !isQuery(source)) return [item];
-  if (isStar(item)) return source.query.selectItems;
+  if (isStar(item)) return without(source.query.selectItems, item.except);
   const column = namedColumn(source, item) ?? starColumn(source, item);
   return [column ?? { expression: `${item.tableName}.${item.name}`, alias: item.alias ?? item.name }];
 };
@@ -81,9 +90,10 @@ const resolveBareName = (item: ColumnItem, sources: readonly Source[]): readonly
   const queries = sources.filter(isQuery);
   if (queries.length === 0) return [item];
   if (isStar(item)) {
-    return sources.flatMap((source) =>
+    const all = sources.flatMap((source): readonly SelectItem[] =>
       isQuery(source) ? source.query.selectItems : [{ name: '*', tableName: source.alias ?? source.table }],
     );
+    return without(all, item.except);
   }
   const named = queries.map((source) => namedColumn(source, item)).find((column) => column !== undefined);
   // With other tables beside it, a star may or may not hold the column.
