@@ -188,6 +188,17 @@ test('only what is chosen is there: a relationship goes with its child, and a li
   expect([orders.texts('td').includes('customers'), orders.find('a[href="#customers"]')]).toEqual([true, []]);
 });
 
+test('on paper, the heading of a chapter stands on the same page as the wide diagram that it begins with', async () => {
+  const layout = { ...shop.layout, erd: shop.layout.erd.map((box) => ({ ...box, x: 4 * box.x })) };
+  const { texts } = await read({ format: 'pdf', source: { layout }, options: { sepContDiag: true } });
+
+  expect(texts('.wide .documentation-header')).toEqual([
+    '1.2 Entity Relationship Diagram',
+    '3. Databases',
+    '3.1 Database sales',
+  ]);
+});
+
 test('a graph has its own diagram, and its edges have their fields', async () => {
   const { texts } = await read({ source: { ...films, target: networkTarget } });
 

@@ -32,7 +32,9 @@ export const printHtml = (outline: Outline, numbering: Numbering, medium: 'scree
 <dl>${facts.map(({ name, value }) => `<dt>${escape(name)}</dt><dd>${printValue(value, printing)}</dd>`).join('')}</dl></header>`;
   const contents = printContents(numbering.contents, words.contents);
   const opening = preface.length > 0 ? `<section class="preface">${printBlocks(preface, printing)}</section>` : '';
-  const texts = sections.map((section) => printSection(section, printing));
+  const texts = sections.map((section, index) =>
+    printSection({ ...section, isWide: isWide(section, sections[index + 1]) }, printing),
+  );
 
   const head = `<!doctype html>
 <html lang="en">
@@ -86,17 +88,22 @@ const indent = (depth = 0): string => (depth > 0 ? ` style="--depth:${depth}"` :
 
 /** Sections follow each other without nesting: so each can be skipped while out of sight, and have a page of its own. */
 const printSection = (
-  { rank, level, anchor, number, label, owner, title, blocks = [] }: NumberedSection,
+  { rank, level, anchor, number, label, owner, title, blocks = [], isWide }: NumberedSection & { isWide: boolean },
   printing: Printing,
 ): string => {
   const tag = `h${Math.min(6, level + 1)}`;
-  const isWide = rank !== 'chapter' && blocks.some(needsLandscape);
   const plain = (text: string) => `<span class="label">${escape(text)}</span>`;
   const words = owner ? `${escape(owner)} ${plain(title)}` : `${label ? `${plain(label)} ` : ''}${escape(title)}`;
   const heading = `<span class="number">${number}</span> ${words}`;
   const classes = `${rank}${isWide ? ' wide' : ''}${blocks.length === 0 ? ' bare' : ''}`;
   return `<section class="${classes}"><${tag} class="documentation-header" id="${anchor}">${heading}</${tag}>\n${printBlocks(blocks, printing)}</section>\n`;
 };
+
+/** A heading without text of its own goes along with what follows: it would be left alone on an upright page. */
+const isWide = ({ rank, blocks = [] }: NumberedSection, next?: NumberedSection): boolean =>
+  blocks.length === 0 && next
+    ? next.rank !== 'chapter' && isWide(next)
+    : rank !== 'chapter' && blocks.some(needsLandscape);
 
 const needsLandscape = (block: Block): boolean => {
   if (block.kind !== 'picture' || block.shape !== 'diagram') return false;

@@ -119,6 +119,8 @@ export const screenStyle = `
   .documentation-layout__left { position: relative; width: auto; height: 40vh; }
   :checked + .documentation-layout__left { width: auto; height: 3.8rem; }
   main { padding: 2rem 1rem; }
+  section:has(> .fields) { overflow-x: auto; }
+  .fields { min-width: 42rem; }
 }
 @media print { .documentation-layout { display: block; } aside, input { display: none; } }
 `;
@@ -149,7 +151,7 @@ export const getPaperStyle = (title: string): string => `
   section.bare + section { margin-top: 1rem; }
   section.chapter { margin-top: 0; break-before: page; }
   section.wide { page: wide; margin-top: 0; }
-  .documentation-header, .caption, .continued, section.bare { break-after: avoid; }
+  .documentation-header, .caption, .continued, section.bare, .prose:has(+ figure) { break-after: avoid; }
   .documentation-header, tr, figure, .properties.short { break-inside: avoid; }
   pre { font-size: 0.78rem; line-height: 1.35; orphans: 4; widows: 4; }
   figure { --scale: 0.75; }
