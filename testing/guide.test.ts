@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { examplePluginFolder } from './examplePlugin.ts';
 
@@ -18,9 +18,18 @@ const exampleFiles = {
 const listCommands = (document: string): readonly string[] =>
   readFileSync(join(root, document), 'utf8').match(/^(?:npm run cli -- |git ).+/gm) ?? [];
 
+/** Each code block under a line that only names a file. */
+const listFiles = (document: string): ReadonlyMap<string, string> =>
+  new Map(
+    [...readFileSync(join(root, document), 'utf8').matchAll(/^`([\w/]+\.\w+)`:\n\n```\w+\n(.*?)^```/gms)].map(
+      ([, path = '', text = '']) => [path, text],
+    ),
+  );
+
 // A command is added to a document together with what it reads, and runs there in the document's order.
 test.each([
   ['README.md', ['schemas', 'shop.html']],
+  ['docs/plugins.md', ['scripts', 'catalogue.json', 'copy.json']],
   ['docs/guide.md', ['shop-mongo.json', 'scripts', 'schemas', 'shop.html', 'shop.xlsx', 'changes.json']],
 ])('the commands of %s do what they say', { timeout: 180_000 }, (document, files) => {
   const folder = join(home, document.replace('/', '-'));
@@ -29,6 +38,11 @@ test.each([
   cpSync(join(root, 'examples/shop.sql'), join(folder, 'examples/shop.sql'));
   cpSync(examplePluginFolder, join(home, '.quorvelan/plugins/plainsql'), { recursive: true });
   for (const [name, text] of Object.entries(exampleFiles)) writeFileSync(join(folder, name), text);
+  for (const [path, text] of listFiles(document)) {
+    const file = join(path === 'tallybase.json' ? folder : join(home, '.quorvelan/plugins/tallybase'), path);
+    mkdirSync(dirname(file), { recursive: true });
+    writeFileSync(file, text);
+  }
 
   const author = { GIT_AUTHOR_NAME: 'Ann', GIT_AUTHOR_EMAIL: 'ann@example.com' };
   const committer = { GIT_COMMITTER_NAME: 'Ann', GIT_COMMITTER_EMAIL: 'ann@example.com' };

@@ -1,14 +1,15 @@
 import { execFileSync } from 'node:child_process';
+import { existsSync } from 'node:fs';
 import { loadCommand } from '../main/cli/commandList.ts';
 import { commonOptions } from '../main/cli/defineCommand.ts';
 import { parseArguments } from '../main/cli/parseArguments.ts';
 import { findCommand, runCommand } from '../main/cli/runCommand.ts';
 
 // Runs commands as they are typed, one after the other in one process: most of their time is the start.
-// Those that need a server or a window are only read.
+// Those that need a window, or a connection that isn't there, are only read.
 
 const needsMore = (typed: readonly string[]) =>
-  typed[0] === 'open' || typed.some((word) => word.startsWith('--connect'));
+  typed[0] === 'open' || typed.some((word) => word.startsWith('--connect') && !existsSync(word.split('=')[1] ?? ''));
 
 for (const line of process.argv.slice(2)) {
   const words = [...line.matchAll(/(?:"[^"]*"|[^\s"])+/g)].map(([word]) => word.replaceAll('"', ''));

@@ -178,5 +178,7 @@ const parseLeniently = (text: string, path: string): unknown => {
 
   const lines = text.slice(0, error.offset).split('\n');
   const place = `line ${lines.length}, column ${(lines.at(-1)?.length ?? 0) + 1}`;
-  throw new Error(`${printParseErrorCode(error.error)} at ${place}\nFile: ${path}`);
+  // "PropertyNameExpected"
+  const fault = printParseErrorCode(error.error).replace(/(?<!^)[A-Z]/g, (letter) => ` ${letter.toLowerCase()}`);
+  throw new Error(`${fault} at ${place}\nFile: ${path}`);
 };
