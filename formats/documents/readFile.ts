@@ -66,5 +66,6 @@ const joinResults = (first: ReadResult, second: ReadResult): ReadResult => {
     },
     warnings: join(first.warnings, second.warnings),
     reducedChoices: join(first.reducedChoices, second.reducedChoices),
+    origins: { ...first.origins, ...second.origins },
   };
 };

@@ -137,6 +137,17 @@ test('a second import of the same file doubles no index and no function', async 
   expect(second.buckets).toMatchObject([{ description: 'old', UDFs: [{ id: 'f', body: 'new' }] }]);
 });
 
+test('a second import of a normalized file changes nothing', async () => {
+  const read = (prefix: string): ModelParts => {
+    const { collections = [], ...parts } = sales(prefix, { items: ['id'] });
+    const source = { normalizationSourceFieldId: `${prefix}field` };
+    return { ...parts, collections: collections.map((entity) => ({ ...entity, ...source })) };
+  };
+  const first = await run(empty, read(''));
+
+  expect(await run(first, read('+'), 'merge')).toEqual(first);
+});
+
 test('a field that the imported primary key lacks is no key any more', async () => {
   const keyed = (prefix: string, names: readonly string[]): ModelParts => {
     const parts = sales(prefix, { lines: ['a', 'b', 'c'] });

@@ -24,6 +24,9 @@ export interface Pairing {
  */
 export const pairIds = (existing: TreeItem, incoming: TreeItem, pairing: Pairing): void => {
   pairing.idMap[incoming.id] = existing.id;
+  // Normalization has made both of a field that is new each time the file is read.
+  const [own, brought] = [existing, incoming].map((item) => textOf(item['normalizationSourceFieldId']));
+  if (own && brought) pairing.idMap[brought] = own;
   const keyOf = (field: Field): string => getFieldKey(field, pairing.displayName);
   const below = [
     ...pair(existing.properties, incoming.properties, keyOf),
