@@ -5,6 +5,7 @@ export const scriptsTexts = {
   API_MODEL___GENERATED: 'API model successfully generated.',
   API_MODEL___KEEP_ABSOLUTE: 'Keep as external definitions, absolute path',
   API_MODEL___KEEP_RELATIVE: 'Keep as external definitions, relative path',
+  API_MODEL___NEEDS_PLUGIN: 'An API model is made for the target of an API plugin. Install or enable one in the plugin manager.',
   API_MODEL___OPEN_PLUGINS: 'Open plugin manager',
   API_MODEL___SCHEMAS: 'Schemas of the entities',
   API_MODEL___DOCUMENT_WOULD_REPLACE_MODEL: 'The API document would replace a model or the template. Give it a file of its own.',

@@ -43,7 +43,9 @@ export const FilesBand = ({ onFind }: { readonly onFind: () => void }) => {
       </div>
       <div className="band match-band">
         <output className="secondary">
-          {found && getText(wording, 'FIND_AND_REPLACE___FOUND_IN_FILES', { matches: found.matches, models })}
+          {found
+            ? getText(wording, 'FIND_AND_REPLACE___FOUND_IN_FILES', { matches: found.matches, models })
+            : getText(wording, 'MAIN_MENU___FIND_IN_FILES')}
         </output>
         <span className="push" />
         <ToolButton

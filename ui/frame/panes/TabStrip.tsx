@@ -23,8 +23,9 @@ export const TabStrip = ({ names, shown, marked, mark, onShow }: TabStripProps) 
     if (!element) return undefined;
     const look = () => {
       const { scrollLeft, scrollWidth, clientWidth } = element;
-      // The buttons themselves take room: tabs that fit without them need none.
-      const isTooLong = scrollWidth - 1 > clientWidth + (scroller.current?.offsetWidth ?? 0);
+      // The buttons themselves take room, and so does the gap before them: tabs that fit without them need none.
+      const end = (scroller.current ?? element).getBoundingClientRect().right;
+      const isTooLong = scrollWidth - 1 > end - element.getBoundingClientRect().left;
       const next = {
         before: isTooLong && scrollLeft > 1,
         after: isTooLong && scrollLeft + clientWidth < scrollWidth - 1,

@@ -52,11 +52,11 @@ export const GitPage = ({ draft }: PageProps) => {
           label={wordsOf('MODAL_WINDOW___OPTIONS_GIT_OPTIONS_KEEP_LAST_REPOSITORY_OPENED')}
           {...git('keepLastRepositoryOpened')}
         />
-        <Check
-          label={wordsOf('MODAL_WINDOW___OPTIONS_GIT_OPTIONS_CHECK_FOR_REMOTE_COMMITS_EVERY')}
-          {...git('autoDetectRemote')}
-        />
-        <div className="indented">
+        <div className="check-every">
+          <Check
+            label={wordsOf('MODAL_WINDOW___OPTIONS_GIT_OPTIONS_CHECK_FOR_REMOTE_COMMITS_EVERY')}
+            {...git('autoDetectRemote')}
+          />
           <Count
             label={wordsOf('MODAL_WINDOW___OPTIONS_GIT_OPTIONS_SECONDS')}
             isDisabled={!git('autoDetectRemote').value}
