@@ -100,58 +100,58 @@ export const GitTable = <Row,>(props: GitTableProps<Row>) => {
   return (
     <div
       className="git-table"
-      role="grid"
-      aria-label={label}
-      aria-rowcount={rows.length + 1}
       style={{ '--columns': getTemplate(columns, settings, getMenu !== undefined) } as object}
       onKeyDown={pressKey}
     >
-      <TableHeader id={id} columns={columns} settings={settings} />
-      <div
-        ref={scroller}
-        className="scroll"
-        role={rows.length > 0 ? 'rowgroup' : undefined}
-        onScroll={onScroll}
-        onClick={(event) => press(event, onSelect)}
-        onDoubleClick={(event) => press(event, onOpen)}
-        onContextMenu={(event) => {
-          event.preventDefault();
-          const anchor = { x: event.clientX, y: event.clientY, width: 0, height: 0 };
-          press(event, (row) => openMenu({ row, anchor }));
-        }}
-      >
-        {rows.length === 0 && <div className="placeholder">{placeholder}</div>}
-        <div className="git-table-rows" role="presentation" style={{ height: rows.length * rowHeight }}>
-          {children}
-          {getDrawnRows(first, Math.min(last, rows.length), current).map((index) => {
-            const row = rows[index];
-            if (row === undefined) return null;
-            return (
-              <div
-                key={getKey(row)}
-                className="git-table-row"
-                role="row"
-                aria-rowindex={index + 2}
-                aria-selected={onSelect && getKey(row) === selected}
-                tabIndex={index === current ? 0 : -1}
-                data-index={index}
-                style={{ top: index * rowHeight }}
-              >
-                {columns.map(({ id: column, Cell }) => (
-                  <div key={column} role="gridcell">
-                    {Cell(row)}
-                  </div>
-                ))}
-                {getMenu && (
-                  <div role="gridcell">
-                    <RowMenuButton isOpen={menuRow === row} onPress={(anchor) => openMenu({ row, anchor })} />
-                  </div>
-                )}
-              </div>
-            );
-          })}
+      <div role="grid" aria-label={label} aria-rowcount={rows.length + 1}>
+        <TableHeader id={id} columns={columns} settings={settings} />
+        <div
+          ref={scroller}
+          className="scroll"
+          role="rowgroup"
+          hidden={rows.length === 0}
+          onScroll={onScroll}
+          onClick={(event) => press(event, onSelect)}
+          onDoubleClick={(event) => press(event, onOpen)}
+          onContextMenu={(event) => {
+            event.preventDefault();
+            const anchor = { x: event.clientX, y: event.clientY, width: 0, height: 0 };
+            press(event, (row) => openMenu({ row, anchor }));
+          }}
+        >
+          <div className="git-table-rows" role="presentation" style={{ height: rows.length * rowHeight }}>
+            {children}
+            {getDrawnRows(first, Math.min(last, rows.length), current).map((index) => {
+              const row = rows[index];
+              if (row === undefined) return null;
+              return (
+                <div
+                  key={getKey(row)}
+                  className="git-table-row"
+                  role="row"
+                  aria-rowindex={index + 2}
+                  aria-selected={onSelect && getKey(row) === selected}
+                  tabIndex={index === current ? 0 : -1}
+                  data-index={index}
+                  style={{ top: index * rowHeight }}
+                >
+                  {columns.map(({ id: column, Cell }) => (
+                    <div key={column} role="gridcell">
+                      {Cell(row)}
+                    </div>
+                  ))}
+                  {getMenu && (
+                    <div role="gridcell">
+                      <RowMenuButton isOpen={menuRow === row} onPress={(anchor) => openMenu({ row, anchor })} />
+                    </div>
+                  )}
+                </div>
+              );
+            })}
+          </div>
         </div>
       </div>
+      {rows.length === 0 && <div className="placeholder">{placeholder}</div>}
       {menu}
     </div>
   );
