@@ -188,6 +188,12 @@ test('only what is chosen is there: a relationship goes with its child, and a li
   expect([orders.texts('td').includes('customers'), orders.find('a[href="#customers"]')]).toEqual([true, []]);
 });
 
+test('a model without objects has no diagram', async () => {
+  const { texts } = await read({ source: { model: { ...modelOf([]), buckets: [] } } });
+
+  expect(texts('.documentation-header')).toEqual(['1. Model', '1.1 Properties']);
+});
+
 test('on paper, the heading of a chapter stands on the same page as the wide diagram that it begins with', async () => {
   const layout = { ...shop.layout, erd: shop.layout.erd.map((box) => ({ ...box, x: 4 * box.x })) };
   const { texts } = await read({ format: 'pdf', source: { layout }, options: { sepContDiag: true } });

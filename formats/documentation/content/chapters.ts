@@ -82,8 +82,10 @@ const describeModel = (scope: Scope): Section => {
   const { model, target, selection, options, say } = scope;
   // Relationships have a chapter of their own.
   const tabs = getModelLevel(target).toSpliced(1, 1);
-  const diagram = (isWanted: boolean, kind: 'erd' | 'graph', key: TextKey): readonly Section[] =>
-    isWanted ? [{ rank: 'part', title: say(key), blocks: [drawDiagram(scope, { kind }, say(key))] }] : [];
+  const diagram = (isWanted: boolean, kind: 'erd' | 'graph', key: TextKey): readonly Section[] => {
+    const blocks = isWanted ? drawDiagram(scope, { kind }, say(key)) : [];
+    return blocks.length > 0 ? [{ rank: 'part', title: say(key), blocks }] : [];
+  };
 
   return {
     id: model.id,
@@ -108,8 +110,8 @@ const describeDiagramViews = async (scope: Scope): Promise<readonly Section[]> =
   const describe = async (view: DiagramView, kind: 'erd' | 'graph', key: TextKey): Promise<Section> => {
     await scope.step(view.name, 0);
     const shown = view.entities?.flatMap((id) => findInLists<TreeItem>([model.collections, model.views], id) ?? []);
-    const picture = drawDiagram(scope, { kind, diagramId: view.id }, view.name);
-    const blocks = [...getDescription(view), picture, ...listObjects(scope, shown ?? [])];
+    const pictures = drawDiagram(scope, { kind, diagramId: view.id }, view.name);
+    const blocks = [...getDescription(view), ...pictures, ...listObjects(scope, shown ?? [])];
     return { id: view.id, rank: 'object', label: say(key), title: view.name, blocks };
   };
   const chosen = (ids: ReadonlySet<string>) => (model.diagramViews ?? []).filter(({ id }) => ids.has(id));
@@ -149,7 +151,7 @@ const describeContainers = (scope: Scope): Promise<readonly Section[]> => {
       title,
       blocks: [
         ...getDescription(item),
-        ...(scope.options.sepContDiag ? [drawContainer(scope, id, title)] : []),
+        ...(scope.options.sepContDiag ? drawContainer(scope, id, title) : []),
         ...withoutNumbers([...describeTabs(scope, { item, path: [id], tabs }), ...getListings(scope, id)]),
         ...listObjects(scope, [...own, ...(viewsOf.get(id) ?? [])]),
       ],

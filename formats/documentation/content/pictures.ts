@@ -1,5 +1,5 @@
 import { memoize } from '../../../common/memoize.ts';
-import type { DiagramName } from '../../../diagrams/diagramName.ts';
+import type { DrawingRequest } from '../../../diagrams/drawing.ts';
 import { enlarge } from '../../../diagrams/geometry/rectangles.ts';
 import { noContainer } from '../../../diagrams/layout/containers.ts';
 import { drawContent } from '../../../diagrams/paint/drawErd.ts';
@@ -25,21 +25,19 @@ export const applicationLogo = `data:image/svg+xml;base64,${btoa(
   '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 32 32" width="48" height="48"><rect width="32" height="32" rx="7" fill="#006a64"/><g transform="translate(3.75 4)" fill="none" stroke="#fff" stroke-width="2" stroke-linecap="round"><circle cx="8" cy="12" r="6"/><path d="M14 12h8.5M14 12l8.5-6M14 12l8.5 6"/></g></svg>',
 )}`;
 
-export const drawDiagram = (scope: Scope, name: DiagramName, title: string): Picture => ({
-  kind: 'picture',
-  shape: 'diagram',
-  title,
-  svg: drawSvg({ ...getSource(scope), ...name }),
-});
+export const drawDiagram = (scope: Scope, name: Partial<DrawingRequest>, title: string): readonly Picture[] => {
+  const svg = drawSvg({ ...getSource(scope), ...name });
+  return svg ? [{ kind: 'picture', shape: 'diagram', title, svg }] : [];
+};
 
 const getSource = ({ source, options }: Scope): DiagramSource =>
   options.includeSymbols ? source : { ...source, model: { ...source.model, decorativeSymbols: [] } };
 
 /** The model's diagram with one container alone. */
-export const drawContainer = (scope: Scope, containerId: Id, title: string): Picture => {
+export const drawContainer = (scope: Scope, containerId: Id, title: string): readonly Picture[] => {
   const all = [noContainer, ...(scope.model.buckets ?? []).map(({ id }) => id)];
   const hiddenContainers = all.filter((id) => id !== containerId);
-  return { kind: 'picture', shape: 'diagram', title, svg: drawSvg({ ...getSource(scope), hiddenContainers }) };
+  return drawDiagram(scope, { hiddenContainers }, title);
 };
 
 interface TreePicture {

@@ -126,7 +126,7 @@ const printBlock = (block: Block, printing: Printing): string => {
     case 'prose':
       return `<div class="prose">${proseToHtml(block.markdown)}</div>`;
     case 'listing':
-      return `<pre class="listing">${escapeText(block.text.trim())}</pre>`;
+      return `<pre class="listing" tabindex="0">${escapeText(block.text.trim())}</pre>`;
     case 'picture':
       return printPicture(block, printing);
     case 'table':
