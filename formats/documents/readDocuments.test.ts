@@ -97,6 +97,12 @@ test('samples stand where the draft has them, and a format only where the sample
   expect((await fieldsIn('2020-12'))[0]!['examples']).toEqual([7]);
 });
 
+test('an object inside of a document may have more fields than the sample has', async () => {
+  const [field] = (await read('{"buyer": {"name": "Ann"}}')).parts.collections![0]!.properties!;
+
+  expect(field).toMatchObject({ additionalProperties: true });
+});
+
 test('a sample is drawn from all of the file, and is named', async () => {
   const text = lines(...['a', 'b', 'c', 'd'].map((key) => ({ [key]: 1 })));
   const recordSampling = { active: 'absolute', absolute: { value: 2 } };

@@ -79,7 +79,9 @@ const buildValue = (building: Building, draft: FieldDraft, kind: ValueKind): Fie
     name === undefined
       ? getArrayItem({ target, type, id, data: found?.values })
       : getField({ target, type, id, data: { ...found?.values, name } });
-  const field = fillField({ target, schemaDraft, field: created, values });
+  // A new document of a model is closed. What was read allows more than it names, unless it says otherwise.
+  const known = kind === 'document' ? { additionalProperties: true, ...values } : values;
+  const field = fillField({ target, schemaDraft, field: created, values: known });
   if (kind !== 'document' && kind !== 'array') return field;
 
   if (!found) {

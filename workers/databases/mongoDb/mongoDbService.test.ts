@@ -91,8 +91,9 @@ test('the serverâ€™s own values come back as they were, and an index that doesnâ
 });
 
 test('what was read can be applied to another server, and then updated', async () => {
+  const onlyOne = { validator: { $jsonSchema: { properties: { _id: { bsonType: 'int', enum: [1] } } } } };
   await using first = await startMongoDb({
-    databases: { shop: createShop(), crm: { leads: { documents: [{ _id: 1 }] } } },
+    databases: { shop: createShop(), crm: { leads: { documents: [{ _id: 1 }], options: onlyOne } } },
   });
   await using source = await open(first);
   const model = { ...(await source.readAll()).model, dbVersion: 'v7.x' };
