@@ -16,6 +16,12 @@ const withNested = (descriptors: readonly PropertyDescriptor[]): readonly Proper
 export const getConfigByKeyword = (level: LevelConfig, keyword: string): PropertyDescriptor | undefined =>
   level.flatMap(({ structure }) => structure).find(({ fieldKeyword }) => fieldKeyword === keyword);
 
+/** What a person can choose for it. */
+export const listOptionValues = (descriptor: PropertyDescriptor | undefined): readonly string[] =>
+  (descriptor?.options ?? [])
+    .map((option) => String(typeof option === 'object' ? option.value : option))
+    .filter(Boolean);
+
 /** The keywords that lead from an item into its groups and blocks. */
 export type StructurePath = readonly string[];
 

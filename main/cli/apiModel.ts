@@ -1,6 +1,7 @@
 import { getText } from '../../config/texts/getText.ts';
 import { checkDocumentPath, openTemplate, saveApiDocument, saveApiModel } from '../../ui/api/generateApi.ts';
 import { getTargetVersions } from '../../ui/lifecycle/newModel/newModelDialog.ts';
+import { validateTargetVersion } from './checks.ts';
 import type { ForwengApiOptions } from './commands/forwengapi.ts';
 import type { CommandRun } from './defineCommand.ts';
 import { selectObjects } from './forwardEngineering.ts';
@@ -18,7 +19,8 @@ export const forwardEngineeringApiSchema = async (run: CommandRun<ForwengApiOpti
   if (template && version)
     throw new Error(getText(undefined, 'FE_API_SCHEMA_CLI___TEMPLATE_AND_API_VERSION_ERROR_MESSAGE'));
   const { versions } = getTargetVersions(apiTarget);
-  if (version && !versions.includes(version)) {
+  if (version && versions.length === 0) validateTargetVersion(apiTarget, version);
+  else if (version && !versions.includes(version)) {
     throw new Error(
       getText(undefined, 'FE_API_SCHEMA_CLI___INVALID_API_VERSION_ERROR_MESSAGE', {
         targetVersions: versions.join(', '),

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { getConfigByKeyword } from '../../config/descriptors/search.ts';
+import { getConfigByKeyword, listOptionValues } from '../../config/descriptors/search.ts';
 import type { TargetRegistry } from '../../config/registry/targetRegistry.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { errors } from './errors.ts';
@@ -62,9 +62,7 @@ export const validateTargetVersion = (target: TargetConfigs, typed: string | und
   // A target without a list takes any text as its version.
   if (property && !Array.isArray(property.options) && typed !== '') return typed;
 
-  const versions = (property?.options ?? []).map((option) =>
-    String(typeof option === 'object' ? option.value : option),
-  );
+  const versions = listOptionValues(property);
   if (versions.includes(typed)) return typed;
   throw new Error(
     versions.length === 0

@@ -30,11 +30,10 @@ export const parseArguments = <const Options extends OptionDescriptions>(
     values.set(name, isNegated ? text === 'false' : readValue({ name, description, text, before }));
   }
 
-  for (const [name, { isRequired, default: usual }] of Object.entries(descriptions)) {
-    if (values.has(name)) continue;
-    if (isRequired) throw new Error(`--${name} is missing: --${name}=…`);
-    if (usual !== undefined) values.set(name, usual);
-  }
+  const left = Object.entries(descriptions).filter(([name]) => !values.has(name));
+  const missing = left.filter(([, { isRequired }]) => isRequired).map(([name]) => `--${name} is missing: --${name}=…`);
+  if (missing.length > 0) throw new Error(missing.join('\n'));
+  for (const [name, { default: usual }] of left) if (usual !== undefined) values.set(name, usual);
   return { options: Object.fromEntries(values) as OptionValues<Options>, words };
 };
 

@@ -1,7 +1,6 @@
 import { atOnce } from '../../common/breathe.ts';
 import { isEqual } from '../../common/records.ts';
-import { getConfigByKeyword } from '../../config/descriptors/search.ts';
-import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { getConfigByKeyword, listOptionValues } from '../../config/descriptors/search.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
@@ -33,7 +32,7 @@ export const getTypeMaps = (polyglotTarget: TargetConfigs, targets: readonly Tar
   const entries = targets.filter(canDerive).flatMap((target): readonly (readonly [string, readonly string[]])[] => {
     const { link } = target.target;
     const usual = mapTo(target);
-    const versions = listOptions(getConfigByKeyword(target.dbLevelConfigJSON, 'dbVersion'));
+    const versions = listOptionValues(getConfigByKeyword(target.dbLevelConfigJSON, 'dbVersion'));
     const byVersion = versions.map((version) => [`${link}[${version}]`, mapTo(target, version)] as const);
     return byVersion.every(([, types]) => isEqual(types, usual)) ? [[link, usual]] : byVersion;
   });
@@ -49,7 +48,7 @@ const getCollectionWithAllFieldTypes = (target: TargetConfigs): Entity => {
   const properties = types.flatMap((type) => {
     const variants = variantKeywords
       .map((keyword) =>
-        listOptions(structure[type]?.find(({ fieldKeyword }) => fieldKeyword === keyword)).map((value) => ({
+        listOptionValues(structure[type]?.find(({ fieldKeyword }) => fieldKeyword === keyword)).map((value) => ({
           [keyword]: value,
         })),
       )
@@ -62,11 +61,6 @@ const getCollectionWithAllFieldTypes = (target: TargetConfigs): Entity => {
 
   return { ...getEmptyCollection(), collectionName: 'types', properties };
 };
-
-const listOptions = (descriptor: PropertyDescriptor | undefined): readonly string[] =>
-  (descriptor?.options ?? [])
-    .map((option) => String(typeof option === 'object' ? option.value : option))
-    .filter(Boolean);
 
 const describeType = (field: Field | undefined): string =>
   withVariant(typeOf(field), variantKeywords.map((keyword) => field?.[keyword]).find(Boolean));

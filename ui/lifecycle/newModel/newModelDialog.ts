@@ -1,4 +1,4 @@
-import { getConfigByKeyword } from '../../../config/descriptors/search.ts';
+import { getConfigByKeyword, listOptionValues } from '../../../config/descriptors/search.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { Thunk } from '../../store/store.ts';
 import { defineDialog, openDialog } from '../../frame/dialogs/dialogs.ts';
@@ -24,8 +24,7 @@ export const showNewModelDialog = (request: NewModelRequest = {}): Thunk<Promise
 
 /** The versions that models of the target can be for, and the one that a new model begins with. */
 export const getTargetVersions = ({ dbLevelConfigJSON, modelConfigJSON }: TargetConfigs) => {
-  const options = getConfigByKeyword(dbLevelConfigJSON, 'dbVersion')?.options ?? [];
-  const versions = options.flatMap((option) => (typeof option === 'string' ? option : []));
+  const versions = listOptionValues(getConfigByKeyword(dbLevelConfigJSON, 'dbVersion'));
   const { dbVersion } = modelConfigJSON.model ?? {};
   return { versions, usual: typeof dbVersion === 'string' ? dbVersion : versions.at(-1) };
 };
