@@ -29,7 +29,7 @@ export const importIntoModel = async (
   { options, output, openWindow }: ImportRun,
   { kind, reType = kind, format, options: readOptions }: FileImport,
 ): Promise<void> => {
-  const paths = parseFileList(options.file ?? options.files);
+  const paths = parseFileList([...(options.file ?? []), ...(options.files ?? [])]);
   if (paths.length === 0) throw new Error(errors.NO_FILE_SPECIFIED);
 
   const window = await openWindow(options.target);

@@ -63,7 +63,7 @@ test('files of every kind become models', async () => {
 });
 
 test.each([
-  [`${revengddl} --files shop.sql,wrong.sql`, /Error reading DDL file: .*\n1\) wrong\.sql, line 1/],
+  [`${revengddl} --file shop.sql --files wrong.sql`, /Error reading DDL file: .*\n1\) wrong\.sql, line 1/],
   [`${revengddl} --file missing.sql`, /missing\.sql" doesn't exist/],
   ['revengddl --target json --file shop.sql --database abacus', /Database abacus is not valid/],
   ['revengjson --target json --file shop.sql --entityhandling definitions --normalization', /only for ERD/],
