@@ -15,8 +15,11 @@ test.each([
   ],
   [fields, { structure: { ___0: 'Texts', text: [null] } }, 'Tab 1, property 1 must be an object.'],
   [fields, { structure: [{ dependency: 'required' }] }, 'Tab 1, property 1: "dependency" must be a condition.'],
+  [fields, { structure: [{ dependency: { keyword: 'a' } }] }, 'Tab 1, property 1: "dependency" must be a condition.'],
+  ['vodaravo/adapter.json', { add: { entity: {} } }, '"add": "entity" must be a list.'],
+  ['central_pane/generalCentralPaneConfig.json', { entityIcon: { icon: 1 } }, 'An icon: "icon" must be a text.'],
   ['package.json', { contributes: { features: true } }, '"contributes": "features" must be an object.'],
-  ['snippets/address.json', { properties: {} }, 'The snippet: "properties" must be a list.'],
+  ['snippets/address.json', { properties: {} }, 'The snippet: "properties" must be a list of objects.'],
   ['validation/validationRegularExpressions.json', { code: '/[/i' }, '"code" must be a regular expression.'],
   [
     'validation/reservedWords.json',
