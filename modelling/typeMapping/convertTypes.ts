@@ -93,7 +93,8 @@ const withConvertedDefinitions = (change: TargetChange, item: Field, path: IdPat
 
 /** One field with a type of the other target, and the properties that this type has there. Its children stay. */
 export const convertFieldType = (change: TargetChange, field: Field, path: IdPath = []): Field => {
-  if (field.type === 'multiple') return convertAlternatives(field, (each) => convertFieldType(change, each, path));
+  if (field.type === 'multiple')
+    return convertAlternatives(withKnownKeys(change.to, field), (each) => convertFieldType(change, each, path));
   if (isTechnicalType(typeOf(field)) || isTechnicalType(field.type)) {
     const { referenceDiff } = field;
     const kept = withKnownKeys(change.to, field);

@@ -42,6 +42,15 @@ describe('fields of another target', () => {
     expect(convertFieldType(toJson, { id: 'a', type: 'objectId' })).toMatchObject({ type: 'string' });
   });
 
+  test('are in none of the keys that only their own target has, whatever number of types they have', () => {
+    const key = { compositeKey: ['compositeUniqueKey'], compositeUniqueKey: true };
+    const multipleTypes = ['string', 'boolean'].map((name) => ({ id: name, type: name }));
+    const converted = convertFieldType(toJson, { id: 'a', type: 'multiple', multipleTypes, ...key });
+
+    expect(converted).toMatchObject({ type: 'multiple' });
+    expect(Object.keys(converted)).not.toContain('compositeUniqueKey');
+  });
+
   test('find a type by its modes and synonyms', () => {
     const { fieldConfiguration } = jsonTarget;
     const options = { char: [], num: [] };
