@@ -1,3 +1,4 @@
+import { getText } from '../../config/texts/getText.ts';
 import type { DdlRequest, ParsedDdl } from './parsedDdl.ts';
 import { createReadFailure } from '../reading/readFailure.ts';
 import type { Reader } from '../reading/reader.ts';
@@ -5,6 +6,8 @@ import { DdlParsingError } from './ddlParsingError.ts';
 import { findDialect, getDefaultDialect, sqlDialects } from './dialectNames.ts';
 import { parseDdl } from './parseDdl.ts';
 import { convertTableDataToModel } from './toModel/convertTableDataToModel.ts';
+
+const title = 'Error reading DDL file';
 
 /** A script of any dialect as parts of a model of any target. */
 export const readDdl: Reader = async ({ file, target, model, earlier, options, report }) => {
@@ -17,6 +20,7 @@ export const readDdl: Reader = async ({ file, target, model, earlier, options, r
   }
 
   const ddl = await file.readText();
+  if (ddl.trim() === '') throw createReadFailure(getText(target, 'READING___EMPTY_FILE'), { title });
   const parsed = await parse({ ddl, typeOfDb: dialect.key, appTarget: target.target.link }, dialect.title);
   report(`found ${parsed.tableList.length} tables and ${parsed.views.length} views`);
 
@@ -32,7 +36,7 @@ const parse = async (request: DdlRequest, dialectTitle: string): Promise<ParsedD
     const excerpt = notParsedText && `\n${notParsedText.replaceAll(/\s+/g, ' ')}`;
     throw createReadFailure(
       `The script can't be read as ${dialectTitle}: ${antlrMessage}. Check the dialect, and the script at this place.${excerpt}`,
-      { title: 'Error reading DDL file', place: { line, column: column + 1 } },
+      { title, place: { line, column: column + 1 } },
     );
   }
 };

@@ -7,7 +7,7 @@ export const command = defineCommand({
   description: 'Reverse-engineers diagrams of other tools into a model.',
   options: {
     ...importOptions,
-    source: { kind: 'word', description: 'What drew the diagrams: mermaid (ER diagrams) or powerdesigner.' },
+    source: { kind: 'word', description: 'What drew the diagrams: mermaid (ER diagrams) or powerdesigner. Required.' },
   },
   run: async (run) => {
     const source = sources.find((name) => name.toLowerCase() === run.options.source);
