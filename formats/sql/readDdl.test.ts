@@ -182,6 +182,14 @@ test.each([
   });
 });
 
+test('a script of another dialect is noticed by its tables', async () => {
+  const script = 'CREATE FUNCTION f() RETURNS int AS $$ SELECT 1 $$;\nCREATE TABLE t (a int);\nCREATE TABLE u (a int);';
+  const { warnings } = await read(exampleTarget, 'mssql', script);
+  expect(warnings?.[0]?.message).toBe(
+    'The script creates 2 tables, but read as SQL Server it has 0. Check the dialect.',
+  );
+});
+
 test('a sequence keeps its name in a target that calls it "name"', async () => {
   const { parts } = await read(
     exampleTarget,

@@ -1,9 +1,9 @@
 import { getText } from '../../config/texts/getText.ts';
-import type { DdlRequest, ParsedDdl } from './parsedDdl.ts';
+import type { DdlRequest, DdlWarning, ParsedDdl } from './parsedDdl.ts';
 import { createReadFailure } from '../reading/readFailure.ts';
 import type { Reader } from '../reading/reader.ts';
 import { DdlParsingError } from './ddlParsingError.ts';
-import { findDialect, getDefaultDialect, sqlDialects } from './dialectNames.ts';
+import { findDialect, getDefaultDialect, type SqlDialect, sqlDialects } from './dialectNames.ts';
 import { parseDdl } from './parseDdl.ts';
 import { convertTableDataToModel } from './toModel/convertTableDataToModel.ts';
 
@@ -24,7 +24,16 @@ export const readDdl: Reader = async ({ file, target, model, earlier, options, r
   const parsed = await parse({ ddl, typeOfDb: dialect.key, appTarget: target.target.link }, dialect.title);
   report(`found ${parsed.tableList.length} tables and ${parsed.views.length} views`);
 
-  return convertTableDataToModel({ parsed, dialect, target, model, earlier });
+  const warnings = [...checkDialect(ddl, parsed, dialect), ...parsed.warnings];
+  return convertTableDataToModel({ parsed: { ...parsed, warnings }, dialect, target, model, earlier });
+};
+
+/** Read as another dialect, a routine may go on to the end of the script, and take all tables behind it along. */
+const checkDialect = (ddl: string, { tableList }: ParsedDdl, { title }: SqlDialect): readonly DdlWarning[] => {
+  const written = ddl.match(/^create (?:[a-z]+ ){0,3}table\b/gim)?.length ?? 0;
+  if (written <= 2 * tableList.length) return [];
+  const message = `The script creates ${written} tables, but read as ${title} it has ${tableList.length}. Check the dialect.`;
+  return [{ message }];
 };
 
 const parse = async (request: DdlRequest, dialectTitle: string): Promise<ParsedDdl> => {
