@@ -48,13 +48,9 @@ export const listPackages = (given: unknown): readonly EntityPackage[] =>
     };
   });
 
-/** Servers tell a statement without the semicolon that a script needs. */
 const readDdl = (given: unknown): ViewPackage['ddl'] => {
   const { type, script, ...more } = getFirstRow(given);
-  if (typeof script !== 'string' || !script) return undefined;
-
-  const lastLine = script.split('\n').findLast((line) => /^\s*(?!--)\S/.test(line)) ?? '';
-  return { ...more, type: String(type), script: /;|^\s*\/\s*$/.test(lastLine) ? script : `${script}\n;` };
+  return typeof script === 'string' && script ? { ...more, type: String(type), script } : undefined;
 };
 
 const readSchema = (given: unknown): JsonSchema | undefined => {

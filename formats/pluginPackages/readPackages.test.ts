@@ -51,6 +51,7 @@ test('a statement needs no semicolon, and a view that is refused keeps nothing e
     view('odd', '((('),
     view('ids', 'SELECT id FROM people -- all of them'),
     view('top', 'SELECT * FROM ids'),
+    view('unknown', 'SELECT id FROM people ?? 1'),
   ];
   const { parts, warnings } = await read(exampleTarget, {
     packages: { ...table('people', 'CREATE TABLE people (id int)'), views },
@@ -60,8 +61,12 @@ test('a statement needs no semicolon, and a view that is refused keeps nothing e
     { name: 'odd' },
     { name: 'ids', viewOn: parts.collections?.[0]?.id },
     { properties: [{ name: 'id' }] },
+    { selectStatement: 'SELECT id FROM people ?? 1', properties: [{ name: 'id' }] },
   ]);
-  expect(warnings).toMatchObject([{ message: expect.stringContaining('"odd" cannot be read') }]);
+  expect(warnings).toMatchObject([
+    { message: expect.stringContaining('"odd" cannot be read') },
+    { message: expect.stringContaining('"unknown" cannot be read') },
+  ]);
 });
 
 test('keys and indexes find the fields that a plugin names, also inside of documents', async () => {

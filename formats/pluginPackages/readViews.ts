@@ -32,7 +32,11 @@ export const readViews = async ({ target, model, packages, containers, warn }: V
       const view = await read(given).catch((error: unknown) => {
         const words = { name: given.name ?? '', reason: toPlainError(error).message };
         warn({ message: getText(target, 'DATABASE_SESSION___STATEMENT_REFUSED', words), skipped: 'statement' });
-        return read(omit(given, ['ddl'])).catch(() => read(omit(given, ['ddl', 'query', 'jsonSchema'])));
+        const query = findQuery(given.ddl?.script);
+        const data = { ...(query && { selectStatement: query }), ...given.data };
+        return read({ ...(query && { query }), ...omit(given, ['ddl']), data }).catch(() =>
+          read({ ...omit(given, ['ddl', 'query', 'jsonSchema']), data }),
+        );
       });
       views.push(view);
       known.knownViews.add(
@@ -43,3 +47,7 @@ export const readViews = async ({ target, model, packages, containers, warn }: V
   }
   return views;
 };
+
+/** The query of a statement that can't be read as a whole. */
+const findQuery = (script = ''): string | undefined =>
+  /\sAS\s*((?:\(\s*){0,9}(?:SELECT|WITH)\s.*?)[;\s]*$/is.exec(script)?.[1];
