@@ -104,6 +104,8 @@ const messagesByProperty = {
   code: { errMessage: 'PROPERTIES_PANE___CODE_VALIDATION_ERROR' },
   readCapacity: { errMessage: 'Incorrect capacity value' },
   writeCapacity: { errMessage: 'Incorrect capacity value' },
+  ramQuota: { errMessage: 'Memory is a whole number of megabytes, at least 1' },
+  replicasNumber: { errMessage: 'A bucket has up to 3 replicas' },
   endPoint: { errMessage: 'Incorrect link' },
   wildcard: { errMessage: 'Wildcard indexes do not support selected options' },
 } satisfies FieldLevelConfig['defaults'];

@@ -1,6 +1,6 @@
-import { readFile } from 'node:fs/promises';
 import type { SecureContextOptions } from 'node:tls';
 import { type CloudConnection, cloudSslTypes } from '../../config/connections/cloudConnections.ts';
+import { readCertificate } from '../databases/readCertificate.ts';
 
 /** Whom a connection trusts beyond this computer's authorities, and what it shows of its own. */
 export const readCertificates = async (connection: CloudConnection): Promise<SecureContextOptions> => {
@@ -8,13 +8,13 @@ export const readCertificates = async (connection: CloudConnection): Promise<Sec
   if (sslType === cloudSslTypes.usual) return {};
   if (sslType === cloudSslTypes.keystores) return readKeystores(connection);
 
-  const authority = certAuthorityPath ? { ca: await readFile(certAuthorityPath) } : {};
+  const authority = certAuthorityPath ? { ca: await readCertificate(certAuthorityPath) } : {};
   if (sslType !== cloudSslTypes.both || !clientCert) return authority;
 
-  const cert = await readFile(clientCert);
+  const cert = await readCertificate(clientCert);
   const client = /\.(p12|pfx)$/i.test(clientCert)
     ? { pfx: cert }
-    : { cert, key: clientPrivateKey ? await readFile(clientPrivateKey) : cert };
+    : { cert, key: clientPrivateKey ? await readCertificate(clientPrivateKey) : cert };
   return { ...authority, ...client, passphrase: connection.clientKeyPassword };
 };
 
@@ -22,7 +22,7 @@ const readKeystores = async (connection: CloudConnection): Promise<SecureContext
   const { toPem } = (await import('jks-js')).default;
   const read = async (path: string | undefined, password = '') => {
     if (!path) return [];
-    const bytes = await readFile(path);
+    const bytes = await readCertificate(path);
     try {
       return Object.values(toPem(bytes, password));
     } catch {

@@ -1,11 +1,11 @@
 import { ApplicationAutoScaling } from '@aws-sdk/client-application-auto-scaling';
 import { DynamoDB } from '@aws-sdk/client-dynamodb';
 import { ResourceGroups } from '@aws-sdk/client-resource-groups';
-import { readFile } from 'node:fs/promises';
 import type { DynamoDbConnection } from '../../../config/connections/builtInConnections.ts';
 import type { ServiceContext } from '../../../formats/databases/service.ts';
 import { escapeV6IpForURL } from '../escapeV6IpForURL.ts';
 import { getAwsClientSettings } from '../awsClientSettings.ts';
+import { readCertificate } from '../readCertificate.ts';
 import { createServerRequests } from '../serverRequests.ts';
 import { createConnectionFailure, getMessage } from '../serviceFailures.ts';
 
@@ -20,7 +20,7 @@ export const connect = async (context: ServiceContext): Promise<DynamoDbServer> 
   const connection = context.connection as DynamoDbConnection;
   const { send, close } = await createServerRequests(
     context,
-    connection.certAuthority ? { ca: await readFile(connection.certAuthority) } : {},
+    connection.certAuthority ? { ca: await readCertificate(connection.certAuthority) } : {},
   );
   const settings = connection.useLocalDynamodb
     ? { ...getAwsClientSettings(withAnyAccount(connection), send), endpoint: getLocalAddress(connection) }

@@ -1,4 +1,3 @@
-import { readFile } from 'node:fs/promises';
 import { isIPv6 } from 'node:net';
 import type { MongoClientOptions, ReadPreferenceMode } from 'mongodb';
 import {
@@ -7,6 +6,7 @@ import {
   mongoDbConnectionTypes,
 } from '../../../config/connections/builtInConnections.ts';
 import { escapeV6IpForURL } from '../escapeV6IpForURL.ts';
+import { readCertificate } from '../readCertificate.ts';
 
 export interface Server {
   readonly host: string;
@@ -109,7 +109,7 @@ const getAwsCredentials = async (connection: MongoDbConnection) => {
 
 const getTlsOptions = async (connection: MongoDbConnection): Promise<MongoClientOptions> => {
   const { sslType, certAuthority, clientCert, clientPrivateKey, clientKeyPassword } = connection;
-  const getAuthority = async () => (certAuthority ? { ca: [await readFile(certAuthority)] } : {});
+  const getAuthority = async () => (certAuthority ? { ca: [await readCertificate(certAuthority)] } : {});
   switch (sslType) {
     case 'Unvalidated':
       return { tls: true, tlsAllowInvalidCertificates: true, tlsAllowInvalidHostnames: true };
@@ -123,7 +123,10 @@ const getTlsOptions = async (connection: MongoDbConnection): Promise<MongoClient
         tls: true,
         ...(await getAuthority()),
         // One file often holds both.
-        ...(clientCert && { cert: await readFile(clientCert), key: await readFile(clientPrivateKey || clientCert) }),
+        ...(clientCert && {
+          cert: await readCertificate(clientCert),
+          key: await readCertificate(clientPrivateKey || clientCert),
+        }),
         ...(clientKeyPassword && { passphrase: clientKeyPassword }),
       };
     default:

@@ -35,6 +35,7 @@ export const connect = async ({ connection: given, settings, log }: ServiceConte
       retryReads: false,
     };
     const servers = listServers(connection);
+    if (servers.length === 0) throw new Error('The connection names no server.');
     if (options.tls || isSrv(connection)) trustSystemCertificates();
     const { authMechanism, authSource, tls, readPreference } = options;
     log('info', 'Reverse-Engineering connection params', { servers, authMechanism, authSource, tls, readPreference });
@@ -78,7 +79,7 @@ const connectThroughSsh = async (
   if (isSrv(connection)) throw new Error('A tunnel needs the servers by name. List them in place of their DNS record.');
 
   let secondary: Connected | undefined;
-  let failure: unknown = new Error('The connection names no server.');
+  let failure: unknown;
   for (const server of servers) {
     try {
       const connected = await openTunnelled(getTunnelSettings(connection, server), options);

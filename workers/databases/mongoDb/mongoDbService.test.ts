@@ -169,6 +169,10 @@ test('who may not list databases gets those of their roles, without what they ma
     code: 'noConnection',
     message: 'Authentication failed.',
   });
+  await expect(open(server, { sslType: 'Server validation', certAuthority: '/moved.pem' })).rejects.toMatchObject({
+    code: 'noConnection',
+    message: expect.stringContaining('The certificate "/moved.pem" can’t be read'),
+  });
   await using database = await open(server, { ...login, mongodb_password: 'p@:/!' });
   expect(await database.listEntities({ includeSystemCollection: false })).toEqual([
     { dbName: 'shop', dbCollections: ['buyers', 'empty'], views: ['totals'] },
