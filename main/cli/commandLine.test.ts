@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { cpSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, onTestFinished, test } from 'vitest';
 import { examplePluginFolder } from '../../testing/examplePlugin.ts';
 import { commandWords } from './commandList.ts';
 
@@ -63,6 +63,7 @@ test('polyglottypemaps writes a table for each target, and says so once', () => 
 test.runIf(process.platform === 'linux')('open serves its window until a signal ends it', async () => {
   const words = [startFile, 'open', '--action', 'createNewProject'];
   const child = spawn(process.execPath, words, { env: { ...env, DISPLAY: '', WAYLAND_DISPLAY: '' } });
+  onTestFinished(() => void child.kill('SIGKILL'));
   const ended = once(child, 'exit');
   let printed = '';
   child.stdout.on('data', (text) => (printed += text));
