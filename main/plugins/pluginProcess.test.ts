@@ -49,7 +49,11 @@ test.each([
   ['answers with a text as its error', `callback('Too long')`, { message: 'Too long' }],
   ['throws in a timer', `setTimeout(() => { throw new Error('Late') })`, { message: 'Late' }],
   ['forgets its callback', `return 'script'`, { message: expect.stringContaining('stopped without an answer') }],
-  ['is no JavaScript', `}}`, { message: expect.stringContaining("The plugin's code could not be loaded") }],
+  [
+    'is no JavaScript',
+    `}}`,
+    { message: expect.stringMatching(/^The plugin's code could not be loaded: .*\nFile: .*api.js/) },
+  ],
   ['exits', `process.exit(3)`, { message: expect.stringContaining('The plugin ended before it had answered.') }],
   [
     'loses its connection',

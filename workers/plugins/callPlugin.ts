@@ -59,20 +59,25 @@ export const callPlugin = async (
 export const loadMethod = async (folder: string, method: string): Promise<PluginMethod> => {
   const file = join(folder, 'api.js');
   const loaded: Record<string, unknown> = existsSync(file)
-    ? await import(pathToFileURL(file).href).catch(failToLoad)
+    ? await import(pathToFileURL(file).href).catch(failToLoad(file))
     : {};
   const api = isRecord(loaded['default']) ? loaded['default'] : loaded;
   const found = api[method];
   if (typeof found === 'function') return found.bind(api);
 
-  throw Object.assign(new Error(`The plugin has no method "${method}".`), { code: 'HANDLER_IS_NOT_DEFINED' });
+  throw Object.assign(new Error(`The plugin has no method "${method}".\nFile: ${file}`), {
+    code: 'HANDLER_IS_NOT_DEFINED',
+  });
 };
 
-/** Without these words, nobody would know whose "Unexpected token" it is. */
-export const failToLoad = (thrown: unknown): never => {
-  const { message, stack } = toPlainError(thrown);
-  throw errorFromPlain({ message: `The plugin's code could not be loaded: ${message}`, stack });
-};
+/** Without these words, nobody would know whose "Unexpected token" it is. Some errors begin with the place. */
+export const failToLoad =
+  (file: string) =>
+  (thrown: unknown): never => {
+    const { message, stack = '' } = toPlainError(thrown);
+    const [place = file] = /^.+:\d+(?=\n)/.exec(stack) ?? [];
+    throw errorFromPlain({ message: `The plugin's code could not be loaded: ${message}\nFile: ${place}`, stack });
+  };
 
 interface PluginLogger {
   log(level: LogKind, data: unknown, title?: string, hiddenKeys?: readonly string[]): void;

@@ -15,7 +15,7 @@ export interface DbtRequest {
 export const describeDbtModels = async (pluginPath: string, { schemas }: DbtRequest): Promise<DbtProperties> => {
   const file = join(pluginPath, 'forward_engineering/dbtProvider.js');
   const loaded: { readonly default?: unknown } = existsSync(file)
-    ? await import(pathToFileURL(file).href).catch(failToLoad)
+    ? await import(pathToFileURL(file).href).catch(failToLoad(file))
     : {};
   const exported = loaded.default ?? loaded;
   const provider: unknown = typeof exported === 'function' ? await exported({ require: lendModule }) : exported;
