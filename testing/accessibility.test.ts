@@ -82,6 +82,8 @@ test('nothing in the window keeps people out', { timeout: 180_000 }, async () =>
   await name('customers');
   await click('Add Field');
   await name('email');
+  // In the diagram the keyboard begins at what is selected.
+  await page.waitForSelector('.diagram-page [aria-label^="customers,"][tabindex="0"]');
   const { x, y } = await findBox('customers');
   await page.mouse.click(x + 60, y + 40);
   await check('selected field', 'Min length');
@@ -97,6 +99,19 @@ test('nothing in the window keeps people out', { timeout: 180_000 }, async () =>
   await click('Plugin manager');
   await check('plugin manager', 'Install from zip file');
   await press('Escape');
+  await press('Escape');
+  const tools = { 'Options...': 'Default Paths', 'Verify Data Model...': 'Verify', 'Infer PKs and FKs...': 'Continue' };
+  for (const [entry, thingInIt] of Object.entries(tools)) {
+    await click('Tools');
+    await click(entry);
+    await check(entry, thingInIt);
+    await press('Escape');
+  }
+  await press('Control+p');
+  await check('print', 'Paper size:');
+  await press('Escape');
+  await click('Target Script');
+  await check('script', 'Copy to clipboard');
   const names = ['customers', 'clients'];
   const paths = names.map((collectionName) => {
     const collections = shopModel.collections?.map((each, index) => (index > 0 ? each : { ...each, collectionName }));
@@ -124,6 +139,8 @@ test('nothing in the window keeps people out', { timeout: 180_000 }, async () =>
   await click('v1');
   await click('Checkout');
   await check('tags', 'Branch name');
+  await click('Stashes');
+  await check('a table without rows', 'Stash changes...');
   await click('Commit local changes');
   await click('Commit all changes');
   await click('Show Git commands');

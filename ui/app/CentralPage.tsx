@@ -5,6 +5,7 @@ import { getOpenTabs } from '../store/openTabs.ts';
 import { openTab, showModelPage } from '../editing/tabs/tabActions.ts';
 import { Filled } from '../frame/Filled.tsx';
 import { useWindowDispatch, useWindowState, useWording } from '../frame/hooks.tsx';
+import { walk } from '../frame/walk.tsx';
 import { findViewTabs, getPages, type Page } from '../frame/places.tsx';
 
 /** What the tab in front shows, and the choice between its pages where there are several. */
@@ -20,7 +21,11 @@ export const CentralPage = () => {
     <div className="central-page">
       <Filled key={`${shown?.id} ${page?.name}`} View={page?.View} />
       {pages.length > 1 && (
-        <div className="floating page-tabs" role="tablist">
+        <div
+          className="floating page-tabs"
+          role="tablist"
+          onKeyDown={(event) => walk(event, [...event.currentTarget.querySelectorAll<HTMLElement>(':enabled')])}
+        >
           {pages.map((each) => (
             <PageTab
               key={each.name}
@@ -53,6 +58,7 @@ const PageTab = ({ page, tab, isShown, onShow }: PageTabProps) => {
       role="tab"
       title={text}
       aria-selected={isShown}
+      tabIndex={isShown ? 0 : -1}
       disabled={tab?.disabled}
       onClick={onShow}
     >

@@ -1,6 +1,7 @@
 import { getText, findText } from '../../config/texts/getText.ts';
 import { Filled } from '../frame/Filled.tsx';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
+import { usePaneKeys } from '../frame/panes/paneFocus.tsx';
 import { gitContextChanged, isRepositoryOpen } from './gitContext.ts';
 import { closeReviewScreen } from './pullRequests/review.ts';
 import { gitMenu, type GitMenuEntry } from './gitMenu.ts';
@@ -17,6 +18,7 @@ export default RepositoryPage;
 
 const OpenRepository = () => {
   const screen = useWindowState(({ gitContext }) => gitContext.screen);
+  usePaneKeys();
   return (
     <main className="repository">
       <nav className="pane repository-menu" aria-label={getText(undefined, 'GIT_CONTEXT_TOP_BAR___REPOSITORY')}>

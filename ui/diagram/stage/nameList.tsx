@@ -83,7 +83,10 @@ export const createNameList = (host: HTMLElement, label: string): NameList => {
     for (const id of nowSelected) names.get(id)?.name.setAttribute('aria-selected', 'true');
     const wasReplaced = focused && selected.has(focused.boxId) && !selectedIds.some((id) => selected.has(id));
     selected = nowSelected;
-    if (!tabStop?.isConnected) setTabStop(names.values().next().value?.name);
+    // Whoever comes here by keyboard begins at what is selected.
+    const begin = focused ? undefined : names.get(selectedIds.findLast((id) => names.has(id)) ?? '');
+    if (begin) setTabStop(begin.name);
+    else if (!tabStop?.isConnected) setTabStop(names.values().next().value?.name);
     const opened = open && names.get(open.boxId);
     if (open && opened) fillGroup(open.group, opened.box);
     if (focused) keepFocus(focused, wasReplaced ? selectedIds.find((id) => names.has(id)) : undefined);

@@ -11,7 +11,9 @@ export const usePaneKeys = (): void => {
       event.preventDefault();
       if (document.querySelector('dialog[open], [role="menu"]')) return;
 
-      const panes = [...document.querySelectorAll('aside.pane, .central-page, .centre > .pane:not(.page)')];
+      const panes = [
+        ...document.querySelectorAll('aside.pane, .central-page, .centre > .pane:not(.page), .repository > .pane'),
+      ];
       const present = panes.findIndex((pane) => pane.contains(document.activeElement));
       enter(panes.at(event.shiftKey ? Math.max(present, 0) - 1 : (present + 1) % panes.length));
     };
