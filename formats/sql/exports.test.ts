@@ -97,6 +97,13 @@ test.each([
     "CREATE TABLE t (a int, b int); CREATE VIEW v AS SELECT a, # it's\n b, concat(a, (b)) c FROM t",
     ['.t(a b)', '.v(a>0 b>0 c)'],
   ],
+  [
+    'a query adds columns to those of a table',
+    'mysql',
+    'CREATE TABLE t (a int, b int); CREATE TABLE u (c int, b bigint) AS SELECT a, b FROM t',
+    ['.t(a b)', '.u(c b a)'],
+  ],
+  ['nothing but a comment', 'postgres', '-- no table', []],
   ['CONNECT has no end', 'db2', 'CONNECT TO x CREATE TABLE t (a INT);', ['.t(a)']],
   ['a path is no comment', 'snowflake', 'list @files/*.csv; create table t (a int)', ['PUBLIC.t(a)']],
   [

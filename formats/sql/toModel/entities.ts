@@ -77,7 +77,10 @@ const getFields = (conversion: Conversion, { table, selectColumns }: TableInScri
     if (!source) return convertRowDataToField(conversion, row);
     return { ...copyField(source.field, row.name), ...pick(row, ['description']) };
   });
-  const fromQuery = (rows.length > 0 ? [] : selected).map(({ name, source }) =>
+  // Elsewhere a list of columns only names those of the query. MySQL adds them to the list.
+  const isWholeList = rows.length > 0 && !/^(?:mysql|mariadb)$/.test(conversion.dialect.key);
+  const added = isWholeList ? [] : selected.filter(({ name }) => !findColumn(own, name));
+  const fromQuery = added.map(({ name, source }) =>
     source ? copyField(source.field, name) : convertRowDataToField(conversion, { name, type: '' }),
   );
   const descriptors = getDescriptors(conversion.target, 'collection');

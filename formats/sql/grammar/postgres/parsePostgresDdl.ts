@@ -7,7 +7,10 @@ import { readPostgresTokens } from './tokens.ts';
 
 export const parsePostgresDdl: GetCommands = (request, skip) => {
   const { commands, onStatement } = collectCommands({ request, read: getCommandsOfStatement, skip });
-  const parser = new PostgresStatementParser(readPostgresTokens(request.ddl), onStatement);
+  const tokens = readPostgresTokens(request.ddl);
+  // Nothing but comments.
+  if (tokens.size === 0) return [];
+  const parser = new PostgresStatementParser(tokens, onStatement);
 
   parser.stmtmulti();
   // The parser stops without a word before what can begin no statement: a misspelt CREATE, for example.
