@@ -34,7 +34,7 @@ export const buildTarget = (tree: PluginConfigTree, pluginPath?: string): Target
     collectionLevelConfigJSON: entityLevel,
     viewLevelConfigJSON: buildViewLevel(tree),
     fieldConfiguration: addCompositeKeys(fieldLevel, [...entityLevel, ...containerLevel]),
-    modelConfigJSON: buildNewItems(tree, texts),
+    modelConfigJSON: buildNewItems({ tree, enDbJson: texts, dbVendor: title }),
     groupInputConfigJSON: getGroupInputData(tree),
     enDbJson: texts,
     validationConfigJSON: deserializeValidation(tree.validation ?? {}),

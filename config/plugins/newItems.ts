@@ -6,11 +6,18 @@ import { renameKeys } from './pluginDescriptors.ts';
 import { getPluginTabs, getRelationshipProperties } from './pluginTabs.ts';
 import type { DefaultsSection, PluginConfigTree, PluginFieldLevel, PluginTab, Values } from './pluginTree.ts';
 
+interface NewItemSources {
+  readonly tree: PluginConfigTree;
+  readonly enDbJson: TargetTexts;
+  /** The target's title: models name their database by it. */
+  readonly dbVendor: string;
+}
+
 /** What new items of a plugin's target start with. What a descriptor presets wins over the file of defaults. */
-export const buildNewItems = (tree: PluginConfigTree, enDbJson: TargetTexts): NewItems => {
+export const buildNewItems = ({ tree, enDbJson, dbVendor }: NewItemSources): NewItems => {
   const target = { enDbJson };
   const common = {
-    model: { modelName: getText(target, 'NEW___MODEL_NAME') },
+    model: { modelName: getText(target, 'NEW___MODEL_NAME'), dbVendor },
     bucket: { name: getText(target, 'NEW___BUCKET_NAME') },
     collection: { collectionName: getText(target, 'NEW___COLLECTION_NAME') },
     field: { name: getText(target, 'NEW___FIELD_NAME') },

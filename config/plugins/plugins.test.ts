@@ -123,6 +123,11 @@ test('a property that built-in targets only show, or only have in newer drafts, 
   expect(keywordsOf(settable)).toEqual(expect.arrayContaining(['partitionKey', 'sortKey', 'deprecated']));
 });
 
+test('a new model names its database, though the plugin says nothing of it', () => {
+  const { modelConfigJSON } = buildTarget({ package: { name: 'tiny', contributes: { target: { title: 'Tiny' } } } });
+  expect(modelConfigJSON.model).toMatchObject({ dbVendor: 'Tiny' });
+});
+
 test('a file that is no JSON is named', () => {
   expect(() => readPluginTree([{ path: 'types/text.json', text: '{\n "name": }' }])).toThrow(
     'line 2, column 10\nFile: types/text.json',
