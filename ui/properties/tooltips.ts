@@ -35,8 +35,11 @@ export const getInputTooltip = ({
     return place === 'add' || place === 'delete' ? `${prefix} ${fieldName.trim()}` : fieldTooltip;
   }
   const name = fieldName.trim();
-  return find(place) || find('general') || (isPrefixed ? `${prefix} ${name.toLowerCase()}`.trim() : name);
+  return find(place) || find('general') || (isPrefixed ? `${prefix} ${toRunningText(name)}`.trim() : name);
 };
+
+/** What stands in brackets is often the name of a product. */
+const toRunningText = (name: string): string => name.replace(/^[^(]+/, (start) => start.toLowerCase());
 
 /** "For keys of your own, describe their parts", where others only name a thing: "index". */
 const isStatement = (tooltip: string): boolean => tooltip.endsWith('.') || /^\p{Lu}\S* /u.test(tooltip);
