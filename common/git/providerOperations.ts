@@ -6,6 +6,7 @@ import type {
   GitProviderConnection,
   GitProviderId,
   ListPage,
+  MergeBase,
   MergeMethod,
   NewPullRequest,
   OpenPullRequestCounts,
@@ -176,6 +177,8 @@ export interface SpecialOperations {
   /** GitHub and GitLab. */
   addAssignees(request: AssigneeChange): PullRequest;
   removeAssignees(request: AssigneeChange): PullRequest;
+  /** GitHub and both Bitbuckets. The others say it with the pull request. */
+  getMergeBase(request: { readonly pullRequest: Pick<PullRequest, 'number' | 'mergeCommitSha'> }): MergeBase;
   /** Both Bitbuckets. */
   getDefaultReviewers(request: {
     readonly sourceBranch: string;

@@ -74,6 +74,13 @@ export interface AssignableUser {
 
 export type PullRequestState = 'open' | 'closed' | 'merged';
 
+/** Where the target branch stood before the merge, if that has brought it more than one commit. */
+export interface MergeBase {
+  readonly mergeBaseSha?: string;
+  /** The provider doesn't tell enough to say whether it has. */
+  readonly isUnclear?: boolean;
+}
+
 export interface PullRequest {
   /** Its page in the browser. */
   readonly url: string;
@@ -90,7 +97,7 @@ export interface PullRequest {
   readonly updated?: string;
   readonly user: { readonly login: string; readonly name: string };
   readonly mergeCommitSha?: string;
-  /** Where the target branch stood before the merge, if that may have brought it more than one commit. */
+  /** Where the target branch stood before the merge. Where it isn't said, `getMergeBase` finds it. */
   readonly mergeBaseSha?: string;
   /** Azure DevOps only: merging names it. */
   readonly lastMergeSourceCommitId?: string;

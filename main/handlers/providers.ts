@@ -64,6 +64,7 @@ const operationNames: Readonly<Record<keyof ProviderOperations, true>> = {
   updatePRReview: true,
   addAssignees: true,
   removeAssignees: true,
+  getMergeBase: true,
   getDefaultReviewers: true,
   getPRReviewTypeOptions: true,
   getOrganizations: true,

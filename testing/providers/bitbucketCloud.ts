@@ -60,11 +60,6 @@ export const bitbucketCloudStage: ProviderStage = {
         },
       }),
       bitbucketCloud(`GET ${repository}`, { path: { workspace: 'bob' }, answer: { full_name: 'bob/models' } }),
-      bitbucketCloud(`GET ${pullRequest}/commits`, {
-        path: { pull_request_id: 8 },
-        query: { pagelen: 100 },
-        status: 404,
-      }),
     ],
     'opens a pull request': [
       bitbucketCloud(`POST ${pullRequests}`, {

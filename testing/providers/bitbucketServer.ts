@@ -65,11 +65,6 @@ export const bitbucketServerStage: ProviderStage = {
         query: { start: 100, limit: 100 },
         answer: { values: [{ action: 'MERGED', commit: { id: 'c0ffee' } }], isLastPage: true },
       }),
-      bitbucketServer(`GET ${pullRequest}/commits`, {
-        path: { pullRequestId: 8 },
-        query: { limit: 100 },
-        answer: { values: [{ message: 'Orders' }] },
-      }),
     ],
     'opens a pull request': [
       bitbucketServer(`POST ${pullRequests}`, {
@@ -148,10 +143,6 @@ export const bitbucketServerStage: ProviderStage = {
       bitbucketServer(activities, {
         query: { start: 0, limit: 100 },
         answer: { values: [{ action: 'MERGED', commit: { id: 'c0ffee' } }] },
-      }),
-      bitbucketServer(`GET ${pullRequest}/commits`, {
-        query: { limit: 100 },
-        answer: { values: [{ message: 'Orders' }] },
       }),
     ],
     'says that a merge was refused': [

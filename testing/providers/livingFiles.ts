@@ -27,6 +27,15 @@ export const createLivingFiles = (repository: TestRepository) => {
     /** The latest commit there, or the latest one that has changed the file. */
     findHead: (reference = 'main', path?: string, since?: string) =>
       tryGit('log', '-1', '--format=%H', reference, ...(since ? [`^${since}`] : []), '--', ...(path ? [path] : [])),
+    /** What a reference or a range holds, the newest first. */
+    log: (range: string, count: number) =>
+      (tryGit('log', `-${count}`, '--format=%H%x00%P%x00%aI%x00%s', range, '--') ?? '')
+        .split('\n')
+        .filter(Boolean)
+        .map((line) => {
+          const [hash = '', parents = '', written = '', message = ''] = line.split('\0');
+          return { hash, parents: parents.split(' ').filter(Boolean), written, message };
+        }),
     read: (reference: string | undefined, path: string) => tryGit('show', `${reference ?? 'main'}:${path}`),
     /** The same for the same content. */
     findBlob: (reference: string | undefined, path: string) =>

@@ -1,6 +1,7 @@
 import type { GithubRecords, GithubRoutes } from '../../main/git/providers/github/api.ts';
 import { toBranchName } from '../../main/git/providers/branches.ts';
 import { answerGraphql } from './github.ts';
+import type { LivingFiles } from './livingFiles.ts';
 import { startLivingServer, type PartOf } from './livingServer.ts';
 import { findPeople, people, type Entry, type Person, type Proposal, type Wanted } from './proposals.ts';
 
@@ -57,8 +58,9 @@ export const startLivingGithub = (files: Readonly<Record<string, string>>) =>
 
       on('GET /repos/{owner}/{repo}/commits', ({ query }) => {
         if (own.listBranches().length === 0) return { status: 409, reason: 'Git Repository is empty.' };
-        const sha = own.findHead(query.get('sha') ?? undefined, query.get('path') ?? undefined);
-        return { body: sha ? [{ sha }] : [] };
+        const [sha = 'main', path] = [query.get('sha') ?? undefined, query.get('path') ?? undefined];
+        const head = own.findHead(sha, path);
+        return { body: head ? own.log(head, Number(query.get('per_page') ?? 30)).map(toCommit) : [] };
       }),
       on('GET /user/orgs', () => ({ body: [] })),
       on('GET /search/repositories', () => ({
@@ -109,6 +111,11 @@ export const startLivingGithub = (files: Readonly<Record<string, string>>) =>
       on('GET /repos/{owner}/{repo}/pulls/{pull_number}', ({ words }) => ({
         body: toPullRequest(proposals.find(words['pull_number'])),
       })),
+      on('GET /repos/{owner}/{repo}/pulls/{pull_number}/commits', ({ words }) => {
+        const { source, target, mergeCommit } = proposals.find(words['pull_number']);
+        const range = `${mergeCommit ? `${mergeCommit}^` : target}..${source}`;
+        return { body: own.log(range, 100).toReversed().map(toCommit) };
+      }),
       on('PATCH /repos/{owner}/{repo}/pulls/{pull_number}', ({ words, body, person }) => {
         const proposal = proposals.find(words['pull_number']);
         proposal.title = body.title ?? proposal.title;
@@ -215,6 +222,12 @@ const toNode = ({ number, source, target, ...given }: Proposal) => ({
   author: toPerson(given.author),
   assignees: { nodes: given.assignees.map(toPerson) },
   reviewRequests: { nodes: given.reviewers.map((reviewer) => ({ requestedReviewer: toPerson(reviewer) })) },
+});
+
+const toCommit = ({ hash, parents, written, message }: ReturnType<LivingFiles['log']>[number]) => ({
+  sha: hash,
+  commit: { message, author: { date: written } },
+  parents: parents.map((sha) => ({ sha })),
 });
 
 const toPullRequest = ({

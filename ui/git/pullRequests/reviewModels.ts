@@ -1,37 +1,60 @@
 import type { Comparison } from '../../../common/git/records.ts';
 import { toRemoteReference } from '../../../common/git/references.ts';
-import type { PullRequest } from '../../../common/git/providers.ts';
+import type { MergeBase, PullRequest } from '../../../common/git/providers.ts';
 import { getDefaultRemote, parseRemoteAddress } from '../../../common/git/remoteAddress.ts';
 import { getText } from '../../../config/texts/getText.ts';
+import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
 import { fetchRemotes } from '../fetchRemotes.ts';
 import { reachRemote } from '../newRemote/setRemote.ts';
 import { reviewChanges } from '../review.ts';
 import { runOnRepository } from '../runOnRepository.ts';
-import { showRepositoryError } from './questions.ts';
+import { askRepositoryProvider, showRepositoryError } from './questions.ts';
+import { findReviewTraits } from './review.ts';
 
 /** Shows what the pull request changes: models as differences of the model, other files line by line. */
 export const reviewPullRequest: Thunk<Promise<void>> = async function reviewPullRequestAction(dispatch, getState) {
   const { pullRequest } = getState().pullRequests.review ?? {};
   const remote = getDefaultRemote(getState().gitContext.remotes)?.name;
   if (!pullRequest || remote === undefined) return;
-  const { mergeCommitSha, mergeBaseSha, sourceBranch, targetBranch } = pullRequest;
+  const { mergeCommitSha, sourceBranch, targetBranch } = pullRequest;
 
   const source = mergeCommitSha ? remote : await dispatch(findSourceRemote(pullRequest, remote));
   if (source === undefined) return;
   // Somebody else has pushed what is to be looked at.
-  await dispatch(runOnRepository(fetchRemotes()));
+  const merge = await dispatch(runOnRepository(fetchAndFindMergeBase(pullRequest)));
+  if (!merge) return;
+  if (merge.isUnclear) await dispatch(sayUnclear(pullRequest));
   const comparison: Comparison = {
     compareType: 'pr',
     comparisonData: {
       from: toRemoteReference(`${remote}/${targetBranch}`),
       to: toRemoteReference(`${source}/${sourceBranch}`),
       ...(mergeCommitSha && { mergeCommitSha }),
-      ...(mergeBaseSha && { mergeBaseSha }),
+      ...(merge.mergeBaseSha && { mergeBaseSha: merge.mergeBaseSha }),
     },
   };
   await dispatch(reviewChanges(comparison));
 };
+
+const fetchAndFindMergeBase = (pullRequest: PullRequest): Thunk<Promise<MergeBase>> =>
+  async function fetchAndFindMergeBaseAction(dispatch, getState) {
+    const { mergeCommitSha, mergeBaseSha } = pullRequest;
+    const isAsked = mergeCommitSha && findReviewTraits(getState())?.hidesMergeBase;
+    const [merge] = await Promise.all([
+      isAsked ? dispatch(askRepositoryProvider('getMergeBase', { pullRequest })) : { mergeBaseSha },
+      dispatch(fetchRemotes()),
+    ]);
+    return merge;
+  };
+
+/** Half of the changes must not pass for all of them. */
+const sayUnclear = ({ targetBranch }: PullRequest): Thunk<Promise<unknown>> =>
+  showMessageBox({
+    type: 'warning',
+    title: getText(undefined, 'GIT_DETAIL_PANE___TAB_REVIEW'),
+    message: `The provider doesn’t list all commits of this pull request, so there may be more changes than those of its last commit in ${targetBranch}, which you see next. Its page in the browser shows all.`,
+  });
 
 /** A fork is a remote of its own, named after its owner. Nothing when the person keeps that name for another one. */
 const findSourceRemote = (

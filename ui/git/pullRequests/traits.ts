@@ -34,6 +34,8 @@ export interface ReviewTraits {
   readonly hasOpeningDefaults?: boolean;
   /** The repository names reviewers for each pull request between certain branches. */
   readonly hasDefaultReviewers?: boolean;
+  /** Of a merged one, it doesn't say where the target branch stood before. */
+  readonly hidesMergeBase?: boolean;
 }
 
 const github: ReviewTraits = {
@@ -47,6 +49,7 @@ const github: ReviewTraits = {
   mergeMethods: ['merge', 'squash', 'rebase'],
   orders: ['created', 'updated'],
   hasUpdateTimes: true,
+  hidesMergeBase: true,
 };
 const gitlab: ReviewTraits = {
   verdicts: ['approve', 'resetReview'],
@@ -77,6 +80,7 @@ export const reviewTraits: Readonly<Record<GitProviderId, ReviewTraits>> = {
     hasUpdateTimes: true,
     openingChoices: ['deleteSourceBranch'],
     hasDefaultReviewers: true,
+    hidesMergeBase: true,
   },
   bitbucketServer: {
     verdicts: ['approve', 'requestChanges', 'resetReview'],
@@ -89,6 +93,7 @@ export const reviewTraits: Readonly<Record<GitProviderId, ReviewTraits>> = {
     hasUpdateTimes: true,
     countsUpTo: 25,
     hasDefaultReviewers: true,
+    hidesMergeBase: true,
   },
   azureDevOps: {
     verdicts: ['approve', 'approvedWithSuggestions', 'waitForAuthor', 'requestChanges', 'resetReview'],

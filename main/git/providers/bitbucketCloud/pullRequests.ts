@@ -2,7 +2,7 @@ import { createGitError } from '../../../../common/git/errorCodes.ts';
 import type { AssignableUser, MergeMethod, PullRequest, PullRequestList } from '../../../../common/git/providers.ts';
 import { unknownOwner } from '../branches.ts';
 import { countPullRequests } from '../countPullRequests.ts';
-import { findMergeBase, mostCommits } from '../mergeBase.ts';
+import { findMergeBase } from '../mergeBase.ts';
 import { findMergeMethod } from '../mergeMethods.ts';
 import { toOffset, toPageInfo, withCursors } from '../offsetPaging.ts';
 import { withoutPeople } from '../people.ts';
@@ -27,6 +27,7 @@ import {
   pullRequests,
   repository,
   type CloudCommit,
+  type CloudPage,
   type CloudPullRequest,
   type CloudUser,
 } from './routes.ts';
@@ -47,21 +48,6 @@ export const createPullRequests = ({ ask, target }: CloudApi, { userId, currentR
   const countOpen = async (list: PullRequestList): Promise<number> => {
     const query = { q: joinTerms(states.open, filters[list]), pagelen: 0 };
     return (await ask(`GET ${pullRequests}`, { path: target, query })).body.size ?? 0;
-  };
-  const addMergeBase = async (pullRequest: PullRequest): Promise<PullRequest> => {
-    const { number, mergeCommitSha: include } = pullRequest;
-    if (!include) return pullRequest;
-    const mergeBaseSha = await findMergeBase({
-      getOwn: async () => {
-        const given = { path: pathOf(number), query: { pagelen: mostCommits } };
-        return ((await ask(`GET ${onePullRequest}/commits`, given)).body.values ?? []).map(toCommit);
-      },
-      getMerged: async (pagelen) => {
-        const given = { path: target, query: { include, pagelen } };
-        return ((await ask(`GET ${repository}/commits`, given)).body.values ?? []).map(toCommit);
-      },
-    });
-    return { ...pullRequest, ...(mergeBaseSha && { mergeBaseSha }) };
   };
   /** A pull request names a fork, but not where it is cloned from. */
   const addFork = async (given: CloudPullRequest): Promise<PullRequest> => {
@@ -138,7 +124,18 @@ export const createPullRequests = ({ ask, target }: CloudApi, { userId, currentR
       };
     },
     getOpenPullRequestCounts: () => countPullRequests({ countOpen }),
-    getPullRequestByNumber: async ({ prNumber }) => addMergeBase(await addFork(await read(prNumber))),
+    getPullRequestByNumber: async ({ prNumber }) => addFork(await read(prNumber)),
+    getMergeBase: ({ pullRequest: { number, mergeCommitSha: include } }) =>
+      findMergeBase({
+        getOwn: async (page?: string) => {
+          const given = { path: pathOf(number), query: toPageQuery(page, { pagelen: perPage }) };
+          return toCommitPage((await ask(`GET ${onePullRequest}/commits`, given)).body);
+        },
+        getMerged: async (page) => {
+          const given = { path: target, query: toPageQuery(page, { include, pagelen: perPage }) };
+          return toCommitPage((await ask(`GET ${repository}/commits`, given)).body);
+        },
+      }),
     updatePR: ({ pullRequest: { number, title, description, deleteSourceBranch } }) =>
       change(number, (now) => ({
         title,
@@ -155,9 +152,7 @@ export const createPullRequests = ({ ask, target }: CloudApi, { userId, currentR
       // A merge that takes long goes on, and only this address tells of its end.
       const task = findMergeTask(headers.get('location'));
       const given = task === undefined ? body : await waitForMerge(() => readMerged(number, task));
-      const merged = toPullRequest(given ?? (await read(number)));
-      // Whatever can't be read now: it is merged.
-      return addMergeBase(merged).catch(() => merged);
+      return toPullRequest(given ?? (await read(number)));
     },
     getDefaultMergeMethod: async ({ targetBranchName }) => {
       const branch = await findBranch(ask, target, targetBranchName);
@@ -257,11 +252,14 @@ const toPullRequest = ({ source, destination, ...given }: CloudPullRequest): Pul
   };
 };
 
-const toCommit = ({ hash, message, date, parents = [] }: CloudCommit) => ({
-  hash,
-  message,
-  written: date,
-  parents: parents.map((parent) => parent.hash),
+const toCommitPage = (page: CloudPage<CloudCommit>) => ({
+  commits: (page.values ?? []).map(({ hash, message, date: written, parents = [] }) => ({
+    hash,
+    message,
+    written,
+    parents: parents.length,
+  })),
+  next: findNextPage(page),
 });
 
 /** Whoever has voted can't be taken off the list, and is on it without being asked. */

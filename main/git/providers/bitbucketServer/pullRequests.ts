@@ -3,7 +3,7 @@ import type { AssignableUser, MergeMethod, PullRequest, PullRequestList } from '
 import { toBranchReference } from '../../../../common/git/references.ts';
 import { deleteMergedBranch, unknownOwner } from '../branches.ts';
 import { countPullRequests } from '../countPullRequests.ts';
-import { findMergeBase, mostCommits } from '../mergeBase.ts';
+import { findMergeBase } from '../mergeBase.ts';
 import { findMergeMethod } from '../mergeMethods.ts';
 import { toOffset, toPageInfo, withCursors } from '../offsetPaging.ts';
 import type { ProviderClient } from '../providerClient.ts';
@@ -12,6 +12,7 @@ import {
   pullRequest as onePullRequest,
   pullRequests,
   repository,
+  type ServerPage,
   type ServerRecords,
   type ServerUser,
 } from './routes.ts';
@@ -49,24 +50,22 @@ export const createPullRequests = (
   const getPullRequestByNumber = async ({ prNumber }: { readonly prNumber: number }): Promise<PullRequest> => {
     const given = toPullRequest(await read(prNumber));
     const mergeCommitSha = given.state === 'merged' ? await findMergeCommit(prNumber) : undefined;
-    if (!mergeCommitSha) return given;
-    const mergeBaseSha = await readMergeBase(prNumber, mergeCommitSha);
-    return { ...given, mergeCommitSha, ...(mergeBaseSha && { mergeBaseSha }) };
+    return { ...given, ...(mergeCommitSha && { mergeCommitSha }) };
   };
-  const readMergeBase = (number: number, until: string) =>
-    findMergeBase({
-      getOwn: async () => {
-        const given = { path: pathOf(number), query: { limit: mostCommits } };
-        return ((await ask(`GET ${onePullRequest}/commits`, given)).body.values ?? []).map(toCommit);
-      },
-      getMerged: async (limit) => {
-        const given = { path: target, query: { until, limit } };
-        return ((await ask(`GET ${repository}/commits`, given)).body.values ?? []).map(toCommit);
-      },
-    });
 
   return {
     getPullRequestByNumber,
+    getMergeBase: ({ pullRequest: { number, mergeCommitSha: until } }) =>
+      findMergeBase({
+        getOwn: async (start?: number) => {
+          const query = { start, limit: perPage };
+          return toCommitPage((await ask(`GET ${onePullRequest}/commits`, { path: pathOf(number), query })).body);
+        },
+        getMerged: async (start) => {
+          const query = { until, start, limit: perPage };
+          return toCommitPage((await ask(`GET ${repository}/commits`, { path: target, query })).body);
+        },
+      }),
     openPullRequest: async ({ pullRequest }) => {
       const { body } = await ask(`POST ${pullRequests}`, {
         path: target,
@@ -264,11 +263,14 @@ const toPullRequest = ({ fromRef, toRef, ...given }: Given): PullRequest => {
   };
 };
 
-const toCommit = ({ id: hash, message, authorTimestamp, parents = [] }: ServerRecords['RestCommit']) => ({
-  hash,
-  message,
-  written: authorTimestamp,
-  parents: parents.map(({ id }) => id),
+const toCommitPage = (page: ServerPage<ServerRecords['RestCommit']>) => ({
+  commits: (page.values ?? []).map(({ id: hash, message, authorTimestamp: written, parents = [] }) => ({
+    hash,
+    message,
+    written,
+    parents: parents.length,
+  })),
+  next: findNextStart(page),
 });
 
 const toUser = ({ name = '', displayName = name }: ServerUser = {}): AssignableUser => ({

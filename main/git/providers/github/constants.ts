@@ -7,5 +7,9 @@ export const apiVersion = '2022-11-28';
 /** Where links to bare files of github.com lead. */
 export const rawFiles = 'https://raw.githubusercontent.com';
 
+/** Of whatever is listed. */
+export const perPage = 100;
 /** A folder's listing ends here, and so does what a search finds. */
 export const mostEntries = 1000;
+/** The commits of a pull request end here. */
+export const mostListedCommits = 250;

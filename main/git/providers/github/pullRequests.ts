@@ -1,37 +1,20 @@
 import { createGitError } from '../../../../common/git/errorCodes.ts';
 import type { AssignableUser, MergeMethod, PullRequest } from '../../../../common/git/providers.ts';
+import type { HttpAnswer } from '../../../http/httpClient.ts';
 import { deleteMergedBranch, unknownOwner } from '../branches.ts';
-import { findMergeBase, mostCommits } from '../mergeBase.ts';
+import { findLinkedPage } from '../linkHeader.ts';
+import { findMergeBase } from '../mergeBase.ts';
 import { offerMergeMethods } from '../mergeMethods.ts';
 import type { ProviderClient } from '../providerClient.ts';
 import type { GithubApi, GithubRecords } from './api.ts';
+import { mostListedCommits, perPage } from './constants.ts';
 
 export const createPullRequests = ({ rest, repository }: GithubApi) => {
   const pathOf = ({ number }: Pick<PullRequest, 'number'>) => ({ ...repository, pull_number: number });
   const getPullRequestByNumber = async ({ prNumber }: { readonly prNumber: number }) => {
     const path = pathOf({ number: prNumber });
     const { body } = await rest('GET /repos/{owner}/{repo}/pulls/{pull_number}', { path });
-    const mergeBaseSha = await readMergeBase(body);
-    return { ...toPullRequest(body), ...(mergeBaseSha && { mergeBaseSha }) };
-  };
-  const readMergeBase = ({ number, merged_at: mergedAt, merge_commit_sha: sha, commits: count }: WholeRequest) => {
-    if (!mergedAt || !sha || !(count > 1)) return undefined;
-    const toCommit = ({ sha: hash, commit, parents }: GithubRecords['commit']) => ({
-      hash,
-      message: commit.message,
-      written: commit.author?.date,
-      parents: parents.map((parent) => parent.sha),
-    });
-    return findMergeBase({
-      getOwn: async () => {
-        const given = { path: pathOf({ number }), query: { per_page: mostCommits } };
-        return (await rest('GET /repos/{owner}/{repo}/pulls/{pull_number}/commits', given)).body.map(toCommit);
-      },
-      getMerged: async (wanted) => {
-        const query = { sha, per_page: wanted };
-        return (await rest('GET /repos/{owner}/{repo}/commits', { path: repository, query })).body.map(toCommit);
-      },
-    });
+    return toPullRequest(body);
   };
   const change = async (pullRequest: Pick<PullRequest, 'number'>, body: Change) => {
     const path = pathOf(pullRequest);
@@ -48,6 +31,18 @@ export const createPullRequests = ({ rest, repository }: GithubApi) => {
 
   return {
     getPullRequestByNumber,
+    getMergeBase: ({ pullRequest: { number, mergeCommitSha: sha } }) =>
+      findMergeBase({
+        listedAtMost: mostListedCommits,
+        getOwn: async (page?: number) => {
+          const given = { path: pathOf({ number }), query: { per_page: perPage, page } };
+          return toCommitPage(await rest('GET /repos/{owner}/{repo}/pulls/{pull_number}/commits', given));
+        },
+        getMerged: async (page) => {
+          const query = { sha, per_page: perPage, page };
+          return toCommitPage(await rest('GET /repos/{owner}/{repo}/commits', { path: repository, query }));
+        },
+      }),
     openPullRequest: async ({ pullRequest }) => {
       const { title, description, targetBranch, currentBranch, currentBranchOwner } = pullRequest;
       const head = currentBranchOwner ? `${currentBranchOwner}:${currentBranch}` : currentBranch;
@@ -130,8 +125,17 @@ const isGithubMethod = (method: MergeMethod | undefined): method is 'merge' | 's
 
 const loginsOf = (users: readonly AssignableUser[]): string[] => users.map(({ login }) => login);
 
-type WholeRequest = GithubRecords['pull-request'];
-type GithubPullRequest = WholeRequest | GithubRecords['pull-request-simple'];
+const toCommitPage = ({ body, headers }: HttpAnswer<readonly GithubRecords['commit'][]>) => ({
+  commits: body.map(({ sha: hash, commit, parents }) => ({
+    hash,
+    message: commit.message,
+    written: commit.author?.date,
+    parents: parents.length,
+  })),
+  next: findLinkedPage(headers, 'next'),
+});
+
+type GithubPullRequest = GithubRecords['pull-request'] | GithubRecords['pull-request-simple'];
 
 const toPullRequest = (given: GithubPullRequest): PullRequest => {
   const { user, head, base, merged_at: mergedAt, merge_commit_sha: mergeCommitSha } = given;

@@ -9,9 +9,7 @@ import { checkFileExists } from '../fileExists.ts';
 import { findLinkedPage } from '../linkHeader.ts';
 import type { ProviderClient } from '../providerClient.ts';
 import type { GithubApi, GithubRecords, GithubRoutes } from './api.ts';
-import { acceptRawFile, mostEntries } from './constants.ts';
-
-const perPage = 100;
+import { acceptRawFile, mostEntries, perPage } from './constants.ts';
 
 /** Files and branches of any repository, without a clone. */
 export const createRepositories = ({ rest, repository }: GithubApi, { username }: Pick<ConnectionData, 'username'>) => {
