@@ -1,5 +1,5 @@
 import type { SecureContextOptions } from 'node:tls';
-import { Agent, type Dispatcher, ProxyAgent } from 'undici';
+import { Agent, type Dispatcher, errors, ProxyAgent } from 'undici';
 import type { ServiceContext } from '../../formats/databases/service.ts';
 import { trustSystemCertificates } from '../http/systemCertificates.ts';
 import { createConnectionFailure, getConnectTime, getMessage } from './serviceFailures.ts';
@@ -21,6 +21,9 @@ export interface ServerAnswer {
 /** Of any status. Where no whole answer comes within the session's time, it fails with a sentence. */
 export type SendRequest = (address: string, request?: ServerRequest) => Promise<ServerAnswer>;
 
+/** In milliseconds: an address where nobody ever speaks is probably wrong, however long a query may take. */
+const timeForFirstAnswer = 30_000;
+
 /** HTTP for a service, through the person's proxy. */
 export const createServerRequests = async (
   { findProxy, settings }: ServiceContext,
@@ -32,6 +35,8 @@ export const createServerRequests = async (
   const roads = new Map<string, Promise<Dispatcher>>();
   /** Each with the proxy that it leads through. */
   const opened = new Map<Dispatcher, string | undefined>();
+  /** Where somebody has answered. */
+  const known = new Set<string>();
   const openRoad = async (origin: string, wasRefused: boolean): Promise<Dispatcher> => {
     const proxy = await findProxy(origin, wasRefused);
     if (wasRefused && !proxy) throw createConnectionFailure('The proxy wants a login, and has none that it accepts.');
@@ -48,6 +53,7 @@ export const createServerRequests = async (
     const road = roads.get(origin) ?? openRoad(origin, false);
     roads.set(origin, road);
     const dispatcher = await road;
+    const headersTimeout = known.has(origin) ? timeout : Math.min(timeout, timeForFirstAnswer);
     const signal = AbortSignal.timeout(timeout);
     try {
       const { statusCode, headers, body } = await dispatcher.request({
@@ -55,11 +61,16 @@ export const createServerRequests = async (
         path: pathname + search,
         ...sent,
         origin,
+        headersTimeout,
         signal,
       });
+      known.add(origin);
       return { statusCode, headers, body: await body.bytes() };
     } catch (error) {
-      if (signal.aborted) throw createConnectionFailure(`${host} gave no answer for ${timeout / 1000} seconds.`);
+      if (signal.aborted || error instanceof errors.HeadersTimeoutError) {
+        const seconds = (signal.aborted ? timeout : headersTimeout) / 1000;
+        throw createConnectionFailure(`${host} gave no answer for ${seconds} seconds.`);
+      }
       const way = opened.get(dispatcher) ? ` through the proxy ${opened.get(dispatcher)}` : '';
       if (!getMessage(error).includes('(407)'))
         throw createConnectionFailure(`${host} can’t be reached${way}: ${getMessage(error)}`);
