@@ -134,8 +134,9 @@ const Table = ({
       ? [{ key, label: key === 'path' ? getText(undefined, 'CONNECTIONS___PATH') : (input?.inputLabel ?? key) }]
       : [];
   });
-  // The host takes what is left.
-  const getWidth = (key: string) => (key === 'host' ? undefined : `${key === 'port' ? 10 : 70 / columns.length}%`);
+  // The address takes what is left.
+  const getWidth = (key: string) =>
+    key === 'host' || key === 'path' ? undefined : `${key === 'port' ? 10 : 70 / columns.length}%`;
   const getCell = (connection: ConnectionInfo, key: string): string =>
     key === 'host' || key === 'port'
       ? [...new Set(listAddresses(template, connection).map((address) => address[key]))].join(', ')
