@@ -163,6 +163,7 @@ async function* readRows(archive: ZipArchive, name: string, values: SharedValues
   let isValue = false;
   let isFormula = false;
   let formula = '';
+  const fillMerged = createMergedFiller(await listMerged(archive, name));
 
   const parser = createParser({
     open: (tag, attributes) => {
@@ -191,7 +192,7 @@ async function* readRows(archive: ZipArchive, name: string, values: SharedValues
         while (cells.length < column) cells.push(null);
         const isWorkedOut = formula === '' || value !== '' || type !== 'n';
         cells[column] = isWorkedOut ? readCell({ type, style, value }, values) : readFormula(formula);
-      } else if (tag === 'row' && cells.some(isFilled)) rows.push({ number, cells });
+      } else if (tag === 'row' && cells.some(isFilled)) rows.push({ number, cells: fillMerged(number, cells) });
     },
   });
   for await (const text of archive.read(name).setEncoding('utf8')) {
@@ -203,6 +204,46 @@ async function* readRows(archive: ZipArchive, name: string, values: SharedValues
   parser.close();
   if (rows.length > 0) yield rows;
 }
+
+/** One cell that a person has made of several, one below the other. */
+interface Merged {
+  readonly column: number;
+  readonly first: number;
+  readonly last: number;
+}
+
+/** They stand behind the rows, which need them. */
+const listMerged = async (archive: ZipArchive, name: string): Promise<readonly Merged[]> => {
+  const merged = new Map<string, Merged>();
+  let text = '';
+  for await (const part of archive.read(name).setEncoding('latin1')) {
+    // One of them may begin in one part and end in the next.
+    text = text.slice(-100) + (part as string);
+    for (const [, place = '', first, last] of text.matchAll(/<(?:\w+:)?mergeCell ref="([A-Z]+(\d+)):[A-Z]+(\d+)"/g))
+      merged.set(place, { column: readColumn(place), first: Number(first), last: Number(last) });
+  }
+  return [...merged.values()].filter(({ first, last }) => first < last);
+};
+
+/** What such a cell says holds for all of its rows, though the file has it in the first one only. */
+const createMergedFiller = (merged: readonly Merged[]) => {
+  const starts = Map.groupBy(merged, ({ first }) => first);
+  const present = new Map<number, { readonly cell: Cell; readonly last: number }>();
+  return (row: number, cells: readonly Cell[]): readonly Cell[] => {
+    for (const { column, last } of starts.get(row) ?? []) present.set(column, { cell: cells[column] ?? null, last });
+    if (present.size === 0) return cells;
+
+    const filled = [...cells];
+    for (const [column, { cell, last }] of present) {
+      if (row > last) present.delete(column);
+      else if (cell !== null && !isFilled(filled[column] ?? null)) {
+        while (filled.length < column) filled.push(null);
+        filled[column] = cell;
+      }
+    }
+    return filled;
+  };
+};
 
 /** Scripts save formulas without what they come to. That is no empty cell; and some spreadsheets write flags so. */
 const readFormula = (formula: string): Cell => {

@@ -62,13 +62,23 @@ test('a file that is no workbook says so', async () => {
   await expect(openXlsx(path)).rejects.toThrow('This is no workbook');
 });
 
+const editSheet = (path: string, edit: (xml: string) => string): void => {
+  const files = unzipSync(readFileSync(path));
+  const sheet = edit(strFromU8(files['xl/worksheets/sheet1.xml']!));
+  writeFileSync(path, zipSync({ ...files, 'xl/worksheets/sheet1.xml': strToU8(sheet) }));
+};
+
+test('cells that were merged say the same for all of their rows', async () => {
+  const rows = [['a', 'sales'], ['b'], ['c'], ['d']];
+  const path = writeBook([[{ name: 'One', columns: [{ title: 'A' }, { title: 'B' }] }, rows]]);
+  const merged = '</sheetData><mergeCells count="1"><mergeCell ref="B2:B4"/></mergeCells>';
+  editSheet(path, (xml) => xml.replace('</sheetData>', merged));
+  expect((await readBook(path))['One']?.slice(1)).toEqual([['a', 'sales'], ['b', 'sales'], ['c', 'sales'], ['d']]);
+});
+
 test('a formula that nobody has worked out is no empty cell', async () => {
   const path = writeBook([[{ name: 'One', columns: [{ title: 'A' }, { title: 'B' }] }, [[1, 2]]]]);
-  const files = unzipSync(readFileSync(path));
-  const sheet = strFromU8(files['xl/worksheets/sheet1.xml']!)
-    .replace('<v>1</v>', '<f>1+1</f><v></v>')
-    .replace('<v>2</v>', '<f>TRUE()</f><v/>');
-  writeFileSync(path, zipSync({ ...files, 'xl/worksheets/sheet1.xml': strToU8(sheet) }));
+  editSheet(path, (xml) => xml.replace('<v>1</v>', '<f>1+1</f><v></v>').replace('<v>2</v>', '<f>TRUE()</f><v/>'));
   expect((await readBook(path))['One']?.[1]).toEqual([{ error: expect.stringContaining('nothing yet') }, true]);
 });
 
