@@ -51,6 +51,19 @@ const merge = (left: Model, right: Model, decisions: Readonly<Record<string, Dec
 const listFields = ({ collections = [] }: Model) =>
   collections.map(({ id, properties = [] }) => [id, ...properties.map((each) => each.id)].join(' '));
 
+test('what a data dictionary calls an object is no difference, and no merge forgets it', () => {
+  const more = { collibraMetadata: { domainId: 'shop', assetId: 'asset' } };
+  const [fresh, published] = [
+    shop([entity('orders', [field('id')])]),
+    shop([entity('orders', [field('id', more)], more as Partial<Entity>)]),
+  ];
+  expect(compare(fresh, published).differences).toEqual([]);
+  expect([merge(fresh, published), merge(published, fresh)].map(({ collections }) => collections)).toEqual([
+    published.collections,
+    published.collections,
+  ]);
+});
+
 test('undecided, a merge loses nothing; each decision takes or leaves one thing', () => {
   const left = shop([entity('orders', [field('id'), field('sum'), field('old'), field('date')])]);
   const right = shop([

@@ -1,6 +1,7 @@
 import type { Sliced } from '../../common/breathe.ts';
 import type { Document } from '../../model/document.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
+import { keepPublished } from '../../modelling/items/publishedItems.ts';
 import type { ComparedRow, Comparison, Decisions } from '../visual/comparison.ts';
 import { assembleModel } from './assembleModel.ts';
 import { getDifferenceResolution, getPropertyResolution } from '../visual/decisions.ts';
@@ -19,11 +20,12 @@ export function* mergeModels(comparison: Comparison, decisions: Decisions): Slic
   const isKept = (row: ComparedRow): boolean =>
     getDifferenceResolution(decisions, row) ||
     (isObject(row) ? row.elsewhere === undefined || isNowhere(decisions, row) : standIns.has(nameDefinition(row.path)));
-  const model = yield* assembleModel(comparison, { decisions, isKept });
+  const sides = [left.model, right.model] as const;
+  const model = keepPublished(yield* assembleModel(comparison, { decisions, isKept }), sides);
   const hasOtherContents = comparison.differences.some(({ properties }) =>
     properties.some(({ key }) => contentKeys.has(key)),
   );
-  const settled = yield* settleMerged({ target, model, gone, hasOtherContents, sides: [left.model, right.model] });
+  const settled = yield* settleMerged({ target, model, gone, hasOtherContents, sides });
   yield;
   return yield* mergeLayouts({ target, model: settled, left: left.layout, right: right.layout });
 }

@@ -4,6 +4,7 @@ import { getConfigStructureByItemAndCategory } from '../../config/levels/itemPro
 import type { TargetConfigs } from '../../config/target.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import { omit } from '../../model/objects.ts';
+import { publishedAs } from '../../modelling/items/publishedItems.ts';
 import { relationshipLinkKeys } from '../../modelling/items/relationshipLinks.ts';
 
 type Descriptors = ReadonlyMap<string, PropertyDescriptor>;
@@ -17,6 +18,7 @@ export const getComparedProperties = memoizeWith((target: TargetConfigs, ignores
       getConfigStructureByItemAndCategory({ target, category, item: { type } }),
     );
     const passedOver = new Set([
+      publishedAs,
       ...(comparedElsewhere[category] ?? []),
       ...(ignoresNegligible ? negligibleProperties : []),
     ]);
@@ -69,7 +71,6 @@ const negligibleProperties: ReadonlySet<string> = new Set([
   'autoWidth',
   'quorvelanStyles',
   'assetUrl',
-  'collibraMetadata',
   'sample',
   'examples',
   'fakerFunction',

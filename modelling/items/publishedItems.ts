@@ -1,0 +1,39 @@
+import type { TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { mapList } from '../../model/lists.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
+import type { Model } from '../../model/model.ts';
+import { withChanges } from '../../model/objects.ts';
+
+/** Under which ids a data dictionary has an object. Nobody enters that: publishing a model notes it. */
+export const publishedAs = 'collibraMetadata';
+
+type ChangeItem = <Item extends { readonly id: Id }>(item: Item) => Item;
+
+/** Changes all that a data dictionary may know. What comes from other files stays as it is there. */
+export const mapPublishedItems = (model: Model, change: ChangeItem): Model => {
+  const changeAll = <Item extends TreeItem>(item: Item): Item => mapFieldsBelow(change(item), change);
+  const { buckets, collections, views, relationships, definitions } = model;
+  return withChanges(model, {
+    ...(buckets && { buckets: mapList(buckets, change) }),
+    ...(collections && { collections: mapList(collections, changeAll) }),
+    ...(views && { views: mapList(views, changeAll) }),
+    ...(relationships && { relationships: mapList(relationships, change) }),
+    ...(definitions && { definitions: mapFieldsBelow(definitions, change) }),
+  });
+};
+
+/** What other versions of a model know of its objects in the dictionary, and it doesn't. The last ones count first. */
+export const keepPublished = (model: Model, others: readonly Model[]): Model => {
+  const known = new Map<Id, unknown>();
+  for (const other of others) {
+    mapPublishedItems(other, (item) => {
+      if (publishedAs in item) known.set(item.id, item[publishedAs]);
+      return item;
+    });
+  }
+  if (known.size === 0) return model;
+  return mapPublishedItems(model, (item) =>
+    publishedAs in item || !known.has(item.id) ? item : { ...item, [publishedAs]: known.get(item.id) },
+  );
+};
