@@ -367,7 +367,7 @@ export type CredentialAnswer =
   | { readonly isHostTrusted: true }
   | { readonly passphrase: string; readonly saveSSHPassphrase?: boolean };
 
-export interface GitStatusUpdate extends RepositoryStatus, InRepository {
+export interface GitStatusUpdate extends Omit<LocalRepository, 'files'>, InRepository {
   readonly workTreeFiles: readonly RepositoryFile[];
 }
 

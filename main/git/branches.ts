@@ -9,13 +9,31 @@ interface Branches {
   readonly remoteBranches: readonly string[];
 }
 
-export const getBranches = async ({ git }: Repository): Promise<Branches> => {
-  const format = '--format=%(refname)%00%(upstream)%00%(symref)';
-  const output = await git(['for-each-ref', format, 'refs/heads', 'refs/remotes']);
-  const references = output.split('\n').map((line) => line.split('\0'));
-  const known = new Set(references.map(([name]) => name));
+/** All that has a name: branches, tags, the last stash. */
+export interface Reference {
+  /** "refs/heads/main" */
+  readonly name: string;
+  /** What it stands for. */
+  readonly hash: string;
+  /** Of a branch, the one that it follows. It may be gone. */
+  readonly upstream: string;
+  /** Another reference, in the place of a commit. */
+  readonly pointsTo: string;
+}
+
+export const readReferences = async ({ git }: Repository): Promise<readonly Reference[]> =>
+  (await git(['for-each-ref', '--format=%(refname)%00%(objectname)%00%(upstream)%00%(symref)']))
+    .split('\n')
+    .filter(Boolean)
+    .map((line) => {
+      const [name = '', hash = '', upstream = '', pointsTo = ''] = line.split('\0');
+      return { name, hash, upstream, pointsTo };
+    });
+
+export const listBranches = (references: readonly Reference[]): Branches => {
+  const known = new Set(references.map(({ name }) => name));
   const below = (folder: string) =>
-    references.flatMap(([name = '', upstream = '', pointsTo]) =>
+    references.flatMap(({ name, upstream, pointsTo }) =>
       name.startsWith(folder) && !pointsTo
         ? // A branch may follow one that was removed from its remote.
           [{ name: name.slice(folder.length), upstream: known.has(upstream) ? toShortName(upstream) : undefined }]
@@ -28,6 +46,9 @@ export const getBranches = async ({ git }: Repository): Promise<Branches> => {
     remoteBranches: below('refs/remotes/').map(({ name }) => name),
   };
 };
+
+export const getBranches = async (repository: Repository): Promise<Branches> =>
+  listBranches(await readReferences(repository));
 
 /** In which the source branch of a pull request is being updated. */
 const isTemporaryBranch = (name: string): boolean => /^tmp-\d{14}$/i.test(name);

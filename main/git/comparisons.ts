@@ -39,10 +39,13 @@ const findSides = async (repository: Repository, comparison: Comparison): Promis
         const base = mergeBaseSha && (await findObject(repository, `${mergeBaseSha}^{commit}`));
         return { current: [base || `${mergeCommitSha}^`], incoming: [mergeCommitSha] };
       }
-      const from = await findBranch(repository, comparisonData.from);
-      const to = await findBranch(repository, comparisonData.to);
-      // Branches that share nothing are compared as they are.
+      const [from, to] = [
+        await toRevision(repository, comparisonData.from),
+        await toRevision(repository, comparisonData.to),
+      ];
       const origin = await orNothing(repository.git(['merge-base', from, to]));
+      if (origin === undefined) await checkBranches(repository, [from, to]);
+      // Branches that share nothing are compared as they are.
       return { current: [origin ?? from], incoming: [to] };
     }
     default:
@@ -51,10 +54,11 @@ const findSides = async (repository: Repository, comparison: Comparison): Promis
 };
 
 /** Pull requests are often looked at after their branch was deleted. Git calls that a "bad revision". */
-const findBranch = async (repository: Repository, name: string): Promise<string> => {
-  const revision = await toRevision(repository, name);
-  if (await findObject(repository, revision)) return revision;
-  throw refuse(`The branch ${toShortName(revision)} doesn’t exist any more.`);
+const checkBranches = async (repository: Repository, revisions: readonly string[]): Promise<void> => {
+  for (const revision of revisions) {
+    if (await findObject(repository, revision)) continue;
+    throw refuse(`The branch ${toShortName(revision)} doesn’t exist any more.`);
+  }
 };
 
 export const getFileVersions = async (

@@ -1,4 +1,5 @@
 import type { ModelDetectionType, RepositoryFile, RepositoryStatus } from '../../common/git/records.ts';
+import type { Reference } from './branches.ts';
 import { markModels } from './modelDetection.ts';
 import { splitAtNul, type Repository } from './repository.ts';
 import { getStatus, getWorkTreeFiles } from './status.ts';
@@ -9,8 +10,12 @@ export interface Snapshot {
   readonly files: readonly RepositoryFile[];
 }
 
-export const readSnapshot = async (repository: Repository, detection: ModelDetectionType): Promise<Snapshot> => {
-  const [tracked, status] = await Promise.all([repository.git(['ls-files', '-z']), getStatus(repository)]);
+export const readSnapshot = async (
+  repository: Repository,
+  detection: ModelDetectionType,
+  references?: Promise<readonly Reference[]>,
+): Promise<Snapshot> => {
+  const [tracked, status] = await Promise.all([repository.git(['ls-files', '-z']), getStatus(repository, references)]);
   // A file in conflict stands in the index once for each side.
   const found = new Map<string, RepositoryFile>(splitAtNul(tracked).map((filePath) => [filePath, { filePath }]));
   for (const file of status.workTreeFiles) found.set(file.filePath, file);

@@ -1,11 +1,8 @@
 import type { LocalRepository } from '../../common/git/records.ts';
 import type { RequestOf } from '../../common/messages/channels.ts';
 import type { Peer } from '../../common/messages/peer.ts';
-import { readSnapshot } from './files.ts';
 import { checkIsRepository } from './places.ts';
-import { getRemotes, logRepositoryRemotes } from './remotes.ts';
-import { getStashes } from './stashes.ts';
-import { getRepositoryTags } from './tags.ts';
+import { forgetRemotes, logRepositoryRemotes } from './remotes.ts';
 import { watchRepository } from './watchRepository.ts';
 import type { WindowGit } from './windowGit.ts';
 
@@ -14,23 +11,27 @@ export const getLocalRepositoryData = async (
   request: RequestOf<'git:getLocalRepositoryData'>,
   { window, git }: { readonly window: Peer; readonly git: WindowGit },
 ): Promise<LocalRepository> => {
-  await checkIsRepository(request.repositoryFolderPath);
-  const repository = git.open(request);
-  git.detection = request.quorvelanModelDetectionType;
-  const isOpen = request.isRefresh && git.watch?.folder === repository.folder;
-  if (!isOpen) await git.close();
-
-  if (!isOpen) {
-    logRepositoryRemotes(repository.folder, await getRemotes(repository));
-    const watch = await watchRepository({ repository, window, getDetection: () => git.detection });
-    git.watch?.stop();
-    git.watch = watch;
+  const { repositoryFolderPath: folder, quorvelanModelDetectionType, isRefresh } = request;
+  await checkIsRepository(folder);
+  forgetRemotes(folder);
+  git.detection = quorvelanModelDetectionType;
+  const isOpen = isRefresh && git.watch?.folder === folder;
+  const watch =
+    isOpen && git.watch
+      ? git.watch
+      : await watchRepository({ repository: git.open(request), window, getDetection: () => git.detection });
+  try {
+    const { status, files, stashes, tags } = await watch.look();
+    if (watch !== git.watch) {
+      logRepositoryRemotes(folder, status.remotes);
+      const closing = git.close();
+      git.watch = watch;
+      await closing;
+    }
+    const { workTreeFiles: _, ...known } = status;
+    return { ...known, files, stashes, tags };
+  } catch (error) {
+    if (watch !== git.watch) watch.stop();
+    throw error;
   }
-  const [snapshot, stashes, tags] = await Promise.all([
-    readSnapshot(repository, git.detection),
-    getStashes(repository),
-    getRepositoryTags(repository),
-  ]);
-  const { workTreeFiles: _, ...status } = snapshot.status;
-  return { ...status, files: snapshot.files, stashes, tags };
 };

@@ -3,10 +3,33 @@ import { refuse } from '../../common/git/errorCodes.ts';
 import type { RemoteRecord } from '../../common/git/records.ts';
 import { getDefaultRemote, maskAddress, parseRemoteAddress } from '../../common/git/remoteAddress.ts';
 import { getBranches } from './branches.ts';
+import { findConfigurationVersion } from './gitFolder.ts';
 import { writeGitLog } from './gitLog.ts';
 import type { Repository } from './repository.ts';
 
-export const getRemotes = async ({ git }: Repository): Promise<readonly RemoteRecord[]> =>
+interface KnownRemotes {
+  /** Of the file that names them. */
+  readonly version: string | undefined;
+  readonly remotes: readonly RemoteRecord[];
+}
+
+const known = new Map<string, KnownRemotes>();
+
+/** Nearly every request needs them, and they hardly ever change: git is asked again once the file has that names them. */
+export const getRemotes = async (repository: Repository): Promise<readonly RemoteRecord[]> => {
+  const { folder } = repository;
+  const version = await findConfigurationVersion(folder);
+  const last = known.get(folder);
+  if (last && last.version === version) return last.remotes;
+  const remotes = await readRemotes(repository);
+  if (version !== undefined) known.set(folder, { version, remotes });
+  return remotes;
+};
+
+/** The person's own settings may give other addresses to the same remotes, and no file here would tell. */
+export const forgetRemotes = (folder: string): void => void known.delete(folder);
+
+const readRemotes = async ({ git }: Repository): Promise<readonly RemoteRecord[]> =>
   [...(await git(['remote', '--verbose'])).matchAll(/^(.*)\t(.*) \(fetch\)/gm)].map(([, name = '', ref = '']) => {
     const refData = parseRemoteAddress(ref);
     return { name, ref, ...(refData && { refData }) };

@@ -1,7 +1,13 @@
-import type { CurrentBranch, GitFileStatus, RepositoryFile, RepositoryStatus } from '../../common/git/records.ts';
+import type {
+  CurrentBranch,
+  GitFileStatus,
+  RemoteRecord,
+  RepositoryFile,
+  RepositoryStatus,
+} from '../../common/git/records.ts';
 import { toRemoteReference } from '../../common/git/references.ts';
 import { getDefaultRemote } from '../../common/git/remoteAddress.ts';
-import { getBranches } from './branches.ts';
+import { listBranches, readReferences } from './branches.ts';
 import { countConflicts } from './conflictMarks.ts';
 import { getRemotes } from './remotes.ts';
 import { orNothing, splitAtNul, type Repository } from './repository.ts';
@@ -10,25 +16,29 @@ import { findStoppedOperation } from './stoppedOperation.ts';
 /** What is checked out, how far it is from its remote, and which files differ from the last commit. */
 export const getStatus = async (
   repository: Repository,
+  reading = readReferences(repository),
 ): Promise<RepositoryStatus & { readonly workTreeFiles: readonly RepositoryFile[] }> => {
-  const [status, branches, stoppedOperation, remotes] = await Promise.all([
+  const [status, references, stoppedOperation, remotes] = await Promise.all([
     readStatus(repository),
-    getBranches(repository),
+    reading,
     findStoppedOperation(repository),
     getRemotes(repository),
   ]);
-  const { workTreeFiles } = status;
+  const { workTreeFiles, ahead } = status;
+  const branches = listBranches(references);
   // The status would call it "remotes/origin/main" where a tag is called "origin/main".
   const { name: currentName, isDetached } = status.currentBranch;
   const upstream = isDetached ? undefined : branches.localBranches.find(({ name }) => name === currentName)?.upstream;
+  const currentBranch = { ...status.currentBranch, ...(upstream && { upstream }) };
   const { published, commitsToPush } = await compareWithRemote(repository, {
-    ...status.currentBranch,
-    ...branches,
-    remotes,
+    currentBranch,
+    ahead,
+    remote: getDefaultRemote(remotes),
+    remoteBranches: branches.remoteBranches,
   });
   const conflicts = workTreeFiles.filter(({ fileStatus }) => fileStatus === 'conflict');
   return {
-    currentBranch: { ...status.currentBranch, ...(upstream && { upstream }), ...(published && { published }) },
+    currentBranch: { ...currentBranch, ...(published && { published }) },
     ...branches,
     commitsToPull: status.behind,
     commitsToPush,
@@ -53,6 +63,7 @@ const readStatus = async ({ git }: Repository) => {
   return {
     currentBranch: toCurrentBranch(headers),
     // "+2 -1"
+    ahead: parseInt(headers.get('branch.ab') ?? '0', 10),
     behind: Number(headers.get('branch.ab')?.split('-')[1] ?? 0),
     workTreeFiles: readFiles(lines),
   };
@@ -98,18 +109,26 @@ const splitOnce = (line: string): [string, string] => {
   return [line.slice(0, end), line.slice(end + 1)];
 };
 
+interface Distance {
+  readonly currentBranch: CurrentBranch;
+  /** Of the branch that it follows. */
+  readonly ahead: number;
+  readonly remote: RemoteRecord | undefined;
+  readonly remoteBranches: readonly string[];
+}
+
 /**
  * Pushes go to the branch of the same name, whichever the current one follows. Until that is there, they bring what
  * nobody else has seen. Where there is nobody else, nothing has to be pushed.
  */
 const compareWithRemote = async (
   repository: Repository,
-  { name, isDetached, remoteBranches, remotes }: CurrentBranch & Pick<RepositoryStatus, 'remoteBranches' | 'remotes'>,
+  { currentBranch: { name, isDetached, upstream }, ahead, remote, remoteBranches }: Distance,
 ): Promise<{ readonly published?: string; readonly commitsToPush: number }> => {
-  const remote = getDefaultRemote(remotes);
   if (!remote) return { commitsToPush: 0 };
   const place = `${remote.name}/${name}`;
   const isPublished = !isDetached && remoteBranches.includes(place);
+  if (isPublished && upstream === place) return { commitsToPush: ahead, published: place };
   const known = isPublished ? toRemoteReference(place) : '--remotes';
   const count = await orNothing(repository.git(['rev-list', '--count', 'HEAD', '--not', known, '--']));
   return { commitsToPush: Number(count ?? 0), ...(isPublished && { published: place }) };

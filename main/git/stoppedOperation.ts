@@ -1,7 +1,8 @@
 import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
-import { resolve } from 'node:path';
+import { join } from 'node:path';
 import type { StoppedOperation } from '../../common/git/records.ts';
+import { findGitFolder } from './gitFolder.ts';
 import { findObject, type Repository } from './repository.ts';
 
 /** What each of them leaves in git's folder. A rebase also leaves what a cherry-pick does, so it comes first. */
@@ -16,11 +17,10 @@ const traces: readonly (readonly [file: string, StoppedOperation])[] = [
 ];
 
 /** Conflicts may also be there without one: applying a stash leaves them so. */
-export const findStoppedOperation = async ({ folder, git }: Repository): Promise<StoppedOperation | null> => {
-  const files = ['sequencer/todo', ...traces.map(([file]) => file)];
-  const places = await git(['rev-parse', ...files.flatMap((file) => ['--git-path', file])]);
-  const [todo = '', ...paths] = places.split('\n').map((path) => resolve(folder, path));
-  return traces.find((_, index) => existsSync(paths[index] ?? ''))?.[1] ?? findWaiting(todo);
+export const findStoppedOperation = async ({ folder }: Repository): Promise<StoppedOperation | null> => {
+  const gitFolder = await findGitFolder(folder);
+  const trace = traces.find(([file]) => existsSync(join(gitFolder, file)));
+  return trace?.[1] ?? findWaiting(join(gitFolder, 'sequencer/todo'));
 };
 
 /** Of several commits that are picked or reverted at once, a commit in a terminal ends only the one that has stopped. */

@@ -10,10 +10,8 @@ export const fetchRepository = async (
   { gitCredentialsToSetUp, ...request }: RequestOf<'git:fetch'>,
   git: WindowGit,
 ): Promise<void> => {
-  const repository = git.open(request);
-  const host = getDefaultRemote(await getRemotes(repository))?.refData?.host;
-  const sent = gitCredentialsToSetUp && host ? { ...gitCredentialsToSetUp, host } : undefined;
-  await fetchRemotes(git.open(request, sent));
+  const host = gitCredentialsToSetUp && getDefaultRemote(await getRemotes(git.open(request)))?.refData?.host;
+  await fetchRemotes(git.open(request, host ? { ...gitCredentialsToSetUp, host } : undefined));
 };
 
 export const cloneRepository = async (request: RequestOf<'git:cloneRepository'>, git: WindowGit): Promise<void> => {

@@ -1,14 +1,18 @@
 import { realpath } from 'node:fs/promises';
-import { resolve } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import type { GitFilesUpdate } from '../../common/git/channels.ts';
-import type { ModelDetectionType, RepositoryFile } from '../../common/git/records.ts';
+import type { LocalRepository, ModelDetectionType, RepositoryFile } from '../../common/git/records.ts';
+import { toTagReference } from '../../common/git/references.ts';
 import type { Peer } from '../../common/messages/peer.ts';
 import type {} from '../../workers/watchWorker.ts';
 import { startWorker } from '../processes/startWorker.ts';
+import { readReferences, type Reference } from './branches.ts';
 import { readSnapshot, type Snapshot } from './files.ts';
+import { findGitFolder, findSharedFolder } from './gitFolder.ts';
 import { logGitError, writeGitLog } from './gitLog.ts';
-import { orNothing, splitAtNul, type Repository } from './repository.ts';
+import { splitAtNul, type Repository } from './repository.ts';
+import { getStashes } from './stashes.ts';
+import { getRepositoryTags } from './tags.ts';
 
 interface Watching {
   readonly repository: Repository;
@@ -18,7 +22,15 @@ interface Watching {
 
 export interface RepositoryWatch {
   readonly folder: string;
+  /** Reads all of it anew, and tells the window what has changed. */
+  readonly look: () => Promise<View>;
   readonly stop: () => void;
+}
+
+/** What the window knows of the repository, once it was told. */
+interface View extends Snapshot, Pick<LocalRepository, 'stashes' | 'tags'> {
+  /** Every commit and tag changes them, also one that leaves the status as it was. */
+  readonly references: readonly Reference[];
 }
 
 /**
@@ -37,13 +49,10 @@ export const watchRepository = async ({ repository, window, getDetection }: Watc
 
   let known: View | undefined;
   const look = oneAtATime(async () => {
-    const [snapshot, references] = await Promise.all([
-      readSnapshot(repository, getDetection()),
-      readReferences(repository),
-    ]);
-    const now = { ...snapshot, references };
+    const now = await readView(repository, getDetection(), known);
     if (known && !isStopped) tellChanges({ folder, window }, known, now);
     known = now;
+    return now;
   });
   worker.listen('watching:changed', () => look().catch((error) => logGitError(error, folder)));
   try {
@@ -52,21 +61,26 @@ export const watchRepository = async ({ repository, window, getDetection }: Watc
     // The system has a limit of its own, and some disks tell nothing. The refresh buttons remain.
     logGitError(error, folder);
   }
-  await look();
-  return { folder, stop };
+  return { folder, look, stop };
 };
 
-interface View extends Snapshot {
-  /** Every commit, tag and stash changes them, also one that leaves the status as it was. */
-  readonly references: readonly unknown[];
-}
-
-const readReferences = ({ git }: Repository): Promise<View['references']> =>
-  Promise.all([
-    orNothing(git(['rev-parse', 'HEAD'])),
-    git(['for-each-ref', '--format=%(refname) %(objectname)']),
-    orNothing(git(['stash', 'list', '--format=%H'])),
+/** Tags are read with what they stand for, which takes longer, and is only needed where one has changed. */
+const readView = async (
+  repository: Repository,
+  detection: ModelDetectionType,
+  known: View | undefined,
+): Promise<View> => {
+  const reading = readReferences(repository);
+  const [snapshot, references] = await Promise.all([readSnapshot(repository, detection, reading), reading]);
+  const [tagsBefore = [], tagsNow] = [known?.references, references].map((list) => list?.filter(isTag));
+  const [stashes, tags] = await Promise.all([
+    references.some(({ name }) => name === 'refs/stash') ? getStashes(repository) : [],
+    isDeepStrictEqual(tagsBefore, tagsNow) ? (known?.tags ?? []) : getRepositoryTags(repository),
   ]);
+  return { ...snapshot, references, stashes, tags };
+};
+
+const isTag = ({ name }: Reference): boolean => name.startsWith(toTagReference(''));
 
 const tellChanges = (
   { folder, window }: { readonly folder: string; readonly window: Peer },
@@ -76,10 +90,15 @@ const tellChanges = (
   const files = findFileChanges(before.files, now.files);
   if (files) window.push('git:filesChanged', { ...files, repositoryFolderPath: folder });
   // Files alone are told above.
-  const [{ workTreeFiles: _, ...statusBefore }, { workTreeFiles, ...status }] = [before.status, now.status];
-  if (isDeepStrictEqual([statusBefore, before.references], [status, now.references])) return;
+  const [statusBefore, statusNow] = [before, now].map(({ status, references, stashes }) => [
+    { ...status, workTreeFiles: [] },
+    references,
+    stashes,
+  ]);
+  if (isDeepStrictEqual(statusBefore, statusNow)) return;
   writeGitLog({ type: 'action', message: 'Reacting to change in .git folder', repositoryFolderPath: folder });
-  window.push('git:statusChanged', { ...status, workTreeFiles, repositoryFolderPath: folder });
+  const { status, stashes, tags } = now;
+  window.push('git:statusChanged', { ...status, stashes, tags, repositoryFolderPath: folder });
 };
 
 const findFileChanges = (
@@ -96,33 +115,37 @@ const findFileChanges = (
 };
 
 /** One runs and one waits. With more, an older state could arrive last. */
-const oneAtATime = (work: () => Promise<void>): (() => Promise<void>) => {
-  let running: Promise<void> | undefined;
-  let waiting: Promise<void> | undefined;
-  const start = (): Promise<void> => {
+const oneAtATime = <Result>(work: () => Promise<Result>): (() => Promise<Result>) => {
+  let running: Promise<Result> | undefined;
+  let waiting: Promise<Result> | undefined;
+  const start = (): Promise<Result> => {
     waiting = undefined;
     return (running = work().finally(() => (running = undefined)));
   };
   return () => (running ? (waiting ??= running.then(start, start)) : start());
 };
 
-/** A fetch that brings nothing still writes its head. The older stashes are only in the log of their reference. */
-const ignoredOfGit = ['objects', 'logs/HEAD', 'logs/refs/heads', 'logs/refs/remotes', 'FETCH_HEAD', '**/*.lock'];
+/**
+ * A fetch that brings nothing still writes its head. The older stashes are only in the log of their reference. What is
+ * checked out in other work trees is theirs.
+ */
+const ignoredOfGit = [
+  'worktrees',
+  'objects',
+  'logs/HEAD',
+  'logs/refs/heads',
+  'logs/refs/remotes',
+  'FETCH_HEAD',
+  '**/*.lock',
+];
 
 /** The repository's own folder may lie elsewhere, and that of a second work tree shares what is in the first. */
 const findFolders = async ({ folder, git }: Repository) => {
-  const [output, ignored] = await Promise.all([
-    git(['rev-parse', '--absolute-git-dir', '--git-common-dir']),
-    git(['ls-files', '--others', '--ignored', '--exclude-standard', '--directory', '-z']),
-  ]);
+  const gitFolder = await findGitFolder(folder);
+  const ownFolders = new Set([gitFolder, await findSharedFolder(gitFolder)]);
+  const ignored = await git(['ls-files', '--others', '--ignored', '--exclude-standard', '--directory', '-z']);
   // Installed packages alone could be more folders than a system watches.
   const ignoredFolders = splitAtNul(ignored).filter((path) => path.endsWith('/'));
-  const ownFolders = new Set(
-    output
-      .trim()
-      .split('\n')
-      .map((path) => resolve(folder, path)),
-  );
   return [
     // A link itself never changes.
     { folder: await realpath(folder), ignored: ['.git', ...ignoredFolders.map((path) => path.slice(0, -1))] },

@@ -17,7 +17,6 @@ const updateGitStatus = ({ repositoryFolderPath, workTreeFiles, ...status }: Git
     if (gitContext.repositoryFolderPath !== repositoryFolderPath) return;
     dispatch(gitContextChanged({ ...status, files: applyWorkTreeFiles(gitContext.files, workTreeFiles) }));
     dispatch(staleRecentCommits);
-    void dispatch(updateLists);
   };
 
 const updateRepositoryFiles = ({ repositoryFolderPath, ...update }: GitFilesUpdate): Thunk =>
@@ -34,7 +33,7 @@ const staleRecentCommits: Thunk = function staleRecentCommitsAction(dispatch, ge
   dispatch(gitContextChanged({ recentCommits }));
 };
 
-/** Stashes and tags, which no status tells of. Without an answer, those that are known stay. */
+/** Stashes and tags, at once after they were changed here. Without an answer, those that are known stay. */
 export const updateLists: Thunk<Promise<void>> = async function updateListsAction(
   dispatch,
   getState,
