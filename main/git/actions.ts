@@ -203,11 +203,14 @@ export const applyStash = async (
   const ref = await findStashReference(repository, stash);
   const apply = async (step: GitStep) => {
     await checkStashedFilesFit(repository, ref);
+    const models = await stopAtModels(repository, 'Stashed changes');
     try {
-      return await runStep(repository, step);
+      return await runStep(repository, step, models.options);
     } catch (error) {
-      const data = await getConflictData(repository);
+      const data = await getConflictData(repository, models.listJoined());
       throw data ? createGitError('applyStashConflicts', (error as Error).message, { data }) : error;
+    } finally {
+      models.remove();
     }
   };
   return performSteps(repository, gitActions.applyStash({ ref, shouldPopStash }), {

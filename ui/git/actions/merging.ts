@@ -38,16 +38,27 @@ export const mergeBranch = (sourceBranch: string): Thunk<Promise<boolean>> =>
 
 /** `stash` is its hash. */
 export const applyStash = (stash: string, { shouldPopStash = false } = {}): Thunk<Promise<boolean>> =>
-  beginMerge('applyStash', (_dispatch, getState, { host }) =>
-    host.main.request('git:applyStash', { ...getRepositoryRequest(getState()), stash, shouldPopStash }),
-  );
+  runMerging('applyStash', async function applyStashAction(dispatch, getState, { host: { main } }) {
+    const request = { ...getRepositoryRequest(getState()), stash };
+    const answer = await main.request('git:applyStash', { ...request, shouldPopStash });
+    const solved = await dispatch(solveUnasked(answer));
+    // Git has kept it for its conflicts, of which the person never hears.
+    const isKept = shouldPopStash && answer.error && !solved.error;
+    if (!isKept) return solved;
+    const { gitOperationStatuses, ...end } = await main.request('git:dropStash', request);
+    return { ...end, gitOperationStatuses: [...solved.gitOperationStatuses, ...gitOperationStatuses] };
+  });
 
-/** Only conflicts that a person has to decide are left of it. */
 const beginMerge = (action: GitAction, request: Thunk<Promise<ChainAnswer>>): Thunk<Promise<boolean>> =>
   runMerging(action, async function beginMergeAction(dispatch) {
-    const answer = await dispatch(request);
-    return answer.mergeConflicts?.length ? dispatch(autoSolveConflicts(answer)) : answer;
+    return dispatch(solveUnasked(await dispatch(request)));
   });
+
+/** Only conflicts that a person has to decide are left. */
+const solveUnasked = (answer: ChainAnswer): Thunk<Promise<ChainAnswer>> =>
+  async function solveUnaskedAction(dispatch) {
+    return answer.mergeConflicts?.length ? dispatch(autoSolveConflicts(answer)) : answer;
+  };
 
 /** For whatever begins or ends conflicts. */
 export const runMerging = (

@@ -1,0 +1,45 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { mongoDbTarget } from '../../../config/builtInTargets.ts';
+import { prepareModelContentForSave } from '../../../formats/modelFile/writeModelFile.ts';
+import type { Entity } from '../../../model/entity.ts';
+import { createTestRepository } from '../../../testing/gitRepository.ts';
+import { shop, store } from '../../../testing/windowRun.ts';
+import { openLocalRepository } from '../repository.ts';
+import { applyStash } from './merging.ts';
+
+const write = (change: (entity: Entity) => Entity) => {
+  const collections = shop.model.collections?.map(change);
+  const document = { ...shop, model: { ...shop.model, collections } };
+  return { 'shop.json': prepareModelContentForSave({ document, target: mongoDbTarget, applicationVersion: '1.0.0' }) };
+};
+const rename = (id: string) => (entity: Entity) =>
+  entity.id === id ? { ...entity, collectionName: `new_${id}` } : entity;
+const dropFields = (entity: Entity) => (entity.id === 'orders' ? { ...entity, properties: [] } : entity);
+const addIndex = (entity: Entity) => {
+  const key = [{ keyId: entity.properties?.[0]?.id ?? '', type: 'ascending' }];
+  return entity.id === 'orders' ? { ...entity, indexes: [{ id: 'first', name: 'first', key }] } : entity;
+};
+
+const stashAndMeet = async (stashed: typeof addIndex, since: typeof addIndex) => {
+  using repository = createTestRepository({ files: write((entity) => entity) });
+  repository.write(write(stashed));
+  repository.git('stash', 'push');
+  repository.commit('Since', write(since));
+  await store.dispatch(openLocalRepository(repository.folder));
+  const [stash] = store.getState().gitContext.stashes;
+  const isApplied = await store.dispatch(applyStash(stash!.hash, { shouldPopStash: true }));
+  const { collections } = JSON.parse(readFileSync(join(repository.folder, 'shop.json'), 'utf8'));
+  return { isApplied, isKept: repository.git('stash', 'list') !== '', collections };
+};
+
+test('a stashed model is merged as a model with what came since, and asks where it needs what is gone', async () => {
+  expect(await stashAndMeet(rename('orders'), rename('customers'))).toMatchObject({
+    isApplied: true,
+    isKept: false,
+    collections: [{ collectionName: 'new_customers' }, { collectionName: 'new_orders' }],
+  });
+  expect(await stashAndMeet(addIndex, dropFields)).toMatchObject({ isApplied: false, isKept: true });
+  expect(store.getState().gitContext.mergeConflicts).toMatchObject([{ filePath: 'shop.json', conflictsNumber: 0 }]);
+});
