@@ -139,13 +139,14 @@ const withOtherIds = (document: Document): Document => {
 
 /** What somebody has changed, and the merged model has otherwise. */
 const findUndone = (changes: Comparison, after: Comparison): readonly ComparedRow[] => {
-  const changed = new Map(changes.differences.map((row) => [row.item.id, row]));
+  const changed = new Map(changes.differences.map((row) => [identify(row), row]));
   // The content of one definition stands in many entities, and may be new in one of them.
   const added = new Set(
-    changes.differences.flatMap(({ types, path, item }) => (types.includes('added') ? `${path[0]} ${item.id}` : [])),
+    changes.differences.flatMap((row) => (row.types.includes('added') ? `${row.path[0]} ${identify(row)}` : [])),
   );
-  return after.differences.filter(({ item, types, path, category, properties }) => {
-    const change = changed.get(item.id);
+  return after.differences.filter((row) => {
+    const { types, path, category, properties } = row;
+    const change = changed.get(identify(row));
     const isNew = path.some((id) => added.has(`${path[0]} ${id}`));
     if (types.includes('deleted')) return isNew || change?.types.includes('modified');
     if (types.includes('added')) return change?.types.includes('deleted');
@@ -155,6 +156,9 @@ const findUndone = (changes: Comparison, after: Comparison): readonly ComparedRo
     return ends.some((key) => isNew || changedEnds.has(key));
   });
 };
+
+/** What a diagram view shows has the id of an object that stands elsewhere, too. */
+const identify = ({ key, path, item }: ComparedRow): string => (path.length > 1 ? item.id : key);
 
 const leadsElsewhere = ({ oldValue, currentValue }: PropertyDifference): boolean => {
   const [before, after] = [oldValue, currentValue].map((value) =>

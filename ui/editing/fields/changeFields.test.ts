@@ -338,4 +338,31 @@ describe('an edit inside of a definition that is kept elsewhere', () => {
     expect(idsAt(root)?.map((id) => at([...root, id]).name)).toEqual(['family', 'New Field']);
     expect(after.vodaravoDefinitions ?? after.externalDefinitions).toMatchObject(block);
   });
+
+  test('that becomes one itself leaves the relationships to the entity that has them', () => {
+    const shown = ['customer', 'person', 'first'];
+    const customer = { ...reference, id: 'customer', refType: 'model', collectionName: 'customer' } as const;
+    const { model: after } = run(
+      [
+        changeForeignOfField({ path: shown, value: ['customer', 'person', 'last'] }),
+        convertToDefinition({ path: shown }),
+      ],
+      { ...model, collections: [customer], definitions: block },
+    );
+    const [person, first] = after.definitions?.properties ?? [];
+    expect(after.relationships).toMatchObject([{ childField: [shown] }]);
+    expect(person?.properties).toEqual([
+      {
+        id: 'first',
+        type: 'reference',
+        name: 'first',
+        isActivated: true,
+        $ref: '#model/definitions/first',
+        refType: 'model',
+        refIdPath: ['model', 'block', first?.id],
+        ref: first?.id,
+      },
+      field('last'),
+    ]);
+  });
 });

@@ -82,10 +82,11 @@ const moveIntoDefinition = ({ target, model, options }: FieldEditing, path: IdPa
   const defined = insertFields(forgotten, { parentPath: holderPath }, [definition]);
 
   const use = { refIdPath, refType: 'model', id: field.id } as const;
-  const replaced = changeField(defined, path, () => ({
+  // In an entity that shows a definition, the relationships are the entity's, and the field is of all that show it.
+  const replaced = changeField(defined, path, (stored) => ({
     ...createReference({ target, model: defined, options }, path.slice(0, -1), use),
-    ...getReferenceProperties(target, typeOf(field), field),
-    ...getKeptAsReference(target, field),
+    ...getReferenceProperties(target, typeOf(stored), stored),
+    ...getKeptAsReference(target, stored),
   }));
   const moves = (field.properties ?? []).map((child) => ({
     oldPath: [...path, child.id],
