@@ -9,17 +9,20 @@ import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFi
 import type { Document } from '../../model/document.ts';
 import { getAssociatedId, type IdMap } from '../../model/ids.ts';
 import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
+import { mainWindowId, openApplication } from '../../main/window/openApplication.ts';
+import { createTestRepository } from '../../testing/gitRepository.ts';
 import { createLargeModel } from '../../testing/largeModel.ts';
+import type {} from '../../ui/app/measuring.tsx';
 import { changeSomeEntities } from './changeSomeEntities.ts';
 import { formatTime, type Measure } from './measure.ts';
 import { createDelta } from '../../testing/writeAlter.ts';
 
+const write = (document: Document): string =>
+  prepareModelContentForSave({ document, target, applicationVersion: '1.0.0' });
+
 /** A model read from a file shares no object with another. */
 const reopen = (document: Document): Document => {
-  const reading = readModelFile(
-    prepareModelContentForSave({ document, target, applicationVersion: '1.0.0' }),
-    builtInRegistry,
-  );
+  const reading = readModelFile(write(document), builtInRegistry);
   if (reading.kind !== 'document') throw new Error(reading.message);
   return reading.document;
 };
@@ -47,23 +50,53 @@ const findLongestSlice = async (work: Sliced<unknown>): Promise<number> => {
   return longest;
 };
 
-export const measures: readonly Measure[] = [1250, 5000].map((count) => ({
-  name: `two models of ${count} entities with 20 fields (goals at 5000: 2 s to compare, 2 s for a delta)`,
-  run: async () => {
-    const left = reopen(createLargeModel(count));
-    const right = reopen(changeSomeEntities(left));
-    const request: ComparisonRequest = { target, left, right };
-    const [byIds, comparison] = time(() => atOnce(compareModelObjects(request)));
-    const [merging] = time(() => atOnce(mergeModels(comparison, new Map())));
-    const [delta] = time(() => atOnce(createDelta(request)));
-    const again = { target, left, right: reopen(withNewIds(left)), options: { matching: 'businessName' } as const };
-    const [byNames, { differences }] = time(() => atOnce(compareModelObjects(again)));
-    if (differences.length > 0) throw new Error(`${differences.length} false differences`);
-    const slices = [
-      await findLongestSlice(compareModelObjects(request)),
-      await findLongestSlice(mergeModels(comparison, new Map())),
-    ];
+/** Two people have changed other entities of one model. It takes from the button until the merge is committed. */
+const mergeBranches = async (count: number): Promise<string> => {
+  const base = createLargeModel(count);
+  const collections = base.model.collections?.with(1, { ...base.model.collections[1]!, collectionName: 'mine' });
+  using repository = createTestRepository({ files: { 'shop.json': write(base) } });
+  repository.git('checkout', '--quiet', '-b', 'other');
+  repository.commit('Other', { 'shop.json': write(changeSomeEntities(base)) });
+  repository.git('checkout', '--quiet', 'main');
+  repository.commit('Mine', { 'shop.json': write({ ...base, model: { ...base.model, collections } }) });
+  const application = await openApplication({ isHidden: true, isMeasured: true, onClose: () => {} });
+  try {
+    const { driver } = (await application.windows.whenConnected(mainWindowId)).page!;
+    await driver.waitForFunction(() => globalThis.measuring);
+    const duration = await driver.evaluate(async (folder) => {
+      const { store, operations } = globalThis.measuring!;
+      await store.dispatch(operations.openLocalRepository(folder));
+      const start = performance.now();
+      const isMerged = await store.dispatch(operations.mergeBranch('other'));
+      return isMerged ? performance.now() - start : undefined;
+    }, repository.folder);
+    if (duration === undefined) throw new Error('The merge left conflicts');
+    return formatTime(duration);
+  } finally {
+    await application.close();
+  }
+};
 
-    return `${byIds} by ids, ${byNames} by names, ${merging} to merge, ${delta} for a delta model; longest slices ${slices.map(formatTime).join(' and ')}`;
+export const measures: readonly Measure[] = [1250, 5000].flatMap((count) => [
+  {
+    name: `two models of ${count} entities with 20 fields (goals at 5000: 2 s to compare, 2 s for a delta)`,
+    run: async () => {
+      const left = reopen(createLargeModel(count));
+      const right = reopen(changeSomeEntities(left));
+      const request: ComparisonRequest = { target, left, right };
+      const [byIds, comparison] = time(() => atOnce(compareModelObjects(request)));
+      const [merging] = time(() => atOnce(mergeModels(comparison, new Map())));
+      const [delta] = time(() => atOnce(createDelta(request)));
+      const again = { target, left, right: reopen(withNewIds(left)), options: { matching: 'businessName' } as const };
+      const [byNames, { differences }] = time(() => atOnce(compareModelObjects(again)));
+      if (differences.length > 0) throw new Error(`${differences.length} false differences`);
+      const slices = [
+        await findLongestSlice(compareModelObjects(request)),
+        await findLongestSlice(mergeModels(comparison, new Map())),
+      ];
+
+      return `${byIds} by ids, ${byNames} by names, ${merging} to merge, ${delta} for a delta model; longest slices ${slices.map(formatTime).join(' and ')}`;
+    },
   },
-}));
+  { name: `  two branches of it merged, until that is committed`, run: () => mergeBranches(count) },
+]);

@@ -2,6 +2,8 @@ import { findInFiles } from '../browser/find/findInFiles.ts';
 import { filesChosen } from '../browser/navigationPane.ts';
 import { compareFiles } from '../comparing/compareFiles.ts';
 import { renameItem } from '../editing/names/renameItem.ts';
+import { mergeBranch } from '../git/actions/merging.ts';
+import { openLocalRepository } from '../git/repository.ts';
 import type { Host } from '../host/host.ts';
 import { runImport } from '../importing/runImport.ts';
 import { openProject } from '../lifecycle/opening/openModel.ts';
@@ -15,6 +17,8 @@ interface Operations {
   readonly exportWorkbook: typeof exportWorkbook;
   readonly filesChosen: typeof filesChosen;
   readonly findInFiles: typeof findInFiles;
+  readonly mergeBranch: typeof mergeBranch;
+  readonly openLocalRepository: typeof openLocalRepository;
   readonly openProject: typeof openProject;
   readonly renameItem: typeof renameItem;
   readonly runImport: typeof runImport;
@@ -27,6 +31,8 @@ const operations: Operations = {
   exportWorkbook,
   filesChosen,
   findInFiles,
+  mergeBranch,
+  openLocalRepository,
   openProject,
   renameItem,
   runImport,
