@@ -24,6 +24,7 @@ export const MergePanel = ({ review, pullRequest }: MergePanelProps) => {
   const provider = useWindowState(findRepositoryProvider);
   const isCollaborator = useWindowState(({ pullRequests }) => pullRequests.isCollaborator);
   const isAsking = useWindowState((state) => isPending(state, mergingTopic));
+  const isUpdating = useWindowState((state) => getAction(state, 'updateSourceBranch').isLoading);
   const { defaultMergeMethod, enabledMergeMethods = [] } = review.merging ?? {};
   // Whoever isn't told the ways to merge gets that of the repository.
   const methods = enabledMergeMethods.length > 0 ? enabledMergeMethods : (['merge'] as const);
@@ -45,7 +46,7 @@ export const MergePanel = ({ review, pullRequest }: MergePanelProps) => {
         >
           <SplitButton
             label={title}
-            isReady={!isAsking}
+            isReady={!isAsking && !isUpdating}
             options={methods.map((value) => {
               const hasConflicts = value === 'rebase' && pullRequest.hasRebaseConflicts === true;
               return {

@@ -36,17 +36,21 @@ export const mergeMethodTexts: Readonly<Record<MergeMethod, TextKey>> = {
 interface Merge {
   readonly mergeMethod?: MergeMethod | undefined;
   readonly deleteSourceBranch: boolean;
+  /** Of the pull request, if not of the one that is looked at. */
+  readonly number?: number;
 }
 
 /** Merges the pull request at its provider. Tells whether it is merged. */
-export const mergePullRequest = ({ mergeMethod, deleteSourceBranch }: Merge): Thunk<Promise<boolean>> =>
+export const mergePullRequest = ({ mergeMethod, deleteSourceBranch, ...given }: Merge): Thunk<Promise<boolean>> =>
   async function mergePullRequestAction(dispatch, getState) {
-    const { pullRequest } = getState().pullRequests.review ?? {};
-    if (!pullRequest) return false;
-    const { number } = pullRequest;
+    const { review } = getState().pullRequests;
+    const { number = review?.number } = given;
+    if (number === undefined) return false;
+    let pullRequest = review?.number === number ? review.pullRequest : undefined;
     let refusal: Error | undefined;
     const isDone = await dispatch(
       changeAtProvider(async function askForMergeAction() {
+        pullRequest ??= await dispatch(askRepositoryProvider('getPullRequestByNumber', { prNumber: number }));
         const request = { pullRequest, deleteSourceBranch, ...(mergeMethod && { mergeMethod }) };
         let merged: PullRequest;
         try {
@@ -66,7 +70,7 @@ export const mergePullRequest = ({ mergeMethod, deleteSourceBranch }: Merge): Th
         await dispatch(updateReviewEvents(number));
       }),
     );
-    if (refusal) {
+    if (refusal && pullRequest) {
       await dispatch(showMergeRefusal(pullRequest, refusal));
       return false;
     }
@@ -163,7 +167,8 @@ export const askAndMerge = (merge: Merge): Thunk<Promise<boolean>> =>
   async function askAndMergeAction(dispatch, getState) {
     const { isSourceBranchOutOfDate, pullRequest } = getState().pullRequests.review ?? {};
     if (!pullRequest || !isSourceBranchOutOfDate) return dispatch(mergePullRequest(merge));
-    const { sourceBranch, targetBranch } = pullRequest;
+    const { number, sourceBranch, targetBranch } = pullRequest;
+    const { repositoryFolderPath } = getState().gitContext;
     const mergeMethod = getText(undefined, mergeMethodTexts[merge.mergeMethod ?? 'merge']);
     const choice = await dispatch(
       showMessageBox({
@@ -184,5 +189,8 @@ export const askAndMerge = (merge: Merge): Thunk<Promise<boolean>> =>
       }),
     );
     if (choice === 'merge') return dispatch(mergePullRequest(merge));
-    return choice === 'update' && (await dispatch(updateSourceBranch)) && dispatch(mergePullRequest(merge));
+    if (choice !== 'update' || !(await dispatch(updateSourceBranch))) return false;
+    // That takes a while, and the person may look at another pull request by now, or at another repository.
+    const isStillOpen = getState().gitContext.repositoryFolderPath === repositoryFolderPath;
+    return isStillOpen && dispatch(mergePullRequest({ ...merge, number }));
   };

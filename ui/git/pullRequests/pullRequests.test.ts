@@ -14,7 +14,7 @@ import { openLocalRepository } from '../repository.ts';
 import { createPRComment, createPRReview, newComment, replyTo } from './comments.ts';
 import { changeDraft, getDraft } from './drafts.ts';
 import { filterPullRequests, getPullRequests } from './lists.ts';
-import { updateSourceBranch } from './merging.ts';
+import { askAndMerge, updateSourceBranch } from './merging.ts';
 import { openPullRequest } from './newPullRequest.ts';
 import { getList, reviewChanged } from './pullRequests.ts';
 import { eventsTopic, loadMoreEvents, openReviewScreen } from './review.ts';
@@ -165,6 +165,28 @@ test(
     expect(repository.git('log', '-1', '--format=%p', 'orders').split(' ')).toHaveLength(2);
     expect(repository.git('show', 'orders:shop.json')).toContain('Shop with orders');
     expect(clone.git('status', '--porcelain', '--branch')).toContain('[behind 2]');
+  },
+);
+
+test(
+  'only what the person has chosen to merge is merged, whatever they look at meanwhile',
+  { timeout: 60_000 },
+  async () => {
+    await using gitlab = await openOrders();
+    using other = createTestRepository({ cloneOf: gitlab.repository.folder });
+    other.commit('News', { 'news.md': 'New' });
+    other.git('push', '--quiet', 'origin', 'main', 'main:other');
+    await propose();
+    await store.dispatch(
+      openPullRequest({ ...branches, sourceBranch: 'origin/other', title: 'Other', description: '' }),
+    );
+
+    await store.dispatch(openReviewScreen(1));
+    const merged = store.dispatch(askAndMerge({ mergeMethod: 'merge', deleteSourceBranch: false }));
+    await answer('update');
+    await store.dispatch(openReviewScreen(2));
+    expect(await merged).toBe(true);
+    expect([1, 2].map((number) => gitlab.proposals.find(number).state)).toEqual(['merged', 'open']);
   },
 );
 

@@ -8,7 +8,7 @@ import type { Thunk } from '../../store/store.ts';
 import { fetchRemotes } from '../fetchRemotes.ts';
 import { reachRemote } from '../newRemote/setRemote.ts';
 import { reviewChanges } from '../review.ts';
-import { runOnRepository } from '../runOnRepository.ts';
+import { getRepositoryRequest, runOnRepository } from '../runOnRepository.ts';
 import { askRepositoryProvider, showRepositoryError } from './questions.ts';
 import { findReviewTraits } from './review.ts';
 
@@ -19,12 +19,12 @@ export const reviewPullRequest: Thunk<Promise<void>> = async function reviewPull
   if (!pullRequest || remote === undefined) return;
   const { mergeCommitSha, sourceBranch, targetBranch } = pullRequest;
 
-  const source = mergeCommitSha ? remote : await dispatch(findSourceRemote(pullRequest, remote));
-  if (source === undefined) return;
-  // Somebody else has pushed what is to be looked at.
   const merge = await dispatch(runOnRepository(fetchAndFindMergeBase(pullRequest)));
   if (!merge) return;
   if (merge.isUnclear) await dispatch(sayUnclear(pullRequest));
+  // A fork that is new here is fetched as it is added.
+  const source = mergeCommitSha ? remote : await dispatch(findSourceRemote(pullRequest, remote));
+  if (source === undefined) return;
   const comparison: Comparison = {
     compareType: 'pr',
     comparisonData: {
@@ -43,9 +43,17 @@ const fetchAndFindMergeBase = (pullRequest: PullRequest): Thunk<Promise<MergeBas
     const isAsked = mergeCommitSha && findReviewTraits(getState())?.hidesMergeBase;
     const [merge] = await Promise.all([
       isAsked ? dispatch(askRepositoryProvider('getMergeBase', { pullRequest })) : { mergeBaseSha },
-      dispatch(fetchRemotes()),
+      dispatch(fetchWhatIsMissing(mergeCommitSha)),
     ]);
     return merge;
+  };
+
+/** Somebody else may have pushed to what is still open. A merge stays as it is. */
+const fetchWhatIsMissing = (mergeCommitSha: string | undefined): Thunk<Promise<void>> =>
+  async function fetchWhatIsMissingAction(dispatch, getState, { host: { main } }) {
+    const request = { ...getRepositoryRequest(getState()), commit: mergeCommitSha ?? '' };
+    const isHere = mergeCommitSha && (await main.request('git:getCommitInfo', request).catch(() => undefined));
+    if (!isHere) await dispatch(fetchRemotes());
   };
 
 /** Half of the changes must not pass for all of them. */
