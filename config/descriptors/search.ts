@@ -1,7 +1,7 @@
 import { mapList } from '../../model/lists.ts';
 import { isRecord, setByKeys } from '../../model/objects.ts';
 import type { LevelConfig } from './levelConfig.ts';
-import type { PropertyDescriptor } from './propertyDescriptor.ts';
+import type { DescriptorOption, PropertyDescriptor } from './propertyDescriptor.ts';
 
 /** Every descriptor of a level for which the question is answered with yes, nested ones included. */
 export const findProperties = (
@@ -16,11 +16,13 @@ const withNested = (descriptors: readonly PropertyDescriptor[]): readonly Proper
 export const getConfigByKeyword = (level: LevelConfig, keyword: string): PropertyDescriptor | undefined =>
   level.flatMap(({ structure }) => structure).find(({ fieldKeyword }) => fieldKeyword === keyword);
 
-/** What a person can choose for it. */
+/** What a model holds when a person has chosen it. */
+export const getOptionValue = (option: DescriptorOption): unknown =>
+  typeof option === 'object' ? option.value : option;
+
+/** What a person can choose for a property. */
 export const listOptionValues = (descriptor: PropertyDescriptor | undefined): readonly string[] =>
-  (descriptor?.options ?? [])
-    .map((option) => String(typeof option === 'object' ? option.value : option))
-    .filter(Boolean);
+  (descriptor?.options ?? []).map((option) => String(getOptionValue(option))).filter(Boolean);
 
 /** The keywords that lead from an item into its groups and blocks. */
 export type StructurePath = readonly string[];

@@ -1,8 +1,8 @@
 import { memoize } from '../../common/memoize.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { listOptionValues } from '../../config/descriptors/search.ts';
 import { getContainerLevel, getEntityLevel, getFieldLevel } from '../../config/levels/levelConfigs.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { isRecord } from '../../model/objects.ts';
 import type { Attributes } from './assets.ts';
 import { type AttributeEntry, type AttributeKind, ownAttributes, ownPrefix } from './operatingModel.ts';
 
@@ -27,17 +27,16 @@ const withCustom = (
 ): readonly AttributeEntry[] => {
   const entries = new Map(known.map((entry) => [entry.propertyKeyword, entry]));
   for (const descriptor of descriptors) {
-    const { isCustom, fieldKeyword, fieldName = fieldKeyword, fieldType, options } = descriptor;
+    const { isCustom, fieldKeyword, fieldName = fieldKeyword, fieldType } = descriptor;
     const kind = kinds[fieldType];
     if (!isCustom || !fieldKeyword || !kind || entries.has(fieldKeyword)) continue;
 
     const hasValues = kind === 'SINGLE_VALUE_LIST' || kind === 'MULTI_VALUE_LIST';
-    const allowedValues = options?.map((option) => String(isRecord(option) ? option['value'] : option)).filter(Boolean);
     entries.set(fieldKeyword, {
       name: `${ownPrefix}${fieldName}`,
       kind,
       propertyKeyword: fieldKeyword,
-      ...(hasValues && { allowedValues: allowedValues ?? [] }),
+      ...(hasValues && { allowedValues: listOptionValues(descriptor) }),
     });
   }
   return [...entries.values()];

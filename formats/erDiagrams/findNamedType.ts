@@ -1,6 +1,7 @@
 import { distance } from 'fastest-levenshtein';
 import { memoize, memoizeFew } from '../../common/memoize.ts';
 import { checkDependency } from '../../config/descriptors/checkDependency.ts';
+import { listOptionValues } from '../../config/descriptors/search.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { ownValue } from '../../model/objects.ts';
 import { isTechnicalType } from '../../modelling/fieldTypes/fieldTypes.ts';
@@ -49,8 +50,7 @@ const listTypeNames = memoize((target: TargetConfigs): readonly (readonly TypeNa
       (structure[type] ?? [])
         .filter(({ fieldKeyword }) => fieldKeyword === 'synonym')
         .filter(({ dependency }) => !dependency || checkDependency({ condition: dependency, item: { mode } }))
-        .flatMap(({ options: names = [] }) => names.map((each) => String(typeof each === 'object' ? each.value : each)))
-        .filter(Boolean)
+        .flatMap(listOptionValues)
         .map((name) => ({ name, type, values: { mode, synonym: name } })),
     ),
   );

@@ -24,8 +24,11 @@ test.each([
   ['oracle', 'CREATE FUNCTION f BEGIN NULL; END;\n/\nCREATE TABLE t (a INT);', ['t(a)']],
   ['db2', 'CONNECT TO x\nCREATE TABLE t (DEFAULT INT);\nCONNECT TO y\n USER u;', ['t(DEFAULT)']],
   ['db2', 'SET CURRENT SCHEMA = s; CREATE TABLE t (a INT);', ['s.t(a)']],
-  ['postgres', 'CREATE TABLE t (a int); CREATE TABLE u (b int) -- the last', ['t(a)', 'u(b)']],
+  ['postgres', 'CREATE TABLE t (a int); CREATE TABLE u (b int) -- the last;', ['t(a)', 'u(b)']],
+  ['postgres', '-- nothing', []],
   ['oracle', 'CREATE TABLE t (a INT)', ['t(a)']],
+  ['oracle', 'CREATE TABLE t (a INT);\n/', ['t(a)']],
+  ['db2', 'CREATE TABLE t (a INT);\n/* the\nend */', ['t(a)']],
 ])('%s: %s', async (dialect, ddl, tables) => {
   expect(await outline(dialect, ddl)).toEqual(tables);
 });

@@ -16,11 +16,11 @@ export const parseDdl = async (request: DdlRequest): Promise<ParsedDdl> => {
   return { ...parsed, warnings: [...describeSkipped(ddl, skipped), ...parsed.warnings] };
 };
 
-/** People and servers leave out the last semicolon, and no grammar does. */
+/** People and servers leave out the last semicolon, and no grammar does. Nor does each take one too many. */
 const endLastStatement = (script: string): string => {
-  const lastLine = script
-    .slice(-10_000)
-    .split('\n')
-    .findLast((line) => /^\s*(?!--)\S/.test(line));
-  return lastLine === undefined || /;\s*(?:--.*|\/\*.*\*\/\s*)?$|^\s*\/\s*$/.test(lastLine) ? script : `${script}\n;`;
+  const code = script
+    .replace(/'[^']*'|"[^"]*"|(--.*|\/\*[^]*?\*\/)/g, (text, comment?: string) => (comment ? '' : text))
+    .trimEnd();
+  const lastLine = code.slice(code.lastIndexOf('\n') + 1).trim();
+  return lastLine === '' || lastLine === '/' || lastLine.endsWith(';') ? script : `${script}\n;`;
 };

@@ -1,6 +1,7 @@
 import { memoize } from '../../common/memoize.ts';
 import type { ConfigTab } from '../../config/descriptors/levelConfig.ts';
 import type { DescriptorOption, PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { getOptionValue } from '../../config/descriptors/search.ts';
 import { checkFeature, checkNestingFeature } from '../../config/features/features.ts';
 import { getDiagramViewProperties } from '../../config/levels/drawnItems.ts';
 import { getConfigStructureByItemAndCategory, getPropertiesOfTab } from '../../config/levels/itemProperties.ts';
@@ -13,7 +14,6 @@ import {
 } from '../../config/levels/levelConfigs.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
-import { isRecord } from '../../model/objects.ts';
 import { isTechnicalType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { hasRelationshipLevels } from '../../modelling/relationships/rules.ts';
 import { modelSheets, type ModelSheet } from './sheetNames.ts';
@@ -37,7 +37,7 @@ export interface Column {
 }
 
 /** What a cell says of a choice. */
-export const getChoiceValue = (option: DescriptorOption): string => String(isRecord(option) ? option.value : option);
+export const getChoiceValue = (option: DescriptorOption): string => String(getOptionValue(option));
 
 export const attributeSheets: ReadonlySet<ModelSheet> = new Set([
   'entityAttributes',

@@ -1,14 +1,12 @@
-import { execFile } from 'node:child_process';
 import { mkdir, readFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
-import { promisify } from 'node:util';
 import { modelLinkProtocol } from '../../common/git/modelLinks.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { writeWholeFile } from '../files/writeWholeFile.ts';
 import { writeLog } from '../log/writeLog.ts';
+import { runProgram } from '../processes/runProgram.ts';
 
-const run = (program: string, words: readonly string[]) => promisify(execFile)(program, words, { windowsHide: true });
 const startFile = join(import.meta.dirname, '../start.js');
 const words = ['open', '--customProtocolModelUrl'];
 
@@ -34,7 +32,7 @@ const registerOnLinux = async (): Promise<void> => {
   if ((await readFile(path, 'utf8').catch(() => '')) === text) return;
   await mkdir(folder, { recursive: true });
   await writeWholeFile(path, text);
-  await run('xdg-mime', ['default', desktopFile, `x-scheme-handler/${modelLinkProtocol}`]);
+  await runProgram('xdg-mime', ['default', desktopFile, `x-scheme-handler/${modelLinkProtocol}`]);
 };
 
 /** It stands in no menu: it only says who opens such links. */
@@ -56,9 +54,9 @@ const quoteForDesktop = (word: string): string =>
 const registerOnWindows = async (): Promise<void> => {
   const key = `HKCU\\Software\\Classes\\${modelLinkProtocol}`;
   const command = `"${process.execPath}" "${startFile}" ${words.join(' ')} "%1"`;
-  const known = await run('reg', ['query', `${key}\\shell\\open\\command`, '/ve']).catch(() => ({ stdout: '' }));
+  const known = await runProgram('reg', ['query', `${key}\\shell\\open\\command`, '/ve']).catch(() => ({ stdout: '' }));
   if (known.stdout.includes(command)) return;
-  const set = (path: string, ...value: readonly string[]) => run('reg', ['add', path, ...value, '/f']);
+  const set = (path: string, ...value: readonly string[]) => runProgram('reg', ['add', path, ...value, '/f']);
   await set(key, '/ve', '/d', 'URL:Quorvelan Studio');
   await set(key, '/v', 'URL Protocol', '/d', '');
   await set(`${key}\\shell\\open\\command`, '/ve', '/d', command);

@@ -1,8 +1,7 @@
-import { execFile } from 'node:child_process';
 import { access, constants } from 'node:fs/promises';
 import { hostname, userInfo } from 'node:os';
-import { promisify } from 'node:util';
 import { writeLog } from '../log/writeLog.ts';
+import { runProgram } from '../processes/runProgram.ts';
 
 /** Whether the application may write into a folder: asked before work is started that would fail at its end. */
 export const hasWriteAccess = async (folder: string): Promise<boolean> => {
@@ -17,7 +16,7 @@ export const hasWriteAccess = async (folder: string): Promise<boolean> => {
 export const isWriteableForWindows = async (path: string): Promise<boolean> => {
   try {
     const account = `${hostname()}\\${userInfo().username}`.toUpperCase();
-    const { stdout, stderr } = await promisify(execFile)('icacls', [path], { windowsHide: true });
+    const { stdout, stderr } = await runProgram('icacls', [path]);
     if (stderr) throw new Error(`Std error executing icacls "${path}" command: ${stderr}`);
     writeLog({ kind: 'info', data: `Windows ACL info: ${stdout}` });
     return !stdout

@@ -1,6 +1,5 @@
-import { execFile } from 'node:child_process';
-import { promisify } from 'node:util';
 import type { ProxySetting } from '../../common/channels/proxy.ts';
+import { runProgram } from '../processes/runProgram.ts';
 
 type SystemProxy = Extract<ProxySetting, { readonly type: 'manual' | 'file' }>;
 
@@ -18,12 +17,11 @@ let readAt: number | undefined;
 let known: SystemProxy | undefined;
 
 const ask = async (): Promise<SystemProxy | undefined> => {
-  const run = (program: string, words: readonly string[]) => promisify(execFile)(program, words, { windowsHide: true });
   switch (process.platform) {
     case 'win32':
-      return parseWindowsSettings((await run('reg', ['query', internetSettings])).stdout);
+      return parseWindowsSettings((await runProgram('reg', ['query', internetSettings])).stdout);
     case 'darwin':
-      return parseMacSettings((await run('scutil', ['--proxy'])).stdout);
+      return parseMacSettings((await runProgram('scutil', ['--proxy'])).stdout);
     default:
       return undefined;
   }

@@ -1,5 +1,6 @@
 import type { DependencyContext } from '../../config/descriptors/checkDependency.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { getOptionValue } from '../../config/descriptors/search.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field } from '../../model/field.ts';
@@ -47,7 +48,7 @@ const takesValue = (descriptor: PropertyDescriptor, value: unknown): boolean => 
   if (typeof value === 'number' && (value < minValue || value > maxValue)) return false;
   if (fieldType !== 'select' || typeable || options.length === 0 || isBlank(value)) return true;
 
-  return options.some((option) => (typeof option === 'object' ? option.value : option) === value);
+  return options.some((option) => getOptionValue(option) === value);
 };
 
 /**

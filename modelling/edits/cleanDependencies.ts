@@ -1,6 +1,7 @@
 import { checkDependency, type DependencyContext } from '../../config/descriptors/checkDependency.ts';
 import { chooseOptions } from '../../config/descriptors/filterConfig.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { getOptionValue } from '../../config/descriptors/search.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import { isRecord, omit } from '../../model/objects.ts';
@@ -65,9 +66,7 @@ const dropLostChoice = <Item extends object>(
   if (!isRecord(owner) || !Object.hasOwn(owner, fieldKeyword)) return item;
 
   const isOffered = (subject: object | undefined): boolean =>
-    (chooseOptions(descriptor, subject).options ?? []).some(
-      (option) => (typeof option === 'object' ? option.value : option) === owner[fieldKeyword],
-    );
+    (chooseOptions(descriptor, subject).options ?? []).some((option) => getOptionValue(option) === owner[fieldKeyword]);
   if (isOffered(item) || !isOffered(oldItem)) return item;
   return parentObject ? { ...item, [parentObject]: omit(owner, [fieldKeyword]) } : omit(item, [fieldKeyword]);
 };

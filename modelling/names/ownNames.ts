@@ -1,6 +1,6 @@
+import { getOptionValue } from '../../config/descriptors/search.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
-import { isRecord } from '../../model/objects.ts';
 import { isChoice, isMultipleStructureField, isSubschema } from '../fieldTypes/fieldTypes.ts';
 import { getNamePropertyConfig } from '../items/newEntities.ts';
 
@@ -17,7 +17,5 @@ export const isCalledByRole = (item: TreeItem | undefined): boolean =>
 export const getOfferedNames = (target: TargetConfigs, entity: object): readonly string[] | undefined => {
   const { fieldType, options = [] } = getNamePropertyConfig(target, entity) ?? {};
 
-  return fieldType === 'select'
-    ? options.map((option) => String(isRecord(option) ? option['value'] : option))
-    : undefined;
+  return fieldType === 'select' ? options.map((option) => String(getOptionValue(option))) : undefined;
 };

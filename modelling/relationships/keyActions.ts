@@ -1,6 +1,7 @@
+import { getOptionValue } from '../../config/descriptors/search.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { isRecord, omit } from '../../model/objects.ts';
+import { omit } from '../../model/objects.ts';
 
 type Values = Readonly<Record<string, unknown>>;
 
@@ -12,7 +13,7 @@ export const fitKeyActions = <Given extends Values>(target: TargetConfigs, value
   const descriptors = getConfigStructureByItemAndCategory({ target, item: {}, category: 'relationship' });
   return ['relationshipOnDelete', 'relationshipOnUpdate'].reduce<Values>((fitted, keyword) => {
     const { options = [] } = descriptors.find(({ fieldKeyword }) => fieldKeyword === keyword) ?? {};
-    const offered = options.map((option): unknown => (isRecord(option) ? option.value : option));
+    const offered = options.map(getOptionValue);
     const value = fitted[keyword];
     if (!value || offered.length === 0 || offered.includes(value)) return fitted;
 

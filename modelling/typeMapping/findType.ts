@@ -1,4 +1,5 @@
 import { memoize } from '../../common/memoize.ts';
+import { listOptionValues } from '../../config/descriptors/search.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { omit, ownValue } from '../../model/objects.ts';
@@ -94,9 +95,8 @@ const generateTypeToModeHashMap = memoize(
   ({ parentChildMap, structure }: TargetConfigs['fieldConfiguration']): ReadonlyMap<string, readonly string[]> => {
     const types = new Set([...Object.keys(structure), ...Object.keys(parentChildMap.modeMap)]);
     const modesOf = (type: string): readonly string[] => {
-      const offered = structure[type]?.find(({ fieldKeyword }) => fieldKeyword === 'mode')?.options ?? [];
-      const names = offered.map((option) => String(typeof option === 'object' ? option.value : option));
-      return [...new Set([...Object.keys(parentChildMap.modeMap[type] ?? {}), ...names])].filter(Boolean);
+      const offered = listOptionValues(structure[type]?.find(({ fieldKeyword }) => fieldKeyword === 'mode'));
+      return [...new Set([...Object.keys(parentChildMap.modeMap[type] ?? {}), ...offered])].filter(Boolean);
     };
 
     return new Map([...types].map((type) => [type, modesOf(type)]));

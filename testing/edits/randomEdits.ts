@@ -1,4 +1,5 @@
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { getOptionValue } from '../../config/descriptors/search.ts';
 import { checkFeature, checkIfOneOfFeaturesEnabled } from '../../config/features/features.ts';
 import { hasPipelines } from '../../formats/mongoDb/pipeline/updateView.ts';
 import { getNewGuid, type IdPath } from '../../model/ids.ts';
@@ -367,7 +368,7 @@ const editProperty = (chance: Chance, owner: Owner, descriptor: PropertyDescript
   const option = pick(
     ['select', 'selecthashed'].includes(fieldType) && !/^(child)?type$/i.test(fieldKeyword) ? options : [],
   );
-  return set(typeof option === 'object' ? option.value : option);
+  return set(getOptionValue(option));
 };
 
 /** The order of a column in an index, for example. */

@@ -48,8 +48,7 @@ const tellPublished = (warnings: readonly string[]): Thunk<Promise<unknown>> =>
     const message = getText(undefined, 'DATA_DICTIONARY_MODEL_SUCCESSFULLY_FORWARDED');
     if (warnings.length === 0) return dispatch(showToast(message));
     const title = getText(undefined, 'DATA_DICTIONARY_RESOURCES_HEADER');
-    const buttons = { ok: getText(undefined, 'MODAL_WINDOW___OK') };
-    return dispatch(showMessageBox({ type: 'warning', title, message: [message, ...warnings].join('\n'), buttons }));
+    return dispatch(showMessageBox({ type: 'warning', title, message: [message, ...warnings].join('\n') }));
   };
 
 const chooseObjects = (domain: string): Thunk<Promise<ReadonlySet<Id> | undefined>> =>

@@ -26,8 +26,7 @@ export const tellUnsupported: Thunk<Promise<void>> = async function tellUnsuppor
   const target = getTarget(getState());
   const title = getText(target, 'MODAL_WINDOW___COLLIBRA_WARNING_TITLE');
   const message = getText(target, 'MODAL_WINDOW___COLLIBRA_WARNING_NOT_SUPPORTED_TARGET');
-  const buttons = { ok: getText(target, 'MODAL_WINDOW___OK') };
-  await dispatch(showMessageBox({ type: 'warning', title, message, buttons }));
+  await dispatch(showMessageBox({ type: 'warning', title, message }));
 };
 
 /** From the list of dictionaries to entities in the model. However it ends, the server is let go. */

@@ -37,9 +37,8 @@ export const generateDocumentation = (format: DocumentFormat): Thunk<Promise<voi
       const isWritten = await dispatch(exportToFile({ format, path, selection, openDoc: format !== 'md' }));
       if (!isWritten) return;
       if (format !== 'md') return void dispatch(showToast(getText(undefined, 'MODAL_WINDOW___FILE_WRITTEN', { path })));
-      const buttons = { ok: getText(undefined, 'MODAL_WINDOW___OK') };
       const done = getText(undefined, 'DOCUMENTATION___MARKDOWN_SUCCEED_MESSAGE');
-      await dispatch(showMessageBox({ type: 'success', title: done, message: path, buttons }));
+      await dispatch(showMessageBox({ type: 'success', title: done, message: path }));
     } catch (cause) {
       const error = toPlainError(cause);
       host.main.push('log:write', { kind: 'error', title: logTitle, data: error });

@@ -127,16 +127,15 @@ type Gaps = Pick<UpdateReport, 'missed' | 'isCut' | 'files'>;
 /** What the model doesn't have as the files have it. */
 export const tellOfGaps = (gaps: Gaps): Thunk<Promise<void>> =>
   async function tellOfGapsAction(dispatch) {
-    const buttons = { ok: getText(undefined, 'MODAL_WINDOW___OK') };
     if (gaps.missed.length > 0) {
       const title = getText(undefined, 'MODAL_WINDOW___MISSED_EXTERNAL_SCHEMAS_WARNING_TITLE');
       const message = `${describeMissed(gaps)}\n\n${getText(undefined, 'EXTERNAL_DEFINITIONS___NOTHING_LOST')}`;
-      await dispatch(showMessageBox({ type: 'warning', title, message, buttons }));
+      await dispatch(showMessageBox({ type: 'warning', title, message }));
     }
     if (gaps.isCut) {
       const title = getText(undefined, 'MODAL_WINDOW___EXTERNAL_REFERENCE_MODAL_TITLE');
       const message = getText(undefined, 'MODAL_WINDOW___RECURSIVE_EXTERNAL_DEFINITIONS');
-      await dispatch(showMessageBox({ type: 'warning', title, message, buttons }));
+      await dispatch(showMessageBox({ type: 'warning', title, message }));
     }
   };
 

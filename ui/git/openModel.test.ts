@@ -108,8 +108,8 @@ test('discarding what has changed asks nothing about a model that is not among i
 
 test.each([
   ['c:\\Work\\Shop\\models\\a.json', 'C:\\work\\shop', 'models/a.json'],
-  ['/work/Shop/a.json', '/work/shop', undefined],
-  ['/work/shop-old/a.json', '/work/shop', undefined],
+  ['/home/ann/Shop/a.json', '/home/ann/shop', undefined],
+  ['/home/ann/shop-old/a.json', '/home/ann/shop', undefined],
 ])('the model %s in the repository %s', (path, repositoryFolderPath, found) => {
   const { openFile, gitContext } = store.getState();
   const state = { openFile: { ...openFile, path }, gitContext: { ...gitContext, repositoryFolderPath } };

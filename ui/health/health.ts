@@ -14,8 +14,7 @@ export const clearSettings: Thunk<Promise<void>> = async function clearSettingsA
   const title = getText(undefined, 'HEALTH_CHECK__LOCAL_STORAGE_HEADER');
   if (isModelChanged(getState())) {
     const message = getText(undefined, 'HEALTH_CHECK__LOCAL_STORAGE_UNSAVED_MODEL_WARNING');
-    const buttons = { ok: getText(undefined, 'MODAL_WINDOW___OK') };
-    await dispatch(showMessageBox({ type: 'warning', title, message, buttons }));
+    await dispatch(showMessageBox({ type: 'warning', title, message }));
     return;
   }
   const answer = await dispatch(

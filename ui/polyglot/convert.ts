@@ -79,8 +79,7 @@ const tellConverted = (path: string, losses: readonly Loss[]): Thunk<Promise<voi
     const heading = escapeHtml(`${saved} ${getText(undefined, 'POLYGLOT___LOST_IN_CONVERTING')}`);
     const items = losses.map(({ what, where }) => `<li><b>${escapeHtml(what)}</b>: ${escapeHtml(where)}</li>`);
     const html = `<p>${heading}</p><ul>${items.join('')}</ul>`;
-    const buttons = { ok: getText(undefined, 'MODAL_WINDOW___OK') };
-    await dispatch(showMessageBox({ type: 'warning', title, html, buttons }));
+    await dispatch(showMessageBox({ type: 'warning', title, html }));
   };
 
 /** Whether to go on. */

@@ -232,8 +232,7 @@ export const tellChanges = (title: string, changes: Changes): Thunk<Promise<void
   async function tellChangesAction(dispatch) {
     dispatch(showToast(describeChanges(changes)));
     const message = changes.warnings?.join('\n\n');
-    const buttons = { ok: getText(undefined, 'MODAL_WINDOW___OK') };
-    if (message) await dispatch(showMessageBox({ type: 'warning', title, message, buttons, unattendedAnswer: 'ok' }));
+    if (message) await dispatch(showMessageBox({ type: 'warning', title, message, unattendedAnswer: 'ok' }));
   };
 
 export const hasChanges = ({ addedIds, changedIds, removedIds }: Changes): boolean =>

@@ -149,6 +149,5 @@ export const couchbaseTexts = {
   TOOLTIPS___PARENT_COLLECTION: 'parent document kind',
   TOOLTIPS___PARENT_FIELD: 'parent field',
 
-
   TYPE: { document: 'object' },
 } as const;

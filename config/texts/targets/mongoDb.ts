@@ -66,7 +66,6 @@ export const mongoDbTexts = {
   MODAL_WINDOW___SUCCESSFULLY_CONNECT_TO_DB: 'Successfully connected to MongoDB',
   MODAL_WINDOW___UNABLE_CONNECT_TO_DB: 'Unable to connect to MongoDB',
 
-
   NEW___BUCKET_NAME: 'New_Database',
   NEW___COLLECTION_NAME: 'New Collection',
   NEW___FIELD_NAME: 'New Field',
@@ -157,5 +156,4 @@ export const mongoDbTexts = {
   TOOLTIPS___STRENGTH: 'strength',
   TOOLTIPS___VARIANT: 'variant',
   TOOLTIPS___VIEW_ON: 'view on',
-
 } as const;

@@ -1,8 +1,7 @@
 import { supportLink } from '../addresses.ts';
 
-/** Running in a web browser: what is missing there, the health check, choosing files. */
+/** Choosing files, the health check. */
 export const browserTexts = {
-
   FILE_INPUT__MANY_FILES_SELECTED: '${count} files selected',
   FILE_INPUT__MANY_FOLDERS_SELECTED: '${count} folders selected',
   FILE_INPUT__NO_FILE_SELECTED: 'No file selected',

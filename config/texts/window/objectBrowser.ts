@@ -45,7 +45,6 @@ export const objectBrowserTexts = {
   FIND_AND_REPLACE___SUBMIT: 'Find',
   FIND_AND_REPLACE___SUBMIT_TOOLTIP: 'start searching…',
 
-
   ENTITY___FIELD: 'field',
   ENTITY___JOIN_SUBQUERY: 'join subquery',
   ENTITY___VIEW: 'view',

@@ -2,7 +2,6 @@ import { helpPage } from '../addresses.ts';
 
 /** Letters to support, and the addresses of help pages. */
 export const supportTexts = {
-
   SUPPORT___LOGS_SAVED: 'The logs are in ${path}',
   SUPPORT___LATEST_VERSION: 'Version ${version} is the latest one.',
   SUPPORT___NO_RELEASE_FOUND: 'The latest version could not be looked up. Check your connection and the proxy options.\n${reason}',

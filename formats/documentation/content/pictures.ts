@@ -25,8 +25,8 @@ export const applicationLogo = `data:image/svg+xml;base64,${btoa(
   '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 32 32" width="48" height="48"><rect width="32" height="32" rx="7" fill="#006a64"/><g transform="translate(3.75 4)" fill="none" stroke="#fff" stroke-width="2" stroke-linecap="round"><circle cx="8" cy="12" r="6"/><path d="M14 12h8.5M14 12l8.5-6M14 12l8.5 6"/></g></svg>',
 )}`;
 
-export const drawDiagram = (scope: Scope, name: Partial<DrawingRequest>, title: string): readonly Picture[] => {
-  const svg = drawSvg({ ...getSource(scope), ...name });
+export const drawDiagram = (scope: Scope, wanted: Partial<DrawingRequest>, title: string): readonly Picture[] => {
+  const svg = drawSvg({ ...getSource(scope), ...wanted });
   return svg ? [{ kind: 'picture', shape: 'diagram', title, svg }] : [];
 };
 

@@ -2,6 +2,7 @@ import type { DdlProperties } from '../parsedDdl.ts';
 import { memoize } from '../../../common/memoize.ts';
 import { getChildPropertiesDefaultValues } from '../../../config/descriptors/childDefaults.ts';
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
+import { getOptionValue } from '../../../config/descriptors/search.ts';
 import { getConfigStructureByItemAndCategory } from '../../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
@@ -105,7 +106,7 @@ const fitKeyPart = (
 };
 
 const findOption = (value: unknown, { options = [], typeable }: PropertyDescriptor): unknown => {
-  const offered = options.map((option) => (typeof option === 'object' ? option.value : option));
+  const offered = options.map(getOptionValue);
   const found = offered.find((option) => isSameName(String(option), String(value)));
   return found ?? (offered.length === 0 || typeable ? value : undefined);
 };

@@ -56,8 +56,7 @@ export const findInFiles: Thunk<Promise<void>> = async function findInFilesActio
   dispatch(filesSearched({ search, rows: found.flatMap(({ rows }) => rows), matches }));
 
   const message = describeProblems(outcomes);
-  const buttons = { ok: getText(undefined, 'MODAL_WINDOW___OK') };
-  if (message) await dispatch(showMessageBox({ type: 'warning', title, message, buttons }));
+  if (message) await dispatch(showMessageBox({ type: 'warning', title, message }));
 };
 
 /** Reading and sending a file take longer than searching it. */

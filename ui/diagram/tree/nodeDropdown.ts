@@ -1,4 +1,4 @@
-import type { DescriptorOption, PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
+import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
 import { filterConfig } from '../../../config/descriptors/filterConfig.ts';
 import { getEntityLevel, getPropertiesOfType } from '../../../config/levels/levelConfigs.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
@@ -12,6 +12,7 @@ import { isInView } from '../../editing/fields/addFieldsToView.ts';
 import type { ShownItem, ShownMenu } from '../../frame/commands/commands.ts';
 import { chooseType } from '../../properties/chooseType.ts';
 import { changeProperty } from '../../properties/editProperty.ts';
+import { toChoice } from '../../properties/typedValues.ts';
 import { isAmongCopies } from '../../../modelling/external/copies.ts';
 import { ownerOf } from '../../properties/owner.ts';
 import type { WindowState } from '../../store/state.ts';
@@ -87,13 +88,10 @@ const getEntityChoices = (state: WindowState, node: TreeNode): ShownMenu => {
 };
 
 const getOptions = (node: TreeNode, descriptor: PropertyDescriptor): readonly ShownItem[] =>
-  (descriptor.options ?? []).map(readOption).map(({ name, value }) => ({
+  (descriptor.options ?? []).map(toChoice).map(({ name, value }) => ({
     id: `${descriptor.fieldKeyword} ${name}`,
     text: name || '—',
     isEnabled: true,
     isTicked: (node.item[descriptor.fieldKeyword ?? ''] ?? '') === value,
     run: changeProperty({ owner: getOwner(node), descriptor, value }),
   }));
-
-const readOption = (option: DescriptorOption): { readonly name: string; readonly value: unknown } =>
-  typeof option === 'object' ? option : { name: String(option), value: option };

@@ -1,6 +1,5 @@
 import { toPlainError } from '../../../common/messages/plainError.ts';
 import { serializeTarget } from '../../../config/registry/serializeTarget.ts';
-import { getText } from '../../../config/texts/getText.ts';
 import type {} from '../../../formats/sql/views/channels.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { changeById } from '../../../model/lists.ts';
@@ -39,8 +38,7 @@ export const changeViewStatement = (change: StatementChange): Thunk<Promise<void
 
     dispatch(changeItemProperty(change));
     host.main.push('log:write', { kind: 'error', title, data: { ...outcome.error, statement } });
-    const buttons = { ok: getText(undefined, 'MODAL_WINDOW___OK') };
-    await dispatch(showMessageBox({ type: 'warning', title, message: outcome.error.message, buttons }));
+    await dispatch(showMessageBox({ type: 'warning', title, message: outcome.error.message }));
   };
 
 const rebuildView = (change: StatementChange, { id, viewOn, properties = [] }: View): Thunk =>

@@ -1,5 +1,4 @@
 import type {} from '../../../common/channels/files.ts';
-import { getText } from '../../../config/texts/getText.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
 import { explainSavingFailure } from './saveModel.ts';
@@ -19,8 +18,7 @@ export const writeChosenFile = ({ title, path, text }: ChosenFile): Thunk<Promis
       return true;
     } catch (error) {
       const message = explainSavingFailure(error, path);
-      const buttons = { ok: getText(undefined, 'MODAL_WINDOW___OK') };
-      await dispatch(showMessageBox({ type: 'error', title, message, buttons }));
+      await dispatch(showMessageBox({ type: 'error', title, message }));
       return false;
     }
   };
