@@ -34,6 +34,7 @@ import { isJoinSubquery } from '../../modelling/views/joins.ts';
 import { applyCells, noName, withoutRepetitions, type Applying } from './applying.ts';
 import { indexPlacedFields, readStep, splitPath } from './fieldPaths.ts';
 import { findMove } from './moveRows.ts';
+import { markPath } from './rowMarks.ts';
 import type { ReadCell, ReadRow, SheetReader } from './readRows.ts';
 import type { Cell } from './sheet.ts';
 
@@ -158,7 +159,8 @@ const findParents = (given: FieldRows): ReadonlyMap<ReadRow, ReadRow> => {
     const names = steps.get(row) ?? [];
     const around = names.slice(0, -1);
     const key = keyOf(around);
-    const parent = above.get(key) ?? anywhere.get(key) ?? formerly.get(key) ?? renamed.get(key);
+    const parent =
+      above.get(key) ?? anywhere.get(key) ?? formerly.get(key) ?? renamed.get(key) ?? findWritten(given, around);
     above.set(keyOf(names), row);
     const own = [...((parent && present.get(parent)) ?? around), ...names.slice(-1)];
     present.set(row, own);
@@ -171,6 +173,12 @@ const findParents = (given: FieldRows): ReadonlyMap<ReadRow, ReadRow> => {
   }
   return parents;
 };
+
+/** The field had these names when the workbook was written. */
+const findWritten = ({ rows, applying: { writtenRows } }: FieldRows, steps: readonly string[]): ReadRow | undefined =>
+  steps.length > 0 && writtenRows.size > 0
+    ? rows.find(({ existing }) => existing && writtenRows.has(markPath(existing.item.id, steps)))
+    : undefined;
 
 const changeField = (given: FieldRows, field: Field, row: ReadRow): Field => {
   const { target } = given.applying;

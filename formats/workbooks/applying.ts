@@ -15,6 +15,7 @@ import { getObjectNames, type ReferredList } from './objectNames.ts';
 import type { FieldMove } from './moveRows.ts';
 import { mergeReadValue, readPropertyCell, UnknownChoice, withOwnIds, WrongCell } from './readCell.ts';
 import { isAsWritten, type CellPlace, type ReadCell, type ReadRow, type SheetReader } from './readRows.ts';
+import { markName } from './rowMarks.ts';
 import { getReferredList, getValue, relationshipEnds } from './rows.ts';
 import type { Cell } from './sheet.ts';
 
@@ -28,6 +29,8 @@ export interface Applying {
   readonly target: TargetConfigs;
   /** As it was when the workbook was opened: unchanged cells use its names. */
   readonly before: Model;
+  /** The marks of the workbook when it was written. */
+  readonly writtenRows: ReadonlySet<string>;
   /** With any of these, nothing is imported. */
   readonly faults: CellMessage[];
   readonly warnings: CellMessage[];
@@ -160,7 +163,16 @@ export const findObject = (
   getObjectNames(model, list).ids.get(name) ??
   getObjectNames(applying.before, list).ids.get(name) ??
   applying.newIds.get(`${list}/${name}`) ??
-  applying.newIds.get(name);
+  applying.newIds.get(name) ??
+  findByFormerName(applying, list, name);
+
+/** It was renamed in this very workbook, or since then. Other rows still call it so. */
+const findByFormerName = ({ before, writtenRows }: Applying, list: ReferredList, name: string): Id | undefined =>
+  writtenRows.size > 0 && name
+    ? (before[list] as readonly TreeItem[] | undefined)?.find(({ id }) =>
+        writtenRows.has(markName(id, 'entityName', name)),
+      )?.id
+    : undefined;
 
 const findFieldPath = (
   { applying, model }: Pick<Referring, 'applying' | 'model'>,

@@ -17,7 +17,7 @@ export interface WorkbookInformation {
   readonly sources?: string | undefined;
   /** As JSON: what the model has of other files. No sheet shows it, and a new model's references lead there. */
   readonly externalDefinitions?: string | undefined;
-  /** The marks of its rows. One that still has its mark is as it was written. */
+  /** The marks of its rows, and of what names something else. One that still has its mark is as it was written. */
   readonly writtenRows: ReadonlySet<string>;
 }
 
@@ -37,7 +37,7 @@ const keys = {
 /** Row 2 tells the version of the application. */
 export const writeInformation = (
   request: WorkbookRequest,
-  rowMarks: readonly string[],
+  marks: readonly string[],
 ): readonly [SheetHead, readonly CellRow[]] => {
   const { target, model, fullPathTechnicalNames, resolvedDefinitions, applicationVersion } = request;
   return [
@@ -63,7 +63,7 @@ export const writeInformation = (
           .join(', '),
       ],
       ...writeLongText(keys.externalDefinitions, writeExternalDefinitions(request)),
-      ...writeLongText(keys.writtenRows, joinMarks(rowMarks)),
+      ...writeLongText(keys.writtenRows, joinMarks(marks)),
     ],
   ];
 };

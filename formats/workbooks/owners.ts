@@ -6,6 +6,7 @@ import { getShownItem } from '../../modelling/edits/shownItems.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { findObject, type Applying } from './applying.ts';
 import type { ReferredList } from './objectNames.ts';
+import { markName } from './rowMarks.ts';
 import type { ReadRow, SheetReader } from './readRows.ts';
 import type { ModelSheet } from './sheetNames.ts';
 
@@ -19,7 +20,7 @@ interface OwnerFinder {
 }
 
 export const createOwnerFinder = (applying: Applying): OwnerFinder => {
-  const { target, before, warnings } = applying;
+  const { target, before, warnings, writtenRows } = applying;
   const rowNames = new Map<Id, string>();
 
   const getNameBefore = (lists: readonly ReferredList[], id: Id): string | undefined => {
@@ -30,7 +31,9 @@ export const createOwnerFinder = (applying: Applying): OwnerFinder => {
     return owner && getName(getShownItem(before, owner));
   };
   const isCalled = (sheet: ModelSheet, id: Id, name: string): boolean =>
-    rowNames.get(id) === name || getNameBefore(listOwners(sheet), id)?.trim() === name;
+    rowNames.get(id) === name ||
+    getNameBefore(listOwners(sheet), id)?.trim() === name ||
+    writtenRows.has(markName(id, 'entityName', name));
 
   const find = (sheet: ModelSheet, id: string, name: string): Id | undefined => {
     const findBy = (text: string): Id | undefined =>

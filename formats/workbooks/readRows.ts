@@ -6,8 +6,17 @@ import { getShownItem } from '../../modelling/edits/shownItems.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { attributeSheets, getAllColumns, type Column } from './columns.ts';
 import { getObjectNames, objectLists } from './objectNames.ts';
-import { markRow } from './rowMarks.ts';
-import { findFieldByPath, findFieldRow, listItemRows, writeRow, type ItemRow, type WorkbookSource } from './rows.ts';
+import { splitPath } from './fieldPaths.ts';
+import { markName, markPath, markRow } from './rowMarks.ts';
+import {
+  findFieldByPath,
+  findFieldRow,
+  isNaming,
+  listItemRows,
+  writeRow,
+  type ItemRow,
+  type WorkbookSource,
+} from './rows.ts';
 import { longestCell, nameColumn, type Cell, type CellRow, type SheetRow } from './sheet.ts';
 import { getSheetNames, type ModelSheet } from './sheetNames.ts';
 
@@ -88,11 +97,21 @@ export const createSheetReader = (
   const [ownerIdColumn, ownerNameColumn] = [findColumn('entityId'), findColumn('entityName')];
   const compared = columns.filter(({ column }) => !column.isIgnored && !rowKeywords.has(column.keyword));
   const writtenColumns = compared.map(({ column }) => column);
+  const naming = new Set(writtenColumns.filter(isNaming));
   const findExisting = createFinder(source, sheet);
   // One has several rows, and its name tells it as well.
   const diagramViews = sheet === 'diagramViews' ? (source.model.diagramViews ?? []) : [];
   const diagramIds = new Map(diagramViews.map(({ name, id }) => [name, id] as const).toReversed());
   const textAt = (cells: CellRow, column: Placed | undefined): string => toText(cells[column?.index ?? -1]).trim();
+  /** What the cell names was called so when the workbook was written, and is called otherwise now. */
+  const isFormerName = (existing: ItemRow | undefined, column: Column, cell: Cell): boolean => {
+    if (!existing || cell === null) return false;
+    if (naming.has(column)) return writtenRows.has(markName(existing.item.id, column.keyword, cell));
+    const { path, parentId } = existing.placed ?? {};
+    if (column.keyword !== 'name' || !path || !parentId) return false;
+    const steps = splitPath(toText(cell));
+    return steps.at(-1) === splitPath(path).at(-1) && writtenRows.has(markPath(parentId, steps.slice(0, -1)));
+  };
   const readOwner = (cells: CellRow) => {
     const ownerName = textAt(cells, ownerNameColumn) || textAt(cells, ownerIdColumn);
     return { ownerName, ownerId: findOwner(textAt(cells, ownerIdColumn), ownerName) };
@@ -124,11 +143,14 @@ export const createSheetReader = (
       const written = existing && writeRow(source, writtenColumns, existing);
       const changes = compared.flatMap(({ column, index }, place): readonly ReadCell[] => {
         const cell = cells[index] ?? null;
-        return isSameCell(written?.[place] ?? null, cell) ? [] : [{ column, index, cell }];
+        const isSame = isSameCell(written?.[place] ?? null, cell) || isFormerName(existing, column, cell);
+        return isSame ? [] : [{ column, index, cell }];
       });
       const present = changes.map(({ column }) => written?.[writtenColumns.indexOf(column)] ?? null);
       const outdated = findOutdated({ writtenRows, titles, cells, changes, present });
-      return { number, id, ownerId, ownerName, name, existing, changes, outdated };
+      const path = existing?.placed?.path;
+      const isFormer = path !== undefined && !changes.some(({ column }) => column.keyword === 'name');
+      return { number, id, ownerId, ownerName, name: isFormer ? path : name, existing, changes, outdated };
     },
   };
 };

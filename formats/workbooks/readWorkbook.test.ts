@@ -376,6 +376,26 @@ test('rows and cells that nobody has touched say so when they take back what the
   ]);
 });
 
+test('a workbook that gave new names can be imported again, though other cells have the old ones', () => {
+  const [parentField, childField] = [[['customers', 'key']], [['orders', 'buyer']]];
+  const ends = { parentCollection: 'customers', parentField, childCollection: 'orders', childField };
+  const related = { ...shop, relationships: [{ id: 'buys', name: 'buys', ...ends }] } as Model;
+  const book = edit(writeBook(target, related), {
+    'Collections/Collection name/2': 'orders',
+    'Collections/Collection name/3': 'customers',
+    [`${attributes}/Name/2`]: 'number',
+    [`${attributes}/Name/3`]: 'home',
+    'Relationships/Description/2': 'Typed',
+  });
+  const { writtenRows } = readInformation(book.get(informationSheet) ?? []);
+  const { model } = readBook(target, related, book, { writtenRows });
+  expect(listFields(model.collections?.[0]?.properties)).toEqual(['number', ['home', 'street', 'city']]);
+
+  const again = readBook(target, model, book, { writtenRows });
+  expect([again.faults, again.warnings]).toEqual([[], []]);
+  expect(again.model).toBe(model);
+});
+
 test('a copied row is ignored as long as it has the GUID of the first, and the log says so', () => {
   const { model, warnings } = read({}, (book) => book.get(attributes)!.push([...book.get(attributes)![5]!]));
   expect(model).toBe(shop);

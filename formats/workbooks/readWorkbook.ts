@@ -60,6 +60,7 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
   const applying: Applying = {
     target,
     before,
+    writtenRows: source.writtenRows ?? new Set(),
     faults: [],
     warnings: [],
     newIds,

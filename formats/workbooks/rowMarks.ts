@@ -1,3 +1,4 @@
+import type { Id } from '../../model/ids.ts';
 import { longestCell, type Cell, type CellRow } from './sheet.ts';
 
 const markLength = 11;
@@ -18,6 +19,15 @@ export const markRow = (titles: CellRow, cells: CellRow): string => {
   }
   return ((one >>> 11) * 2 ** 32 + (other >>> 0)).toString(36).padStart(markLength, '0');
 };
+
+/**
+ * Of a cell that names something else than its own row. That may get another name, in this very workbook: then whoever
+ * imports it once more still means the same by the old one.
+ */
+export const markName = (id: Id, keyword: string, cell: Cell): string => markRow(['', keyword], [id, cell]);
+
+/** Of a field with others in it, whose names begin with its own. */
+export const markPath = (id: Id, steps: readonly string[]): string => markName(id, 'name', steps.join('\0'));
 
 /** What a spreadsheet that saves the file again leaves of a cell. */
 const toLastingText = (cell: Cell | undefined): string => {

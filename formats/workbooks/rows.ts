@@ -219,6 +219,12 @@ export const getReferredList = ({ keyword, descriptors }: Column): ReferredList 
   return templates.includes('views') ? 'views' : undefined;
 };
 
+/** Whether its cells call other objects by their names. */
+export const isNaming = (column: Column): boolean =>
+  ['$ref', 'pipeline'].includes(column.keyword) ||
+  column.keyword in relationshipEnds ||
+  getReferredList(column) !== undefined;
+
 const entityKeywords: ReadonlySet<string> = new Set([
   'parentCollection',
   'parentCollections',

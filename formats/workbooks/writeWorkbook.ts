@@ -3,10 +3,12 @@ import { getFieldLevel } from '../../config/levels/levelConfigs.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Definitions } from '../../model/field.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
 import { getChoiceValue, type Column } from './columns.ts';
+import { splitPath } from './fieldPaths.ts';
 import { writeInformation } from './information.ts';
-import { markRow } from './rowMarks.ts';
-import { listItemRows, writeRow, type WorkbookSource } from './rows.ts';
+import { markName, markPath, markRow } from './rowMarks.ts';
+import { isNaming, listItemRows, writeRow, type WorkbookSource } from './rows.ts';
 import { longestCell, nameColumn, type CellRow, type SheetColumn, type SheetHead } from './sheet.ts';
 import { getSheetNames, guidelineSheet, listSheet, type ModelSheet } from './sheetNames.ts';
 import { chooseColumns, type WorkbookOptions } from './workbookOptions.ts';
@@ -48,9 +50,10 @@ export function* writeWorkbook(request: WorkbookRequest, writer: WorkbookWriter)
       .split('\n')
       .map((line) => [line]),
   );
-  const rowMarks: string[] = [];
+  const marks = new Set<string>();
   for (const [sheet, columns] of sheets) {
     const titles = columns.map(({ title }) => title);
+    const naming = new Set(columns.filter(isNaming));
     writer.startSheet({
       name: getSheetNames(target)[sheet],
       columns: columns.map((column) => describeColumn(target, sheet, column, lists.findRange(column))),
@@ -60,12 +63,21 @@ export function* writeWorkbook(request: WorkbookRequest, writer: WorkbookWriter)
       for (const [index, cell] of row.entries()) {
         if (typeof cell === 'string' && cell.length > longestCell) noteLongCell(sheet, columns[index]?.title ?? '');
       }
-      rowMarks.push(markRow(titles, row));
+      marks.add(markRow(titles, row));
+      if (!item.placed) marks.add(markName(item.item.id, 'entityName', getName(item.item)));
+      else if (item.item.properties?.length) marks.add(markPath(item.item.id, splitPath(item.placed.path)));
+      for (const [index, column] of columns.entries()) {
+        const cell = row[index] ?? null;
+        const { keyword } = column;
+        if (cell === null) continue;
+        if (keyword === 'entityName' && item.owner) marks.add(markName(item.owner.id, keyword, cell));
+        else if (naming.has(column)) marks.add(markName(item.item.id, keyword, cell));
+      }
       writer.addRow(row);
       yield;
     }
   }
-  writeSheet(...writeInformation(request, rowMarks));
+  writeSheet(...writeInformation(request, [...marks]));
   return longCells;
 }
 
