@@ -46,6 +46,9 @@ const endMark = 0x06054b50;
 const entryMark = 0x02014b50;
 const contentMark = 0x04034b50;
 
+/** Spreadsheets put a workbook with a password into a file of their older kind, whatever its name ends in. */
+const lockedMark = 'd0cf11e0';
+
 /** The archive's own list stands at its end, with a comment behind it at most. */
 const listEntries = async (file: FileHandle): Promise<readonly Entry[]> => {
   const stats = await file.stat();
@@ -53,7 +56,14 @@ const listEntries = async (file: FileHandle): Promise<readonly Entry[]> => {
   const tail = size > 0 ? await readBytes(file, Math.max(0, size - 0x10016), Math.min(size, 0x10016)) : Buffer.alloc(0);
   let end = tail.length - 22;
   while (end >= 0 && tail.readUInt32LE(end) !== endMark) end -= 1;
-  if (end < 0) throw createReadFailure('This is no workbook. Only those that end in .xlsx can be read');
+  if (end < 0) {
+    const start = size > 0 ? await readBytes(file, 0, 4) : tail;
+    throw createReadFailure(
+      start.toString('hex') === lockedMark
+        ? 'This workbook has a password, or is an old one (.xls). Save it as .xlsx without a password first'
+        : 'This is no workbook. Only those that end in .xlsx can be read',
+    );
+  }
 
   const list = await readBytes(file, tail.readUInt32LE(end + 16), tail.readUInt32LE(end + 12));
   const entries: Entry[] = [];

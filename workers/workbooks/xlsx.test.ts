@@ -60,6 +60,8 @@ test('a file that is no workbook says so', async () => {
   const path = join(mkdtempSync(join(tmpdir(), 'xlsx-')), 'book.xlsx');
   writeFileSync(path, 'name,code\r\n');
   await expect(openXlsx(path)).rejects.toThrow('This is no workbook');
+  writeFileSync(path, Buffer.from('d0cf11e0a1b11ae1', 'hex'));
+  await expect(openXlsx(path)).rejects.toThrow('has a password');
 });
 
 const editSheet = (path: string, edit: (xml: string) => string): void => {
