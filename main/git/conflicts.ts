@@ -1,5 +1,11 @@
 import { createGitError, hasGitErrorCode, type GitErrorCode } from '../../common/git/errorCodes.ts';
-import type { ChainAnswer, ConflictedModel, ConflictSide, MergeType } from '../../common/git/records.ts';
+import type {
+  ChainAnswer,
+  ConflictedModel,
+  ConflictSide,
+  MergeType,
+  RepositoryStatus,
+} from '../../common/git/records.ts';
 import { assertNever } from '../../common/assertNever.ts';
 import { performActionChain, type ChainStep } from './actionChain.ts';
 import { getCommitInfo } from './commits.ts';
@@ -81,7 +87,8 @@ export const resolveConflicts = async (
   repository: Repository,
   { mergeType, stash, ...solved }: Resolution,
 ): Promise<ChainAnswer> => {
-  const { mergeConflicts, stoppedOperation } = await getStatus(repository);
+  const status = await getStatus(repository);
+  const { mergeConflicts, stoppedOperation } = status;
   const filePaths = mergeConflicts.map(({ filePath }) => filePath);
   const stage = (run: ChainStep['run']): ChainStep => ({ label: 'GIT_CONTEXT_ACTIONS_COMMANDS_ADD', run });
   const commit = (code: GitErrorCode): readonly ChainStep[] =>
@@ -97,7 +104,7 @@ export const resolveConflicts = async (
   switch (mergeType) {
     case 'markAsResolved':
       return performActionChain(repository.folder, [
-        stage(() => stageResolved(repository, filePaths)),
+        stage(() => stageResolved(repository, status)),
         ...commit('solveConflictCommitProblem'),
       ]);
     case 'keepIncomingChanges':
@@ -115,13 +122,15 @@ export const resolveConflicts = async (
   }
 };
 
-const stageResolved = async (repository: Repository, filePaths: readonly string[]): Promise<void | 'empty'> => {
-  const { mergeConflicts, isMergeInProgress } = await getStatus(repository);
+const stageResolved = async (
+  repository: Repository,
+  { mergeConflicts, isMergeInProgress }: RepositoryStatus,
+): Promise<void | 'empty'> => {
   const unsolved = mergeConflicts.filter(({ conflictsNumber = 0 }) => conflictsNumber > 0);
   if (unsolved.length > 0) {
     const data = { mergeConflicts: unsolved, isMergeInProgress };
     throw createGitError('mergeConflictsPresent', `${unsolved.length} file(s) still have conflicts.`, { data });
   }
-  if (filePaths.length === 0) return 'empty';
-  await runCommand(repository, { args: ['add'], paths: filePaths });
+  if (mergeConflicts.length === 0) return 'empty';
+  await runCommand(repository, { args: ['add'], paths: mergeConflicts.map(({ filePath }) => filePath) });
 };

@@ -134,6 +134,12 @@ const runInPortions = async (git: Repository['git'], { args, paths }: Required<G
 /** Of output that was asked for with "-z". */
 export const splitAtNul = (output: string): readonly string[] => output.split('\0').filter(Boolean);
 
+/** At the first sign of this kind. */
+export const splitOnce = (line: string, sign: string): [string, string] => {
+  const end = line.indexOf(sign);
+  return [line.slice(0, end), line.slice(end + 1)];
+};
+
 /** Of a command whose failure is an answer: there is no such commit, no such branch. */
 export const orNothing = (output: Promise<string>): Promise<string | undefined> =>
   output.then(

@@ -10,7 +10,7 @@ import { getDefaultRemote } from '../../common/git/remoteAddress.ts';
 import { listBranches, readReferences } from './branches.ts';
 import { countConflicts } from './conflictMarks.ts';
 import { getRemotes } from './remotes.ts';
-import { orNothing, splitAtNul, type Repository } from './repository.ts';
+import { orNothing, splitAtNul, splitOnce, type Repository } from './repository.ts';
 import { findStoppedOperation } from './stoppedOperation.ts';
 
 /** What is checked out, how far it is from its remote, and which files differ from the last commit. */
@@ -58,7 +58,7 @@ export const getWorkTreeFiles = async (repository: Repository): Promise<readonly
 const readStatus = async ({ git }: Repository) => {
   const options = ['--branch', '--untracked-files=all', '--no-renames', '--ignore-submodules=dirty'];
   const lines = splitAtNul(await git(['status', '--porcelain=v2', '-z', ...options]));
-  const headers = new Map(lines.filter((line) => line.startsWith('# ')).map((line) => splitOnce(line.slice(2))));
+  const headers = new Map(lines.filter((line) => line.startsWith('# ')).map((line) => splitOnce(line.slice(2), ' ')));
 
   return {
     currentBranch: toCurrentBranch(headers),
@@ -102,11 +102,6 @@ const fieldsBeforePath: Readonly<Record<string, number>> = { '1': 8, u: 10, '?':
 const readChange = (signs: string): GitFileStatus => {
   if (signs.endsWith('D') || signs === 'D.') return 'deleted';
   return signs.startsWith('A') ? 'added' : 'modified';
-};
-
-const splitOnce = (line: string): [string, string] => {
-  const end = line.indexOf(' ');
-  return [line.slice(0, end), line.slice(end + 1)];
 };
 
 interface Distance {

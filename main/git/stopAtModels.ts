@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { createTemporaryFolder } from '../files/temporaryFolder.ts';
-import { orNothing, splitAtNul, type Repository, type RunOptions } from './repository.ts';
+import { orNothing, splitAtNul, splitOnce, type Repository, type RunOptions } from './repository.ts';
 
 /** What a merge runs with to leave models in conflict, and which ones it has left so. */
 export interface StopAtModels {
@@ -19,12 +19,11 @@ export interface StopAtModels {
  * the marks of other conflicts call the other side.
  */
 export const stopAtModels = async (repository: Repository, incoming: string): Promise<StopAtModels> => {
-  const readSetting = (...args: readonly string[]) => orNothing(repository.git(['config', ...args]));
+  const settings = await readSettings(repository);
   // Somebody merges all files with a program of their own.
-  if (await readSetting('--get', 'merge.default'))
-    return { options: {}, listJoined: () => new Set(), remove: () => {} };
+  if (settings.get('merge.default')) return { options: {}, listJoined: () => new Set(), remove: () => {} };
 
-  const own = await readOwnAttributes(repository, await readSetting('--type=path', '--get', 'core.attributesFile'));
+  const own = await readOwnAttributes(repository, settings.get('core.attributesfile'));
   const folder = createTemporaryFolder('git-merge');
   const attributes = join(folder.get(), 'attributes');
   const joined = join(folder.get(), 'joined');
@@ -39,6 +38,13 @@ export const stopAtModels = async (repository: Repository, incoming: string): Pr
     listJoined: () => new Set(splitAtNul(readFileSync(joined, 'utf8'))),
     remove: folder.remove,
   };
+};
+
+/** By their names in small letters. Of a setting that is made twice, the last counts. */
+const readSettings = async ({ git }: Repository): Promise<ReadonlyMap<string, string>> => {
+  const names = '^(merge\\.default|core\\.attributesfile)$';
+  const output = await orNothing(git(['config', '--null', '--type=path', '--get-regexp', names]));
+  return new Map(splitAtNul(output ?? '').map((line) => splitOnce(line, '\n')));
 };
 
 /** Git reads one such file of a person, and ours takes its place. */
