@@ -224,12 +224,15 @@ test('of many documents, no two have the same key, and all have what a person ga
     { type: 'integer', unique: true, minimum: 1, maximum: 300 },
     { primaryKey: true },
     { primaryKey: true, format: 'uuid' },
+    { unique: true, format: 'email' },
+    { unique: true, format: 'date' },
+    { unique: true, format: 'time' },
     { sample: 'Ann' },
   ]);
   const documents = await Promise.all(Array.from({ length: 300 }, (_, place) => valuesOf({ ...request, place })));
-  const countDifferent = (column: number) => new Set(documents.map((document) => document[column])).size;
+  const countDifferent = (_: unknown, column: number) => new Set(documents.map((document) => document[column])).size;
 
-  expect([0, 1, 2, 3, 4].map(countDifferent)).toEqual([300, 300, 300, 300, 1]);
+  expect(documents[0]?.map(countDifferent)).toEqual([300, 300, 300, 300, 300, 300, 300, 1]);
   expect(await judge({ ...request, place: 299 })).toEqual([]);
 });
 

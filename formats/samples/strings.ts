@@ -25,20 +25,24 @@ export const getBase64 = (seed: string, { minLength = 0, maxLength = longestText
   return btoa(getRandomString(seed, groups * 3));
 };
 
-/** Another text of the same format: its last number goes up, or its first word gets one. A month has twenty such days. */
+/**
+ * Another text of the same format: its last number goes up, or its first word gets one. Where there are several numbers,
+ * as in a date, the last one has no room for more than twenty days or 400 milliseconds; then the first one goes up.
+ */
 export const varyText = (text: string, variant: number): string => {
-  if (variant > 0 && uuid.test(text)) {
+  if (variant === 0) return text;
+  if (uuid.test(text)) {
     return (
       text.slice(0, -12) + (Number.parseInt(text.slice(-12), 16) + variant).toString(16).slice(-12).padStart(12, '0')
     );
   }
+  const [last] = lastNumber.exec(text) ?? [];
+  if (last === undefined) return text.replace(/\p{L}+/u, (word) => word + variant);
 
-  const step = variant % 20;
-  if (step === 0) return text;
-
-  return /\d/.test(text)
-    ? text.replace(/\d+(?=\D*$)/, (digits) => String(Number(digits) + step).padStart(digits.length, '0'))
-    : text.replace(/\p{L}+/u, (word) => word + step);
+  const raise = (step: number) => (digits: string) => String(Number(digits) + step).padStart(digits.length, '0');
+  const most = /\d\D+\d/.test(text) ? 20 ** (last.length - 1) : Infinity;
+  return text.replace(lastNumber, raise(variant % most)).replace(/\d+/, raise(Math.floor(variant / most)));
 };
 
+const lastNumber = /\d+(?=\D*$)/;
 const uuid = /^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/i;
