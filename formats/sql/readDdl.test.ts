@@ -188,6 +188,8 @@ test('a script of another dialect is noticed by its tables', async () => {
   expect(warnings?.[0]?.message).toBe(
     'The script creates 2 tables, but read as SQL Server it has 0. Check the dialect.',
   );
+  const migration = await read(exampleTarget, 'mssql', 'CREATE TABLE t (a int);\nDROP TABLE t;');
+  expect(migration.warnings ?? []).toEqual([]);
 });
 
 test('a sequence keeps its name in a target that calls it "name"', async () => {

@@ -30,10 +30,21 @@ export const readDdl: Reader = async ({ file, target, model, earlier, options, r
 
 /** Read as another dialect, a routine may go on to the end of the script, and take all tables behind it along. */
 const checkDialect = (ddl: string, { tableList }: ParsedDdl, { title }: SqlDialect): readonly DdlWarning[] => {
-  const written = ddl.match(/^create (?:[a-z]+ ){0,3}table\b/gim)?.length ?? 0;
+  const written = countCreated(ddl);
   if (written <= 2 * tableList.length) return [];
   const message = `The script creates ${written} tables, but read as ${title} it has ${tableList.length}. Check the dialect.`;
   return [{ message }];
+};
+
+/** Without those that it drops again. */
+const countCreated = (ddl: string): number => {
+  const left = new Set<string>();
+  const changes = ddl.matchAll(/^(?:(create) (?:[a-z]+ ){0,3}|drop )table (?:if (?:not )?exists )?([^\s(;]+)/gim);
+  for (const [, isCreated, name = ''] of changes) {
+    if (isCreated) left.add(name.toLowerCase());
+    else left.delete(name.toLowerCase());
+  }
+  return left.size;
 };
 
 const parse = async (request: DdlRequest, dialectTitle: string): Promise<ParsedDdl> => {
