@@ -56,9 +56,18 @@ const toFile = (
       await dispatch(refuse(getText(undefined, 'COMPARING___IS_DELTA')));
       return undefined;
     }
-    return { left: first, right: second };
+    return { left: withFolder(first, second), right: withFolder(second, first) };
   },
 });
+
+/** Copies of a file often have its name. Then the folders tell which is which, from where they part. */
+const withFolder = (side: ComparedSide, other: ComparedSide): ComparedSide => {
+  if (side.title !== other.title) return side;
+
+  const [steps = [], others = []] = [side, other].map(({ path = '' }) => path.split(/(?<=[/\\])/));
+  const start = steps.findIndex((step, index) => step !== others[index]);
+  return { ...side, detail: steps.slice(start, -1).join('') };
+};
 
 const readModelSide = (place: ModelPlace): Thunk<Promise<ComparedSide | undefined>> =>
   async function readSideAction(dispatch, getState) {

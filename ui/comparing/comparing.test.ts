@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
 import type { FileVersions } from '../../common/git/records.ts';
@@ -54,6 +54,20 @@ const answerInFront = async (name: string, given?: unknown): Promise<void> => {
   store.getState().dialogs.at(-1)!.answer(given);
 };
 const closeWindow = () => store.getState().dialogs[0]?.answer();
+
+test('two files of one name are told apart by their folders', async () => {
+  mkdirSync(pathOf('models/old'));
+  const paths = { left: write('models/shop.json', shop), right: write('models/old/shop.json', shop) };
+  const shown = store.dispatch(compareFiles(paths));
+  await waitForWindow();
+  const { left, right } = getShownFile(store.getState())!.sides;
+  expect([left, right].map(({ title, detail }) => [title, detail])).toEqual([
+    ['shop.json', ''],
+    ['shop.json', 'old/'],
+  ]);
+  closeWindow();
+  await shown;
+});
 
 test('the merged file has what was decided, and opens as it is; no save that fails takes a decision away', async () => {
   const shown = store.dispatch(compareFiles({ left: write('a.json', shop), right: write('b.json', renamed) }));
