@@ -2,6 +2,7 @@ import { basename, dirname } from 'node:path';
 import { createBreather, inSlices, type Sliced } from '../../common/breathe.ts';
 import { createMergedModel } from '../../compare/delta/createMergedModel.ts';
 import { findChanges } from '../../compare/delta/findChanges.ts';
+import { determineMatching } from '../../compare/visual/alignIds.ts';
 import { compareModelObjects } from '../../compare/visual/compareModels.ts';
 import { changeAllDifferences } from '../../compare/visual/decisions.ts';
 import { mergeModels } from '../../compare/merging/mergeModels.ts';
@@ -40,7 +41,8 @@ export const compareModels = async ({ options, output, openWindow }: CommandRun<
   if (isOneDelta(left.model, right.model)) throw new Error(getText(undefined, 'COMPARING___IS_DELTA'));
 
   output.showProgress('Comparing');
-  const matching = options.matchingType ?? (ignoreGUIDs ? 'businessName' : 'id');
+  // By the ids of models that were made apart, the merged one would have every table twice, or none.
+  const matching = options.matchingType ?? (ignoreGUIDs ? 'businessName' : determineMatching(left.model, right.model));
   const comparison = await run(
     compareModelObjects({
       target,

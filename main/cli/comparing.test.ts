@@ -13,12 +13,16 @@ const print = (model: Model): string =>
 
 const [orders, ...others] = shopModel.collections!;
 const old = print(shopModel);
+const apart = print({
+  ...shopModel,
+  collections: shopModel.collections!.map((each) => ({ ...each, id: `my ${each.id}` })),
+});
 const renamed = print({ ...shopModel, collections: [{ ...orders!, collectionName: 'renamed' }, ...others] });
 
 test('compmod compares files and commits, and writes over none of them', () => {
   using repository = createTestRepository({ files: { 'models/shop.json': old } });
   const home = repository.folder;
-  repository.write({ 'models/shop.json': renamed, 'old.json': old });
+  repository.write({ 'models/shop.json': renamed, 'old.json': old, 'apart.json': apart });
   const compmod = (...words: readonly string[]) => {
     const { status, stderr } = spawnSync(
       process.execPath,
@@ -37,6 +41,10 @@ test('compmod compares files and commits, and writes over none of them', () => {
 
   expect(compmod('--model1=old.json', '--targetmodel=kept', '--forceresolution=ignore')).toBe('done');
   expect(read('kept.json')).not.toContain('"renamed"');
+
+  // Read twice from one database, models share no id.
+  expect(compmod('--model1=apart.json', '--targetmodel=joined', '--forceresolution=merge')).toBe('done');
+  expect(JSON.parse(read('joined.json')).collections).toHaveLength(1 + shopModel.collections!.length);
 
   expect(compmod('--model1=main:models/shop.json', '--deltamodel=since')).toBe('done');
   expect(read('since.json')).toContain('"new": "renamed"');

@@ -16,7 +16,8 @@ const options = {
   matchingType: {
     kind: 'text',
     choices: ['id', 'businessName', 'technicalName'],
-    description: 'What objects of both models are matched by. Goes before --ignoreGUIDs.',
+    description:
+      'What objects of both models are matched by. Goes before --ignoreGUIDs. Without either, ids, or names where the models share no id.',
   },
   ignoreExtraProperties: { kind: 'flag', description: 'What says nothing about the data counts as no difference.' },
   ignoreOrder: { kind: 'flag', description: 'Another order counts as no difference.' },
