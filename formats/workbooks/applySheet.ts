@@ -170,7 +170,7 @@ const isWithoutEnd = ({ applying, model, reader }: SheetStep, row: ReadRow): boo
   if (row.existing || !isAsWritten(row)) return false;
   const isMissing = row.changes.some(
     ({ column, cell }) =>
-      endKeywords.has(column.keyword) && !findObject({ applying, model }, 'collections', String(cell).trim()),
+      endKeywords.has(column.keyword) && !findObject({ applying, model }, ['collections'], String(cell).trim()),
   );
   const message = getText(applying.target, 'WORKBOOKS___LEFT_OUT');
   if (isMissing) applying.warnings.push({ place: reader.locate(row), message });

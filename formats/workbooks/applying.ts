@@ -146,7 +146,7 @@ const findReferred = ({ applying, model, column, cell, item }: Referring): unkno
   const list = getReferredList(column);
   if (!list) return undefined;
   const find = (name: unknown): Id => {
-    const id = findObject({ applying, model }, list, String(name));
+    const id = findObject({ applying, model }, [list], String(name));
     if (!id) throw new WrongCell(getText(applying.target, 'WORKBOOKS___NO_SUCH_OBJECT', { name: String(name) }));
     return id;
   };
@@ -157,16 +157,22 @@ const findReferred = ({ applying, model, column, cell, item }: Referring): unkno
 /** Under its new name, or under the one that it had: cells that nobody has changed still use that. */
 export const findObject = (
   { applying, model }: Pick<Referring, 'applying' | 'model'>,
-  list: ReferredList,
+  lists: readonly ReferredList[],
   name: string,
-): Id | undefined =>
-  getObjectNames(model, list).ids.get(name) ??
-  getObjectNames(applying.before, list).ids.get(name) ??
-  applying.newIds.get(`${list}/${name}`) ??
-  applying.newIds.get(name) ??
-  findByFormerName(applying, list, name);
+): Id | undefined => {
+  const { before, newIds } = applying;
+  const [found] = lists.flatMap(
+    (list) =>
+      getObjectNames(model, list).ids.get(name) ??
+      getObjectNames(before, list).ids.get(name) ??
+      newIds.get(`${list}/${name}`) ??
+      newIds.get(name) ??
+      [],
+  );
+  return found ?? lists.flatMap((list) => findByFormerName(applying, list, name) ?? [])[0];
+};
 
-/** It was renamed in this very workbook, or since then. Other rows still call it so. */
+/** It was renamed in this very workbook, or since then. Other rows still call it so. Looks at all objects of the list. */
 const findByFormerName = ({ before, writtenRows }: Applying, list: ReferredList, name: string): Id | undefined =>
   writtenRows.size > 0 && name
     ? (before[list] as readonly TreeItem[] | undefined)?.find(({ id }) =>

@@ -36,11 +36,9 @@ export const createOwnerFinder = (applying: Applying): OwnerFinder => {
     writtenRows.has(markName(id, 'entityName', name));
 
   const find = (sheet: ModelSheet, id: string, name: string): Id | undefined => {
-    const findBy = (text: string): Id | undefined =>
-      listOwners(sheet)
-        .map((list) => findObject({ applying, model: before }, list, text))
-        .find((found) => found !== undefined);
-    const [byId, byName] = [id, name].map((text) => (text ? findBy(text) : undefined));
+    const [byId, byName] = [id, name].map((text) =>
+      text ? findObject({ applying, model: before }, listOwners(sheet), text) : undefined,
+    );
     // Who gives a row to another object may change its name alone. But objects of two containers may share a name.
     if (!byId || !byName || byId === byName) return byId ?? byName;
     return isCalled(sheet, byId, name) ? byId : byName;

@@ -2,6 +2,7 @@ import { checkFeature, checkIfOneOfFeaturesEnabled } from '../../../config/featu
 import { getEntityLevel, getPropertiesOfType } from '../../../config/levels/levelConfigs.ts';
 import { findText, getText, type TextKey } from '../../../config/texts/getText.ts';
 import type { IdPath } from '../../../model/ids.ts';
+import { fieldCategories } from '../../../model/itemKinds.ts';
 import { isAddedInReference } from '../../../model/referenceDiff.ts';
 import { findDefinitionPlace } from '../../../modelling/edits/derivedDefinitions.ts';
 import { isFixedPart } from '../../../modelling/edits/placeRules.ts';
@@ -76,7 +77,7 @@ const getUsualPlacing = (state: WindowState): Placing => {
   return context && !isEnableAddAttribute(context) && isEnabledInsert(context) ? 'append' : 'add';
 };
 
-const isField: Rule = ({ category }) => ['field', 'patternField', 'referenceRoot'].includes(category);
+const isField: Rule = ({ category }) => fieldCategories.has(category);
 /**
  * What a view shows is the entity's, and an external definition its file's: only there it can become something else.
  * The branches of a conditional and the parts of a field of several types never do.
