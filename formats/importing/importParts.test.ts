@@ -188,6 +188,14 @@ test('a destination is found by its technical name too, and is made where it is 
   expect([await into('SLS'), await into('stock')]).toEqual(['Sales.items: ', 'stock.items: ']);
 });
 
+test('scripts get another name for a container where the target refuses the title that it is called after', async () => {
+  const parts = { collections: [{ id: 'w', type: 'object', collectionName: 'weather' }] };
+  const files = [{ path: 'w.json', sourceKind: 'jsonSchema' as const, containerName: 'Weather: data. (API)', parts }];
+
+  const { buckets } = await run(empty, [], undefined, { files });
+  expect(buckets).toMatchObject([{ name: 'Weather: data. (API)', code: 'Weather_data_API' }]);
+});
+
 test('as definitions, an entity brings its own along, and its references follow a new name', async () => {
   const address: Field = { id: 'address', name: 'address', type: 'string' };
   const home = { id: 'home', name: 'home', type: 'reference', ref: 'address', refType: 'internal' } as const;

@@ -156,7 +156,7 @@ const sendToDestination = (parts: ModelParts, request: PartsImport, { containerN
   if (destination === 'model_definition') return asDefinitions(target, model, parts);
 
   if (container) return nameContainerKeys(target, gatherInContainer(target, parts, container));
-  return nameContainerKeys(target, containerName === undefined ? parts : giveContainer(target, parts, containerName));
+  return nameContainerKeys(target, containerName === undefined ? parts : giveContainer(parts, containerName, request));
 };
 
 /** References tell their way by names too. That is another one where an object was renamed, or stands in a folder. */

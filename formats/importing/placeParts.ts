@@ -12,6 +12,7 @@ import { withNamedKey } from '../../modelling/convert/containerKeys.ts';
 import { withContainerKeys } from '../../modelling/edits/containerKeyFields.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { getBucket } from '../../modelling/items/newEntities.ts';
+import { getNameValidationError } from '../../modelling/names/nameErrors.ts';
 import { replaceFieldPaths } from '../../modelling/paths/rewritePaths.ts';
 import { findSourcePath } from '../../modelling/references/definitionSources.ts';
 import type { ModelParts } from '../reading/reader.ts';
@@ -32,13 +33,27 @@ export const gatherInContainer = (target: TargetConfigs, parts: ModelParts, name
 };
 
 /** What the file puts into no container gets one of this name. */
-export const giveContainer = (target: TargetConfigs, parts: ModelParts, name: string): ModelParts => {
+export const giveContainer = (parts: ModelParts, name: string, { target, model }: ModelOfTarget): ModelParts => {
   const { buckets = [], collections = [], views = [] } = parts;
   if ([...collections, ...views].every(({ bucketId }) => bucketId)) return parts;
 
   const known = buckets.find((each) => each.name === name);
-  const container = known ?? getBucket({ target, data: { name } });
+  const container = known ?? withUsableName(getBucket({ target, data: { name } }), { target, model });
   return { ...moveToContainers(parts, (id) => id || container.id), buckets: known ? buckets : [...buckets, container] };
+};
+
+/** Nobody chose this name: it is a file's, or the title of a schema. Scripts get another where the target refuses it. */
+const withUsableName = (container: Container, { target, model }: ModelOfTarget): Container => {
+  const hasError = (item: Container, fieldKeyword: 'name' | 'code'): boolean =>
+    Boolean(getNameValidationError({ target, model, item, category: 'bucket', fieldKeyword }));
+  if (container.code || !hasError(container, 'name')) return container;
+
+  const code = container.name
+    ?.match(/[\p{L}\p{N}_-]+/gu)
+    ?.join('_')
+    .slice(0, 60);
+  const renamed = { ...container, code };
+  return hasError(renamed, 'code') ? container : renamed;
 };
 
 export const moveToContainers = (parts: ModelParts, find: (bucketId: Id | undefined) => Id | undefined): ModelParts => {
