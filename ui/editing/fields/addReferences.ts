@@ -7,6 +7,7 @@ import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { dropPartSortKeys } from '../../../modelling/items/duplicate.ts';
 import { getNewReference } from '../../../modelling/items/fieldsInPlace.ts';
 import { relationshipLinkKeys } from '../../../modelling/items/relationshipLinks.ts';
+import { createNamer } from '../../../modelling/names/freeNames.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { createRefText } from '../../../modelling/references/definitions.ts';
@@ -116,6 +117,8 @@ export const createReference = (
     data: getReferenceProperties(target, typeOf(definition), dropPartSortKeys(definition)),
   });
 
-  const traced = copyDefinitionSource(model, reference, definition);
+  // The second use of a definition in an entity can't have its name too.
+  const named = createNamer('name', parentField.properties)(reference);
+  const traced = copyDefinitionSource(model, named, definition);
   return definition['isPatternField'] ? { ...traced, ...pick(definition, patternKeys) } : traced;
 };

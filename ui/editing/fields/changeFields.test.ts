@@ -55,6 +55,14 @@ describe('a name', () => {
     expect(at(street)).toMatchObject({ name: 'ST', code: 'ST' });
   });
 
+  test('of a definition that is used again beside itself stays free', () => {
+    const add = addReference({ path: ['orders'], ...money });
+    const names = run([add, add])
+      .at(['orders'])
+      .properties?.map(({ name, error }) => (error ? 'wrong' : name));
+    expect(names?.slice(-2)).toEqual(['money', 'money_1']);
+  });
+
   test('of a definition is in all references to it', () => {
     const add = addReference({ path: ['orders'], ...money });
     const { at, selection } = run([
