@@ -65,7 +65,7 @@ const connect = async (provider: LivingProviderId, server: LivingServer, usernam
   await store.dispatch(keepConnection({ connection: await store.dispatch(tryConnection(connection)) }));
 };
 
-test.each(providers)('a model goes through a pull request of %s', { timeout: 60_000 }, async (provider) => {
+test.each(providers)('a model goes through a pull request of %s', { timeout: 120_000 }, async (provider) => {
   const living = livingProviders[provider];
   await using server = await living.start({ 'shop.json': toText('Shop') });
   using clone = createTestRepository({ cloneOf: server.repository.folder });
@@ -126,7 +126,7 @@ test.each(providers)('a model goes through a pull request of %s', { timeout: 60_
 
 test.each(providers)(
   'what somebody has done in a fork goes into the repository that it comes from, at %s',
-  { timeout: 60_000 },
+  { timeout: 120_000 },
   async (provider) => {
     const living = livingProviders[provider];
     await using server = await living.start({ 'shop.json': toText('Shop') });

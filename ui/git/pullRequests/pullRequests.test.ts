@@ -11,7 +11,7 @@ import { createConnection } from '../../providers/connectionForm.ts';
 import { keepConnection, tryConnection } from '../../providers/connectionsDialog.ts';
 import { followRepository } from '../followRepository.ts';
 import { openLocalRepository } from '../repository.ts';
-import { createPRComment, createPRReview, newComment, replyTo } from './comments.ts';
+import { closePRWithComment, createPRComment, createPRReview, newComment, replyTo } from './comments.ts';
 import { changeDraft, getDraft } from './drafts.ts';
 import { filterPullRequests, getPullRequests } from './lists.ts';
 import { askAndMerge, updateSourceBranch } from './merging.ts';
@@ -186,7 +186,22 @@ test(
     await answer('update');
     await store.dispatch(openReviewScreen(2));
     expect(await merged).toBe(true);
-    expect([1, 2].map((number) => gitlab.proposals.find(number).state)).toEqual(['merged', 'open']);
+    const getStates = () => [1, 2].map((number) => gitlab.proposals.find(number).state);
+    expect(getStates()).toEqual(['merged', 'open']);
+
+    // In another repository, the same number is another pull request.
+    let goOn = () => {};
+    const held = new Promise<void>((resolve) => (goOn = resolve));
+    gitlab.interfere((line) => (line.startsWith('POST') ? held : undefined));
+    store.dispatch(changeDraft(newComment(2), 'Not needed'));
+    const closed = store.dispatch(closePRWithComment);
+    await expect.poll(() => gitlab.asked.at(-1)).toContain('POST');
+    other.git('remote', 'set-url', 'origin', gitlab.getAddress('ann'));
+    await store.dispatch(openLocalRepository(other.folder));
+    goOn();
+    expect(await answer()).toContain('You went to another repository');
+    expect(await closed).toBe(false);
+    expect(getStates()).toEqual(['merged', 'open']);
   },
 );
 

@@ -6,7 +6,7 @@ import { showProviderError } from '../../providers/providerFailures.ts';
 import type { PlainAction } from '../../store/slice.ts';
 import type { Thunk } from '../../store/store.ts';
 import { findRepositoryAccount, findRepositorySubject } from '../repositoryAccount.ts';
-import { questionAnswered, questionAsked } from './pullRequests.ts';
+import { isPending, questionAnswered, questionAsked } from './pullRequests.ts';
 
 /** Asks the provider of the open repository. */
 export const askRepositoryProvider = <Name extends keyof ProviderOperations>(
@@ -17,6 +17,11 @@ export const askRepositoryProvider = <Name extends keyof ProviderOperations>(
   async function askRepositoryProviderAction(dispatch, getState) {
     const subject = findRepositorySubject(getState());
     if (!subject) throw new Error('The repository has no connection to its provider');
+    // What began in one repository must not go on in another, where its number is that of another pull request.
+    const isChange = !/^(get|check)/.test(operation);
+    if (isChange && !isPending(getState(), changeTopic)) {
+      throw new Error('You went to another repository before this was done. Look there what is still missing.');
+    }
     return dispatch(askProvider(operation, { ...subject, ...more }, request));
   };
 
