@@ -83,7 +83,9 @@ function takeTurn() {
       if (error.code !== 'EEXIST') throw error;
     }
     const owner = readIfThere(file);
-    if (owner && !isRunning(Number(owner))) rmSync(file, { force: true });
+    // A full disk takes the file, but no number. Nor has it one in the moment when another start makes it.
+    const isLeft = owner === '' ? isTold : owner && !isRunning(Number(owner));
+    if (isLeft) rmSync(file, { force: true });
     else if (!isTold) console.log('Another start is installing the packages. Waiting for it…');
     Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 300);
   }

@@ -16,10 +16,9 @@ const filters = [{ name: 'Backup', extensions: ['qzvbackup'] }];
 export const backUpUserData = (draft: OptionsDraft): Thunk<Promise<void>> =>
   async function backUpUserDataAction(dispatch, _getState, { host }) {
     const title = getText(undefined, 'MODAL_WINDOW___OPTIONS_GENERAL_BACKUP');
-    const action = getText(undefined, 'MODAL_WINDOW___OPTIONS_GENERAL_BACKUP');
-    const path = await dispatch(chooseFileToSave({ title, action, filters, fileName: 'user-data' }));
+    const path = await dispatch(chooseFileToSave({ title, action: title, filters, fileName: 'user-data' }));
     const label = getText(undefined, 'OPTIONS___NEW_BACKUP_PASSWORD');
-    const password = path && (await dispatch(askForText({ title, label, action, isSecret: true })));
+    const password = path && (await dispatch(askForText({ title, label, action: title, isSecret: true })));
     if (!path || !password) return;
     try {
       const preferences = { options: { ...getOptionGroups(draft) }, appearance: draft.appearance };

@@ -75,11 +75,7 @@ const readTree = ({ path, files, problem }: FolderContent): PluginConfigTree => 
     return tree;
   } catch (error) {
     // A file of the same name lies in the plugin's folder and in the person's own.
-    throw new Error(
-      toPlainError(error).message.replace(/\nFile: /, (place) => (path ? `${place}${path}/` : place)),
-      {
-        cause: error,
-      },
-    );
+    const message = toPlainError(error).message.replace(/\nFile: /, (place) => (path ? `${place}${path}/` : place));
+    throw new Error(message, { cause: error });
   }
 };

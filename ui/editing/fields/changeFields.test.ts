@@ -129,15 +129,17 @@ test('a copy has ids and a relationship of its own, and is no key', () => {
   expect(model.relationships?.[1]).toMatchObject({ name: 'places_1', parentField: [keyPath], childField: [buyerPath] });
 });
 
+/** To a definition of the model "other". */
+const refer = (id: string, ref: string): Field => ({
+  id,
+  type: 'reference',
+  name: id,
+  refType: 'model',
+  ref,
+  refIdPath: ['other', 'block', ref],
+});
+
 test('a copy from another model brings what a definition says that is a reference to the next one', () => {
-  const refer = (id: string, ref: string): Field => ({
-    id,
-    type: 'reference',
-    name: id,
-    refType: 'model',
-    ref,
-    refIdPath: ['other', 'block', ref],
-  });
   const properties = [refer('amount', 'cash'), { id: 'cash', type: 'double', name: 'cash' }, refer('loop', 'loop')];
   const source: Model = { ...shopModel, id: 'other', definitions: { id: 'block', properties } };
   const fields = ['amount', 'loop'].map((ref) => ({ value: refer(`its ${ref}`, ref), originalPath: ['books', ref] }));
@@ -164,14 +166,6 @@ test('a definition that is moved into one shown by a reference is referred to wh
 });
 
 test('a copy from another model brings what its definitions say, however they contain each other', () => {
-  const refer = (id: string, ref: string): Field => ({
-    id,
-    type: 'reference',
-    name: id,
-    refType: 'model',
-    ref,
-    refIdPath: ['other', 'block', ref],
-  });
   const person: Definition = {
     id: 'person',
     type: 'document',

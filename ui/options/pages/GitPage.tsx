@@ -110,8 +110,8 @@ const Findings = ({ problem, gitVersion, chosen }: GitClientState & { readonly c
   // The system's own git has its name by itself.
   const made = checks.filter(([, each]) => chosen !== systemGit || each !== 'gitClientExecutableWrongName');
   const last = made.findIndex(([, each]) => each === problem);
-  const path = getText(undefined, 'MODAL_WINDOW___OPTIONS_GIT_GIT_CLIENT_NOT_FOUND', { path: chosen });
-  const results = { gitClientNotFound: path, none: `: ${gitVersion}` };
+  const notFound = getText(undefined, 'MODAL_WINDOW___OPTIONS_GIT_GIT_CLIENT_NOT_FOUND', { path: chosen });
+  const result = problem === undefined ? `: ${gitVersion}` : problem === 'gitClientNotFound' && notFound;
   return (
     <ul className="findings">
       {made.slice(0, last < 0 ? undefined : last + 1).map(([text], index, { length }) => {
@@ -122,7 +122,7 @@ const Findings = ({ problem, gitVersion, chosen }: GitClientState & { readonly c
             <Icon name={hasFailed ? 'circleX' : 'circleCheck'} className={`icon ${hasFailed ? 'error' : 'success'}`} />
             <span>
               {wordsOf(text)}
-              {isLast && Reflect.get(results, problem ?? 'none')}
+              {isLast && result}
             </span>
             {hasFailed && (
               <Button text="MODAL_WINDOW___OPTIONS_GIT_OPEN_LOG_FILE" onPress={() => dispatch(openLog())} />
