@@ -143,8 +143,12 @@ export const createSheetReader = (
       const written = existing && writeRow(source, writtenColumns, existing);
       const changes = compared.flatMap(({ column, index }, place): readonly ReadCell[] => {
         const cell = cells[index] ?? null;
-        const isSame = isSameCell(written?.[place] ?? null, cell) || isFormerName(existing, column, cell);
-        return isSame ? [] : [{ column, index, cell }];
+        const own = written?.[place] ?? null;
+        if (isSameCell(own, cell) || isFormerName(existing, column, cell)) return [];
+        // A name of another model comes as it was there. Nobody types one that ends in blanks on purpose.
+        const isTyped = column === nameColumnOfSheet?.column && typeof cell === 'string' && (existing || !id);
+        const read = isTyped ? cell.trim() : cell;
+        return isSameCell(own, read) ? [] : [{ column, index, cell: read }];
       });
       const present = changes.map(({ column }) => written?.[writtenColumns.indexOf(column)] ?? null);
       const outdated = findOutdated({ writtenRows, titles, cells, changes, present });

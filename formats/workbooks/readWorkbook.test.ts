@@ -298,6 +298,15 @@ test('names keep the blanks at their ends, and what is below them is found', () 
   expect(model.collections).toMatchObject([{ properties }]);
 });
 
+test('blanks around a name that a person types aren’t part of it', () => {
+  const { model } = read({
+    'Collections/Collection name/2': 'customers ',
+    'Collections/Collection name/3': ' bills\u00a0',
+    'Collections/Collection name/4': 'new ',
+  });
+  expect(model.collections?.map(({ collectionName }) => collectionName)).toEqual(['customers', 'bills', 'new']);
+});
+
 test('a new row comes once, whatever rows are missing', () => {
   const { model } = read({ [`${attributes}/Name/7`]: 'new', [`${attributes}/Entity name/7`]: 'customers' }, (book) =>
     book.get(attributes)!.splice(2, 3),
