@@ -137,12 +137,15 @@ export const createSheetReader = (
     },
     takeRow: ({ number, cells }, knownId) => {
       const name = textAt(cells, nameColumnOfSheet);
-      const id = textAt(cells, idColumn) || (knownId ?? diagramIds.get(name));
+      const ownId = textAt(cells, idColumn);
+      const id = ownId || (knownId ?? diagramIds.get(name));
       const { ownerName, ownerId } = readOwner(cells);
       const existing = id ? findExisting(id, ownerId) : undefined;
       const written = existing && writeRow(source, writtenColumns, existing);
       const changes = compared.flatMap(({ column, index }, place): readonly ReadCell[] => {
         const cell = cells[index] ?? null;
+        // A person may have typed the row for an earlier import, which gave the object what these cells don't say.
+        if (existing && !ownId && (cell === null || cell === '')) return [];
         const own = written?.[place] ?? null;
         if (isSameCell(own, cell) || isFormerName(existing, column, cell)) return [];
         // A name of another model comes as it was there. Nobody types one that ends in blanks on purpose.

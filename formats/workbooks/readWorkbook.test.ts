@@ -298,6 +298,23 @@ test('names keep the blanks at their ends, and what is below them is found', () 
   expect(model.collections).toMatchObject([{ properties }]);
 });
 
+test('an object that a person has typed stays as it is when the same workbook comes again', () => {
+  const book = edit(writeBook(target, shop), {
+    'Collections/Collection name/4': 'bills',
+    [`${attributes}/Name/7`]: 'number',
+    [`${attributes}/Entity name/7`]: 'bills',
+    'Relationships/Business name/2': 'buys',
+    'Relationships/Parent collection/2': 'customers',
+    'Relationships/Parent field/2': 'key',
+    'Relationships/Child collection/2': 'orders',
+    'Relationships/Child field/2': 'buyer',
+  });
+  const { model, faults } = readBook(target, shop, book);
+  expect(faults).toEqual([]);
+  expect(model.relationships).toMatchObject([{ name: 'buys', relationshipType: 'Foreign Key' }]);
+  expect(readBook(target, model, book).model).toBe(model);
+});
+
 test('blanks around a name that a person types aren’t part of it', () => {
   const { model } = read({
     'Collections/Collection name/2': 'customers ',
