@@ -43,6 +43,18 @@ export const changeById = <Item extends { readonly id: Id }>(
   return result;
 };
 
+/** The same for many, in one pass. */
+export const changeByIds = <Item extends { readonly id: Id }>(
+  list: readonly Item[],
+  ids: ReadonlySet<Id>,
+  change: (item: Item) => Item,
+): readonly Item[] => {
+  const result = mapList(list, (item) => (ids.has(item.id) ? change(item) : item));
+  inheritIndex(result, list);
+
+  return result;
+};
+
 /** Takes an element from one place and puts it at another. */
 export const move = <Item>(list: readonly Item[], from: number, to: number): readonly Item[] =>
   from === to ? list : list.toSpliced(from, 1).toSpliced(to, 0, ...list.slice(from, from + 1));

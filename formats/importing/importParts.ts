@@ -99,7 +99,7 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
   const isMerged = [...joining.changed].some(([id, how]) => how === 'merge' && !indexById(model.buckets).has(id));
   if (mergeSource && isMerged) model = withModelSource(model, mergeSource);
   model = await completeModel(model, { target, before: request.model, breathe });
-  if (hasOtherNames(model, joinedParts, joining.idMap)) model = updateReferenceNames(model, []);
+  if (hasOtherNames(model, joinedParts, joining.idMap)) model = updateReferenceNames(model);
 
   return { model, changedIds: [...joining.changed.keys()], removedIds: joining.removedIds, warnings: joining.warnings };
 };

@@ -82,7 +82,7 @@ export const applySchemaEdit = ({ target, model: given, collectionId, before, ed
   });
 
   const linked = listReferences(merged).reduce(addReferencePathToDefinition, merged);
-  return renameInReferences(settleLinks({ target, model: linked }, given), [collectionId]);
+  return renameInReferences(settleLinks({ target, model: linked }, given), new Set([collectionId]));
 };
 
 const childKeys = ['properties', 'definitions'];

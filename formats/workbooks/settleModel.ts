@@ -56,7 +56,7 @@ export function* settleModel(model: Model, settling: Settling): Sliced<Model> {
   yield;
   const owners = [...(keyed.collections ?? []), ...(keyed.views ?? [])].map(({ id }) => id);
   const linked = isNew ? keyed : yield* settleManyOwners({ target, model: keyed }, owners);
-  return isRenamed ? updateReferenceNames(linked, []) : linked;
+  return isRenamed ? updateReferenceNames(linked) : linked;
 }
 
 /** Entities and views that are in another container now. */

@@ -5,7 +5,7 @@ import { changeById } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { getItemByPath, isReference } from '../navigation.ts';
 import { getReferenceRootPath } from '../owners.ts';
-import { changeItemAt, getStoredPath } from './changeItemAt.ts';
+import { type ChangeAt, changeItemAt, changeItemsAt, getStoredPath } from './changeItemAt.ts';
 import { changeInReference, findChangedReference } from './referenceDifferences.ts';
 
 /** Where a new or moved field goes: below an item, before the child at the index. Last without one. */
@@ -44,6 +44,20 @@ export const changeField = (model: Model, path: IdPath, change: (field: Field) =
   const ownPath = getReferenceRootPath(model, path);
 
   return changeChildren(model, ownPath.slice(0, -1), (children) => changeById(children, ownPath.at(-1) ?? '', change));
+};
+
+/** The same for many fields. One by one, each would cost the length of every list on its way. */
+export const changeFields = (model: Model, changes: readonly ChangeAt[]): Model => {
+  const own = changes.map(({ path, change }) => ({ path: getReferenceRootPath(model, path), change }));
+  const isAlone = ({ path }: ChangeAt): boolean => changes.length === 1 || isInForeignContent(model, path.slice(0, -1));
+  const together = changeItemsAt(
+    model,
+    own.filter((each) => !isAlone(each)),
+  );
+
+  return own
+    .filter(isAlone)
+    .reduce((changed, { path, change }) => changeField(changed, path, (field) => change(field) as Field), together);
 };
 
 /**

@@ -1,5 +1,6 @@
 import { assertNever } from '../../common/assertNever.ts';
 import type { AnyItem, Field } from '../../model/field.ts';
+import type { IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { changeById } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
@@ -7,7 +8,7 @@ import { getItemByPath } from '../navigation.ts';
 import { getReferenceRootPath } from '../owners.ts';
 import { changeItemAt } from './changeItemAt.ts';
 import { changeDerivedDefinition } from './derivedDefinitions.ts';
-import { changeField } from './fieldTree.ts';
+import { changeField, changeFields } from './fieldTree.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
 import { changeShownItem } from './shownItems.ts';
 
@@ -67,5 +68,20 @@ export const changeItem = (
       return assertNever(category);
   }
 };
+
+/** The same for many fields, which costs one pass over the model. */
+export const changeFieldItems = (model: Model, changes: readonly ItemChange[]): Model =>
+  changeFields(
+    model,
+    changes.map(({ path, change }) => ({
+      path,
+      change: (field) => changeDerivedDefinition(model, field as Field, (shown) => change(shown) as Field),
+    })),
+  );
+
+interface ItemChange {
+  readonly path: IdPath;
+  readonly change: (item: AnyItem) => AnyItem;
+}
 
 type ListName = 'buckets' | 'relationships' | 'diagramViews' | 'decorativeSymbols';

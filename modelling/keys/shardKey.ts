@@ -9,10 +9,8 @@ export const renameInShardKey = (model: Model, before: Model, path: IdPath): Mod
   const [oldName, name] = [before, model].map((each) => getItemByPath(each, path)?.name);
   if (path.length !== 2 || !oldName || oldName === name) return model;
 
-  return changeItemAt(model, path.slice(0, 1), (entity) => {
-    const { sharding } = entity;
-    return isRecord(sharding) && sharding['key'] === oldName
-      ? { ...entity, sharding: { ...sharding, key: name } }
-      : entity;
-  });
+  const sharding = getItemByPath(model, path.slice(0, 1))?.['sharding'];
+  return isRecord(sharding) && sharding['key'] === oldName
+    ? changeItemAt(model, path.slice(0, 1), (entity) => ({ ...entity, sharding: { ...sharding, key: name } }))
+    : model;
 };

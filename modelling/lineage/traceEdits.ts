@@ -6,7 +6,7 @@ import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, withChanges } from '../../model/objects.ts';
 import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
-import { changeField } from '../edits/fieldTree.ts';
+import { changeField, changeFields } from '../edits/fieldTree.ts';
 import { findFieldById } from '../fieldIndex.ts';
 import type { SourceKind } from './sourceKinds.ts';
 import {
@@ -26,8 +26,8 @@ import {
 
 export interface Renamed {
   readonly category: keyof typeof renameKinds;
-  /** Of a field; the id alone of all others. */
-  readonly path: IdPath;
+  /** Of fields; the ids alone of all others. */
+  readonly paths: readonly IdPath[];
 }
 
 const renameKinds = {
@@ -38,17 +38,23 @@ const renameKinds = {
   relationship: 'renamedRelationship',
 } as const satisfies Record<string, SourceKind>;
 
-/** After a rename: every field that it concerns notes the names that lead to it now. */
-export const traceRename = (model: Model, { category, path }: Renamed, modelPath: string | undefined): Model => {
+/** After items of a kind were renamed: every field that it concerns notes the names that lead to it now. */
+export const traceRename = (model: Model, { category, paths }: Renamed, modelPath: string | undefined): Model => {
   if (!model.isLineageEnabled) return model;
 
   const source = findOrCreateSource(model, createModelSource(renameKinds[category], modelPath));
-  const [id] = path;
+  const ids = new Set<unknown>(paths.map(([id]) => id));
   const traced =
     category === 'field'
-      ? changeField(model, path, (field) => extendFieldWithSource(field, findOrigin(model, path, source.id)))
+      ? changeFields(
+          model,
+          paths.map((path) => ({
+            path,
+            change: (field) => extendFieldWithSource(field as Field, findOrigin(model, path, source.id)),
+          })),
+        )
       : traceOwners(model, (item) =>
-          item.id === id || item['bucketId'] === id ? findOrigin(model, [item.id], source.id) : undefined,
+          ids.has(item.id) || ids.has(item['bucketId']) ? findOrigin(model, [item.id], source.id) : undefined,
         );
 
   return traced === model ? model : withModelSource(traced, source);

@@ -1,23 +1,23 @@
 import { memoize } from '../../common/memoize.ts';
 import type { TreeItem } from '../../model/field.ts';
-import type { IdPath } from '../../model/ids.ts';
+import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
-import { beginsWith } from '../itemPaths.ts';
 import { findAllReferences } from '../references/allReferences.ts';
 import { updateReferenceNames } from '../references/referenceNames.ts';
 
 /**
  * References tell the way to their definition by names, too. After a rename, those that lead there tell the new one.
  */
-export const renameInReferences = (model: Model, path: IdPath): Model =>
-  isReferredTo(model, path) ? updateReferenceNames(model, path) : model;
+export const renameInReferences = (model: Model, renamedIds: ReadonlySet<Id>): Model =>
+  areReferredTo(model, renamedIds) ? updateReferenceNames(model, renamedIds) : model;
 
 /** Most items are referred to by none, and finding that out must not cost a walk through the model at every rename. */
-const isReferredTo = ({ collections = [], views = [], definitions }: Model, path: IdPath): boolean =>
+const areReferredTo = ({ collections = [], views = [], definitions }: Model, ids: ReadonlySet<Id>): boolean =>
   [...collections, ...views, ...(definitions ? [definitions] : [])].some((item) =>
-    getReferredPaths(item).some((referred) => beginsWith(referred, path)),
+    getReferredIds(item).some((id) => ids.has(id)),
   );
 
-const getReferredPaths = memoize((item: TreeItem): readonly IdPath[] =>
-  findAllReferences(item).flatMap(({ reference }) => (reference.refIdPath ? [reference.refIdPath] : [])),
-);
+/** All that the references in an item lead over. */
+const getReferredIds = memoize((item: TreeItem): readonly Id[] => [
+  ...new Set(findAllReferences(item).flatMap(({ reference }) => reference.refIdPath ?? [])),
+]);

@@ -40,7 +40,7 @@ export const obfuscateModel = ({ model, layout }: Document, target: TargetConfig
     (ids.has(text) && !generatedId.test(text)) || writtenKeys.has(key) ? scramble(text) : text;
 
   return {
-    model: updateReferenceNames(hideRecord(model, hiding) as Model, []),
+    model: updateReferenceNames(hideRecord(model, hiding) as Model),
     layout: mapTexts(omit(layout, ['collapsedNodes']), hideInLayout) as ErdLayout,
   };
 };

@@ -1,8 +1,7 @@
 import type { ReferenceType, TreeItem } from '../../model/field.ts';
-import type { IdPath } from '../../model/ids.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { type ChangeItem, mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
-import { beginsWith } from '../itemPaths.ts';
 import { getItemByPath, isReference } from '../navigation.ts';
 import { getDefinitionsBlock } from '../structure.ts';
 import { createRefText } from './definitions.ts';
@@ -20,12 +19,13 @@ const namedHere: readonly ReferenceType[] = ['internal', 'model', 'collectionRef
 
 /**
  * After a rename: ids lead from a reference to its definition, but its `$ref` tells the way by names. All that lead to
- * the item at this path, or to something in it, tell the present names.
+ * one of these items, or to something in it, tell the present names; all there are when none is named.
  */
-export const updateReferenceNames = (model: Model, path: IdPath): Model => {
+export const updateReferenceNames = (model: Model, renamedIds?: ReadonlySet<Id>): Model => {
   const update: ChangeItem = (item) => {
     const { refType, refIdPath = [] } = item;
-    if (!isReference(item) || !refType || !namedHere.includes(refType) || !beginsWith(refIdPath, path)) return item;
+    if (!isReference(item) || !refType || !namedHere.includes(refType)) return item;
+    if (renamedIds && !refIdPath.some((id) => renamedIds.has(id))) return item;
     if (!getItemByPath(model, refIdPath)) return item;
 
     const $ref = createRefText(refType, getReferenceNames(model, refIdPath));

@@ -91,7 +91,7 @@ test.each<[ReferenceType, IdPath, string]>([
 
   const renamed = updateReferenceNames(
     rename({ shared: 'common', Address: 'Place', city: 'town', work: 'office' }),
-    renamedPath,
+    new Set(renamedPath.slice(-1)),
   );
 
   expect(contentOf(renamed, definitionId, 'city')).toEqual({ ...city, name: 'town', description });
@@ -99,5 +99,5 @@ test.each<[ReferenceType, IdPath, string]>([
 });
 
 test('a rename of something else leaves references as they are', () => {
-  expect(updateReferenceNames(model, ['person', 'city']).collections).toBe(model.collections);
+  expect(updateReferenceNames(model, new Set(['city'])).collections).toBe(model.collections);
 });

@@ -6,6 +6,11 @@ import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFi
 import { findUses } from '../../modelling/references/whereUsed.ts';
 import { createLargeModel } from '../../testing/largeModel.ts';
 import { openWindowOn } from '../../testing/openWindowOn.ts';
+import { multipleReplaceItemValues } from '../../ui/browser/find/replace.ts';
+import type { Search } from '../../ui/browser/find/search.ts';
+import { searchChanged } from '../../ui/browser/navigationPane.ts';
+import type { WindowServices } from '../../ui/store/services.ts';
+import { createWindowStore } from '../../ui/store/store.ts';
 import { medianTime, type Measure } from './measure.ts';
 
 /** In a real window: most of the time goes into getting the files there. */
@@ -41,7 +46,21 @@ const findUsesOfKey = (entities: number): Promise<string> => {
   return medianTime(() => findUses(target, { ...model }, path));
 };
 
+const replaceAll = (entities: number, search: Partial<Search>): Promise<string> => {
+  const { model: mainModel, layout } = createLargeModel(entities);
+  return medianTime(() => {
+    const preloadedState = { mainModel, layout };
+    const { dispatch } = createWindowStore({ services: {} as WindowServices, preloadedState });
+    dispatch(searchChanged(search));
+    dispatch(multipleReplaceItemValues('other'));
+  }, 3);
+};
+
 export const measures: readonly Measure[] = [
   ...[10, 40].map((count) => ({ name: `find in 200 files of ${count} entities`, run: () => searchFiles(count) })),
+  ...[1250, 5000].flatMap((count) => [
+    { name: `replace a field's name in ${count} entities`, run: () => replaceAll(count, { text: 'string_5' }) },
+    { name: `replace the names of ${count} entities`, run: () => replaceAll(count, { text: 'collection_' }) },
+  ]),
   ...[1250, 5000].map((count) => ({ name: `uses of a key among ${count} entities`, run: () => findUsesOfKey(count) })),
 ];

@@ -134,6 +134,6 @@ export const measures: readonly Measure[] = [
   },
   {
     name: 'another name for a definition in all references to it',
-    run: () => medianTime(() => large && updateReferenceNames(large.model, ['model', 'model-block', 'definition-0'])),
+    run: () => medianTime(() => large && updateReferenceNames(large.model, new Set(['definition-0']))),
   },
 ];

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Model } from '../../model/model.ts';
+import { getMark } from '../../modelling/checks/itemErrors.ts';
 import { getItem } from '../../modelling/edits/itemAccess.ts';
 import { createShopStore, shopModel } from '../../testing/exampleShop.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
@@ -15,6 +16,8 @@ import { renameRow, selectRow } from './rowActions.ts';
 import { getRowAt, listRows } from './rows/rowList.ts';
 import { findSelectedRow } from './rowSelection.ts';
 import { getAllRows, getCurrentMatch, getShownRows } from './shownRows.ts';
+
+const placePath = ['shop', 'definitions', 'oldPlace'];
 
 const createWindow = (model: Model = shopModel) => {
   const { dispatch, getState } = createShopStore();
@@ -90,6 +93,48 @@ test.each(['shop', 'sales', 'customers', 'openOrders', 'city', 'places', 'overvi
     expect(getState().mainModel).toBe(shopModel);
   },
 );
+
+test('all that was found is renamed in one step, with whatever knows it by its name', () => {
+  const [customers, orders] = shopModel.collections!;
+  const { dispatch, getState } = createWindow({
+    ...shopModel,
+    collections: [
+      {
+        ...customers!,
+        sharding: { key: 'oldKey' },
+        properties: [
+          { id: 'key', name: 'oldKey', type: 'string' },
+          { id: 'twin', name: 'newKey', type: 'string' },
+          { id: 'place', type: 'reference', refType: 'model', ref: 'oldPlace', refIdPath: placePath, $ref: '#model' },
+        ],
+      },
+      { ...orders!, collectionName: 'old orders', quorvelanMeta: { namingConvention: 'code' } },
+    ],
+    relationships: [{ ...shopModel.relationships![0]!, name: 'old line', parentField: [], childField: [] }],
+    definitions: {
+      ...shopModel.definitions!,
+      properties: [{ id: 'oldPlace', name: 'oldPlace', type: 'string', definitionRefs: [['customers', 'place']] }],
+    },
+  });
+  const before = getState();
+  dispatch(searchChanged({ text: 'old' }));
+  dispatch(multipleReplaceItemValues('new'));
+
+  const { mainModel } = getState();
+  const [first, second] = mainModel.collections!;
+  expect(first).toMatchObject({
+    sharding: { key: 'newKey' },
+    properties: [{ name: 'newKey' }, { name: 'newKey' }, { $ref: '#model/definitions/newPlace' }],
+  });
+  expect(first?.properties?.slice(0, 2).map((field) => getMark(field, 'field', 'name'))).toEqual([
+    'duplicate',
+    'duplicate',
+  ]);
+  expect(second).toMatchObject({ collectionName: 'new orders', code: 'new orders' });
+  expect(mainModel.relationships?.[0]?.name).toBe('new line');
+  dispatch(undo);
+  expect(getState().mainModel).toBe(before.mainModel);
+});
 
 test('keys lead through the tree', () => {
   const { getState } = createWindow();

@@ -4,11 +4,11 @@ import { indexById } from '../../model/indexById.ts';
 import { getOfferedNames, isCalledByRole } from '../../modelling/names/ownNames.ts';
 import { getItemByPath } from '../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../modelling/owners.ts';
-import { changeFieldBusinessName, changeFieldTechnicalName } from '../editing/fields/fieldNames.ts';
-import { changeItemProperty } from '../editing/items/changeItemProperty.ts';
-import { renameItem } from '../editing/names/renameItem.ts';
+import { renameFields } from '../editing/fields/fieldNames.ts';
+import { changeItemProperties } from '../editing/items/changeItemProperty.ts';
+import { renameItems } from '../editing/names/renameItem.ts';
 import { renameModel } from '../editing/names/renameModel.ts';
-import { changeRelationshipTechnicalName, renameRelationship } from '../editing/relationships/names.ts';
+import { renameRelationships } from '../editing/relationships/names.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
 import { setSelectedObject, setSelectedObjects } from '../editing/selection/selectObjects.ts';
 import { handleCtrlSelection, handleShiftSelection } from '../editing/selection/severalObjects.ts';
@@ -86,42 +86,58 @@ export const getNameChoices = (state: WindowState, { path }: SelectedItem): read
 };
 
 /** Gives an object the name that was typed into its row: the one of its two names that the window shows. */
-export const renameRow = ({ category, path }: SelectedItem, value: string): Thunk =>
-  function renameRowAction(dispatch, getState) {
-    const isTechnical = getState().options.namingConvention.displayName === 'technical';
-    const [id = ''] = path;
+export const renameRow = (selected: SelectedItem, value: string): Thunk => renameRows([{ selected, value }]);
+
+export interface RowName {
+  readonly selected: SelectedItem;
+  readonly value: string;
+}
+
+/** All of a kind get their names at once: each edit costs a look at the whole model. */
+export const renameRows = (names: readonly RowName[]): Thunk =>
+  function renameRowsAction(dispatch, getState) {
+    const state = getState();
+    const isTechnical = state.options.namingConvention.displayName === 'technical';
     dispatch(rowNameEdited(undefined));
     // Replacing what was found comes here without an input that would have refused it.
-    const isOffered = getNameChoices(getState(), { category, path })?.includes(value) ?? true;
-    if (!isOffered || !canBeRenamed(getState(), { category, path })) return undefined;
-
-    switch (category) {
-      case 'model':
-        return dispatch(renameModel({ fieldKeyword: isTechnical ? 'code' : 'modelName', value }));
-      case 'bucket':
-      case 'view':
-        return dispatch(renameItem({ category, id, fieldKeyword: isTechnical ? 'code' : 'name', value }));
-      case 'collection':
-      case 'nestedCollection':
-        return dispatch(
-          renameItem({ category: 'collection', id, fieldKeyword: isTechnical ? 'code' : 'collectionName', value }),
-        );
-      case 'relationship':
-      case 'graphConnection':
-        return dispatch(
-          (isTechnical ? changeRelationshipTechnicalName : renameRelationship)({ relationshipId: id, value }),
-        );
-      case 'field':
-      case 'patternField':
-      case 'reference':
-      case 'referenceRoot':
-        return dispatch((isTechnical ? changeFieldTechnicalName : changeFieldBusinessName)({ path, value }));
-      case 'diagramView':
-      case 'decorativeSymbol':
-        return dispatch(changeItemProperty({ selected: { category, path }, fieldKeyword: 'name', value }));
-      case 'definitions':
-        return undefined;
-      default:
-        return assertNever(category);
+    const allowed = names.filter(
+      ({ selected, value }) =>
+        (getNameChoices(state, selected)?.includes(value) ?? true) && canBeRenamed(state, selected),
+    );
+    for (const [category, alike] of Map.groupBy(allowed, ({ selected }) => selected.category)) {
+      dispatch(renameAlike(category, alike, isTechnical));
     }
   };
+
+const renameAlike = (category: SelectedItem['category'], alike: readonly RowName[], isTechnical: boolean): Thunk => {
+  const names = new Map(alike.map(({ selected: { path }, value }) => [path[0] ?? '', value]));
+  const fieldKeyword = isTechnical ? 'code' : 'name';
+  switch (category) {
+    case 'model':
+      return renameModel({ fieldKeyword: isTechnical ? 'code' : 'modelName', value: alike[0]?.value ?? '' });
+    case 'bucket':
+    case 'view':
+      return renameItems({ category, fieldKeyword, names });
+    case 'collection':
+    case 'nestedCollection':
+      return renameItems({ category: 'collection', fieldKeyword: isTechnical ? 'code' : 'collectionName', names });
+    case 'relationship':
+    case 'graphConnection':
+      return renameRelationships(names, fieldKeyword);
+    case 'field':
+    case 'patternField':
+    case 'reference':
+    case 'referenceRoot':
+      return renameFields(
+        alike.map(({ selected: { path }, value }) => ({ path, value })),
+        fieldKeyword,
+      );
+    case 'diagramView':
+    case 'decorativeSymbol':
+      return changeItemProperties(alike.map((each) => ({ ...each, fieldKeyword: 'name' })));
+    case 'definitions':
+      return () => {};
+    default:
+      return assertNever(category);
+  }
+};

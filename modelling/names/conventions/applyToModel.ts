@@ -81,7 +81,7 @@ export const applyConventionToModel = async (naming: ModelNaming): Promise<Model
     ),
   });
   await breathe();
-  return checkNamesOfObjects(target, updateReferenceNames(named, []));
+  return checkNamesOfObjects(target, updateReferenceNames(named));
 };
 
 const nameItem = <Item extends NamedItem>(

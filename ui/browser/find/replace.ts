@@ -1,10 +1,10 @@
-import type { SelectedItem } from '../../../model/selectedItem.ts';
-import { changeItemProperty } from '../../editing/items/changeItemProperty.ts';
+import { changeItemProperties, type PropertyChange } from '../../editing/items/changeItemProperty.ts';
+import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getObjectName } from '../../../modelling/labels/objectName.ts';
 import { replacementUsed } from '../navigationPane.ts';
 import type { TreeRow } from '../rows/treeRow.ts';
-import { renameRow } from '../rowActions.ts';
+import { renameRows, type RowName } from '../rowActions.ts';
 import { getCurrentMatch, getFindings } from '../shownRows.ts';
 import { showMatch } from './findActions.ts';
 import { createSearchExpression, replaceMatches } from './searchExpression.ts';
@@ -19,8 +19,8 @@ export const replaceItemValue = (replacement: string): Thunk =>
     const row = getFindings(getState())?.exactMatchedItems[index];
     if (!row) return;
 
-    const [first] = getReplacements(getState, row, replacement);
-    if (first) dispatch(first);
+    const { names, properties } = getReplacements(getState(), row, replacement);
+    dispatch(names.length > 0 ? renameRows(names) : changeItemProperties(properties.slice(0, 1)));
     const left = getFindings(getState())?.exactMatchedItems ?? [];
     // What it became may be found as well.
     dispatch(showMatch(Math.min(left[index]?.key === row.key ? index + 1 : index, left.length - 1)));
@@ -30,45 +30,41 @@ export const replaceItemValue = (replacement: string): Thunk =>
 /** The same everywhere, names and properties alike. */
 export const multipleReplaceItemValues = (replacement: string): Thunk =>
   function multipleReplaceItemValuesAction(dispatch, getState) {
-    // Read before the first change: afterwards fewer rows match.
-    const replacements = (getFindings(getState())?.exactMatchedItems ?? []).flatMap((row) =>
-      getReplacements(getState, row, replacement),
+    const state = getState();
+    const replacements = (getFindings(state)?.exactMatchedItems ?? []).map((row) =>
+      getReplacements(state, row, replacement),
     );
-    for (const replace of replacements) dispatch(replace);
+    dispatch(renameRows(replacements.flatMap(({ names }) => names)));
+    dispatch(changeItemProperties(replacements.flatMap(({ properties }) => properties)));
     dispatch(replacementUsed(replacement));
   };
 
-const getReplacements = (getState: Parameters<Thunk>[1], row: TreeRow, replacement: string): readonly Thunk[] => {
-  const { navigationPane, options } = getState();
+interface Replacements {
+  readonly names: readonly RowName[];
+  readonly properties: readonly PropertyChange[];
+}
+
+const getReplacements = (state: WindowState, row: TreeRow, replacement: string): Replacements => {
+  const { navigationPane, options } = state;
   const { category } = navigationPane.search;
   const expression = createSearchExpression(navigationPane.search);
-  const { selection, item, key } = row;
+  const { selection: selected, item, key } = row;
   // Types aren't written by a person, so there is no text to change.
-  if (!expression || !selection || category === 'dataTypes') return [];
+  if (!expression || !selected || category === 'dataTypes') return { names: [], properties: [] };
 
   const name = getObjectName(item, options.namingConvention.displayName);
-  const newName = category === 'all' ? replaceMatches(name, expression, replacement) : name;
-  const properties = getFindings(getState())?.exactMatchedPropertiesMap.get(key) ?? [];
+  const value = category === 'all' ? replaceMatches(name, expression, replacement) : name;
+  const properties = getFindings(state)?.exactMatchedPropertiesMap.get(key) ?? [];
 
-  return [
-    ...(newName !== name && newName !== '' ? [renameRow(selection, newName)] : []),
-    ...properties.flatMap(({ fieldKeyword = '' }) => {
-      const value = item[fieldKeyword];
-      return replaceInProperty(selection, fieldKeyword, value, replaceMatches(String(value), expression, replacement));
+  return {
+    names: value !== name && value !== '' ? [{ selected, value }] : [],
+    properties: properties.flatMap(({ fieldKeyword = '' }): readonly PropertyChange[] => {
+      const before = item[fieldKeyword];
+      const text = replaceMatches(String(before), expression, replacement);
+      if (typeof before !== 'number') return [{ selected, fieldKeyword, value: text }];
+
+      const number = Number(text);
+      return text.trim() === '' || Number.isNaN(number) ? [] : [{ selected, fieldKeyword, value: number }];
     }),
-  ];
-};
-
-const replaceInProperty = (
-  selected: SelectedItem,
-  fieldKeyword: string,
-  value: unknown,
-  text: string,
-): readonly Thunk[] => {
-  if (typeof value !== 'number') return [changeItemProperty({ selected, fieldKeyword, value: text })];
-
-  const number = Number(text);
-  return text.trim() === '' || Number.isNaN(number)
-    ? []
-    : [changeItemProperty({ selected, fieldKeyword, value: number })];
+  };
 };

@@ -1,14 +1,14 @@
 import { renameInPipelines } from '../../../formats/mongoDb/pipeline/renameInPipelines.ts';
-import type { Field } from '../../../model/field.ts';
+import type { TreeItem } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { renameInShardKey } from '../../../modelling/keys/shardKey.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
-import { getStoredPath } from '../../../modelling/edits/changeItemAt.ts';
+import { isInsideCopy } from '../../../modelling/external/copies.ts';
 import type { Thunk } from '../../store/store.ts';
 import { changeName, coupleNames } from '../../../modelling/names/coupledNames.ts';
 import { renameInReferences } from '../../../modelling/names/renameInReferences.ts';
 import { editFields } from './editFields.ts';
-import { changeField } from '../../../modelling/edits/fieldTree.ts';
+import { changeFields } from '../../../modelling/edits/fieldTree.ts';
 import { withRenameNoted } from '../items/sources.ts';
 import type { NamingConvention } from '../../../modelling/names/conventions/namingOptions.ts';
 
@@ -18,33 +18,55 @@ interface NameChange {
 }
 
 /** Gives a field another business name. The technical one changes too when it follows that. */
-export const changeFieldBusinessName = ({ path, value }: NameChange): Thunk => renameField({ path, value }, 'name');
+export const changeFieldBusinessName = (change: NameChange): Thunk => renameFields([change], 'name');
 
-export const changeFieldTechnicalName = ({ path, value }: NameChange): Thunk => renameField({ path, value }, 'code');
+export const changeFieldTechnicalName = (change: NameChange): Thunk => renameFields([change], 'code');
 
-const renameField = ({ path, value }: NameChange, fieldKeyword: 'name' | 'code'): Thunk =>
-  function renameFieldAction(dispatch, getState) {
-    const renamed = { category: 'field', path: getReferenceRootPath(getState().mainModel, path) } as const;
-    const rename = changeNames(path, (field, convention) =>
-      changeName(field, 'name', { fieldKeyword, value, convention }),
-    );
-    dispatch(withRenameNoted(renamed, rename));
+/** Thousands of fields take hardly longer than one. */
+export const renameFields = (names: readonly NameChange[], fieldKeyword: 'name' | 'code'): Thunk =>
+  function renameFieldsAction(dispatch, getState) {
+    const { mainModel: model } = getState();
+    const own = names.map(({ path, value }) => ({ path: getReferenceRootPath(model, path), value }));
+    // An edit inside of a copy is refused as a whole, and mustn't hold back the others.
+    for (const allowed of Map.groupBy(own, ({ path }) => isInsideCopy(model, path)).values()) {
+      const rename = changeNames(allowed, (field, { value, convention }) =>
+        changeName(field, 'name', { fieldKeyword, value, convention }),
+      );
+      dispatch(withRenameNoted({ category: 'field', paths: allowed.map(({ path }) => path) }, rename));
+    }
   };
 
 /** Makes one name follow the other from now on: "code" the business name, "name" the technical one, '' neither. */
 export const coupleFieldNames = ({ path, value }: NameChange): Thunk =>
-  changeNames(path, (field, convention) => coupleNames(field, 'name', { follower: value, convention }));
-
-const changeNames = (path: IdPath, change: (field: Field, convention: NamingConvention) => Field): Thunk =>
-  function changeFieldNamesAction(dispatch, getState) {
+  function coupleFieldNamesAction(dispatch, getState) {
     const ownPath = getReferenceRootPath(getState().mainModel, path);
     dispatch(
-      editFields([ownPath.slice(0, -1)], ({ model, options }) => {
-        const renamed = changeField(model, ownPath, (field) => change(field, options.namingConvention));
-        if (renamed === model) return model;
-
-        const followed = renameInPipelines(renameInShardKey(renamed, model, ownPath), model, ownPath);
-        return renameInReferences(followed, getStoredPath(model, ownPath));
-      }),
+      changeNames([{ path: ownPath, value }], (field, { value: follower, convention }) =>
+        coupleNames(field, 'name', { follower, convention }),
+      ),
     );
   };
+
+interface Naming {
+  readonly value: string;
+  readonly convention: NamingConvention;
+}
+
+const changeNames = (names: readonly NameChange[], change: (field: TreeItem, naming: Naming) => TreeItem): Thunk => {
+  const parents = new Map(names.map(({ path }) => [path.slice(0, -1).join(), path.slice(0, -1)]));
+
+  return editFields([...parents.values()], ({ model, options: { namingConvention: convention } }) => {
+    const renamed = changeFields(
+      model,
+      names.map(({ path, value }) => ({ path, change: (field) => change(field, { value, convention }) })),
+    );
+    if (renamed === model) return model;
+
+    // From below: once its parent is renamed in a stage, a field isn't found there under its old path any more.
+    const followed = names.reduceRight(
+      (changed, { path }) => renameInPipelines(renameInShardKey(changed, model, path), model, path),
+      renamed,
+    );
+    return renameInReferences(followed, new Set(names.map(({ path }) => path.at(-1) ?? '')));
+  });
+};

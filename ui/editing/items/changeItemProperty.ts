@@ -5,6 +5,8 @@ import type { Values } from '../../../modelling/items/defaults.ts';
 import { getBlockItem } from '../../../modelling/items/newRelationships.ts';
 import { getDependencyContext } from '../../../modelling/dependencyContext.ts';
 import type { Id } from '../../../model/ids.ts';
+import type { Model } from '../../../model/model.ts';
+import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
 import type { PropertyErrors } from '../../../model/systemData.ts';
 import { type KeyChange, markKeyFieldsInModel } from '../../../modelling/keys/markKeyFields.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
@@ -15,7 +17,7 @@ import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { fitShowingEntities } from '../fields/fitShowingEntities.ts';
 import { cleanItemDependencies } from '../../../modelling/edits/cleanDependencies.ts';
 import type { AnyItem } from '../../../model/field.ts';
-import { changeItem } from '../../../modelling/edits/itemAccess.ts';
+import { changeFieldItems, changeItem } from '../../../modelling/edits/itemAccess.ts';
 import { checkChangedNames } from '../../../modelling/checks/checkChangedNames.ts';
 import { isField, mergeErrors } from '../../../modelling/checks/itemErrors.ts';
 import {
@@ -40,12 +42,18 @@ export interface PropertyChange extends PropertyValue {
 }
 
 /** Sets a property of any item, and drops the values that only made sense with the old one. */
-export const changeItemProperty = ({ selected, error, ...property }: PropertyChange): Thunk =>
-  function changeItemPropertyAction(dispatch, getState) {
-    editItem({ dispatch, getState, selected }, (item, context) => {
-      const changed = setProperty(item, property);
-      return context.clean(error ? mergeErrors(changed, context.selected.category, error) : changed);
-    });
+export const changeItemProperty = (change: PropertyChange): Thunk => changeItemProperties([change]);
+
+export const changeItemProperties = (changes: readonly PropertyChange[]): Thunk =>
+  function changeItemPropertiesAction(dispatch, getState) {
+    const edits = changes.map(({ selected, error, ...property }) => ({
+      selected,
+      change: (item: AnyItem, context: EditContext) => {
+        const changed = setProperty(item, property);
+        return context.clean(error ? mergeErrors(changed, context.selected.category, error) : changed);
+      },
+    }));
+    editItems({ dispatch, getState }, edits);
   };
 
 export interface GroupChange extends PropertyPlace {
@@ -109,10 +117,15 @@ export const moveItemRow = ({
     editItem({ dispatch, getState, selected }, (item) => moveGroupItem(item, change));
   };
 
-interface Edit {
+interface Store {
   readonly dispatch: Dispatch;
   readonly getState: () => WindowState;
+}
+
+interface Edit {
+  /** The selected item when left out. */
   readonly selected: SelectedItem | undefined;
+  readonly change: (item: AnyItem, context: EditContext) => AnyItem;
 }
 
 interface EditContext {
@@ -120,33 +133,62 @@ interface EditContext {
   readonly clean: (changed: AnyItem) => AnyItem;
 }
 
-/** Puts the item that comes back in the place of the old one. */
-const editItem = (
-  { dispatch, getState, selected = getState().selection.selectedObject }: Edit,
-  change: (item: AnyItem, context: EditContext) => AnyItem,
-): void => {
-  const { mainModel: model } = getState();
-  const target = getTarget(getState());
-  const context = getDependencyContext({ target, model, path: selected.path });
+const editItem = ({ selected, ...store }: Store & Pick<Edit, 'selected'>, change: Edit['change']): void =>
+  editItems(store, [{ selected, change }]);
 
+/** Puts the items that come back in the place of the old ones. */
+const editItems = ({ dispatch, getState }: Store, edits: readonly Edit[]): void => {
+  const { mainModel: before, selection } = getState();
+  const target = getTarget(getState());
+  const all = edits.map(({ selected = selection.selectedObject, change }) => ({ selected, change }));
+  const fields = all.filter(({ selected }) => isField(selected.category));
+  const others = all.filter(({ selected }) => !isField(selected.category));
+
+  const withFields = changeFieldItems(
+    before,
+    fields.map(({ selected, change }) => ({
+      path: selected.path,
+      change: (item) => change(item, createContext({ target, model: before }, selected, item)),
+    })),
+  );
+  // The first difference of a reference lets the names in it be judged.
+  let model = withFields === before ? before : checkChangedNames({ target, model: withFields }, before);
+  // A type, a length or a mark may stand in the row of a field.
+  const shownPaths = model === before ? [] : fields.map(({ selected }) => selected.path);
+  for (const { selected, change } of others) {
+    const changed = changeOwner({ target, model }, selected, change);
+    if (changed.isMarked) shownPaths.push(selected.path);
+    ({ model } = changed);
+  }
+  if (model === before) return;
+
+  dispatch(modelReplaced({ model }));
+  if (shownPaths.length > 0) dispatch(fitShowingEntities(shownPaths));
+};
+
+const createContext = ({ target, model }: ModelOfTarget, selected: SelectedItem, oldItem: AnyItem): EditContext => ({
+  selected,
+  clean: (item) => {
+    const descriptors = getConfigStructureByItemAndCategory({ target, item, category: selected.category });
+    const context = getDependencyContext({ target, model, path: selected.path });
+    return cleanItemDependencies({ item, oldItem, descriptors, context });
+  },
+});
+
+/** Whatever has fields may have keys, and those mark them. */
+const changeOwner = (
+  { target, model }: ModelOfTarget,
+  selected: SelectedItem,
+  change: Edit['change'],
+): { readonly model: Model; readonly isMarked: boolean } => {
   let keyChange: KeyChange | undefined;
-  const changed = changeItem(model, selected, (oldItem) => {
-    const clean = (item: AnyItem): AnyItem => {
-      const descriptors = getConfigStructureByItemAndCategory({ target, item, category: selected.category });
-      return cleanItemDependencies({ item, oldItem, descriptors, context });
-    };
-    const after = change(oldItem, { selected, clean });
-    if (keyOwners.has(selected.category)) keyChange = { target, category: selected.category, before: oldItem, after };
+  const changed = changeItem(model, selected, (before) => {
+    const after = change(before, createContext({ target, model }, selected, before));
+    if (keyOwners.has(selected.category)) keyChange = { target, category: selected.category, before, after };
     return after;
   });
-  if (changed === model) return;
-
-  const marked = keyChange ? markKeyFieldsInModel(changed, keyChange) : changed;
-  // The first difference of a reference lets the names in it be judged.
-  const judged = isField(selected.category) ? checkChangedNames({ target, model: marked }, model) : marked;
-  dispatch(modelReplaced({ model: judged }));
-  // A type, a length or a mark may stand in the row of a field.
-  if (isField(selected.category) || marked !== changed) dispatch(fitShowingEntities([selected.path]));
+  const marked = changed !== model && keyChange ? markKeyFieldsInModel(changed, keyChange) : changed;
+  return { model: marked, isMarked: marked !== changed };
 };
 
 const keyOwners: ReadonlySet<ItemCategory> = new Set(['collection', 'nestedCollection', 'view', 'bucket']);

@@ -63,7 +63,7 @@ export const removeSelectedObjectSources: Thunk = function removeSelectedObjectS
   if (cleaned !== mainModel) dispatch(modelReplaced({ model: cleaned }));
 };
 
-/** Runs a rename, and notes it in the lineage of the fields that it concerns. */
+/** Runs a rename of items, and notes it in the lineage of the fields that it concerns. */
 export const withRenameNoted = (renamed: Renamed, rename: Thunk): Thunk =>
   function renameAction(dispatch, getState) {
     const { mainModel: before, openFile } = getState();

@@ -1,7 +1,7 @@
 import type { Container } from '../../../model/container.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Id } from '../../../model/ids.ts';
-import { changeById } from '../../../model/lists.ts';
+import { changeByIds } from '../../../model/lists.ts';
 import type { View } from '../../../model/view.ts';
 import { fitToSnippet } from '../../../modelling/edits/fitToSnippet.ts';
 import { autoExpandEntities } from '../diagramViews/fitBoxes.ts';
@@ -31,19 +31,36 @@ interface Naming {
 
 /** Gives an item a business or a technical name, and the other one too when that follows. */
 export const renameItem = ({
-  category,
   id,
-  fieldKeyword,
   value,
+  ...kind
 }: Naming & { readonly fieldKeyword: string; readonly value: string }): Thunk =>
-  function renameItemAction(dispatch, getState) {
+  renameItems({ ...kind, names: new Map([[id, value]]) });
+
+interface ManyNames {
+  readonly category: ListedCategory;
+  readonly fieldKeyword: string;
+  readonly names: ReadonlyMap<Id, string>;
+}
+
+/** Thousands of items take hardly longer than one. */
+export const renameItems = ({ category, fieldKeyword, names }: ManyNames): Thunk =>
+  function renameItemsAction(dispatch, getState) {
     const convention = getState().options.namingConvention;
     const { businessKey } = lists[category];
-    const rename = changeNames({ category, id }, (item) =>
-      changeName(item, businessKey, { fieldKeyword, value, convention }),
+    const ids = [...names.keys()];
+    const rename = changeNames({ category, ids }, (item) =>
+      changeName(item, businessKey, { fieldKeyword, value: names.get(item.id) ?? '', convention }),
     );
-    dispatch(withRenameNoted({ category, path: [id] }, rename));
-    if (category === 'collection') dispatch(editFields([[id]], (editing) => fitToSnippet(editing, id, fieldKeyword)));
+    const paths = ids.map((id) => [id]);
+    dispatch(withRenameNoted({ category, paths }, rename));
+    if (category !== 'collection') return;
+
+    dispatch(
+      editFields(paths, (editing) =>
+        ids.reduce((model, id) => fitToSnippet({ ...editing, model }, id, fieldKeyword), editing.model),
+      ),
+    );
   };
 
 /** Makes one name follow the other from now on; none with an empty text. */
@@ -51,23 +68,28 @@ export const coupleItemNames = ({ category, id, follower }: Naming & { readonly 
   function coupleItemNamesAction(dispatch, getState) {
     const convention = getState().options.namingConvention;
     dispatch(
-      changeNames({ category, id }, (item) => coupleNames(item, lists[category].businessKey, { follower, convention })),
+      changeNames({ category, ids: [id] }, (item) =>
+        coupleNames(item, lists[category].businessKey, { follower, convention }),
+      ),
     );
   };
 
 type NamedItem = Container | Entity | View;
 
-const changeNames = ({ category, id }: Naming, change: (item: NamedItem) => NamedItem): Thunk =>
+const changeNames = (
+  { category, ids }: { readonly category: ListedCategory; readonly ids: readonly Id[] },
+  change: (item: NamedItem) => NamedItem,
+): Thunk =>
   function changeNamesAction(dispatch, getState) {
     const { name } = lists[category];
     const { mainModel: model } = getState();
     const siblings: readonly NamedItem[] = model[name] ?? [];
-    const renamed = changeById(siblings, id, change);
+    const renamed = changeByIds(siblings, new Set(ids), change);
     if (renamed === siblings) return;
 
-    dispatch(modelReplaced({ model: renameInReferences({ ...model, [name]: renamed }, [id]) }));
-    dispatch(checkNamesOf(category, [id]));
-    if (category !== 'bucket') dispatch(autoExpandEntities([id]));
+    dispatch(modelReplaced({ model: renameInReferences({ ...model, [name]: renamed }, new Set(ids)) }));
+    dispatch(checkNamesOf(category, ids));
+    if (category !== 'bucket') dispatch(autoExpandEntities(ids));
   };
 
 /**

@@ -121,7 +121,7 @@ export const createRelationship = ({ bucketId, position, diagramId, ...request }
       dispatch(updateGraphConnectionsInDiagramViews);
     }
     if (!request.isGraphEdge) dispatch(applyRelationshipNamingOptions({ relationshipId: id }));
-    dispatch(validateNamesOfRelationships({ editedId: id }));
+    dispatch(validateNamesOfRelationships(new Set([id])));
     dispatch(fitEnds([relationship]));
     return id;
   };

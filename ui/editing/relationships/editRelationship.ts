@@ -1,5 +1,5 @@
 import type { Id } from '../../../model/ids.ts';
-import { changeById } from '../../../model/lists.ts';
+import { changeByIds } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { checkChangedNames } from '../../../modelling/checks/checkChangedNames.ts';
@@ -11,20 +11,23 @@ import { updateGraphConnectionsInDiagramViews } from '../diagramViews/members.ts
 import { withRelationships } from '../../../modelling/relationships/fieldLinks.ts';
 
 /** Changes a relationship, and with it the fields at its ends. Their rows tell of it, so their boxes are fitted. */
-export const editRelationship = (
-  relationshipId: Id,
+export const editRelationship = (relationshipId: Id, change: Parameters<typeof editRelationships>[1]): Thunk =>
+  editRelationships(new Set([relationshipId]), change);
+
+export const editRelationships = (
+  ids: ReadonlySet<Id>,
   change: (relationship: RelationshipRecord, model: Model) => RelationshipRecord,
 ): Thunk =>
-  function editRelationshipAction(dispatch, getState) {
+  function editRelationshipsAction(dispatch, getState) {
     const { mainModel: model } = getState();
     const { relationships = [] } = model;
-    const changed = changeById(relationships, relationshipId, (relationship) => change(relationship, model));
+    const changed = changeByIds(relationships, ids, (relationship) => change(relationship, model));
     if (changed === relationships) return;
 
     const joined = withRelationships(model, changed);
     dispatch(modelReplaced({ model: checkChangedNames({ target: getTarget(getState()), model: joined }, model) }));
     dispatch(updateGraphConnectionsInDiagramViews);
-    dispatch(fitEnds(changed.filter(({ id }) => id === relationshipId)));
+    dispatch(fitEnds(changed.filter(({ id }) => ids.has(id))));
   };
 
 export const fitEnds = (relationships: readonly RelationshipRecord[]): Thunk =>

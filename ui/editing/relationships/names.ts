@@ -4,7 +4,7 @@ import type { TargetConfigs } from '../../../config/target.ts';
 import { validate } from '../../../config/values/checks/validate.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
-import { changeById, mapList } from '../../../model/lists.ts';
+import { changeByIds, mapList } from '../../../model/lists.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { modelPropertiesChanged } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -13,7 +13,7 @@ import { getMark, mergeErrors } from '../../../modelling/checks/itemErrors.ts';
 import { duplicateMark } from '../../../modelling/checks/checkNames.ts';
 import { applyNamingOptions, changeName, coupleNames } from '../../../modelling/names/coupledNames.ts';
 import { autoExpandEntities } from '../diagramViews/fitBoxes.ts';
-import { editRelationship } from './editRelationship.ts';
+import { editRelationship, editRelationships } from './editRelationship.ts';
 import { withRenameNoted } from '../items/sources.ts';
 import type { NamingConvention } from '../../../modelling/names/conventions/namingOptions.ts';
 
@@ -23,22 +23,23 @@ interface NameChange {
 }
 
 export const renameRelationship = ({ relationshipId, value }: NameChange): Thunk =>
-  rename({ relationshipId, value }, 'name');
+  renameRelationships(new Map([[relationshipId, value]]), 'name');
 
 export const changeRelationshipTechnicalName = ({ relationshipId, value }: NameChange): Thunk =>
-  rename({ relationshipId, value }, 'code');
+  renameRelationships(new Map([[relationshipId, value]]), 'code');
 
-const rename = ({ relationshipId, value }: NameChange, fieldKeyword: 'name' | 'code'): Thunk =>
+/** Thousands of them take hardly longer than one. */
+export const renameRelationships = (names: ReadonlyMap<Id, string>, fieldKeyword: 'name' | 'code'): Thunk =>
   withRenameNoted(
-    { category: 'relationship', path: [relationshipId] },
-    changeNames(relationshipId, (relationship, convention) =>
-      changeName(relationship, 'name', { fieldKeyword, value, convention }),
+    { category: 'relationship', paths: [...names.keys()].map((id) => [id]) },
+    changeNames(new Set(names.keys()), (relationship, convention) =>
+      changeName(relationship, 'name', { fieldKeyword, value: names.get(relationship.id) ?? '', convention }),
     ),
   );
 
 /** Makes one name follow the other from now on: "code" the business name, "name" the technical one, '' neither. */
 export const coupleRelationshipNames = ({ relationshipId, value }: NameChange): Thunk =>
-  changeNames(relationshipId, (relationship, convention) =>
+  changeNames(new Set([relationshipId]), (relationship, convention) =>
     coupleNames(relationship, 'name', { follower: value, convention }),
   );
 
@@ -52,36 +53,36 @@ export const applyRelationshipNamingOptions = ({ relationshipId }: { readonly re
   };
 
 /** Marks the names that several relationships have, and that of the edited one when it breaks the target's rules. */
-export const validateNamesOfRelationships = ({ editedId }: { readonly editedId?: Id } = {}): Thunk =>
+export const validateNamesOfRelationships = (editedIds: ReadonlySet<Id> = new Set()): Thunk =>
   function validateNamesOfRelationshipsAction(dispatch, getState) {
     const { relationships = [] } = getState().mainModel;
-    const checked = checkNames(getTarget(getState()), relationships, editedId);
+    const checked = checkNames(getTarget(getState()), relationships, editedIds);
     if (checked !== relationships) dispatch(modelPropertiesChanged({ relationships: checked }));
   };
 
 const changeNames = (
-  relationshipId: Id,
+  ids: ReadonlySet<Id>,
   change: (relationship: RelationshipRecord, convention: NamingConvention) => RelationshipRecord,
 ): Thunk =>
   function changeNamesAction(dispatch, getState) {
-    dispatch(editRelationship(relationshipId, (each) => change(each, getState().options.namingConvention)));
+    dispatch(editRelationships(ids, (each) => change(each, getState().options.namingConvention)));
     // What a relationship carries is called after it, on its box and on its tab.
     const { relationships, graphConnections = [] } = getState().mainModel;
-    const { name = '' } = indexById(relationships).get(relationshipId) ?? {};
-    const renamed = changeById(graphConnections, relationshipId, (each) =>
-      each.name === name ? each : { ...each, name },
-    );
+    const renamed = changeByIds(graphConnections, ids, (each) => {
+      const { name = '' } = indexById(relationships).get(each.id) ?? {};
+      return each.name === name ? each : { ...each, name };
+    });
     if (renamed !== graphConnections) {
       dispatch(modelPropertiesChanged({ graphConnections: renamed }));
-      dispatch(autoExpandEntities([relationshipId]));
+      dispatch(autoExpandEntities(renamed.flatMap(({ id }) => (ids.has(id) ? id : []))));
     }
-    dispatch(validateNamesOfRelationships({ editedId: relationshipId }));
+    dispatch(validateNamesOfRelationships(ids));
   };
 
 const checkNames = (
   target: TargetConfigs,
   relationships: readonly RelationshipRecord[],
-  editedId: Id | undefined,
+  editedIds: ReadonlySet<Id>,
 ): readonly RelationshipRecord[] => {
   const keywords = ['name', 'code'] as const;
   const repeated = keywords.map((keyword) => findRepeated(relationships.map((relationship) => relationship[keyword])));
@@ -91,7 +92,7 @@ const checkNames = (
       const wasRepeated = getMark(relationship, 'relationship', keyword) === duplicateMark;
       if (repeated[index]?.has(relationship[keyword])) return wasRepeated ? [] : [[keyword, duplicateMark]];
       // All others were judged when they got their names.
-      return wasRepeated || relationship.id === editedId ? [[keyword, checkName(target, relationship, keyword)]] : [];
+      return wasRepeated || editedIds.has(relationship.id) ? [[keyword, checkName(target, relationship, keyword)]] : [];
     });
     return found.length > 0 ? mergeErrors(relationship, 'relationship', Object.fromEntries(found)) : relationship;
   });
