@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { boundedMatch } from './boundedMatch.ts';
+import { boundedMatch, boundedMatches } from './boundedMatch.ts';
 
 const texts = ['', 'a', 'ab', 'abab', 'aab', 'Ab1', 'b a', 'a-1', 'a{', '12.50', 'x\ny', '😀', 'aA'];
 
@@ -26,6 +26,14 @@ test.each([
   for (const flags of ['', 'i', 'ms']) {
     expect(texts.filter((text) => boundedMatch(risky, text, flags))).toEqual(
       texts.filter((text) => new RegExp(source, flags).test(text)),
+    );
+    expect(texts.map((text) => boundedMatches(risky, text, flags))).toEqual(
+      texts.map((text) =>
+        [...text.matchAll(new RegExp(source, `${flags}g`))].map(({ 0: found, index }) => ({
+          start: index,
+          end: index + found.length,
+        })),
+      ),
     );
   }
 });

@@ -11,12 +11,60 @@ export const boundedMatch = (source: string, text: string, flags = ''): boolean 
   if (!expression) return undefined;
   if (text.length <= expression.safeLength) return expression.native.test(text);
 
+  return searchBounded(expression, text, (search) => findFrom(expression, search, 0) !== undefined);
+};
+
+interface Found {
+  readonly start: number;
+  readonly end: number;
+}
+
+/** Every place in the text that it finds, one behind the other. None where it takes too long. */
+export const boundedMatches = (source: string, text: string, flags = ''): readonly Found[] => {
+  const expression = compile(source, flags);
+  if (!expression) return [];
+  if (text.length <= expression.safeLength) {
+    const { source: read, flags: own } = expression.native;
+    return [...text.matchAll(new RegExp(read, `${own}g`))].map(({ 0: { length }, index }) => ({
+      start: index,
+      end: index + length,
+    }));
+  }
+
+  const search = (searching: Search): readonly Found[] => {
+    const all: Found[] = [];
+    let found = findFrom(expression, searching, 0);
+    while (found) {
+      all.push(found);
+      found = findFrom(expression, searching, Math.max(found.end, found.start + 1));
+    }
+    return all;
+  };
+  return searchBounded(expression, text, search) ?? [];
+};
+
+const findFrom = ({ match }: Expression, search: Search, from: number): Found | undefined => {
+  search.captures.clear();
+  for (let start = from; start <= search.text.length; start++) {
+    let end = start;
+    const isFound = match(search, start, (at) => {
+      end = at;
+      return true;
+    });
+    if (isFound) return { start, end };
+  }
+  return undefined;
+};
+
+const searchBounded = <Result>(
+  expression: Expression,
+  text: string,
+  run: (search: Search) => Result,
+): Result | undefined => {
   // One that has lost its way often is asked about 100,000 more names, and mustn't take its time with each.
   const stepsLeft = expression.failures < mostFailures ? mostSteps : mostSteps / 50;
-  const search: Search = { text, stepsLeft, captures: new Map() };
   try {
-    for (let start = 0; start <= text.length; start++) if (expression.match(search, start, () => true)) return true;
-    return false;
+    return run({ text, stepsLeft, captures: new Map() });
   } catch (error) {
     // Out of steps, or out of stack.
     if (!(error instanceof RangeError)) throw error;
@@ -66,7 +114,9 @@ const readExpression = (source: string, flags: string): Expression | undefined =
     const tree = parser.parsePattern(source, 0, source.length, { unicode: flags.includes('u') });
     const isAnchored = !flags.includes('m') && tree.alternatives.every(({ elements }) => elements[0]?.raw === '^');
     const isSafe = (length: number) => source.length * countWays(tree, length) * (isAnchored ? 1 : length) <= 2e6;
-    const safeLength = [65_536, 4096, 512, 128, 64, 32, 16].find(isSafe) ?? -1;
+    // Without a choice to make, there is nothing to get lost in.
+    const safeLength =
+      countWays(tree, 1e6) <= 100 ? Infinity : ([65_536, 4096, 512, 128, 64, 32, 16].find(isSafe) ?? -1);
 
     return { native: new RegExp(source, flags), safeLength, match: anyOf(tree, flags), failures: 0 };
   } catch {

@@ -4,7 +4,7 @@ import { shopModel } from '../../../testing/exampleShop.ts';
 import { getModelRows } from '../rows/modelTree.ts';
 import { listRows } from '../rows/rowList.ts';
 import { noSearch, searchData, type Search } from './search.ts';
-import { createSearchExpression, replaceMatches, splitAtMatches } from './searchExpression.ts';
+import { createSearchExpression, matches, replaceMatches, splitAtMatches } from './searchExpression.ts';
 
 const model = {
   ...shopModel,
@@ -69,6 +69,14 @@ test('cuts a name at its matches', () => {
     { text: 'a', isMatch: false },
     { text: 'b', isMatch: false },
   ]);
+});
+
+test('an expression that would search for years finds nothing', () => {
+  const expression = createSearchExpression({ ...noSearch, text: '(x+x+)+y', isRegExp: true })!;
+  const name = `xxy ${'x'.repeat(60)}`;
+
+  expect([matches(expression, name), matches(expression, name.slice(3))]).toEqual([true, false]);
+  expect(splitAtMatches(name, expression)).toEqual([{ text: name, isMatch: false }]);
 });
 
 test('a replacement stands as it was typed', () => {

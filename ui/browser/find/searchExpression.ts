@@ -1,3 +1,5 @@
+import { boundedMatch, boundedMatches } from '../../../common/boundedMatch.ts';
+
 /** Where in a word a match may stand. */
 type MatchPosition = 'anywhere' | 'beginning' | 'end';
 
@@ -26,7 +28,7 @@ export const createSearchExpression = ({
   const before = isCompleteWord || position === 'beginning' ? String.raw`(?<![\p{L}\p{N}_])` : '';
   const after = isCompleteWord || position === 'end' ? String.raw`(?![\p{L}\p{N}_])` : '';
   try {
-    return new RegExp(`${before}${source}${after}`, isCaseSensitive ? 'gu' : 'giu');
+    return new RegExp(`${before}${source}${after}`, isCaseSensitive ? 'u' : 'iu');
   } catch {
     return undefined;
   }
@@ -36,8 +38,8 @@ export const createSearchExpression = ({
 const spellOutEscapes = (source: string): string =>
   source.replace(/\\([^\dA-Za-z])/gu, (_, sign: string) => `\\u{${sign.codePointAt(0)?.toString(16)}}`);
 
-/** An expression that looks for all matches remembers where it stopped; a question about a text must begin anew. */
-export const matches = (expression: RegExp, text: string): boolean => text.search(expression) >= 0;
+/** While it is typed, an expression may be one that would keep the window busy for years. */
+export const matches = ({ source, flags }: RegExp, text: string): boolean => boundedMatch(source, text, flags) ?? false;
 
 export interface TextPart {
   readonly text: string;
@@ -50,13 +52,19 @@ export const splitAtMatches = (text: string, expression: RegExp | undefined): re
 
   const parts: TextPart[] = [];
   let end = 0;
-  for (const { 0: found, index } of text.matchAll(expression)) {
-    parts.push({ text: text.slice(end, index), isMatch: false }, { text: found, isMatch: true });
-    end = index + found.length;
+  for (const found of boundedMatches(expression.source, text, expression.flags)) {
+    parts.push(
+      { text: text.slice(end, found.start), isMatch: false },
+      { text: text.slice(found.start, found.end), isMatch: true },
+    );
+    ({ end } = found);
   }
   return [...parts, { text: text.slice(end), isMatch: false }].filter((part) => part.text !== '');
 };
 
 /** What a person types as replacement stands as it is typed: "$1" costs a dollar. */
-export const replaceMatches = (text: string, expression: RegExp, replacement: string): string =>
-  text.replace(expression, () => replacement);
+export const replaceMatches = (text: string, { source, flags }: RegExp, replacement: string): string =>
+  boundedMatches(source, text, flags).reduceRight(
+    (replaced, { start, end }) => replaced.slice(0, start) + replacement + replaced.slice(end),
+    text,
+  );
