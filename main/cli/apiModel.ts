@@ -11,11 +11,15 @@ export const forwardEngineeringApiSchema = async (run: CommandRun<ForwengApiOpti
   const { options, output } = run;
   const { apiTemplate: template, apiTargetVersion: version } = options;
   const window = await run.openWindow(options.targetModelFormat);
-  const apiTarget = [...window.getState().targets.values()].find(
-    ({ isApiSchemaEnabled, target }) =>
-      isApiSchemaEnabled && target.name.toLowerCase() === options.targetModelFormat.toLowerCase(),
+  const apiTargets = [...window.getState().targets.values()].filter(({ isApiSchemaEnabled }) => isApiSchemaEnabled);
+  const apiTarget = apiTargets.find(
+    ({ target }) => target.name.toLowerCase() === options.targetModelFormat.toLowerCase(),
   );
-  if (!apiTarget) throw new Error(getText(undefined, 'API_MODEL___WRONG_FORMAT'));
+  if (!apiTarget) {
+    const names =
+      apiTargets.map(({ target }) => target.name).join(', ') || 'none, until a plugin for APIs is installed';
+    throw new Error(`${getText(undefined, 'API_MODEL___WRONG_FORMAT')} Possible values: ${names}`);
+  }
   if (template && version)
     throw new Error(getText(undefined, 'FE_API_SCHEMA_CLI___TEMPLATE_AND_API_VERSION_ERROR_MESSAGE'));
   const { versions } = getTargetVersions(apiTarget);

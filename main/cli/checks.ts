@@ -8,11 +8,15 @@ import { errors } from './errors.ts';
 
 /** A target is typed by its key or by its name, in any letter case. */
 export const validateTarget = (targets: TargetRegistry, typed: string): TargetConfigs => {
+  const found = findTarget(targets, typed);
+  if (!found) throw new Error(`${errors.EXIST_TARGET}${typed}. Possible values: ${[...targets.keys()].join(', ')}`);
+  return found;
+};
+
+export const findTarget = (targets: TargetRegistry, typed: string): TargetConfigs | undefined => {
   const isTyped = (name: string) => name.toLowerCase() === typed.trim().toLowerCase();
   const all = [...targets.values()];
-  const found = all.find(({ target }) => isTyped(target.link)) ?? all.find(({ target }) => isTyped(target.name));
-  if (!found) throw new Error(`${errors.EXIST_TARGET}${typed}`);
-  return found;
+  return all.find(({ target }) => isTyped(target.link)) ?? all.find(({ target }) => isTyped(target.name));
 };
 
 export const validateFile = (file: string): string => {

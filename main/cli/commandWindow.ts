@@ -13,6 +13,7 @@ import type { Thunk, WindowStore } from '../../ui/store/store.ts';
 import { createMainProcess, type MainProcessOptions } from '../mainProcess.ts';
 import type { HiddenWindows } from '../window/hiddenWindows.ts';
 import { openNodeWindow } from '../window/nodeWindow.ts';
+import { findTarget } from './checks.ts';
 import type { Output } from './output.ts';
 
 /** Where a command works on a model. It never waits for a person: what would be an error box is thrown. */
@@ -58,6 +59,8 @@ export const openCommandWindow = async ({
   };
   dispatch(agreeToRead(namedPaths));
   await perform(loadPackages(target ? { target } : {}));
+  // Whoever has mistyped it is told what there is.
+  if (target && !findTarget(getState().targets, target)) await perform(loadPackages());
   const open = <Result>(opening: Thunk<Promise<Result>>) => perform(target ? withItsPlugin(opening) : opening);
 
   return {

@@ -52,8 +52,11 @@ export const createOutput = (logLevel: number): Output => {
     },
     fail: async (error, command) => {
       const { title = '', message } = toPlainError(error) as { readonly title?: string; readonly message: string };
-      if (logLevel > 1 && message) print(process.stderr, `${title.replace(/\S$/, '$&: ')}${message}`);
-      // Loaded only here: a command that succeeds starts faster without it.
+      // Loaded only here: a command that succeeds starts faster without them.
+      const { explainSystemErrors } = await import('./systemErrors.ts');
+      if (logLevel > 1 && message) {
+        print(process.stderr, `${title.replace(/\S$/, '$&: ')}${explainSystemErrors(message)}`);
+      }
       const { writeLog } = await import('../log/writeLog.ts');
       writeLog({
         kind: 'error',

@@ -5,6 +5,8 @@ import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { changeById, mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
+import { withChanges } from '../../model/objects.ts';
+import type { TargetConfigs } from '../../config/target.ts';
 import {
   addContainerLevelKeysToCollection,
   type ContainerKeyConfig,
@@ -49,15 +51,40 @@ interface KeyOfContainer {
   readonly fieldKeyword: string;
 }
 
+/** Lets all these entities follow a key of their container. */
+export const applyKeyToAll = (
+  { target, model }: ModelOfTarget,
+  entityIds: readonly Id[],
+  change: KeyOfContainer,
+): Model => {
+  const key = findKey(target, change.fieldKeyword);
+  const ids = new Set(entityIds);
+  // Nothing else in the model knows of a field that comes or gets another name, so each is changed by itself.
+  const isAlone = (entity: Entity): boolean =>
+    Boolean(change.container[change.fieldKeyword]) && !key?.propertiesRoot && !isReference(entity);
+  const collections = mapList(model.collections ?? [], (entity) => {
+    if (!ids.has(entity.id) || !isAlone(entity)) return entity;
+    ids.delete(entity.id);
+    const alone = { ...model, collections: [entity] };
+    return applyKey({ target, model: alone }, entity.id, change).collections?.[0] ?? entity;
+  });
+
+  return [...ids].reduce(
+    (changed, id) => applyKey({ target, model: changed }, id, change),
+    withChanges(model, { collections }),
+  );
+};
+
+const findKey = (target: TargetConfigs, fieldKeyword: string): ContainerKeyConfig | undefined =>
+  getContainerLevelKeyConfig(target).find((key) => fieldKeyword.slice(0, -'Name'.length) === key.fieldKeyword);
+
 /** Lets an entity follow a key of its container that got another name or type. */
 export const applyKey = (
   { target, model }: ModelOfTarget,
   entityId: Id,
   { container, before, fieldKeyword }: KeyOfContainer,
 ): Model => {
-  const key = getContainerLevelKeyConfig(target).find(
-    (each) => fieldKeyword.slice(0, -'Name'.length) === each.fieldKeyword,
-  );
+  const key = findKey(target, fieldKeyword);
   if (!key) return model;
 
   const value = container[fieldKeyword];

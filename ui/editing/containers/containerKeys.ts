@@ -1,6 +1,6 @@
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
-import { applyKey } from '../../../modelling/edits/containerKeyFields.ts';
+import { applyKeyToAll } from '../../../modelling/edits/containerKeyFields.ts';
 import { containerReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { editFields } from '../fields/editFields.ts';
@@ -28,11 +28,7 @@ export const changeContainerKey = ({ bucketId, fieldKeyword, value }: KeyChange)
     dispatch(
       editFields(
         ids.map((id) => [id]),
-        (editing) =>
-          ids.reduce(
-            (model, id) => applyKey({ ...editing, model }, id, { container, before, fieldKeyword }),
-            editing.model,
-          ),
+        (editing) => applyKeyToAll(editing, ids, { container, before, fieldKeyword }),
       ),
     );
   };

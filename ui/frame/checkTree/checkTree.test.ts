@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
+import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import { builtInRegistry, getConfigsByTarget } from '../../../config/registry/targetRegistry.ts';
 import type { Model } from '../../../model/model.ts';
+import { shopModel } from '../../../testing/exampleShop.ts';
 import {
   countChosen,
   createCheckTree,
@@ -103,6 +105,17 @@ test('an entity is one choice wherever it stands, and can be chosen without thos
     '~shop ~Databases ~sales ~Collections ~orders lines Views top Undefined Database lost +ER Diagram Views +checkout +sales +orders',
   );
   expect(getChildrenCountLabel(target, getRows(state)[3]!.node)).toBe(' (1 collection)');
+});
+
+test("the views of a deactivated entity can't be chosen either", () => {
+  const model = {
+    ...shopModel,
+    collections: shopModel.collections?.map((entity) => ({ ...entity, isActivated: entity.id !== 'orders' })),
+  };
+  const [root] = convertModelToTree({ target: mongoDbTarget, model, withViews: true, disableDeactivatedItems: true });
+  const state = createCheckTree(root ? [root] : [], { checkedAll: true });
+
+  expect([...state.checked]).toEqual(['customers', 'archive']);
 });
 
 test('of definitions in structures only those of the source are offered', () => {

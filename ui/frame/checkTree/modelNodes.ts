@@ -1,8 +1,10 @@
 import type { TargetConfigs } from '../../../config/target.ts';
 import { findText, getText, type TextKey } from '../../../config/texts/getText.ts';
+import { inheritDeactivation } from '../../../formats/writing/deactivated.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Definition } from '../../../model/field.ts';
 import { indexById } from '../../../model/indexById.ts';
+import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import { findSourceStructure } from '../../../modelling/references/definitionSources.ts';
 import type { CheckNode } from './checkTree.ts';
@@ -25,7 +27,8 @@ export interface ModelChoice {
 export const noBucketId = 'no-bucket';
 
 /** One node for the model, and in it what a dialog offers to choose from. Items have their own ids. */
-export const convertModelToTree = (choice: ModelChoice): readonly CheckNode[] => {
+export const convertModelToTree = (given: ModelChoice): readonly CheckNode[] => {
+  const choice = given.disableDeactivatedItems ? { ...given, model: withLostViews(given.model) } : given;
   const { target, model } = choice;
   const heading = (isWanted: boolean | undefined, text: TextKey, node: Partial<CheckNode>) =>
     isWanted && node.children?.length ? [{ id: text, name: findText(target, text) ?? '', ...node }] : [];
@@ -55,6 +58,15 @@ export const convertModelToTree = (choice: ModelChoice): readonly CheckNode[] =>
       ? { note: '', children: [...heading(true, 'OBJECT___BROWSER_BUCKET', containers), ...others] }
       : containers;
   return [{ id: model.id, name: model.modelName, kind: 'model', ...content }];
+};
+
+/** What leaves out an entity leaves out its views. */
+const withLostViews = (model: Model): Model => {
+  const entities = indexById(inheritDeactivation(model).collections);
+  const views = mapList(model.views ?? [], (view) =>
+    entities.get(view.viewOn ?? '')?.isActivated === false ? { ...view, isActivated: false } : view,
+  );
+  return { ...model, views };
 };
 
 interface Item {

@@ -171,5 +171,7 @@ const isLookupRefArray = (item: TreeItem): boolean => isLookupRef(item.propertie
 /** Fields go where fields can be; whole objects go onto the diagram, whatever is selected there. */
 export const isPasteAllowed = ({ model, category, path }: SelectedContext, copied: ItemCategory | undefined): boolean =>
   copied !== undefined &&
-  (!fieldCategories.has(copied) ||
-    ((fieldCategories.has(category) || holdingCategories.has(category)) && !isAmongCopies(model, path)));
+  (fieldCategories.has(copied)
+    ? (fieldCategories.has(category) || holdingCategories.has(category)) && !isAmongCopies(model, path)
+    : // Among the model's definitions stand no entities.
+      !(path.length > 1 && path[0] === model.id));

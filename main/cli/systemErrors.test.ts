@@ -1,0 +1,11 @@
+import { expect, test } from 'vitest';
+import { explainSystemErrors } from './systemErrors.ts';
+
+test.each([
+  [
+    "EACCES: permission denied, mkdir '/srv/docs'\nModel path: a.json",
+    /^This folder can't be made.*: \/srv\/docs\nModel/,
+  ],
+  ["EROFS: read-only file system, open '/mnt/a, b.html'", /^Nothing can be written to this disk: \/mnt\/a, b.html$/],
+  ["ENOENT: no such file or directory, open 'a.json'", /^ENOENT: no such file or directory, open 'a.json'$/],
+])('%s is told in words', (message, told) => expect(explainSystemErrors(message)).toMatch(told));
