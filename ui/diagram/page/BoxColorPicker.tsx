@@ -38,6 +38,15 @@ export const BoxColorPicker = ({ id, diagramId, place, onClose }: BoxColorPicker
     return () => cancelAnimationFrame(frame);
   }, [place]);
 
+  useEffect(() => {
+    // By itself, a popup closes at a press of the main button only.
+    const press = ({ target }: PointerEvent) => {
+      if (!popup.current?.contains(target as Node)) popup.current?.hidePopover();
+    };
+    addEventListener('pointerdown', press, { capture: true });
+    return () => removeEventListener('pointerdown', press, { capture: true });
+  }, []);
+
   const choose = (chosen: PickedColor | undefined): void => {
     const value = chosen ? { hex: chosen.hex } : {};
     dispatch(changeBoxSetting({ id, fieldKeyword: 'color', value, diagramId }));

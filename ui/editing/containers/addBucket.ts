@@ -30,7 +30,7 @@ export interface NewContainer {
   readonly diagramId?: Id | undefined;
 }
 
-/** Adds a container with as many entities as the person wants new ones to have, and selects it to be named. */
+/** Adds a container with as many entities as the person wants new ones to have, and selects it, to be named where it has no name yet. */
 export const addBucket = ({ id: givenId, data, insertSiblingId, position, diagramId }: NewContainer = {}): Thunk<Id> =>
   function addBucketAction(dispatch, getState) {
     const id = givenId ?? getNewGuid();
@@ -51,7 +51,7 @@ export const addBucket = ({ id: givenId, data, insertSiblingId, position, diagra
     for (let count = 0; count < general.defaultEntityCountWhenCreateContainer; count += 1) {
       dispatch(addCollection({ bucketId: id, diagramId }));
     }
-    dispatch(setSelectedObject({ category: 'bucket', path: [id], focusNameField: true }));
+    dispatch(setSelectedObject({ category: 'bucket', path: [id], focusNameField: !data?.['name'] }));
     return id;
   };
 

@@ -46,6 +46,8 @@ export const useShortcuts = (): void => {
 const belongsToInput = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent, id: CommandId): boolean => {
   const focused = document.activeElement;
   if (isTextInput(focused) && isTextCommand(id)) return true;
+  // No list and no checkbox has a use for it.
+  if (key === 'Insert' && !isTextInput(focused)) return false;
   return (
     focused?.closest('input, select, textarea, [contenteditable]') != null &&
     !(ctrlKey || metaKey || altKey || /^F\d+$/.test(key))

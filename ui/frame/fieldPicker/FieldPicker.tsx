@@ -142,7 +142,9 @@ const Row = ({ request, row, wanted, isChosen, onChoose, onToggle }: RowProps) =
             <HighlightedText text={wanted ? fullName : node.name} template={wanted} />
           </span>
           <span className="secondary push">
-            {'collectionName' in node.source ? '' : getTypeName(target, typeOf(node.item as Field))}
+            {'collectionName' in node.source
+              ? wanted && node.parent?.name
+              : getTypeName(target, typeOf(node.item as Field))}
           </span>
         </label>
       )}

@@ -5,32 +5,26 @@ import { useWindowState } from '../../frame/hooks.tsx';
 import { getItemName } from '../itemNames.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
 import { toChoice } from '../typedValues.ts';
+import { EntityInput } from './EntityInput.tsx';
+
+/** A field may refer to any entity. All other choices depend on the item, and come with the property. */
+export const ItemSelect = (props: InputProps) =>
+  props.descriptor.fieldKeyword === 'foreignCollection' ? <EntityInput {...props} /> : <OfferedSelect {...props} />;
 
 /** Chooses an item of the model, or a choice of the target's own. The model keeps its id; the person sees its name. */
-export const ItemSelect = ({
-  owner,
-  descriptor,
-  value,
-  inputId,
-  isDisabled,
-  tooltip,
-  problem,
-  onChange,
-}: InputProps) => {
+const OfferedSelect = ({ owner, descriptor, value, inputId, isDisabled, tooltip, problem, onChange }: InputProps) => {
   const { selection } = usePane();
   const displayName = useWindowState(({ options }) => options.namingConvention.displayName);
   // A model has thousands of entities, and the pane many such inputs: the choices are made when somebody looks at them.
   const [isAsked, setIsAsked] = useState(false);
   const offerAll = () => setIsAsked(true);
 
-  const { fieldKeyword, propertySource, options = [] } = descriptor;
+  const { propertySource, options = [] } = descriptor;
   const source =
     propertySource && getPropertySource(selection.model, selection.path, { ...propertySource, item: owner.values });
   const chosen = value ?? '';
   const getAll = (): readonly unknown[] => {
     if (source) return Object.keys(source);
-    // A field may refer to any entity. All other choices depend on the item, and come with the property.
-    if (fieldKeyword === 'foreignCollection') return (selection.model.collections ?? []).map(({ id }) => id);
     return options.map((option) => toChoice(option).value);
   };
   const values = isAsked ? [...new Set(['', ...getAll(), chosen])] : [chosen];

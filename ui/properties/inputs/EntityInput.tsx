@@ -1,0 +1,62 @@
+import { getText } from '../../../config/texts/getText.ts';
+import type { Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { omit, textOrEmpty } from '../../../model/objects.ts';
+import type { FieldNode } from '../../../modelling/picking/fieldNodes.ts';
+import { getFields } from '../../../modelling/picking/modelFields.ts';
+import { openDialog } from '../../frame/dialogs/dialogs.ts';
+import { fieldPicker } from '../../frame/fieldPicker/fieldPicker.ts';
+import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
+import { ToolButton } from '../../look/ToolButton.tsx';
+import { getItemName } from '../itemNames.ts';
+import { usePane, type InputProps } from '../paneContext.tsx';
+
+/** Any entity of the model: there are thousands, and those of two containers may be called alike. */
+export const EntityInput = ({ descriptor, value, inputId, isDisabled, tooltip, onChange }: InputProps) => {
+  const { target, model } = usePane().selection;
+  const displayName = useWindowState(({ options }) => options.namingConvention.displayName);
+  const dispatch = useWindowDispatch();
+  const { fieldName = '' } = descriptor;
+  const id: Id = textOrEmpty(value);
+  const name = id && getItemName(model, id, displayName);
+  const container = indexById(model.buckets).get(indexById(model.collections).get(id)?.bucketId ?? '');
+  const place = container ? `${getItemName(model, container.id, displayName)}.${name}` : name;
+
+  const choose = async () => {
+    const entityIds = (model.collections ?? []).map((entity) => entity.id);
+    const roots = getFields({ target, model, displayName, entityIds }).map((node) =>
+      isEntity(node) ? withoutFields(node) : { ...node, getChildren: () => node.getChildren().map(withoutFields) },
+    );
+    const canPick = (node: FieldNode) => isEntity(node) || undefined;
+    const request = { title: fieldName, roots, canPick, chosenIds: id ? [id] : [], isMultiple: false };
+    const paths = await dispatch(openDialog(fieldPicker, request));
+    if (paths?.[0]) onChange(paths[0][0]);
+  };
+  return (
+    <span className="values">
+      <input id={inputId} className="input" title={place || tooltip} value={name} readOnly disabled={isDisabled} />
+      {id && (
+        <ToolButton
+          icon="x"
+          text={getText(target, 'TOOLTIPS___DELETE')}
+          isDisabled={isDisabled}
+          onPress={() => onChange('')}
+        />
+      )}
+      <ToolButton
+        icon="ellipsis"
+        text={`${getText(target, 'MODAL_WINDOW___CHOOSE')} ${fieldName.toLowerCase()}`}
+        isDisabled={isDisabled}
+        onPress={() => void choose()}
+      />
+    </span>
+  );
+};
+
+const isEntity = ({ source }: FieldNode): boolean => 'collectionName' in source;
+
+const withoutFields = (node: FieldNode): FieldNode => ({
+  ...node,
+  item: omit(node.item, ['properties']),
+  getChildren: () => [],
+});
