@@ -5,7 +5,7 @@ import { validateEntityHandling, validateNormalization, validateTarget, validate
 
 test('a target is found in any letter case', () => {
   expect(validateTarget(builtInRegistry, 'MongoDb')).toBe(target);
-  expect(() => validateTarget(builtInRegistry, 'Mongo')).toThrow(/no such target.* Mongo$/);
+  expect(() => validateTarget(builtInRegistry, 'Mongo')).toThrow(/no such target.* Mongo\. Possible values: .*MONGODB/);
 });
 
 test('what is read goes to a place that the target has for it', () => {
