@@ -43,6 +43,17 @@ test('what both sides have added, as after a cherry-pick, is in conflict where i
   expect(comparison.differences.map(({ isConflict, item }) => [item.id, isConflict])).toEqual([['newId', true]]);
 });
 
+test('so is what each side has read from the same database on its own, under other ids', () => {
+  const left = shopOf([entity('a', { description: 'ours' }), entity('same')]);
+  const right = shopOf([
+    entity('x', { collectionName: 'a', description: 'theirs' }),
+    entity('y', { collectionName: 'same' }),
+  ]);
+  const request = { target: mongoDbTarget, left, right, options: { matching: 'businessName' } } as const;
+  const { comparison } = atOnce(followBase(request, shopOf([])));
+  expect(comparison.differences.map(({ isConflict, item }) => [item.id, isConflict])).toEqual([['a', true]]);
+});
+
 test('each side’s changes are taken from it, and only what both have changed is in conflict', () => {
   const base = shopOf(['a', 'b', 'c', 'd', 'e'].map((id) => entity(id)));
   // Renames a, deletes b, adds own, describes d, deletes e.

@@ -7,6 +7,7 @@ import type { ItemCategory } from '../../model/itemKinds.ts';
 import type { Model } from '../../model/model.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import { getParentIds } from '../../modelling/entities/nesting.ts';
+import { alignIds, determineMatching } from '../visual/alignIds.ts';
 import { compareProperties } from '../visual/compareProperties.ts';
 import { compareModelObjects } from '../visual/compareModels.ts';
 import type {
@@ -33,7 +34,8 @@ export interface FollowedComparison {
 
 /** Compares two versions that come from a third one, which tells who has changed what. */
 export function* followBase(request: ComparisonRequest, base: Document): Sliced<FollowedComparison> {
-  const { target, left, right, options } = request;
+  const { target, left, options } = request;
+  const right = yield* findSameObjects(request);
   const own = listChanges(withoutFollowedPipelines(yield* compareModelObjects({ target, left: base, right: left })));
   const other = listChanges(withoutFollowedPipelines(yield* compareModelObjects({ target, left: base, right })));
   const losses = { left: listLosses(own, other), right: listLosses(other, own) };
@@ -41,10 +43,20 @@ export function* followBase(request: ComparisonRequest, base: Document): Sliced<
   const conflicts = [...findConflicts(target, changes), ...findCircles(changes, left.model, right.model)];
   const comparison = yield* compareModelObjects({
     ...request,
+    right,
     left: { ...left, layout: followLayout(base.layout, left.layout, right.layout) },
     options: { ...options, guidsToTreatAsGitConflicts: conflicts },
   });
   return { comparison, decisions: followChanges(comparison.root, changes) };
+}
+
+/**
+ * Two people may have added a model of one database. What is the same by its name gets one id before anybody looks for
+ * changes that meet: else the right side's values would come in unasked.
+ */
+function* findSameObjects({ left, right, options: { matching } = {} }: ComparisonRequest): Sliced<Document> {
+  const areApart = determineMatching(left.model, right.model) !== 'id';
+  return areApart ? yield* alignIds({ left, right, matching }) : right;
 }
 
 const followChanges = (root: ComparedRow, changes: BothChanges): Decisions => {
