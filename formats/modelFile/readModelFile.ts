@@ -66,6 +66,7 @@ export function* readModelInSlices(
     const document = yield* repairInSlices(
       { model: mapRelationships(split, (each) => spreadCustomProperties(target, each)), layout },
       target,
+      log,
     );
     return { kind: 'document', document, toArrange: withoutMadeUpBoxes(document, layout) };
   } catch (error) {

@@ -46,6 +46,22 @@ const input = (propertyKeyword: string, ...structure: readonly PluginDescriptor[
 const plugin = (name: string, pane: PluginConfigTree['properties_pane'] = {}, features: FeaturesConfig = {}) =>
   buildTarget({ package: { name, version: '1.0.0', contributes: { features } }, properties_pane: pane });
 
+test('a relationship goes with an entity that the file lacks, and the log keeps what was written on it', () => {
+  const line = {
+    GUID: 'line',
+    name: 'places',
+    parentCollection: 'gone',
+    childCollection: 'orders',
+    comments: 'Yearly',
+  };
+  const { model, log } = open(jsonTarget, { ...orders([]), relationships: [line] });
+
+  expect(model.relationships).toEqual([]);
+  expect(log.filter(({ title }) => title === 'Repair model').map(({ data }) => data)).toEqual([
+    { errorMsg: expect.stringContaining('"places"'), comments: 'Yearly' },
+  ]);
+});
+
 test('empty entries are dropped, and the log says where', () => {
   const choice = {
     GUID: 'choice',

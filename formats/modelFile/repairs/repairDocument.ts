@@ -5,7 +5,9 @@ import { completeGraphs } from '../../../diagrams/graph/graphLayout.ts';
 import { checkNamesInSlices } from '../../../modelling/checks/checkAllNames.ts';
 import type { Document } from '../../../model/document.ts';
 import { getAssociatedId } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
+import type { Log } from '../oldForms/adaptModel.ts';
 import { getEmptyDefinitions } from '../../../modelling/items/newEntities.ts';
 import { noteAllUsers } from '../../../modelling/references/noteAllUsers.ts';
 import { forgetLostEntities } from './forgetLostEntities.ts';
@@ -21,10 +23,11 @@ import { repairNesting } from '../../../modelling/entities/repairNesting.ts';
  * on it: every item has an id, and what points to something finds it. A sound document costs one look at each item.
  * Each step counts on those before it.
  */
-export function* repairInSlices({ model, layout }: Document, target: TargetConfigs): Sliced<Document> {
+export function* repairInSlices({ model, layout }: Document, target: TargetConfigs, log?: Log): Sliced<Document> {
   const named = withDefinitions(repairItems(model, target));
   yield;
   const whole = forgetLostEntities(named, target);
+  if (log && whole !== named) tellLostRelationships(named, whole, log);
   yield;
   const placed = repairContainers(repairNesting(whole));
   yield;
@@ -37,6 +40,16 @@ export function* repairInSlices({ model, layout }: Document, target: TargetConfi
   const document = repairDiagramViews({ model: repaired, layout: repairLayout(layout, repaired) });
   return hasGraphDiagram(target) ? { ...document, layout: completeGraphs(document) } : document;
 }
+
+/** What a person wrote on a relationship is to be found again after the next save, too. */
+const tellLostRelationships = ({ relationships = [] }: Model, whole: Model, log: Log): void => {
+  const kept = indexById(whole.relationships);
+  for (const { id, name, description, comments } of relationships) {
+    if (kept.has(id)) continue;
+    const errorMsg = `The relationship "${name}" was dropped, since the file lacks an entity that it joins`;
+    log({ kind: 'warn', title: 'Repair model', data: { errorMsg, description, comments } });
+  }
+};
 
 /** Without the block, a field that is made a definition would have nowhere to go. */
 const withDefinitions = (model: Model): Model =>
