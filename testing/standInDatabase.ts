@@ -28,9 +28,9 @@ interface Description {
   readonly definition: string;
 }
 
+/** Empty. All tests of a process have the same one, since its start takes longer than most of them together. */
 export const startDatabase = async (dialect: Dialect): Promise<StandInDatabase> => {
-  const database = new PGlite();
-  await database.exec(procedures);
+  const database = await (started ??= startPostgres());
   const run = async (script: string): Promise<void> => {
     for (const statement of splitScript(script, dialect)) {
       const translated = translations[dialect].reduce((text, [from, to]) => text.replace(from, to), statement);
@@ -41,7 +41,11 @@ export const startDatabase = async (dialect: Dialect): Promise<StandInDatabase> 
   };
   const list = async (query: string): Promise<readonly Description[]> =>
     (await database.query<Description>(query)).rows;
+  const clear = async (): Promise<void> => {
+    for (const { name } of await list(schemas)) await database.exec(`DROP SCHEMA ${name} CASCADE`);
+  };
 
+  await clear();
   return {
     run,
     describe: async () => {
@@ -58,10 +62,16 @@ export const startDatabase = async (dialect: Dialect): Promise<StandInDatabase> 
       await database.exec('CALL public.fill()');
     },
     readValues: async () => (await database.query<StoredColumn>(storedColumns)).rows,
-    clear: async () => {
-      for (const { name } of await list(schemas)) await database.exec(`DROP SCHEMA ${name} CASCADE`);
-    },
+    clear,
   };
+};
+
+let started: Promise<PGlite> | undefined;
+
+const startPostgres = async (): Promise<PGlite> => {
+  const database = new PGlite();
+  await database.exec(procedures);
+  return database;
 };
 
 const splitScript = (script: string, dialect: Dialect): readonly string[] =>
