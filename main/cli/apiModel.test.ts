@@ -1,20 +1,15 @@
-import { spawnSync } from 'node:child_process';
 import { mkdtempSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { installApiPlugin } from '../../testing/apiPlugin.ts';
+import { runHere } from '../../testing/runHere.ts';
 
 const home = mkdtempSync(join(tmpdir(), 'api-'));
 installApiPlugin(home);
 symlinkSync(home, join(home, 'here'), 'junction');
 
-const run = (line: string) =>
-  spawnSync(process.execPath, [join(import.meta.dirname, '../start.js'), ...line.split('|')], {
-    cwd: home,
-    encoding: 'utf8',
-    env: { ...process.env, HOME: home, USERPROFILE: home },
-  });
+const run = (line: string) => runHere(home, line.split('|'));
 const read = (name: string) => JSON.parse(readFileSync(join(home, name), 'utf8'));
 const write = (name: string, appTarget: string, content: object) =>
   writeFileSync(
@@ -71,9 +66,9 @@ write('template.json', 'TINYAPI', {
 });
 const forwengapi = 'forwengapi|--sourcemodel=shop.json|--targetmodelformat=tiny api|--targetmodel=api.qzv.json';
 
-test('a template gives each entity its paths and schemas', { timeout: 120_000 }, () => {
+test('a template gives each entity its paths and schemas', { timeout: 120_000 }, async () => {
   writeShop('no');
-  const done = run(`${forwengapi}|--apitemplate=template.json|--apidocfile=doc.json`);
+  const done = await run(`${forwengapi}|--apitemplate=template.json|--apidocfile=doc.json`);
   expect(done).toMatchObject({ status: 0, stdout: expect.stringContaining('API model successfully generated.') });
   expect(read('doc.json')).toEqual({
     paths: {
@@ -96,45 +91,52 @@ test.each([
   ['--targetmodel=here/template.json', 'needs another file'],
   ['--targetmodel=api|--apidocfile=template.json', 'would replace'],
   ['--targetmodel=fresh|--apidocfile=here/fresh.json', 'would replace'],
-])('%s replaces nothing that the command reads or writes', { timeout: 120_000 }, (outputs, refusal) => {
+])('%s replaces nothing that the command reads or writes', { timeout: 120_000 }, async (outputs, refusal) => {
   writeShop('no');
   const before = [read('shop.json'), read('template.json')];
   const inputs = '--sourcemodel=shop.json|--targetmodelformat=tiny api|--apitemplate=template.json';
 
-  expect(run(`forwengapi|${inputs}|${outputs}`).stderr).toContain(refusal);
+  expect((await run(`forwengapi|${inputs}|${outputs}`)).stderr).toContain(refusal);
   expect([read('shop.json'), read('template.json')]).toEqual(before);
 });
 
-test("a template may be the target's own document, and relationships join the schemas", { timeout: 120_000 }, () => {
-  writeShop('no');
-  writeFileSync(join(home, 'template.words'), '/entities get');
-  expect(run(`${forwengapi}|--apitemplate=template.words|--keepexternal`)).toMatchObject({ status: 0, stderr: '' });
+test(
+  "a template may be the target's own document, and relationships join the schemas",
+  { timeout: 120_000 },
+  async () => {
+    writeShop('no');
+    writeFileSync(join(home, 'template.words'), '/entities get');
+    expect(await run(`${forwengapi}|--apitemplate=template.words|--keepexternal`)).toMatchObject({
+      status: 0,
+      stderr: '',
+    });
 
-  const { GUID, buckets, definitions, externalDefinitions, relationships } = read('api.qzv.json');
-  const [[order], [content]] = [definitions.properties, externalDefinitions.properties];
-  expect(buckets).toMatchObject([{ name: '/order' }, { name: '/buyer' }]);
-  expect(relationships).toMatchObject([
-    { name: 'buys', childField: [[GUID, definitions.GUID, order.GUID, content.GUID, content.properties[0].GUID]] },
-  ]);
-});
+    const { GUID, buckets, definitions, externalDefinitions, relationships } = read('api.qzv.json');
+    const [[order], [content]] = [definitions.properties, externalDefinitions.properties];
+    expect(buckets).toMatchObject([{ name: '/order' }, { name: '/buyer' }]);
+    expect(relationships).toMatchObject([
+      { name: 'buys', childField: [[GUID, definitions.GUID, order.GUID, content.GUID, content.properties[0].GUID]] },
+    ]);
+  },
+);
 
-test('schemas that stay external follow their model by command', { timeout: 120_000 }, () => {
+test('schemas that stay external follow their model by command', { timeout: 120_000 }, async () => {
   writeShop('no');
-  expect(run(`${forwengapi}|--keepexternal|--selectedobjects=[order]`).status).toBe(0);
+  expect((await run(`${forwengapi}|--keepexternal|--selectedobjects=[order]`)).status).toBe(0);
   writeShop('number');
-  expect(run('extrefupdate|--model=api.qzv.json').stdout).toContain('Model updated successfully.');
+  expect((await run('extrefupdate|--model=api.qzv.json')).stdout).toContain('Model updated successfully.');
   const followed = [{ link: 'shop.json', properties: [{ name: 'number' }] }];
   expect(read('api.qzv.json').externalDefinitions.properties).toMatchObject(followed);
 
   write('shop.json', 'MONGODB', {});
-  expect(run('extrefupdate|--model=api.qzv.json')).toMatchObject({
+  expect(await run('extrefupdate|--model=api.qzv.json')).toMatchObject({
     status: 1,
     stderr: expect.stringContaining('#/order'),
   });
   expect(read('api.qzv.json').externalDefinitions.properties).toMatchObject(followed);
 });
 
-test("a file in the target's own format is read by its plugin", { timeout: 120_000 }, () => {
+test("a file in the target's own format is read by its plugin", { timeout: 120_000 }, async () => {
   writeFileSync(join(home, 'list.words'), 'one two');
   const definition = {
     GUID: 'words',
@@ -145,20 +147,23 @@ test("a file in the target's own format is read by its plugin", { timeout: 120_0
   };
   write('own.json', 'TINYAPI', { externalDefinitions: { GUID: 'files', properties: [definition] } });
 
-  expect(run('extrefupdate|--model=own.json')).toMatchObject({ status: 0, stderr: '' });
+  expect(await run('extrefupdate|--model=own.json')).toMatchObject({ status: 0, stderr: '' });
   expect(read('own.json').externalDefinitions.properties[0].properties).toMatchObject([
     { name: 'one' },
     { name: 'two' },
   ]);
 });
 
-test('derived from a polyglot model, its schemas are the entities of that', { timeout: 120_000 }, () => {
+test('derived from a polyglot model, its schemas are the entities of that', { timeout: 120_000 }, async () => {
   const properties = [{ GUID: 'no', name: 'no', type: 'string', childType: 'varchar' }];
   write('polyglot.json', 'Vodaravo', { collections: [{ GUID: 'orders', collectionName: 'order', properties }] });
   const derive = 'polyglotderive|--target=tiny api|--polyglotmodels=polyglot.json|--targetmodel=derived.json';
-  expect(run(`${derive}|--apitemplate=derived.json`).stderr).toContain('needs another file');
+  expect((await run(`${derive}|--apitemplate=derived.json`)).stderr).toContain('needs another file');
 
-  expect(run(`${derive}|--pathtype=relative|--apitemplate=template.json`)).toMatchObject({ status: 0, stderr: '' });
+  expect(await run(`${derive}|--pathtype=relative|--apitemplate=template.json`)).toMatchObject({
+    status: 0,
+    stderr: '',
+  });
   expect(read('derived.json')).toMatchObject({
     buckets: [{ name: '/order' }],
     definitions: {
@@ -169,8 +174,11 @@ test('derived from a polyglot model, its schemas are the entities of that', { ti
 
   const order = { GUID: 'orders', collectionName: 'order', properties: [{ ...properties[0], name: 'number' }] };
   write('polyglot.json', 'Vodaravo', { collections: [order, { GUID: 'buyers', collectionName: 'buyer' }] });
-  expect(run(`${derive}|--pathtype=relative|--apitemplate=template.json`)).toMatchObject({ status: 0, stderr: '' });
-  expect(run('polyglotupdate|--model=derived.json').status).toBe(0);
+  expect(await run(`${derive}|--pathtype=relative|--apitemplate=template.json`)).toMatchObject({
+    status: 0,
+    stderr: '',
+  });
+  expect((await run('polyglotupdate|--model=derived.json')).status).toBe(0);
   expect(read('derived.json')).toMatchObject({
     buckets: [{ name: '/order' }, { name: '/buyer' }],
     definitions: {

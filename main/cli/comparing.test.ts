@@ -1,4 +1,3 @@
-import { spawnSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -7,6 +6,7 @@ import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFi
 import type { Model } from '../../model/model.ts';
 import { shopLayout as layout, shopModel } from '../../testing/exampleShop.ts';
 import { createTestRepository } from '../../testing/gitRepository.ts';
+import { runHere } from '../../testing/runHere.ts';
 
 const print = (model: Model): string =>
   prepareModelContentForSave({ document: { model, layout }, target, applicationVersion: '0.1.0' });
@@ -19,39 +19,37 @@ const apart = print({
 });
 const renamed = print({ ...shopModel, collections: [{ ...orders!, collectionName: 'renamed' }, ...others] });
 
-test('compmod compares files and commits, and writes over none of them', () => {
+test('compmod compares files and commits, and writes over none of them', async () => {
   using repository = createTestRepository({ files: { 'models/shop.json': old } });
   const home = repository.folder;
   repository.write({ 'models/shop.json': renamed, 'old.json': old, 'apart.json': apart });
-  const compmod = (...words: readonly string[]) => {
-    const { status, stderr } = spawnSync(
-      process.execPath,
-      [join(import.meta.dirname, '../start.js'), 'compmod', '--model2=models/shop.json', ...words],
-      { cwd: home, env: { ...process.env, HOME: home, USERPROFILE: home, XDG_CONFIG_HOME: home }, encoding: 'utf8' },
-    );
+  const compmod = async (...words: readonly string[]) => {
+    const { status, stderr } = await runHere(home, ['compmod', '--model2=models/shop.json', ...words]);
     return status === 0 ? 'done' : stderr.trim();
   };
   const read = (path: string): string => readFileSync(join(home, path), 'utf8');
 
-  expect(compmod('--model1=old.json', '--deltamodel=delta', '--targetmodel=merged')).toBe('done');
+  expect(await compmod('--model1=old.json', '--deltamodel=delta', '--targetmodel=merged')).toBe('done');
   expect(read('delta.json')).toContain('"new": "renamed"');
   expect(read('merged.json')).toContain('"collectionName": "renamed"');
 
-  expect(compmod('--model1=delta.json', '--deltamodel=never')).toContain('delta model');
+  expect(await compmod('--model1=delta.json', '--deltamodel=never')).toContain('delta model');
 
-  expect(compmod('--model1=old.json', '--targetmodel=kept', '--forceresolution=ignore')).toBe('done');
+  expect(await compmod('--model1=old.json', '--targetmodel=kept', '--forceresolution=ignore')).toBe('done');
   expect(read('kept.json')).not.toContain('"renamed"');
 
   // Read twice from one database, models share no id.
-  expect(compmod('--model1=apart.json', '--targetmodel=joined', '--forceresolution=merge')).toBe('done');
+  expect(await compmod('--model1=apart.json', '--targetmodel=joined', '--forceresolution=merge')).toBe('done');
   expect(JSON.parse(read('joined.json')).collections).toHaveLength(1 + shopModel.collections!.length);
 
-  expect(compmod('--model1=main:models/shop.json', '--deltamodel=since')).toBe('done');
+  expect(await compmod('--model1=main:models/shop.json', '--deltamodel=since')).toBe('done');
   expect(read('since.json')).toContain('"new": "renamed"');
-  expect(compmod('--model1=v1:models/shop.json', '--deltamodel=never')).toMatch(/no such commit.*v1:/);
+  expect(await compmod('--model1=v1:models/shop.json', '--deltamodel=never')).toMatch(/no such commit.*v1:/);
 
-  expect(compmod('--model1=old.json', '--deltamodel=old')).toContain('Choose another file');
-  expect(compmod('--model1=old.json', '--deltamodel=same', '--targetmodel=same.json')).toContain('Choose another file');
+  expect(await compmod('--model1=old.json', '--deltamodel=old')).toContain('Choose another file');
+  expect(await compmod('--model1=old.json', '--deltamodel=same', '--targetmodel=same.json')).toContain(
+    'Choose another file',
+  );
   expect([read('old.json'), existsSync(join(home, 'never.json')), existsSync(join(home, 'same.json'))]).toEqual([
     old,
     false,

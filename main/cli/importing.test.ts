@@ -1,10 +1,9 @@
-import { execFile, spawnSync } from 'node:child_process';
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { promisify } from 'node:util';
 import { afterAll, expect, test } from 'vitest';
 import type { Model } from '../../model/model.ts';
+import { runHere } from '../../testing/runHere.ts';
 
 const home = mkdtempSync(join(tmpdir(), 'reveng-'));
 afterAll(() => rmSync(home, { recursive: true }));
@@ -15,34 +14,35 @@ writeFileSync(
 );
 writeFileSync(join(home, 'wrong.sql'), 'Dear reader,');
 
-const program = join(import.meta.dirname, '../start.js');
-const env = { ...process.env, HOME: home, USERPROFILE: home };
-const run = (line: string) =>
-  spawnSync(process.execPath, [program, ...line.split(' ')], { cwd: home, encoding: 'utf8', env });
+const run = (line: string) => runHere(home, line.split(' '));
 const read = (name: string) => readFileSync(join(home, name), 'utf8');
 const getEntityNames = (name: string) =>
   (JSON.parse(read(name)) as Model).collections?.map((each) => each.collectionName);
 const revengddl = 'revengddl --target mongodb --database postgres';
 
-test('a command creates its model, or merges into it, and never waits for an answer', { timeout: 120_000 }, () => {
-  const again = (more = '') => run(`${revengddl} --file shop.sql --model shop.json ${more}`.trim());
+test(
+  'a command creates its model, or merges into it, and never waits for an answer',
+  { timeout: 120_000 },
+  async () => {
+    const again = (more = '') => run(`${revengddl} --file shop.sql --model shop.json ${more}`.trim());
 
-  expect(again()).toMatchObject({
-    status: 0,
-    stdout: expect.stringContaining('Collections: 1\nSkipped: 1 statement\n\nModel saved.'),
-    stderr: expect.stringContaining('shop.sql, line 2: '),
-  });
-  again('--conflictresolution merge');
-  expect(getEntityNames('shop.json')).toEqual(['größen']);
-  again('--update');
-  expect(getEntityNames('shop.json')).toEqual(['größen']);
-  again();
-  expect(getEntityNames('shop.json')).toEqual(['größen', 'größen_1']);
+    expect(await again()).toMatchObject({
+      status: 0,
+      stdout: expect.stringContaining('Collections: 1\nSkipped: 1 statement\n\nModel saved.'),
+      stderr: expect.stringContaining('shop.sql, line 2: '),
+    });
+    await again('--conflictresolution merge');
+    expect(getEntityNames('shop.json')).toEqual(['größen']);
+    await again('--update');
+    expect(getEntityNames('shop.json')).toEqual(['größen']);
+    await again();
+    expect(getEntityNames('shop.json')).toEqual(['größen', 'größen_1']);
 
-  const before = read('shop.json');
-  expect(again('--conflictresolution cancel').status).toBe(1);
-  expect(read('shop.json')).toBe(before);
-});
+    const before = read('shop.json');
+    expect((await again('--conflictresolution cancel')).status).toBe(1);
+    expect(read('shop.json')).toBe(before);
+  },
+);
 
 test('files of every kind become models', async () => {
   const schema =
@@ -53,13 +53,11 @@ test('files of every kind become models', async () => {
     revengyaml: ['orders.yaml', 'id: 1'],
     revengxsd: ['orders.xsd', schema],
   };
-  const runs = Object.entries(sources).map(async ([command, [file = '', text = '']]) => {
+  for (const [command, [file = '', text = '']] of Object.entries(sources)) {
     writeFileSync(join(home, file), text);
-    const line = `${command} --target json --file ${file} --model of-${file}.json`;
-    await promisify(execFile)(process.execPath, [program, ...line.split(' ')], { cwd: home, env });
-    return getEntityNames(`of-${file}.json`);
-  });
-  expect(await Promise.all(runs)).toEqual([['orders'], ['orders'], ['orders'], ['orders']]);
+    expect(await run(`${command} --target json --file ${file} --model of-${file}.json`)).toMatchObject({ status: 0 });
+    expect(getEntityNames(`of-${file}.json`)).toEqual(['orders']);
+  }
 });
 
 test.each([
@@ -68,28 +66,30 @@ test.each([
   ['revengddl --target json --file shop.sql --database abacus', /Database abacus is not valid/],
   ['revengjson --target json --file shop.sql --entityhandling definitions --normalization', /only for ERD/],
   ['revengyaml --target json', /--file or --files/],
-])('%s fails and writes nothing', { timeout: 60_000 }, (line, message) => {
-  expect(run(`${line} --model never.json`)).toMatchObject({ status: 1, stderr: expect.stringMatching(message) });
+])('%s fails and writes nothing', { timeout: 60_000 }, async (line, message) => {
+  expect(await run(`${line} --model never.json`)).toMatchObject({ status: 1, stderr: expect.stringMatching(message) });
   expect(existsSync(join(home, 'never.json'))).toBe(false);
 });
 
 test.each([`${revengddl} --file shop.sql`, 'forweng --path out'])(
   '%s takes no folder for a model',
   { timeout: 60_000 },
-  (line) => {
+  async (line) => {
     mkdirSync(join(home, 'folder.json'), { recursive: true });
 
-    expect(run(`${line} --model folder.json`)).toMatchObject({
+    expect(await run(`${line} --model folder.json`)).toMatchObject({
       status: 1,
       stderr: expect.stringContaining('This is a folder'),
     });
   },
 );
 
-test('a file is refused whose model could not be opened again', { timeout: 60_000 }, () => {
+test('a file is refused whose model could not be opened again', { timeout: 60_000 }, async () => {
   const [open, close] = ['<element name="a"><complexType><sequence>', '</sequence></complexType></element>'];
   const content = open.repeat(250) + close.repeat(250);
   writeFileSync(join(home, 'deep.xsd'), `<schema xmlns="http://www.w3.org/2001/XMLSchema">${content}</schema>`);
 
-  expect(run('revengxsd --target json --file deep.xsd --model deep.json').stderr).toContain('nested too deeply');
+  expect((await run('revengxsd --target json --file deep.xsd --model deep.json')).stderr).toContain(
+    'nested too deeply',
+  );
 });
