@@ -60,6 +60,8 @@ const CodeView = ({ id, text, mode, label, onEdit, onLeave, wrongLines, ref }: C
     renderer.setScrollMargin(8, belowText, 0, 0);
     const reveal = renderer.scrollCursorIntoView.bind(renderer);
     renderer.scrollCursorIntoView = (cursor, offset) => reveal(cursor, offset, { top: 0, bottom: belowText });
+    // A message about what is being typed takes room below it.
+    renderer.on('resize', () => created.isFocused() && renderer.scrollCursorIntoView());
     editor.current = created;
     return () => created.destroy();
   }, []);
