@@ -68,7 +68,12 @@ test.each([
     'copy delete',
   ],
   ['an entity on its diagram', select(entity), 'add copy duplicate delete'],
-  ['an entity as the root of its tree', select({ ...entity, diagramType: 'dtd' }), 'add'],
+  ['an entity as the root of its tree', select({ ...entity, diagramType: 'dtd', shownId: entity.path[0] }), 'add'],
+  [
+    'an entity beside the tree of another',
+    select({ ...entity, diagramType: 'dtd', shownId: 'other' }),
+    'add copy duplicate delete',
+  ],
   [
     'an entity without fields',
     select({ ...entity, target: withFeatures({ disableChildren: { entityLevel: true } }) }),

@@ -152,9 +152,9 @@ const notOnClipboard: ReadonlySet<ItemCategory> = new Set([
   'graphConnection',
 ]);
 
-/** The tree of one object can't do without its root. */
-const isRootOfTree = ({ category, diagramType }: SelectedContext): boolean =>
-  diagramType === 'dtd' && holdingCategories.has(category);
+/** The tree of one object can't do without its root. Other objects can be chosen in the browser meanwhile. */
+const isRootOfTree = ({ category, diagramType, path, selectedPaths, shownId }: SelectedContext): boolean =>
+  diagramType === 'dtd' && holdingCategories.has(category) && [path, ...selectedPaths].some(([id]) => id === shownId);
 
 const isApiResponse = ({ target, item }: SelectedContext): boolean =>
   item?.['entityType'] === 'response' &&

@@ -1,7 +1,7 @@
 import { createSelector } from 'reselect';
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { TreeItem } from '../../../model/field.ts';
-import type { IdPath } from '../../../model/ids.ts';
+import type { Id, IdPath } from '../../../model/ids.ts';
 import type { ItemCategory } from '../../../model/itemKinds.ts';
 import type { Model } from '../../../model/model.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
@@ -26,6 +26,8 @@ export interface SelectedContext {
   /** What is selected together with it; empty when it is alone. */
   readonly selectedPaths: readonly IdPath[];
   readonly diagramType: DiagramType;
+  /** Whose tab is open; nothing on that of the model. */
+  readonly shownId?: Id;
 }
 
 /** Nothing while no model is open. */
@@ -45,6 +47,7 @@ export const getSelectedContext: (state: WindowState) => SelectedContext | undef
       item: path.length > 0 ? getItemByPath(model, getReferenceRootPath(model, path)) : undefined,
       selectedPaths: selectedObjects.map((selected) => selected.path),
       diagramType: getDiagramType(tabs),
+      ...(tabs.shown && { shownId: tabs.shown.id }),
     },
 );
 
