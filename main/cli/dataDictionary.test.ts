@@ -1,4 +1,3 @@
-import { execFile } from 'node:child_process';
 import { existsSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -7,6 +6,7 @@ import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
 import type { Model } from '../../model/model.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
+import { runHere } from '../../testing/runHere.ts';
 import { startDictionary } from '../../testing/servers/dictionaryServer.ts';
 
 const home = mkdtempSync(join(tmpdir(), 'dictionary-'));
@@ -32,14 +32,10 @@ const connect = (path: string, dictionaryPassword = 'marked-right'): void =>
       dictionaryPassword,
     }),
   );
-const run = (line: string) =>
-  new Promise<{ status: unknown; output: string }>((resolve) => {
-    const words = [join(import.meta.dirname, '../start.js'), ...line.split(' '), '--connectFile', 'dictionary.json'];
-    const env = { ...process.env, HOME: home, USERPROFILE: home, XDG_CONFIG_HOME: home };
-    execFile(process.execPath, words, { cwd: home, env }, (error, stdout, stderr) =>
-      resolve({ status: error?.code ?? 0, output: stdout + stderr }),
-    );
-  });
+const run = async (line: string) => {
+  const { status, stdout, stderr } = await runHere(home, [...line.split(' '), '--connectFile', 'dictionary.json']);
+  return { status, output: stdout + stderr };
+};
 const publish = 'forwengdatadictionary --model shop.json --targetResource Shop';
 
 test('a model is published and read back; publishing it again renames and updates what is there', async () => {

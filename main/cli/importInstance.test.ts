@@ -1,10 +1,9 @@
-import { execFile } from 'node:child_process';
 import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { promisify } from 'node:util';
 import { expect, onTestFinished, test } from 'vitest';
 import type { Model } from '../../model/model.ts';
+import { runHere } from '../../testing/runHere.ts';
 import { installServerPlugin } from '../../testing/serverPlugin/install.ts';
 import { startMongoDb } from '../../testing/servers/mongoDbServer.ts';
 
@@ -24,17 +23,10 @@ const reveng = async (connection: Record<string, unknown>, ...words: readonly st
     'model.json',
     ...words,
   ];
-  const env = { ...process.env, HOME: home, USERPROFILE: home, XDG_CONFIG_HOME: home };
-  try {
-    await promisify(execFile)(process.execPath, [join(import.meta.dirname, '../start.js'), ...line], {
-      cwd: home,
-      env,
-    });
-    return JSON.parse(readFileSync(join(home, 'model.json'), 'utf8')) as Model;
-  } catch (error) {
-    expect(existsSync(join(home, 'model.json'))).toBe(false);
-    return String((error as { stderr: unknown }).stderr);
-  }
+  const { status, stderr } = await runHere(home, line);
+  if (status === 0) return JSON.parse(readFileSync(join(home, 'model.json'), 'utf8')) as Model;
+  expect(existsSync(join(home, 'model.json'))).toBe(false);
+  return stderr;
 };
 
 const outline = (model: Model | string) =>
