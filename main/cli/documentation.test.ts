@@ -1,4 +1,3 @@
-import { spawnSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -6,6 +5,7 @@ import { expect, test } from 'vitest';
 import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
 import { shopLayout as layout, shopModel as model } from '../../testing/exampleShop.ts';
+import { runHere } from '../../testing/runHere.ts';
 
 const home = mkdtempSync(join(tmpdir(), 'gendoc-'));
 writeFileSync(
@@ -15,17 +15,16 @@ writeFileSync(
 writeFileSync(join(home, 'logo.png'), 'png');
 mkdirSync(join(home, 'folder.pdf'));
 
-/** No browser can be found. */
-const gendoc = (words: string) => {
-  const env = { ...process.env, HOME: home, USERPROFILE: home, XDG_CONFIG_HOME: home, QUORVELAN_BROWSER: 'none' };
-  const command = [join(import.meta.dirname, '../start.js'), 'gendoc', '--logLevel=3', ...words.split(' ')];
-  const { status, stdout, stderr } = spawnSync(process.execPath, command, { cwd: home, encoding: 'utf8', env });
+// No browser can be found.
+process.env['QUORVELAN_BROWSER'] = 'none';
+const gendoc = async (words: string) => {
+  const { status, stdout, stderr } = await runHere(home, ['gendoc', '--logLevel=3', ...words.split(' ')]);
   return { status, said: stdout + stderr };
 };
 
-test('writes what is named, with the sections that are asked for', () => {
+test('writes what is named, with the sections that are asked for', async () => {
   const choice = '--entities=sales:[orders] --views=[] --diagramViews=[] --no-diagram --relationships=false';
-  const run = gendoc(
+  const run = await gendoc(
     `--model=shop --doc=out/shop --format=MD ${choice} --jsonSchema --jsonData --properties=none --attribTree=none --logo=logo.png`,
   );
   const text = readFileSync(join(home, 'out/shop.md'), 'utf8');
@@ -48,8 +47,8 @@ test.each([
   ['--model=shop --doc=folder.pdf', 'is a folder. Choose the name of a file.\nDocumentation has not been generated.'],
 ])(
   '%s fails with a sentence',
-  (words, sentence) => {
-    expect(gendoc(words)).toEqual({ status: 1, said: expect.stringContaining(sentence) });
+  async (words, sentence) => {
+    expect(await gendoc(words)).toEqual({ status: 1, said: expect.stringContaining(sentence) });
   },
   60_000,
 );

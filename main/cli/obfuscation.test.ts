@@ -1,4 +1,3 @@
-import { spawnSync } from 'node:child_process';
 import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -6,23 +5,20 @@ import { expect, test } from 'vitest';
 import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
 import { shopLayout as layout, shopModel as model } from '../../testing/exampleShop.ts';
+import { runHere } from '../../testing/runHere.ts';
 
-test('obfusc writes a copy that opens, never over the model, and none of a delta', () => {
+test('obfusc writes a copy that opens, never over the model, and none of a delta', async () => {
   const home = mkdtempSync(join(tmpdir(), 'obfusc-'));
   const original = prepareModelContentForSave({ document: { model, layout }, target, applicationVersion: '0.1.0' });
   writeFileSync(join(home, 'shop.json'), original);
   writeFileSync(join(home, 'delta.json'), original.replace('{', '{"compMode": true,'));
-  const obfusc = (...words: readonly string[]) =>
-    spawnSync(process.execPath, [join(import.meta.dirname, '../start.js'), 'obfusc', ...words], {
-      cwd: home,
-      env: { ...process.env, HOME: home, USERPROFILE: home, XDG_CONFIG_HOME: home },
-    }).status;
+  const obfusc = async (...words: readonly string[]) => (await runHere(home, ['obfusc', ...words])).status;
 
   expect([
-    obfusc('--model=shop.json'),
-    obfusc('--model=shop-obfuscated.json', '--outputfile=again.json'),
-    obfusc('--model=shop.json', '--outputfile=shop'),
-    obfusc('--model=delta.json'),
+    await obfusc('--model=shop.json'),
+    await obfusc('--model=shop-obfuscated.json', '--outputfile=again.json'),
+    await obfusc('--model=shop.json', '--outputfile=shop'),
+    await obfusc('--model=delta.json'),
   ]).toEqual([0, 0, 1, 1]);
   expect(readFileSync(join(home, 'shop-obfuscated.json'), 'utf8')).not.toMatch(/shop|customer|orders/i);
   expect(readFileSync(join(home, 'shop.json'), 'utf8')).toBe(original);
