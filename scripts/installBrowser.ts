@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import { rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { findBrowser } from '../main/window/findBrowser.ts';
@@ -7,30 +7,34 @@ import { projectRoot } from './freshness.ts';
 /** Where it lies, the next start tries again. scripts/setup.js looks for it. */
 const failure = join(projectRoot, 'build/.browserNotInstalled');
 
+/**
+ * An installation that was interrupted, by Ctrl+C perhaps, would block all others. The second package lets ordinary
+ * users start the browser where the system allows them no namespaces of their own.
+ */
+const installation = `dpkg --configure -a; apt-get update;
+  exec apt-get install --yes --no-install-recommends chromium chromium-sandbox`;
+
 /** Installs a browser where the system's package manager does it without a question; says what to do elsewhere. */
 export const installBrowser = async (): Promise<void> => {
-  const canInstall = !findBrowser() && process.platform === 'linux' && (await runAsRoot('apt-get', '--version'));
-  if (canInstall) {
+  if (!findBrowser() && process.platform === 'linux' && mayInstall()) {
     console.log('Installing the browser that shows the window…');
     writeFileSync(failure, '');
-    // An installation that was interrupted, by Ctrl+C perhaps, would block all others.
-    await runAsRoot('dpkg', '--configure', '-a');
-    await runAsRoot('apt-get', 'update');
-    // The second lets ordinary users start it where the system allows them no namespaces of their own.
-    await runAsRoot('apt-get', 'install', '--yes', '--no-install-recommends', 'chromium', 'chromium-sandbox');
+    // One process for all of it: the parsers and the page are built meanwhile, and leave this one no time.
+    const [command, ...words] = asRoot('sh', '-c', installation);
+    const child = spawn(command, words, { stdio: ['ignore', 'ignore', 'inherit'], env });
+    await new Promise((resolve) => child.once('error', resolve).once('close', resolve));
   }
   if (findBrowser()) rmSync(failure, { force: true });
   else console.warn('No browser found to show the window in. Install Chromium, Chrome or Edge; commands work without.');
 };
 
-/** Tells whether it has worked. Nobody is asked for a password. */
-const runAsRoot = (...words: readonly string[]): Promise<boolean> => {
-  const [command = '', ...rest] = process.getuid?.() === 0 ? words : ['sudo', '--non-interactive', ...words];
-  const child = spawn(command, rest, {
-    stdio: ['ignore', 'ignore', 'inherit'],
-    env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
-  });
-  return new Promise((resolve) => {
-    child.once('error', () => resolve(false)).once('close', (status) => resolve(status === 0));
-  });
+const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
+
+const mayInstall = (): boolean => {
+  const [command, ...words] = asRoot('apt-get', '--version');
+  return spawnSync(command, words, { stdio: 'ignore' }).status === 0;
 };
+
+/** Nobody is asked for a password. */
+const asRoot = (command: string, ...words: readonly string[]): readonly [string, ...string[]] =>
+  process.getuid?.() === 0 ? [command, ...words] : ['sudo', '--non-interactive', command, ...words];

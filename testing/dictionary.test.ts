@@ -53,7 +53,8 @@ test.each(cases)('a $link model comes back as it was published last (seed $seed)
 
     const [left, right] = [model, read].map((each) => ({ model: onlyObjects(each), layout: emptyLayout }));
     const { differences } = atOnce(compareModelObjects({ target, left: left!, right: right! }));
-    expect(differences.map(describe)).toEqual([]);
+    // A domain holds a model's objects, not what is said of the model itself.
+    expect(differences.filter(({ category }) => category !== 'model').map(describe)).toEqual([]);
     model = editRandomly(model, { ...editing, steps: 25 });
   }
 });
