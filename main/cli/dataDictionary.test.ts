@@ -83,7 +83,7 @@ test('a model is published and read back; publishing it again renames and update
   const again = await run(publish);
   expect(again).toEqual({ status: 0, output: expect.stringContaining('another model: "Shop"') });
   expect(server.assets.size).toBe(count);
-  expect([server.files.size, server.countConnections()]).toEqual([0, 0]);
+  await expect.poll(() => [server.files.size, server.countConnections()]).toEqual([0, 0]);
 
   const logs = readdirSync(home, { recursive: true, encoding: 'utf8' }).filter((path) => path.endsWith('.log'));
   expect(logs.map((path) => readFileSync(join(home, path), 'utf8')).join('')).not.toContain('marked');
