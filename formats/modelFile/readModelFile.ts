@@ -9,6 +9,7 @@ import { getText } from '../../config/texts/getText.ts';
 import type { Document } from '../../model/document.ts';
 import type { ErdLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
+import type { RelationshipRecord } from '../../model/relationship.ts';
 import { updateModel } from '../../modelling/adapters/versionAdapters.ts';
 import { spreadCustomProperties } from '../../modelling/relationships/customProperties.ts';
 import { mapRelationships } from '../../modelling/relationships/mapRelationships.ts';
@@ -21,8 +22,14 @@ import { withoutMadeUpBoxes } from './repairs/repairLayout.ts';
 
 /** A whole document, ready to be shown, or a sentence that says why there is none. */
 export type ModelReading =
-  /** `toArrange` is the layout without the boxes that the file lacked, if it lacked any. */
-  | { readonly kind: 'document'; readonly document: Document; readonly toArrange?: ErdLayout | undefined }
+  | {
+      readonly kind: 'document';
+      readonly document: Document;
+      /** The layout without the boxes that the file lacked, if it lacked any. */
+      readonly toArrange?: ErdLayout | undefined;
+      /** What the file has, and the document hasn't, since it joins entities that aren't there. */
+      readonly lostRelationships?: readonly RelationshipRecord[] | undefined;
+    }
   | Exclude<ModelParsing, { readonly kind: 'document' }>
   /** Another plugin, or a newer one, would help. */
   | { readonly kind: 'missingPlugin'; readonly message: string; readonly target: string; readonly targetName: string }
@@ -63,18 +70,29 @@ export function* readModelInSlices(
     });
     const split = checkFeature(target, 'relationships.hasData') ? splitGraphRelationshipData(adapted) : adapted;
     yield;
+    const lost: RelationshipRecord[] = [];
     const document = yield* repairInSlices(
       { model: mapRelationships(split, (each) => spreadCustomProperties(target, each)), layout },
       target,
-      log,
+      lost,
     );
-    return { kind: 'document', document, toArrange: withoutMadeUpBoxes(document, layout) };
+    if (log) logLostRelationships(lost, log);
+    const lostRelationships = lost.length > 0 ? lost : undefined;
+    return { kind: 'document', document, toArrange: withoutMadeUpBoxes(document, layout), lostRelationships };
   } catch (error) {
     onFailure?.(error);
     const reason = error instanceof Error ? error.message : String(error);
     return { kind: 'problem', message: getText(undefined, 'MODAL_WINDOW___MODEL_FILE_IS_UNREADABLE', { reason }) };
   }
 }
+
+/** What a person wrote on a relationship is to be found again after the next save, too. */
+const logLostRelationships = (lost: readonly RelationshipRecord[], log: Log): void => {
+  for (const { name, description, comments } of lost) {
+    const errorMsg = `The relationship "${name}" was dropped, since the file lacks an entity that it joins`;
+    log({ kind: 'warn', title: 'Repair model', data: { errorMsg, description, comments } });
+  }
+};
 
 const describeMissingPlugin = ({ appTarget, dbVendor }: Model): ModelReading => {
   const targetName = dbVendor || appTarget;

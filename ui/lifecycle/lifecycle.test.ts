@@ -248,6 +248,16 @@ test('what a model has in a form that its target doesn’t know is named, and th
   expect(await answer()).toMatch('collections/customers/properties/address/properties/street/minLength must');
 });
 
+test('relationships that an entity took with it are named before a save drops them from the file', async () => {
+  const { model, layout } = shop;
+  const collections = model.collections?.filter(({ collectionName }) => collectionName !== 'customers');
+  const document = { model: { ...model, collections }, layout };
+  const path = pathOf('models/shop.json');
+  writeFileSync(path, prepareModelContentForSave({ document, target: mongoDbTarget, applicationVersion: '1.0.0' }));
+  expect(await store.dispatch(openProject({ path }))).toBe(true);
+  expect(await answer()).toMatch(/lacks entities[^]*\nplaces$/);
+});
+
 test('options last beyond a run, whatever another version made of them', async () => {
   store.dispatch(toggleAutoSave);
   const { options: defaults } = store.getState();

@@ -7,7 +7,7 @@ import type { Document } from '../../../model/document.ts';
 import { getAssociatedId } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
-import type { Log } from '../oldForms/adaptModel.ts';
+import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { getEmptyDefinitions } from '../../../modelling/items/newEntities.ts';
 import { noteAllUsers } from '../../../modelling/references/noteAllUsers.ts';
 import { forgetLostEntities } from './forgetLostEntities.ts';
@@ -22,12 +22,17 @@ import { repairNesting } from '../../../modelling/entities/repairNesting.ts';
  * Makes a document sound that was written by hand, by another tool or by an older version, so that the window can rely
  * on it: every item has an id, and what points to something finds it. A sound document costs one look at each item.
  * Each step counts on those before it.
+ * @param lost gets the relationships that go with an entity that the document lacks
  */
-export function* repairInSlices({ model, layout }: Document, target: TargetConfigs, log?: Log): Sliced<Document> {
+export function* repairInSlices(
+  { model, layout }: Document,
+  target: TargetConfigs,
+  lost: RelationshipRecord[] = [],
+): Sliced<Document> {
   const named = withDefinitions(repairItems(model, target));
   yield;
   const whole = forgetLostEntities(named, target);
-  if (log && whole !== named) tellLostRelationships(named, whole, log);
+  if (whole !== named) lost.push(...findLostRelationships(named, whole));
   yield;
   const placed = repairContainers(repairNesting(whole));
   yield;
@@ -41,14 +46,9 @@ export function* repairInSlices({ model, layout }: Document, target: TargetConfi
   return hasGraphDiagram(target) ? { ...document, layout: completeGraphs(document) } : document;
 }
 
-/** What a person wrote on a relationship is to be found again after the next save, too. */
-const tellLostRelationships = ({ relationships = [] }: Model, whole: Model, log: Log): void => {
+const findLostRelationships = ({ relationships = [] }: Model, whole: Model): readonly RelationshipRecord[] => {
   const kept = indexById(whole.relationships);
-  for (const { id, name, description, comments } of relationships) {
-    if (kept.has(id)) continue;
-    const errorMsg = `The relationship "${name}" was dropped, since the file lacks an entity that it joins`;
-    log({ kind: 'warn', title: 'Repair model', data: { errorMsg, description, comments } });
-  }
+  return relationships.filter(({ id }) => !kept.has(id));
 };
 
 /** Without the block, a field that is made a definition would have nowhere to go. */

@@ -11,6 +11,7 @@ import { readUiSettings } from '../uiSettings/uiSettingsFile.ts';
 import { readModel, type ModelOrigin } from './readModel.ts';
 import { reportSchemaViolation } from './reportSchemaViolation.ts';
 import { showDocument } from './showDocument.ts';
+import { tellLostRelationships } from './tellLostRelationships.ts';
 
 export interface ModelToOpen {
   /** Asked for when left out. */
@@ -65,7 +66,7 @@ export const prepareToShow = (
   isReadOnly = false,
 ): Thunk<Promise<{ readonly model: Model; readonly show: Thunk } | undefined>> =>
   async function prepareToShowAction(dispatch) {
-    const { document, changedAt } = (await dispatch(readModel(origin))) ?? {};
+    const { document, changedAt, lostRelationships } = (await dispatch(readModel(origin))) ?? {};
     const uiSettings = document && (await dispatch(readUiSettings(document.model.id)));
 
     return (
@@ -76,7 +77,7 @@ export const prepareToShow = (
           const isUnsaved = typeof origin !== 'string' && !origin.source;
           show(showDocument({ document, file, uiSettings, isReadOnly, isUnsaved }));
           if (!isReadOnly) show(addModelToRecentFiles(file));
-          void show(reportSchemaViolation());
+          void show(tellLostRelationships(lostRelationships)).then(() => show(reportSchemaViolation()));
         },
       }
     );

@@ -7,7 +7,6 @@ import { getFileName } from '../../../common/fileName.ts';
 import { toPlainError } from '../../../common/messages/plainError.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
-import type { Document } from '../../../model/document.ts';
 import { runHook } from '../../frame/hook.ts';
 import { runLong, type LongRunRequest } from '../../frame/longRun/longRun.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -17,8 +16,9 @@ import { pluginNeeded, type FetchedModel } from '../hooks.ts';
 import { removeWrongPathFromRecentFiles } from '../recent/recentFiles.ts';
 import { repairDiagramViews } from '../../../formats/modelFile/repairs/repairDiagramViews.ts';
 
-export interface ReadModel {
-  readonly document: Document;
+type ReadDocument = Extract<ModelReading, { readonly kind: 'document' }>;
+
+export interface ReadModel extends Pick<ReadDocument, 'document' | 'lostRelationships'> {
   /** When the file was last changed before this text was read. */
   readonly changedAt?: number | undefined;
 }
@@ -127,5 +127,5 @@ const arrangeUnplaced = (reading: ModelReading): Thunk<Promise<ModelReading>> =>
     if (reading.kind !== 'document' || !reading.toArrange) return reading;
     const { arrangeNewObjects } = await import('../../editing/diagramViews/arrangeNewObjects.ts');
     const arranged = await dispatch(arrangeNewObjects({ model: reading.document.model, layout: reading.toArrange }));
-    return { kind: 'document', document: repairDiagramViews(arranged) };
+    return { ...reading, document: repairDiagramViews(arranged) };
   };
