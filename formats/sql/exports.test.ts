@@ -103,6 +103,15 @@ test.each([
     'CREATE TABLE t (a int, b int); CREATE TABLE u (c int, b bigint) AS SELECT a, b FROM t',
     ['.t(a b)', '.u(c b a)'],
   ],
+  ['a new name ends a list', 'mysql', 'CREATE TABLE t (a int); ALTER TABLE t RENAME TO u, ADD b int', ['.u(a b)']],
+  ['a database moves a table', 'mysql', 'CREATE TABLE t (a int); RENAME TABLE t TO s.u', ['s.u(a)']],
+  [
+    'tables get new names',
+    'db2',
+    'CREATE TABLE s.t (a INT); RENAME TABLE s.t TO "u v"; RENAME INDEX i TO j',
+    ['s.u v(a)'],
+  ],
+  ['tables get new names', 'oracle', 'CREATE TABLE t (a INT); RENAME t TO u', ['.u(a)']],
   ['nothing but a comment', 'postgres', '-- no table', []],
   ['CONNECT has no end', 'db2', 'CONNECT TO x CREATE TABLE t (a INT);', ['.t(a)']],
   ['a path is no comment', 'snowflake', 'list @files/*.csv; create table t (a int)', ['PUBLIC.t(a)']],
@@ -130,6 +139,9 @@ test.each([
   ['postgres', 'int[]', { childType: 'json', subtype: 'array' }],
   ['postgres', 'character varying', { childType: 'varchar', hasMaxLength: true }],
   ['postgres', 'numeric DEFAULT (0)::numeric', { default: 0 }],
+  ['postgres', "text DEFAULT E'it\\'s\\n'::text", { default: "it's\n" }],
+  ['postgres', "text DEFAULT $$it's$$", { default: "it's" }],
+  ['oracle', "VARCHAR2(9) DEFAULT q'[it's]'", { default: "it's" }],
   ['postgres', 'int GENERATED ALWAYS AS (1 + 1) STORED', { expression: '1 + 1', persisted: true }],
   ['postgres', 'int GENERATED ALWAYS AS IDENTITY (START 5)', { identity: { identitySeed: 5 } }],
   [
@@ -191,6 +203,11 @@ test.each([
     'mysql',
     'CREATE TABLE t (a int unsigned AUTO_INCREMENT, b int unsigned) ENGINE=InnoDB',
     ['UNSIGNED 2 times, ENGINE.'],
+  ],
+  [
+    'postgres',
+    'CREATE TABLE t (a int, EXCLUDE (a WITH =)); CREATE TRIGGER r AFTER INSERT ON t EXECUTE FUNCTION f();',
+    ['r.', 'EXCLUDE.'],
   ],
   ['mssql', 'CREATE TABLE t (a int) AS NODE', []],
 ])('%s: what is told of %s', async (dialect, text, told) => {

@@ -70,7 +70,7 @@ whereClause: 'WHERE' expr;
 qualifyClause: 'QUALIFY' expr;
 unpivotClause
     : ('UNPIVOT' '(' identifier ('FOR' identifier)? 'IN' identifierListWithParentheses ')' | 'PIVOT' anyParentheses)
-      tableAlias? joinedTable* whereClause*
+      tableAlias? columnInternalRefList? joinedTable* whereClause*
     ;
 anyParentheses: '(' (~('(' | ')') | anyParentheses)* ')';
 groupByClause: 'GROUP' 'BY' orderList olapOption?;

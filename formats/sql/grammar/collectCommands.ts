@@ -2,7 +2,7 @@ import type { ParserRuleContext } from 'antlr4ng';
 import type { DdlRequest } from '../parsedDdl.ts';
 import type { DdlCommand } from '../commands/commands.ts';
 import type { Skip } from '../commands/skippedStatements.ts';
-import { readCurrentSchema, readDrop } from './plainStatements.ts';
+import { readCurrentSchema, readDrop, readRename } from './plainStatements.ts';
 import type { ScriptSettings } from './readNode.ts';
 
 interface Collecting<Statement> {
@@ -21,7 +21,7 @@ export const collectCommands = <Statement extends ParserRuleContext>({
   const settings = { currentSchema: request.defaultSchemaName, appTarget: request.appTarget };
 
   const onStatement = (statement: Statement): readonly DdlCommand[] => {
-    const found = readDrop(statement, settings) ?? read(statement, settings);
+    const found = readDrop(statement, settings) ?? readRename(statement, settings) ?? read(statement, settings);
     for (const command of found) commands.push(command);
     if (found.length > 0) return found;
 

@@ -23,6 +23,16 @@ export const readDrop = (node: ParserRuleContext, settings: ScriptSettings): rea
     });
 };
 
+/** Oracle's `RENAME a TO b`, Db2's `RENAME TABLE s.a TO b`. */
+export const readRename = (node: ParserRuleContext, settings: ScriptSettings): readonly DdlCommand[] | undefined => {
+  if (!beginsWith(node, 'RENAME')) return undefined;
+  const names = /^RENAME (?:TABLE )?((?:"[^"]*"|[^" ])+) TO ("[^"]*"|\S+)/i;
+  const [, path, newName] = names.exec(getTokenTexts(node).join(' ').replaceAll(' . ', '.')) ?? [];
+  if (!path || !newName) return undefined;
+  const { parentName: schemaName, name: tableName } = getNameByNamePath(splitNamePath(path), settings.currentSchema);
+  return [{ type: 'renameTable', schemaName, tableName, newName: removeQuotes(newName) }];
+};
+
 /** A clause of ALTER TABLE that drops a constraint. */
 export const readDroppedConstraint = (clause: ParserRuleContext, table: InTable): readonly DdlCommand[] | undefined => {
   if (!beginsWith(clause, 'DROP')) return undefined;

@@ -180,12 +180,10 @@ export const getTokenTexts = (node: ParserRuleContext | null | undefined): reado
 /** The node's tokens with nothing between them: a name, or one word. */
 export const getNodeText = (node: ParserRuleContext | null | undefined): string => getTokenTexts(node).join('');
 
-/** As before, but for values of several words: a blank stands where two tokens would run together into another one. */
+/** As before, but for values of several words: a blank stays where two tokens would run together into another one. */
 export const getValueText = (node: ParserRuleContext | null | undefined): string => {
-  const texts = getTokenTexts(node);
-  return texts
-    .map((text, index) => (runTogether.test((texts[index - 1]?.slice(-1) ?? '') + text.charAt(0)) ? ` ${text}` : text))
-    .join('');
+  const { start, stop } = node ?? {};
+  return start instanceof ScriptToken && stop ? start.valueUpTo(stop) : '';
 };
 
 const runTogether = /^(?:[\w$\u0080-\uffff]{2}|[-+*/<>=~!@#%^&|`?]{2})$/;
@@ -218,6 +216,17 @@ class ScriptToken implements Token {
       texts.push(this.script.slice(this.#tokens.startAt(index), this.#tokens.stopAt(index) + 1));
     }
     return texts;
+  }
+
+  valueUpTo({ tokenIndex: last }: Token): string {
+    let value = '';
+    for (let index = this.tokenIndex; index <= last; index += 1) {
+      const start = this.#tokens.startAt(index);
+      const text = this.script.slice(start, this.#tokens.stopAt(index) + 1);
+      const isApart = index > this.tokenIndex && start > this.#tokens.stopAt(index - 1) + 1;
+      value += isApart && runTogether.test(value.slice(-1) + text.charAt(0)) ? ` ${text}` : text;
+    }
+    return value;
   }
 
   get tokenIndex(): number {

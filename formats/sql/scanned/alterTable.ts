@@ -17,12 +17,15 @@ export const readAlterTable: StatementReader = (cursor, reading) => {
 
   // Where databases hold schemas, one word may serve a whole list: ADD a int, b int.
   let earlier: Action | undefined;
-  return cursor.members().flatMap((member) => {
+  const commands = cursor.members().flatMap((member) => {
     const phrase = member.takesOne(phrases);
     const action = phrase ? actions[phrase] : earlier;
     if (reading.dialect.hasDatabases) earlier = action;
     return (action ?? setOptions)(member, within);
   });
+  // What stands behind a new name in the list still means this table.
+  const isRename = ({ type }: DdlCommand) => Number(type === 'renameTable');
+  return commands.toSorted((one, other) => isRename(one) - isRename(other));
 };
 
 const add: Action = (cursor, within) => {
@@ -104,7 +107,7 @@ const renameColumn: Action = (cursor, { table }) => {
   return newName ? [{ type: 'renameColumn', ...table, columnName, newName }] : [];
 };
 
-const renameTable: Action = (cursor, { table, reading }) => {
+export const renameTable: Action = (cursor, { table, reading }) => {
   const path = cursor.path();
   const newName = path.at(-1);
   const newSchemaName = path.length > 1 ? nameSchema(path.slice(0, -1), reading) : undefined;

@@ -1,5 +1,5 @@
 import type { DdlCommand } from '../commands/commands.ts';
-import { readAlterTable } from './alterTable.ts';
+import { readAlterTable, renameTable } from './alterTable.ts';
 import { readLeadingClauses } from './clauses.ts';
 import { readComment } from './comments.ts';
 import type { Cursor } from './cursor.ts';
@@ -80,10 +80,9 @@ const dropIndex: StatementReader = (cursor, reading) => {
 };
 
 const renameTables: StatementReader = (cursor, reading) =>
-  cursor.members().flatMap((member): readonly DdlCommand[] => {
+  cursor.members().flatMap((member) => {
     const table = readTableName(member, reading);
-    const newName = member.takesOne(['TO', 'AS']) && member.path().at(-1);
-    return newName ? [{ type: 'renameTable', ...table, newName }] : [];
+    return member.takesOne(['TO', 'AS']) ? renameTable(member, { table, reading }) : [];
   });
 
 const byVerb = choose({
@@ -91,7 +90,9 @@ const byVerb = choose({
   CT: readCreateTable,
   REPLACE: behindModifiers(create, { orReplace: true }),
   ALTER: behindModifiers(alter),
-  DROP: behindModifiers(choose({ TABLE: dropTables, VIEW: dropTables, INDEX: dropIndex })),
+  DROP: behindModifiers(
+    choose({ TABLE: dropTables, VIEW: dropTables, 'MATERIALIZED VIEW': dropTables, INDEX: dropIndex }),
+  ),
   'RENAME TABLE': renameTables,
   COMMENT: readComment,
   USE: readUse,

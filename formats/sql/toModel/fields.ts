@@ -13,6 +13,7 @@ import { createRefText } from '../../../modelling/references/definitions.ts';
 import { getImpliedValues } from '../../../modelling/typeMapping/sizes.ts';
 import { readNumber } from '../commands/readNumber.ts';
 import { describeSqlType } from '../sqlTypes.ts';
+import { readTextLiteral } from '../textLiterals.ts';
 import { asDefault } from '../writing/expressions.ts';
 import { findColumnType, hasTimeZone, isWideBit, largeTexts, losesTimeZone } from './columnTypes.ts';
 import { type Conversion, leaveOut } from './conversion.ts';
@@ -72,7 +73,7 @@ const hasWrongDefault = (target: TargetConfigs, field: Field, descriptors: Descr
 /** In a document, `uuidv7()` would be a text. A plugin's database may know it, and polyglot models pass it on. */
 const isLostExpression = (target: TargetConfigs, { default: text }: ParsedRow): boolean =>
   typeof text === 'string' &&
-  !/^(?:_\w+|N)?'/.test(text) &&
+  !/^\w*'/.test(text) &&
   asDefault(text) !== text &&
   !target.target.pluginPath &&
   !isPolyglotTarget(target);
@@ -208,9 +209,8 @@ const getDefault = (target: TargetConfigs, row: ParsedRow, { type, childType = t
   const text = row['default'];
   if (typeof text !== 'string') return text;
   if (/^null(?:::.*)?$/i.test(text)) return undefined;
-  // `'G'::rating` and `_utf8'G'` are the text G.
-  const [, quoted] = /^(?:_\w+|N)?'([^']*(?:''[^']*)*)'(?:::[\w ."]+)?$/.exec(text.length < 4000 ? text : '') ?? [];
-  const value = quoted?.replaceAll("''", "'") ?? text;
+  const quoted = text.length < 4000 ? readTextLiteral(text) : undefined;
+  const value = quoted ?? text;
   const family = getParentType(target, childType);
   // `(0)::numeric` is the number.
   if (family === 'numeric') return readNumber(value.replace(/^\(([-\d.]+)\)::[\w ]+$/, '$1')) ?? value;

@@ -30,6 +30,7 @@ const options: readonly (readonly [string, readonly string[]])[] = Object.entrie
   'PARTITION BY': ['partitioning', 'compositePartitionKey', 'partitioningKey'],
   'CLUSTER BY': ['clusteringKey', 'compositeClusteringKey'],
   'SYSTEM VERSIONING': ['systemVersioning'],
+  EXCLUDE: ['hasExclusions'],
   ENGINE: ['ENGINE'],
   LOCATION: ['location'],
 });

@@ -6,8 +6,9 @@ export const namesOf = (name: QualifiedIdentifierContext): string[] =>
   [name.identifier() ?? [], name.nameBehindDot()].flat().map(nameOf);
 
 /** A name as it is stored: without its quotes, and with doubled ones inside single again. */
-export const nameOf = (identifier: ParserRuleContext): string => {
-  const text = identifier.getText();
+export const nameOf = (identifier: ParserRuleContext): string => withoutQuotes(identifier.getText());
+
+export const withoutQuotes = (text: string): string => {
   const close = closingQuotes.get(text[0] ?? '');
   return close && text.endsWith(close) ? text.slice(1, -1).replaceAll(close + close, close) : text;
 };

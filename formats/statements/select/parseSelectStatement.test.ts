@@ -49,6 +49,23 @@ test.each([
       { expression: 'k', alias: 'k' },
     ],
   ],
+  [
+    "SELECT * FROM t PIVOT (SUM(x) total, COUNT(*) AS n FOR m IN ('a,b' AS [c], 2)) p",
+    [t],
+    [
+      { name: '*', except: ['x', 'm'] },
+      ...['c_total', 'c_n', '2_total', '2_n'].map((name) => ({ expression: name, alias: name })),
+    ],
+  ],
+  [
+    "SELECT * FROM (SELECT a, x, m FROM t) PIVOT (SUM(x) FOR m IN ('b', 'c')) AS p (d, e)",
+    [t],
+    [
+      { name: 'a', tableName: 't', alias: 'd' },
+      { expression: "'b'", alias: 'e' },
+      { expression: "'c'", alias: "'c'" },
+    ],
+  ],
   ['SELECT t.a FROM t MINUS (SELECT b FROM u)', [t], [{ name: 'a', tableName: 't' }]],
   ['SELECT p.a FROM t UNPIVOT (v FOR k IN (x, y)) AS p JOIN u ON 1', [t, u], [{ name: 'a' }]],
   [

@@ -18,10 +18,12 @@ import {
   type UnpivotClauseContext,
   type WithClauseContext,
 } from '../../../build/parsers/select/SQLSelectParser.js';
+import { sourceOf } from '../parsing.ts';
 import { nameOf, namesOf } from './names.ts';
+import { readPivot } from './readPivot.ts';
 import { changeStar, readSelectItem } from './readSelectItem.ts';
 import { type FromItem, isColumn, type SelectItem, type SelectStatementAst } from './selectStatement.ts';
-import { type Source, asSource, combine, without } from './sources.ts';
+import { type Source, asSource, combine, isStar, without } from './sources.ts';
 
 /** The queries that WITH gave a name, by that name in lower case. */
 type KnownQueries = ReadonlyMap<string, SelectStatementAst>;
@@ -74,18 +76,27 @@ const readSpecification = (query: QuerySpecificationContext, known: KnownQueries
   const pivots = query.unpivotClause();
   const tables = [query.fromClause() ?? [], pivots].flat().flatMap(tablesIn);
   const pivotNames = pivots.flatMap((pivot) => pivot.tableAlias()?.identifier() ?? []).map(nameOf);
-  const items = pivots.reduce(unpivotStar, readItems(query)).map((item) => withoutQualifier(item, pivotNames));
-  return combine({ sources: tables.map((table) => readSource(table, known)), items });
+  const items = readItems(query).map((item) => withoutQualifier(item, pivotNames));
+  const sources = tables.map((table) => readSource(table, known));
+  const result = combine({ sources, items: pivots.reduce(pivotStar, items) });
+
+  const columns = pivots.at(-1)?.columnInternalRefList()?.identifier().map(nameOf);
+  return columns && items.length === 1 && items.some(isStar) ? asSource({ query: result, columns }).query : result;
 };
 
-/** `* … UNPIVOT (value FOR name IN (a, b))` shows two columns in place of a and b. */
-const unpivotStar = (items: readonly SelectItem[], pivot: UnpivotClauseContext): readonly SelectItem[] => {
-  const replaced = pivot.identifierListWithParentheses()?.identifierList().identifier().map(nameOf) ?? [];
-  const added = pivot.identifier().map((name) => ({ expression: nameOf(name), alias: nameOf(name) }));
-  return items.flatMap((item) =>
-    isColumn(item) && item.name === '*' ? [...without([item], replaced), ...added] : [item],
-  );
+/** `* … PIVOT (…)` and `* … UNPIVOT (…)` show new columns in place of those that they are made of. */
+const pivotStar = (items: readonly SelectItem[], pivot: UnpivotClauseContext): readonly SelectItem[] => {
+  if (!items.some(isStar)) return items;
+  const pivoted = pivot.anyParentheses();
+  const { replaced, added } = pivoted ? readPivot(sourceOf(pivoted)) : readUnpivot(pivot);
+  const newItems = added.map((name) => ({ expression: name, alias: name }));
+  return items.flatMap((item) => (isStar(item) ? [...without([item], replaced), ...newItems] : [item]));
 };
+
+const readUnpivot = (pivot: UnpivotClauseContext) => ({
+  replaced: pivot.identifierListWithParentheses()?.identifierList().identifier().map(nameOf) ?? [],
+  added: pivot.identifier().map(nameOf),
+});
 
 /** `FROM t PIVOT (…) AS p` gives a name to all that stands before it, and to the new columns. */
 const withoutQualifier = (item: SelectItem, names: readonly string[]): SelectItem => {

@@ -56,7 +56,7 @@ export const without = (items: readonly SelectItem[], names: readonly string[] =
       });
 
 const isQuery = (source: Source): source is QuerySource => 'query' in source;
-const isStar = (item: SelectItem) => isColumn(item) && item.name === '*';
+export const isStar = (item: SelectItem) => isColumn(item) && item.name === '*';
 const same = (a: string | undefined, b: string | undefined) => a?.toLowerCase() === b?.toLowerCase();
 const withoutAlias = (item: FromItem): FromItem => {
   const { alias: _alias, ...table } = item;

@@ -1,5 +1,6 @@
-import type { CommentstmtContext, String_constContext } from '../../../../build/parsers/postgresql/PostgresParser.js';
+import type { CommentstmtContext } from '../../../../build/parsers/postgresql/PostgresParser.js';
 import type { DdlCommand } from '../../commands/commands.ts';
+import { readTextLiteral } from '../../textLiterals.ts';
 import { getNameByNamePath, splitNamePath } from '../names.ts';
 import type { ScriptSettings } from '../readNode.ts';
 import { getNodeText } from '../tokens.ts';
@@ -8,7 +9,8 @@ import { readName, readObjectName } from './names.ts';
 /** The descriptions of tables, views and columns. Other objects have none in a model. */
 export const readComment = (node: CommentstmtContext, settings: ScriptSettings): readonly DdlCommand[] => {
   const described = node.commented_object();
-  const data = { description: readText(node.comment_text().string_const()) };
+  const text = node.comment_text().string_const();
+  const data = { description: readTextLiteral(getNodeText(text)) ?? readName(text) };
   if (described.COLUMN()) {
     const path = splitNamePath(getNodeText(described.any_name()));
     const { parentName: schemaName, name: tableName } = getNameByNamePath(path.slice(0, -1), settings.currentSchema);
@@ -21,12 +23,3 @@ export const readComment = (node: CommentstmtContext, settings: ScriptSettings):
   const { schemaName, name: tableName } = readObjectName(name, settings);
   return [{ type: 'updateTable', schemaName, tableName, data }];
 };
-
-/** In `E'first line\nsecond line'` a backslash has a meaning. */
-const readText = (node: String_constContext | null): string | undefined => {
-  const text = getNodeText(node);
-  if (!/^E'/i.test(text)) return readName(node);
-  return text.slice(2, -1).replaceAll(/\\(.)|''/gs, (_, escaped = "'") => controlCharacters.get(escaped) ?? escaped);
-};
-
-const controlCharacters = new Map(Object.entries({ n: '\n', r: '\r', t: '\t' }));

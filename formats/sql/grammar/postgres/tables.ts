@@ -49,6 +49,7 @@ export const readTable = (node: Create_regular_table_stmtContext, settings: Scri
           inherits: readParents(node.opt_inherit(), { ...settings, currentSchema: schemaName }),
           ...readTableOptions(node),
           ...groupByKind([...constraints, ...checks]),
+          ...(tableConstraints.some((each) => each.constraint_element().EXCLUDE()) && { hasExclusions: true }),
         },
         tableContent: { rows: columns.map(({ row }) => row) },
       },

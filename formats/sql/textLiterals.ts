@@ -1,0 +1,22 @@
+/** The text that a script writes as `'it''s'::text`, `_utf8'a'`, PostgreSQL's `E'a\nb'` or Oracle's `q'[it's]'`. */
+export const readTextLiteral = (code: string): string | undefined => {
+  const [, plain] = /^(?:_\w+|N)?'([^']*(?:''[^']*)*)'(?:::[\w ."]+)?$/.exec(code) ?? [];
+  if (plain !== undefined) return plain.replaceAll("''", "'");
+  const [, escaped] = /^E'((?:[^'\\]|\\.|'')*)'(?:::[\w ."]+)?$/is.exec(code) ?? [];
+  return escaped === undefined ? readOracleText(code) : unescape(escaped);
+};
+
+const unescape = (text: string): string =>
+  text.replaceAll(/\\(.)|''/gs, (_, sign = "'") => controlCharacters.get(sign) ?? sign);
+
+const controlCharacters = new Map(Object.entries({ n: '\n', r: '\r', t: '\t' }));
+
+const readOracleText = (code: string): string | undefined => {
+  const [start, opening = ''] = /^N?Q'(\S)/i.exec(code) ?? [];
+  const end = `${closings.get(opening) ?? opening}'`;
+  return start && code.indexOf(end, start.length) === code.length - end.length
+    ? code.slice(start.length, -end.length)
+    : undefined;
+};
+
+const closings = new Map(Object.entries({ '[': ']', '{': '}', '(': ')', '<': '>' }));
