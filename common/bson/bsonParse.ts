@@ -1,11 +1,13 @@
 import { LiteralSyntaxError, parseLiteralJson, type ValueDecorator, type ValueKind } from './literalJson.ts';
+import { markLongNumbers } from './longNumbers.ts';
 
 export interface SyntaxErrorLog {
   readonly log: (error: LiteralSyntaxError) => void;
 }
 
 /**
- * The value of JSON text in which literals of the MongoDB shell may stand; they become marker strings.
+ * The value of JSON text in which literals of the MongoDB shell may stand; they become marker strings, and so do
+ * numbers with more digits than JavaScript can hold.
  * Text with a syntax error gives an empty text, and the logger hears of it.
  */
 export const bsonParse = (
@@ -18,7 +20,10 @@ export const bsonParse = (
 
   try {
     // Most texts are plain JSON, which means the same here, and the built-in parser is far faster.
-    return JSON.parse(text, list.length > 0 ? (_key, value) => decorate(kindOf(value), value) : undefined);
+    return JSON.parse(
+      markLongNumbers(text),
+      list.length > 0 ? (_key, value) => decorate(kindOf(value), value) : undefined,
+    );
   } catch {
     return parseLiterals({ text, decorate, logger });
   }

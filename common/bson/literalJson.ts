@@ -1,3 +1,4 @@
+import { markLongNumber } from './longNumbers.ts';
 import { markers } from './markers.ts';
 
 export type ValueKind =
@@ -168,7 +169,7 @@ interface Literal {
 /** No blank may stand inside a call of these. */
 const literals: readonly Literal[] = [
   { kind: 'string', pattern: token.string, read: ([text]) => JSON.parse(text) },
-  { kind: 'number', pattern: token.number, read: ([text]) => Number(text) },
+  { kind: 'number', pattern: token.number, read: ([text]) => markLongNumber(text) ?? Number(text) },
   { kind: 'boolean', pattern: sticky(anyCase('true')), read: () => true },
   { kind: 'boolean', pattern: sticky(anyCase('false')), read: () => false },
   { kind: 'null', pattern: sticky(anyCase('null')), read: () => null },

@@ -1,7 +1,7 @@
 /**
- * JavaScript rounds whole numbers beyond 2^53: 9223372036854775807, the greatest of 64 bits, becomes
- * 9223372036854775808. A model holds them as texts of their digits. Schemas and documents have a mark in front, which
- * tells them from texts, and lose both mark and quotes when they are printed.
+ * JavaScript rounds numbers with many digits: 9223372036854775807, the greatest of 64 bits, becomes 9223372036854775808,
+ * and 999999999999999.99 becomes a whole number. A model holds them as texts of their digits. Schemas and documents have
+ * a mark in front, which tells them from texts, and lose both mark and quotes when they are printed.
  */
 const mark = '$__number_';
 
@@ -15,31 +15,63 @@ const quote = (json: string, before: string): string => {
   let [seen, isInText] = [0, false];
 
   return json.replace(
-    /([[:,]\s*)(-?\d{16,}(?:\.\d+)?)(?![\w.])/g,
+    /(^\s*|[[:,]\s*)(-?\d[\d.eE+-]{15,}|-?\d[\d.]*[eE][+-]?\d{3,})(?![\w.+-])/g,
     (whole, start: string, digits: string, offset: number) => {
+      if (!isRounded(digits)) return whole;
       const passed = json.slice(seen, offset);
       const line = passed.lastIndexOf('\n') + 1;
       // No text of JSON goes on in the next line.
       isInText = (line === 0 && isInText) !== (countQuotes(passed.slice(line)) % 2 === 1);
       seen = offset;
-      return isInText || !isRounded(digits) ? whole : `${start}"${before}${digits}"`;
+      return isInText ? whole : `${start}"${before}${digits}"`;
     },
   );
 };
 
 const countQuotes = (json: string): number => json.replace(/\\./g, '').split('"').length - 1;
 
-const isRounded = (digits: string): boolean => String(Number(digits)) !== digits;
+/** The number that a text says, or the text where a number would lose digits or be printed without them: "1e+21". */
+export const toExactNumber = (text: string): number | string => {
+  const number = Number(text);
+  return (Number.isInteger(number) && !Number.isSafeInteger(number)) || isRounded(text) ? text : number;
+};
+
+/** Whether a text is a number that JavaScript can't hold. */
+export const isRounded = (text: string): boolean => {
+  const number = Number(text);
+  if (String(number) === text) return false;
+  const digits = normalize(text);
+
+  // Some programs print fractions with all 17 digits that tell them apart, where JavaScript needs fewer.
+  return digits !== undefined && digits !== normalize(String(number)) && digits !== normalize(number.toPrecision(17));
+};
+
+/** The same for each way to write a number: "12e-1" for 1.20 and 0.12e1. */
+const normalize = (text: string): string | undefined => {
+  const [whole, sign = '', integer = '', fraction = '', exponent = '0'] = numberShape.exec(text) ?? [];
+  if (whole === undefined) return undefined;
+  const digits = integer + fraction;
+  const significant = digits.replace(/0+$/, '');
+  const power = Number(exponent) - fraction.length + digits.length - significant.length;
+
+  return significant && `${sign}${significant.replace(/^0+/, '')}e${power}`;
+};
+
+const numberShape = /^(-?)(0|[1-9]\d*)(?:\.(\d+))?(?:[eE]([+-]?\d+))?$/;
 
 /** A number as a schema or a document has it. */
 export const markLongNumber = (value: unknown): string | undefined => {
-  const digits = typeof value === 'string' ? value.trim() : '';
-  return /^-?\d{16,}(?:\.\d+)?$/.test(digits) && isRounded(digits) ? mark + digits : undefined;
+  const digits = typeof value === 'string' ? value.trim().replace(/^(?:\+|(-))?0*(?=\d)/, '$1') : '';
+  return isRounded(digits) ? mark + digits : undefined;
 };
 
-/** Of YAML, while its text is still known. */
-export const markLongScalar = (scalar: { value: unknown; readonly source?: string | undefined }): void => {
-  if (typeof scalar.value === 'number') scalar.value = markLongNumber(scalar.source) ?? scalar.value;
+/** Visits the scalars of YAML, while their text is still known. A key is a text in any case. */
+export const markLongScalar = (
+  place: unknown,
+  scalar: { value: unknown; readonly source?: string | undefined },
+): void => {
+  const marked = typeof scalar.value === 'number' ? markLongNumber(scalar.source) : undefined;
+  if (marked) scalar.value = place === 'key' ? scalar.source : marked;
 };
 
 export const getDigits = (value: unknown): string | undefined =>
@@ -54,4 +86,7 @@ export const unmarkLongNumbers = (value: unknown): unknown => {
 
 /** Printed JSON with each marked number as a number. */
 export const printLongNumbers = (json: string): string =>
-  json.includes(mark) ? json.replace(/(?<!\\)"\$__number_(-?\d+(?:\.\d+)?)"/g, '$1') : json;
+  json.includes(mark) ? json.replace(/(?<!\\)"\$__number_(-?\d[\d.eE+-]*)"/g, '$1') : json;
+
+/** The same for YAML, in which marked numbers stand without quotes. */
+export const printLongScalars = (yaml: string): string => yaml.replaceAll(mark, '');

@@ -1,6 +1,6 @@
 import type { TreeItem } from '../../model/field.ts';
 import { ownValue, textOf } from '../../model/objects.ts';
-import { toCount, toNumber } from '../jsonSchema/validValues.ts';
+import { toCount, toFullNumber } from '../jsonSchema/validValues.ts';
 import { getSchemaName } from '../jsonSchema/writing.ts';
 import { toValueOfType, writePattern, writeSchemas } from '../mongoose/writeSchemas.ts';
 import { code, joinStatements, statement } from '../writing/javaScript.ts';
@@ -43,8 +43,8 @@ const describeScalar = (field: TreeItem, jsonType = '') => {
     }),
     ...(type === 'Number' && {
       intVal: jsonType === 'integer' || undefined,
-      min: toNumber(field['minimum']),
-      max: toNumber(field['maximum']),
+      min: toFullNumber(field['minimum']),
+      max: toFullNumber(field['maximum']),
     }),
   };
 };

@@ -15,7 +15,7 @@ export const parseYaml = (text: string): Parsed => {
       const repeated = findRepeatedKey(document);
       if (repeated !== undefined) return { fault: 'Map keys must be unique', place: getPlaceAt(text, repeated) };
 
-      visit(document, { Scalar: (_, scalar) => markLongScalar(scalar) });
+      visit(document, { Scalar: markLongScalar });
       const value: unknown = document.toJS({ maxAliasCount: 10_000 });
       // An anchor can stand inside of what it names. No walk over that would end.
       JSON.stringify(value);

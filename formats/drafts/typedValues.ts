@@ -1,5 +1,6 @@
 import { getDigits, markLongNumber } from '../../common/bson/longNumbers.ts';
 import { markers } from '../../common/bson/markers.ts';
+import { breaksNumberMode } from '../../config/values/checks/numbers.ts';
 import { isRecord } from '../../model/objects.ts';
 import type { ValueKind } from './valueKinds.ts';
 
@@ -29,7 +30,8 @@ export const readExtendedJson = (value: Readonly<Record<string, unknown>>): Type
 /** What the marker stands for that a literal of the shell has left: `ObjectId("…")`. */
 export const readMarker = (text: string): TypedValue | undefined => {
   const digits = getDigits(text);
-  if (digits !== undefined) return { ...readNumber(Number(digits)), sample: digits };
+  if (digits !== undefined)
+    return { kind: breaksNumberMode(digits, 'integer64') ? 'decimal' : 'int64', sample: digits };
 
   const found = text.startsWith('$__') ? markedKinds.find(([marker]) => text.startsWith(marker)) : undefined;
 

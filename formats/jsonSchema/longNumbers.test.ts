@@ -7,6 +7,8 @@ import type { TreeItem } from '../../model/field.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import { readModelFile } from '../modelFile/readModelFile.ts';
 import { prepareModelContentForSave } from '../modelFile/writeModelFile.ts';
+import { parseJson } from '../documents/parseJson.ts';
+import { parseYaml } from '../documents/parseYaml.ts';
 import { applySchemaEdit } from './applySchemaEdit.ts';
 import type { JsonSchema } from './jsonSchema.ts';
 import { parseText } from './parseText.ts';
@@ -22,6 +24,8 @@ test.each([
     { a: most, b: [`-${most}`, 1e16, '12345678901234567890.5'] },
   ],
   [`["x: ${most}", "\\"",\n"\\\\: ${most}",${most}]`, [`x: ${most}`, '"', `\\: ${most}`, most]],
+  // Some programs print all 17 digits of a fraction, where JavaScript needs fewer.
+  ['[999999999999999.99, 1e400, 0.10000000000000001, 1.50, 2E+3]', ['999999999999999.99', '1e400', 0.1, 1.5, 2000]],
 ])('numbers that JavaScript would round are found in %s', (json, value) => {
   expect(JSON.parse(quoteLongNumbers(json))).toEqual(value);
 });
@@ -37,6 +41,7 @@ test.each([
     target,
     applicationVersion: '1',
   });
+  expect(file).toContain(`"maximum": ${most},`);
   const reading = readModelFile(file.replaceAll(`"${most}"`, most), builtInRegistry);
   const opened = reading.kind === 'document' ? reading.document.model : model;
   const collection: TreeItem = opened.collections?.[0] ?? { id: '' };
@@ -69,6 +74,14 @@ test.each([
 
   const numbers = toJsonText(written).match(new RegExp(`"?${most}"?`, 'g'));
   expect(numbers).toEqual(json.match(new RegExp(most, 'g')));
+});
+
+test('documents keep long numbers and keys, also those that are no plain JSON', async () => {
+  const document = { [most]: `$__number_${most}`, price: '$__number_0.1234567890123456789' };
+  const yaml = await toYaml(document);
+  expect(yaml).toBe(`"${most}": ${most}\nprice: 0.1234567890123456789\n`);
+  expect(parseYaml(yaml.replaceAll('"', ''))).toEqual({ value: document });
+  expect(parseJson(`${toJsonText(document)} // {}\n{}`)).toEqual({ value: [document, {}] });
 });
 
 test('a 64-bit integer of a database keeps its digits in plain documents', async () => {

@@ -1,6 +1,6 @@
 import { encode } from '../../common/bson/encode.ts';
 import type { LiteralSyntaxError } from '../../common/bson/literalJson.ts';
-import { markLongNumbers, markLongScalar } from '../../common/bson/longNumbers.ts';
+import { markLongScalar } from '../../common/bson/longNumbers.ts';
 import { getPointerSteps } from './jsonSchema.ts';
 
 export type TextMode = 'json' | 'yaml';
@@ -19,13 +19,11 @@ export const parseText = async (text: string, mode: TextMode): Promise<ParsedTex
     const errors: LiteralSyntaxError[] = [];
     const value = encode({ data: text, logger: { log: (error) => errors.push(error) } });
     const [error] = errors;
-    // A number with a mark is longer: only the text itself tells where an error is.
-    const markedText = markLongNumbers(text);
     // The blank lines at the start weren't read.
     const skipped = text.slice(0, text.length - text.trimStart().length).split('\n').length - 1;
     return error
       ? { error: error.message, place: { line: error.line + skipped, column: error.column + 1 } }
-      : { value: markedText === text ? value : encode({ data: markedText }) };
+      : { value };
   }
 
   const { document, getPlace } = await parseYaml(text);
@@ -33,7 +31,7 @@ export const parseText = async (text: string, mode: TextMode): Promise<ParsedTex
   if (error) return { error: error.message, place: getPlace(error.pos[0]) };
   try {
     const { visit } = await import('yaml');
-    visit(document, { Scalar: (_, scalar) => markLongScalar(scalar) });
+    visit(document, { Scalar: markLongScalar });
     // Through JSON: an alias may make a value contain itself.
     return { value: JSON.parse(JSON.stringify(document.toJS() ?? null)) };
   } catch (cause) {

@@ -1,4 +1,10 @@
-import { getDigits, markLongNumber, markLongNumbers, printLongNumbers } from '../../common/bson/longNumbers.ts';
+import {
+  getDigits,
+  markLongNumber,
+  markLongNumbers,
+  printLongNumbers,
+  printLongScalars,
+} from '../../common/bson/longNumbers.ts';
 import { decodeBsonValuesByDecorators, type MarkerSerializers } from '../../common/bson/serializeMarkers.ts';
 
 /** How YAML writes texts. Those that can't do without quotes always have them. */
@@ -21,20 +27,22 @@ export const toYaml = async (value: unknown, quotingType: QuotingType = 'unquote
   });
   visit(document, {
     Scalar: (_key, scalar) => {
-      const digits = getDigits(scalar.value);
-      if (digits !== undefined) scalar.value = digits.includes('.') ? Number(digits) : BigInt(digits);
+      // Without its mark, it is a number again.
+      if (getDigits(scalar.value) !== undefined) scalar.type = 'PLAIN';
       if (typeof scalar.value === 'string' && onlyQuoted.test(scalar.value)) scalar.type = 'QUOTE_DOUBLE';
     },
   });
 
-  return document
-    .toString({
-      singleQuote: quotingType === 'single',
-      defaultStringType: stringTypes[quotingType],
-      defaultKeyType: 'PLAIN',
-      lineWidth: 0,
-    })
-    .replaceAll(lineBreaks, (letter) => `\\u${letter.charCodeAt(0).toString(16).padStart(4, '0')}`);
+  const text = document.toString({
+    singleQuote: quotingType === 'single',
+    defaultStringType: stringTypes[quotingType],
+    defaultKeyType: 'PLAIN',
+    lineWidth: 0,
+  });
+  return printLongScalars(text).replaceAll(
+    lineBreaks,
+    (letter) => `\\u${letter.charCodeAt(0).toString(16).padStart(4, '0')}`,
+  );
 };
 
 /** Older readers take these for ends of lines, or refuse them, as they do a tab in a line without quotes. */

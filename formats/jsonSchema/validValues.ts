@@ -1,3 +1,4 @@
+import { markLongNumber } from '../../common/bson/longNumbers.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { isRecord, omit } from '../../model/objects.ts';
 
@@ -22,6 +23,9 @@ export const toNumber = (value: unknown): number | undefined =>
   value !== null && String(value).trim() !== '' && Number.isFinite(Number(value)) && typeof value !== 'boolean'
     ? Number(value)
     : undefined;
+
+/** The same with all of its digits, as schemas, documents and scripts have it. */
+export const toFullNumber = (value: unknown): unknown => markLongNumber(value) ?? toNumber(value);
 
 /** The pane leaves -1 in a count for "none". */
 export const toCount = (value: unknown): number | undefined => {

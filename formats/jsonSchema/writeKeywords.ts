@@ -1,5 +1,5 @@
 import { encode } from '../../common/bson/encode.ts';
-import { markLongNumber, markLongNumbers } from '../../common/bson/longNumbers.ts';
+import { markLongNumbers } from '../../common/bson/longNumbers.ts';
 import { parseJsonText, tryParseJson } from '../../common/parseJson.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { deepPickBy, isBlank, isRecord, omit, ownValue, pick, textOf } from '../../model/objects.ts';
@@ -18,7 +18,7 @@ import {
   valueKeywords,
 } from './keywords.ts';
 import { getStandardType } from './standardTypes.ts';
-import { toCount, toNumber } from './validValues.ts';
+import { toCount, toFullNumber } from './validValues.ts';
 import { getSchemaName, type Writing } from './writing.ts';
 
 type Keywords = Record<string, unknown>;
@@ -71,13 +71,13 @@ const nameKeyFields = (item: TreeItem, { target, model, root, schemaType }: Writ
 const writeValue = (key: string, item: TreeItem, writing: Writing): unknown => {
   const value = item[key];
   if (countKeywords.has(key)) return toCount(value);
-  if (numberKeywords.has(key)) return key === 'multipleOf' && !(Number(value) > 0) ? undefined : writeNumber(value);
+  if (numberKeywords.has(key)) return key === 'multipleOf' && !(Number(value) > 0) ? undefined : toFullNumber(value);
   if (valueKeywords.has(key)) return toValueOfType(value, item, writing);
 
   switch (key) {
     case 'exclusiveMinimum':
     case 'exclusiveMaximum':
-      if (writing.schemaDraftVersion !== 'draft-04') return writeNumber(value);
+      if (writing.schemaDraftVersion !== 'draft-04') return toFullNumber(value);
       return isBlank(item[key === 'exclusiveMinimum' ? 'minimum' : 'maximum']) ? undefined : Boolean(value);
     case 'enum':
       return Array.isArray(value) ? [...new Set(toValuesOfType(value, item, writing))] : undefined;
@@ -101,8 +101,6 @@ const writeValue = (key: string, item: TreeItem, writing: Writing): unknown => {
 /** What a text says as JSON, if it is JSON. */
 const readText = (value: unknown): unknown =>
   (typeof value === 'string' ? tryParseJson(markLongNumbers(value)) : undefined) ?? parseJsonText(value);
-
-const writeNumber = (value: unknown): unknown => markLongNumber(value) ?? toNumber(value);
 
 /** Subschemas that a model holds as text. The definitions that they name must be there, under this draft's word. */
 export const writeSchemaText = (text: unknown, writing: Writing): JsonSchema | undefined => {
@@ -130,7 +128,7 @@ const toValueOfType = (value: unknown, item: TreeItem, { target, schemaType }: W
     case 'number':
     case 'integer':
       // A number of JavaScript would lose digits that these types are there to keep.
-      return schemaType === 'extended' && item['mode'] === 'decimal128' ? value : (writeNumber(value) ?? value);
+      return schemaType === 'extended' && item['mode'] === 'decimal128' ? value : (toFullNumber(value) ?? value);
     case 'boolean':
       return parseJsonText(value.toLowerCase()) === true;
     case 'object':

@@ -1,4 +1,5 @@
 import { mapBreathing, type Breathe } from '../../common/breathe.ts';
+import { isRounded } from '../../common/bson/longNumbers.ts';
 import { memoize } from '../../common/memoize.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { IdToNameHashTable, Model } from '../../model/model.ts';
@@ -85,8 +86,15 @@ const print = (value: unknown, level: 1 | 2): string | undefined => {
   const frame = printInside(0);
   const start = frame.indexOf('0');
 
-  return printInside(writeIdKeys(value)).slice(start, start + 1 - frame.length);
+  return printLimits(printInside(writeIdKeys(value)).slice(start, start + 1 - frame.length));
 };
+
+/** In files, limits are numbers. In memory, those that JavaScript would round are texts. */
+const printLimits = (text: string): string =>
+  text.replace(
+    /("(?:(?:exclusiveM|m)(?:in|ax)imum|multipleOf|divisibleBy)": )"(-?\d[\d.eE+-]*)"/g,
+    (whole, key: string, digits: string) => (isRounded(digits) ? key + digits : whole),
+  );
 
 /** The names of an item and of all below it, by id. */
 const printNames = memoize((item: TreeItem): string =>

@@ -1,5 +1,6 @@
 import { getDigits } from '../../common/bson/longNumbers.ts';
 import { type MarkerKind, markers } from '../../common/bson/markers.ts';
+import { breaksNumberMode } from '../../config/values/checks/numbers.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { isRecord, ownValue } from '../../model/objects.ts';
@@ -38,7 +39,7 @@ export const toShellDocument = (document: unknown, entity: TreeItem, model: Mode
 
 const readMarked = (text: string): unknown => {
   const digits = getDigits(text);
-  if (digits !== undefined) return call(digits.includes('.') ? 'Decimal128' : 'Long', digits);
+  if (digits !== undefined) return call(breaksNumberMode(digits, 'integer64') ? 'Decimal128' : 'Long', digits);
 
   const kind = (Object.keys(markers) as MarkerKind[]).find((each) => text.startsWith(markers[each]));
   return kind ? literals[kind](text.slice(markers[kind].length)) : text;

@@ -2,8 +2,8 @@ import type { TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { ownValue, textOf } from '../../model/objects.ts';
-import { toPlainJson } from '../jsonSchema/texts.ts';
-import { toCount, toNumber } from '../jsonSchema/validValues.ts';
+import { toPlainValues } from '../jsonSchema/texts.ts';
+import { toCount, toFullNumber } from '../jsonSchema/validValues.ts';
 import { describeIndexes } from '../mongoDb/writeIndexes.ts';
 import { code, joinStatements, print, statement } from '../writing/javaScript.ts';
 import type { ScriptWriter } from '../writing/writer.ts';
@@ -55,13 +55,13 @@ const describeScalar = (model: Model, field: TreeItem, jsonType: string | undefi
     type: code(type),
     set: field.type === 'timestamp' ? code('fromTimestamp') : undefined,
     ref: parent && getItemName(parent),
-    default: field['now'] === true ? code('Date.now') : toPlainJson(toValueOfType(field['default'], jsonType)),
+    default: field['now'] === true ? code('Date.now') : toPlainValues(toValueOfType(field['default'], jsonType)),
     ...(type === 'String' && {
       match: writePattern(field['pattern']),
       minlength: toCount(field['minLength']),
       maxlength: toCount(field['maxLength']),
     }),
-    ...(type === 'Number' && { min: toNumber(field['minimum']), max: toNumber(field['maximum']) }),
+    ...(type === 'Number' && { min: toFullNumber(field['minimum']), max: toFullNumber(field['maximum']) }),
     ...((type === 'String' || type === 'Number') && { enum: toValueOfType(field['enum'], jsonType) }),
   };
 };

@@ -7,7 +7,7 @@ import { isReference } from '../../modelling/navigation.ts';
 import { groupChildren } from '../jsonSchema/children.ts';
 import { findDefinition } from '../jsonSchema/findDefinition.ts';
 import { getStandardType } from '../jsonSchema/standardTypes.ts';
-import { deleteWrongValues, toNumber } from '../jsonSchema/validValues.ts';
+import { deleteWrongValues, toFullNumber } from '../jsonSchema/validValues.ts';
 import { getSchemaName } from '../jsonSchema/writing.ts';
 import { call, code, isOff, offWhen, print } from '../writing/javaScript.ts';
 import type { ScriptJob } from '../writing/writer.ts';
@@ -164,5 +164,5 @@ export const toValueOfType = (value: unknown, jsonType: string | undefined): unk
   if (isBlank(value)) return undefined;
   if (Array.isArray(value)) return value.map((item) => toValueOfType(item, jsonType) ?? item);
   if (jsonType === 'boolean') return String(value).toLowerCase() === 'true';
-  return jsonType === 'number' || jsonType === 'integer' ? toNumber(value) : value;
+  return jsonType === 'number' || jsonType === 'integer' ? toFullNumber(value) : value;
 };

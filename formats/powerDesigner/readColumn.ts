@@ -1,3 +1,4 @@
+import { toExactNumber } from '../../common/bson/longNumbers.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { ownValue } from '../../model/objects.ts';
 import { getDefaultType } from '../../modelling/fieldTypes/fieldTypes.ts';
@@ -63,8 +64,8 @@ export const readColumn = (reading: PdReading, { object, owner, code }: Column):
     hasMaxLength: type.hasMaxLength || largeTexts.has(sqlName) || (!written && length === undefined) || undefined,
     required: isFlagged(object, 'Mandatory'),
     ...((isFlagged(object, 'Identity') || /\b(?:identity|auto_increment)\b/i.test(written)) && { identity: {} }),
-    minimum: toNumber(texts.get('LowValue')),
-    maximum: toNumber(texts.get('HighValue')),
+    minimum: toLimit(texts.get('LowValue')),
+    maximum: toLimit(texts.get('HighValue')),
     default: texts.get('DefaultValue') || undefined,
     expression: texts.get('ComputedExpression') || undefined,
     ...(hasEnum && { enum: choices.map(({ value }) => value) }),
@@ -101,6 +102,9 @@ const listValues = (type: string): string =>
   /^(?:enum|set)\b/i.test(type)
     ? [...type.matchAll(/'((?:[^']|'')*)'/g)].map(([, value = '']) => value.replaceAll("''", "'")).join('\n')
     : '';
+
+const toLimit = (written = ''): number | string | undefined =>
+  toNumber(written) === undefined ? undefined : toExactNumber(written.trim());
 
 const toNumber = (written: string | undefined): number | undefined => {
   const number = written ? Number(written) : Number.NaN;

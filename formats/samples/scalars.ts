@@ -1,9 +1,10 @@
 import { encode } from '../../common/bson/encode.ts';
-import { markLongNumber } from '../../common/bson/longNumbers.ts';
+import { getDigits, markLongNumber } from '../../common/bson/longNumbers.ts';
 import { markers } from '../../common/bson/markers.ts';
 import { parseJsonText } from '../../common/parseJson.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { SampleSettings } from '../../config/target.ts';
+import { breaksNumberMode } from '../../config/values/checks/numbers.ts';
 import { checkPropertiesByType } from '../../config/values/checks/typedValues.ts';
 import { jsonSamples } from '../../config/values/samples.ts';
 import type { TreeItem } from '../../model/field.ts';
@@ -161,15 +162,21 @@ const getDefaultData = (field: TreeItem, value: unknown, { target }: Sampling): 
   if (type === 'number' || type === 'integer') {
     const number = toNumber(value);
     const mode = hasBson ? textOf(field['mode']) : undefined;
-    if (number === undefined) return value;
     const long = markLongNumber(value);
-    if (long && text) return mode === 'integer64' || mode === 'decimal128' ? markers[mode] + text.trim() : long;
+    if (long) return toMarked(long, mode);
+    if (number === undefined) return value;
     return (mode && encode({ type: mode, data: number })) || number;
   }
   if (type === 'string') return typeof value === 'number' || typeof value === 'boolean' ? String(value) : value;
   return type === 'boolean' && text !== undefined && /^(?:true|false)$/i.test(text)
     ? /^t/i.test(text)
     : parseJsonText(value);
+};
+
+/** The database has a kind for each mode. What the mode can't hold gets the kind that can. */
+const toMarked = (long: string, mode = ''): string => {
+  const [marker, digits = ''] = [ownValue<string>(markers, mode), getDigits(long)];
+  return marker && !breaksNumberMode(digits, mode) ? marker + digits : long;
 };
 
 const toSeconds = (moment: string): number =>

@@ -1,3 +1,4 @@
+import { getDigits } from '../../common/bson/longNumbers.ts';
 import { isRecord } from '../../model/objects.ts';
 import { commentLines } from './comments.ts';
 
@@ -62,6 +63,7 @@ export const print = (value: unknown, isInComment = false): string => {
 
 /** A shell that reads line by line ends one at these two as well. */
 const printPlain = (value: unknown): string =>
+  getDigits(value) ??
   (JSON.stringify(value) ?? 'null').replace(/[\u2028\u2029]/g, (end) => `\\u${end.charCodeAt(0).toString(16)}`);
 
 type Member = readonly [start: string, value: unknown];

@@ -1,3 +1,4 @@
+import { toExactNumber } from '../../common/bson/longNumbers.ts';
 import type { DescriptorOption, PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { jsonTextTypeNames } from '../../config/types/jsonText/jsonTextTypes.ts';
 import { hasNull } from '../../config/values/checks/typedValues.ts';
@@ -49,13 +50,8 @@ const toOneOfTypes = (text: string, values: Readonly<Record<string, unknown>>): 
   return typeof value === 'number' ? toNumber(text) : value;
 };
 
-const toNumber = (text: string): string | number => {
-  const number = Number(text);
-  if (text.trim() === '' || !Number.isFinite(number)) return text;
-
-  // Beyond that, a number loses its last digits.
-  return Number.isInteger(number) && !Number.isSafeInteger(number) ? text.trim() : number;
-};
+const toNumber = (text: string): string | number =>
+  text.trim() === '' || !Number.isFinite(Number(text)) ? text : toExactNumber(text.trim());
 
 const keepWithinLimits = (value: number, { minValue, maxValue = Infinity, allowNegative }: NumberRule): number =>
   Math.min(maxValue, Math.max(minValue ?? (allowNegative === false ? 0 : -Infinity), value));

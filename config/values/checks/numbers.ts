@@ -1,3 +1,4 @@
+import { isRounded } from '../../../common/bson/longNumbers.ts';
 import { ownValue } from '../../../model/objects.ts';
 import { isPresent, type Mark } from './propertyCheck.ts';
 
@@ -27,7 +28,7 @@ export const breaksNumberMode = (value: unknown, mode?: unknown): boolean => {
 export const toWholeNumber = (text: string): bigint | undefined => {
   if (wholeNumber.test(text)) return BigInt(text);
   const number = Number(text);
-  return Number.isInteger(number) ? BigInt(number) : undefined;
+  return Number.isInteger(number) && !isRounded(text) ? BigInt(number) : undefined;
 };
 
 export interface Bound {

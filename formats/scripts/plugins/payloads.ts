@@ -19,10 +19,10 @@ import type { View } from '../../../model/view.ts';
 import { getName } from '../../../modelling/items/idToNames.ts';
 import { getDefinitionByReference } from '../../../modelling/navigation.ts';
 import { mapJsonSchema } from '../../jsonSchema/jsonSchema.ts';
-import { toPlainJson } from '../../jsonSchema/texts.ts';
 import { convertCollectionToJsonSchema, convertDefinitionsToJsonSchema } from '../../jsonSchema/writeSchema.ts';
 import { includesSamples } from '../../writing/activeSamples.ts';
 import { isItemActivated } from '../../writing/deactivated.ts';
+import { printJson } from '../../writing/jsonTexts.ts';
 import { createDocument, createDocuments } from '../../writing/sampleWriters.ts';
 import type { ChosenContainer, ScriptJob } from '../../writing/writer.ts';
 import { cleanUpStructuresReferences } from './structureReferences.ts';
@@ -86,7 +86,7 @@ export const collectApplyData = async (job: ScriptJob, chosen: readonly ChosenCo
   const entitiesData: Record<Id, Readonly<Record<string, unknown>> & { readonly documents: readonly string[] }> = {};
   for (const entity of includesSamples(job) ? chosen.flatMap(({ entities }) => entities).filter(isItemActivated) : []) {
     const documents = [];
-    for await (const document of createDocuments(job, entity)) documents.push(JSON.stringify(toPlainJson(document)));
+    for await (const document of createDocuments(job, entity)) documents.push(printSample(document));
     entitiesData[entity.id] = {
       name: entity.collectionName,
       code: entity.code,
@@ -290,7 +290,9 @@ const getSchemaRequest = ({ target, model, kind }: ScriptJob) =>
   }) as const;
 
 const getSampleText = async (job: ScriptJob, entity: Entity): Promise<string | undefined> =>
-  job.kind.skipJSONDataGeneration ? undefined : JSON.stringify(toPlainJson(await createDocument(job, entity)));
+  job.kind.skipJSONDataGeneration ? undefined : printSample(await createDocument(job, entity));
+
+const printSample = (document: unknown): string => printJson(document, { isMinified: true, hasLiterals: false });
 
 const byId = <Item extends { readonly id: Id }, Value>(items: readonly Item[], getValue: (item: Item) => Value) =>
   Object.fromEntries(items.map((item) => [item.id, getValue(item)]));
