@@ -6,7 +6,7 @@ import {
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
-import { repairNesting } from '../../modelling/entities/repairNesting.ts';
+import { alignNesting } from '../../modelling/entities/repairNesting.ts';
 import { getDescriptors } from '../sql/toModel/fitValues.ts';
 
 /**
@@ -50,5 +50,5 @@ export const nestByNames = (collections: readonly Entity[]): readonly Entity[] =
       ...(childIds.length > 0 && { childCollection: childIds }),
     };
   });
-  return repairNesting({ id: '', appTarget: '', modelName: '', collections: nested }).collections ?? [];
+  return alignNesting(nested);
 };

@@ -6,7 +6,7 @@ import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import { withContainer } from '../../modelling/entities/membership.ts';
 import { getParentIds } from '../../modelling/entities/nesting.ts';
-import { repairNesting } from '../../modelling/entities/repairNesting.ts';
+import { alignNesting } from '../../modelling/entities/repairNesting.ts';
 import { getBucket } from '../../modelling/items/newEntities.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import { describeOwnProperties } from './nameItems.ts';
@@ -63,8 +63,7 @@ export const nestSubtypes = (reading: PdReading, entities: readonly Entity[]): r
       ...(names.size > 0 && { relationName: [...names].join(', ') }),
     };
   });
-  const { collections = [] } = repairNesting({ id: '', appTarget: '', modelName: '', collections: nested });
-  return gatherFamilies(reading, collections);
+  return gatherFamilies(reading, alignNesting(nested));
 };
 
 /** All that are nested in each other lie in one container: that of their supertypes, or none where those have several. */

@@ -11,17 +11,14 @@ import { getParentIds, groupByParent, withAncestors } from './nesting.ts';
  * A parent lists its children, and each of them names it. Where the two disagree, the child is believed; where it names
  * no parent, those that list it. A circle is cut, or none of its entities would have a place in the object browser.
  */
-export const repairNesting = (model: Model): Model => {
-  const { collections } = model;
-  if (!collections) return model;
+export const repairNesting = (model: Model): Model =>
+  model.collections ? withChanges(model, { collections: alignNesting(model.collections) }) : model;
 
-  const parents = findParents(collections);
-  const nested = mapList(collections, (entity) => withParentIds(entity, parents.get(entity.id) ?? []));
+export const alignNesting = (entities: readonly Entity[]): readonly Entity[] => {
+  const parents = findParents(entities);
+  const nested = mapList(entities, (entity) => withParentIds(entity, parents.get(entity.id) ?? []));
   const children = groupByParent(nested);
-
-  return withChanges(model, {
-    collections: mapList(nested, (entity) => withChildren(entity, children.get(entity.id) ?? [])),
-  });
+  return mapList(nested, (entity) => withChildren(entity, children.get(entity.id) ?? []));
 };
 
 const findParents = (entities: readonly Entity[]): ReadonlyMap<Id, readonly Id[]> => {
