@@ -11,8 +11,8 @@ export interface PluginChannels {
   'plugins:cancel': () => void;
   /** The registry's other addresses stay. */
   'plugins:setRegistry': (request: { readonly listAddress: string }) => void;
-  'plugins:remove': (request: { readonly name: string }) => void;
-  'plugins:switch': (request: { readonly name: string; readonly isDisabled: boolean }) => void;
+  'plugins:remove': (request: { readonly path: string }) => void;
+  'plugins:switch': (request: { readonly path: string; readonly isDisabled: boolean }) => void;
   /** The folder in which a person changes a target, made ready where it isn't there. */
   'plugins:prepareCustomization': (request: {
     readonly target: string;

@@ -107,16 +107,16 @@ const findFreePlace = (plugins: readonly PluginPlace[], wanted: string): string 
     : wanted;
 
 export const removePlugin = async ({
-  name,
+  path,
   folder = getPluginsFolder(),
 }: {
-  name: string;
+  path: string;
   folder?: string;
 }): Promise<void> => {
   await changePlugins(folder, async (plugins) => {
-    const plugin = findPlugin(plugins, name);
+    const plugin = plugins.find((each) => each.path === path);
     if (!plugin) return;
-    const step = `Remove the ${name}-${plugin.package.version ?? ''} plugin`;
+    const step = `Remove the ${plugin.package.name}-${plugin.package.version ?? ''} plugin`;
     logStep('Removing', step);
     // In one step out of sight: a plugin that is deleted by half would still be found.
     await rm(await setAside(plugin.path, '.removed-'), { recursive: true, force: true });
@@ -125,15 +125,15 @@ export const removePlugin = async ({
 };
 
 interface Switching {
-  readonly name: string;
+  readonly path: string;
   readonly isDisabled: boolean;
   readonly folder?: string;
 }
 
-export const switchPlugin = ({ name, isDisabled, folder = getPluginsFolder() }: Switching): Promise<void> =>
+export const switchPlugin = ({ path, isDisabled, folder = getPluginsFolder() }: Switching): Promise<void> =>
   changePlugins(folder, async (plugins) => {
-    const plugin = findPlugin(plugins, name);
-    if (!plugin) throw new Error(`The plugin “${name}” isn’t installed any more.`);
+    const plugin = plugins.find((each) => each.path === path);
+    if (!plugin) throw new Error(`The plugin “${basename(path)}” isn’t installed any more.`);
     await writePackageFile({ ...plugin, package: { ...plugin.package, disabled: isDisabled } });
   });
 
@@ -160,7 +160,7 @@ const checkPlugin = (files: UnpackedFiles, expectedName: string | undefined): Pl
     throw new Error(`“${name}” is the name of a built-in target, which no plugin can replace.`);
   if (!isCompatible(tree.package))
     throw refuse('PLUGIN_INCOMPATIBLE', getText(undefined, 'MODAL_WINDOW___UPDATE_APP_BEFORE_UPDATE_PLUGIN'));
-  checkPluginTree(tree);
+  checkPluginTree(tree, texts);
   checkTypesAreWhole(tree);
   buildTarget(tree);
   return tree;

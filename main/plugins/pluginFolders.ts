@@ -1,6 +1,6 @@
 import { mkdir, readdir, readFile, rename } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { type PackageFile, readPluginTree } from '../../config/plugins/pluginTree.ts';
@@ -43,15 +43,20 @@ interface PluginFolders {
 }
 
 const readPackages = async (folder: string): Promise<PluginFolders> => {
-  const names = await readdir(folder).catch(listNothing);
+  const names = (await readdir(folder).catch(listNothing)).toSorted();
   const found = await Promise.all(
     names.filter((name) => !name.startsWith('.')).map((name) => readPackageFile(join(folder, name))),
   );
+  const plugins = found.filter((place) => place !== undefined && 'package' in place);
   return {
-    plugins: found.filter((place) => place !== undefined && 'package' in place),
+    // Of several with one name, the first is used: people copy a plugin's folder, and give the copy another name.
+    plugins: plugins.toSorted((left, right) => Number(hasOwnName(right)) - Number(hasOwnName(left))),
     damaged: found.filter((place) => place !== undefined && 'problem' in place),
   };
 };
+
+const hasOwnName = ({ path, package: { name } }: PluginPlace): boolean =>
+  basename(path).toUpperCase() === name.toUpperCase();
 
 const readPackageFile = async (path: string): Promise<PluginPlace | DamagedPlace | undefined> => {
   const text = await readFile(join(path, 'package.json'), 'utf8').catch(() => undefined);

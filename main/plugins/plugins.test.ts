@@ -1,5 +1,5 @@
 import { createServer, type Server } from 'node:http';
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, mkdirSync, mkdtempSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -36,12 +36,12 @@ test('a plugin is installed, updated, switched off and removed', async () => {
   expect(await getVersions()).toEqual([['plainsql', '1.10.0', false]]);
   expect((await read()).plugins[0]?.files.map(({ path }) => path)).toContain('types/varchar.json');
 
-  await switchPlugin({ folder, name: 'plainsql', isDisabled: true });
+  await switchPlugin({ folder, path: join(folder, 'plainsql'), isDisabled: true });
   expect((await read()).plugins).toEqual([]);
   await install(zipExamplePlugin({ version: '2.0.0' }));
   expect(await getVersions()).toEqual([['plainsql', '2.0.0', true]]);
 
-  await removePlugin({ folder, name: 'plainsql' });
+  await removePlugin({ folder, path: join(folder, 'plainsql') });
   expect(readdirSync(folder)).toEqual([]);
 });
 
@@ -104,6 +104,22 @@ test('a folder whose package file is damaged is no plugin, but is told', async (
     { name: 'cut', problem: expect.stringMatching(/line 1.*\nFile: package.json/) },
     { name: 'nameless', problem: expect.stringContaining('"name"') },
   ]);
+});
+
+test('of two folders with one name, one is used, the other is told, and each can be switched off', async () => {
+  const [own, copy] = [join(folder, 'plainsql'), join(folder, 'copy of it')];
+  await install(zipExamplePlugin());
+  cpSync(own, copy, { recursive: true });
+  const listPlaces = async () => (await read()).plugins.map(({ path, problem }) => [path, problem]);
+  expect(await listPlaces()).toEqual([
+    [own, undefined],
+    [copy, expect.stringContaining(own)],
+  ]);
+
+  await switchPlugin({ folder, path: own, isDisabled: true });
+  expect(await listPlaces()).toEqual([[copy, undefined]]);
+  await removePlugin({ folder, path: copy });
+  expect(readdirSync(folder)).toEqual(['plainsql']);
 });
 
 test('a replacement that was interrupted brings the former version back', async () => {

@@ -32,11 +32,11 @@ export const readPlugins = async ({
 
   return {
     plugins: [
-      ...usable.map(({ path, package: { name, engines } }) => ({
-        name,
-        path,
-        ...(engines?.quorvelan ? readFolder(path) : { files: [], problem: withoutVersions }),
-      })),
+      ...usable.map(({ path, package: { name, engines } }) => {
+        const used = usable.find((other) => other.package.name.toUpperCase() === name.toUpperCase());
+        if (used && used.path !== path) return { name, path, files: [], problem: tellTwin(used.path) };
+        return { name, path, ...(engines?.quorvelan ? readFolder(path) : { files: [], problem: withoutVersions }) };
+      }),
       ...damaged
         .map((place) => ({ ...place, name: basename(place.path), files: [] }))
         .filter((place) => !target || isCalled(place, target)),
@@ -52,6 +52,9 @@ const isCalled = ({ name, contributes }: PackageFile, typed: string): boolean =>
 
 const withoutVersions =
   'It doesn’t say for which versions it is made: "engines.quorvelan" is missing.\nFile: package.json';
+
+const tellTwin = (used: string): string =>
+  `A plugin of the same name is used instead: ${used}\nSwitch one of them off in the Plugin Manager, or give it another "name".\nFile: package.json`;
 
 const logIncompatible = (name: string): string => {
   const message = `Plugin ${name.toUpperCase()} is not compatible with the current version of Quorvelan.`;

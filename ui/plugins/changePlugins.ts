@@ -33,14 +33,14 @@ export const updatePlugin = (plugin: RegisteredPlugin): Thunk<Promise<void>> =>
 
 export const removePlugin = (plugin: InstalledPlugin): Thunk<Promise<void>> =>
   async function removePluginAction(dispatch, getState, { host }) {
-    const { name, title, version = '' } = plugin;
+    const { name, path, title, version = '' } = plugin;
     if (isInUse(getState(), plugin)) {
       return dispatch(tell({ title, message: getText(undefined, 'PLUGIN_MANAGER___IN_USE', { title }) }));
     }
     const message = `${getText(undefined, 'MODAL_WINDOW___REMOVE_MESSAGE')} “${title}”?`;
     if (!(await dispatch(confirm({ title, message }, 'MODAL_WINDOW___REMOVE')))) return;
     try {
-      await host.main.request('plugins:remove', { name });
+      await host.main.request('plugins:remove', { path });
       await dispatch(reloadPlugin(name));
     } catch (failure) {
       const error = toPlainError(failure);
@@ -52,10 +52,10 @@ export const removePlugin = (plugin: InstalledPlugin): Thunk<Promise<void>> =>
 
 export const togglePlugin = (plugin: InstalledPlugin): Thunk<Promise<void>> =>
   async function togglePluginAction(dispatch, _getState, { host }) {
-    const { name, isDisabled } = plugin;
+    const { name, path, isDisabled } = plugin;
     const action = isDisabled ? 'enable' : 'disable';
     try {
-      await host.main.request('plugins:switch', { name, isDisabled: !isDisabled });
+      await host.main.request('plugins:switch', { path, isDisabled: !isDisabled });
       await dispatch(tell(asSuccess(`${action}d`, await dispatch(reloadPlugin(name)))));
     } catch (error) {
       const reason = toPlainError(error).message;
