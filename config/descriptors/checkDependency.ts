@@ -64,6 +64,8 @@ const anyOf =
 
 const createPropertyTest = (condition: PropertyCondition): Test => {
   const { level, parentKey, key } = condition;
+  // People leave an empty record where a condition could be.
+  if (key === undefined) return () => true;
   const passes = createValueTest(condition);
   return (item, context) => {
     const owner = getOwner(level, item, context);

@@ -16,6 +16,12 @@ test.each([
   [fields, { structure: { ___0: 'Texts', text: [null] } }, 'Tab 1, property 1 must be an object.'],
   [fields, { structure: [{ dependency: 'required' }] }, 'Tab 1, property 1: "dependency" must be a condition.'],
   [fields, { structure: [{ dependency: { keyword: 'a' } }] }, 'Tab 1, property 1: "dependency" must be a condition.'],
+  [
+    fields,
+    { structure: [{ defaultValue: 'yes', propertyType: 'checkbox' }] },
+    'Tab 1, property 1: "defaultValue" doesn’t fit the kind of the property.',
+  ],
+  ['adapters/1.0.0.json', { add: { field: {} } }, '"add": "field" must be a list.'],
   ['vodaravo/adapter.json', { add: { entity: {} } }, '"add": "entity" must be a list.'],
   ['central_pane/generalCentralPaneConfig.json', { entityIcon: { icon: 1 } }, 'An icon: "icon" must be a text.'],
   ['package.json', { contributes: { features: true } }, '"contributes": "features" must be an object.'],
@@ -31,4 +37,20 @@ test.each([
   const tree = readPluginTree([{ path, text: JSON.stringify(content) }]);
 
   expect(() => checkPluginTree(tree)).toThrow(`${sentence}\nFile: ${path}`);
+});
+
+test('a default that no input can show is told with its line, and an empty condition asks nothing', () => {
+  const rows = { propertyKeyword: 'keys', propertyType: 'group', structure: [], disabledOnCondition: {} };
+  const check = (keys: unknown) => {
+    const files = Object.entries({
+      [entities]: [{ structure: [rows, { ...rows, propertyType: 'text', dependency: { key: 'kind', value: 'one' } }] }],
+      'properties_pane/defaultData.json': { model: { keys }, collection: { name: 'table', keys } },
+    }).map(([path, content]) => ({ path, text: JSON.stringify(content, null, 2) }));
+    checkPluginTree(readPluginTree(files), files);
+  };
+
+  for (const fitting of ['id', [{ name: 'id' }], '', null]) check(fitting);
+  expect(() => check({ name: 'id' })).toThrow(
+    '"collection": "keys" doesn’t fit the kind of the property.\nFile: properties_pane/defaultData.json:9',
+  );
 });

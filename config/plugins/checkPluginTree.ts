@@ -1,17 +1,25 @@
+import { findNodeAtLocation, type JSONPath, parseTree } from 'jsonc-parser';
+import type { TextFile } from '../../common/channels/plugins.ts';
 import { isRecord } from '../../model/objects.ts';
-import { fileChecks } from './fileChecks.ts';
-import { findFaults, type Shape } from './findFaults.ts';
-import type { PluginConfigTree } from './pluginTree.ts';
+import { checkDefaults, fitsInput } from './checkDefaults.ts';
+import { checkAdapter, fileChecks } from './fileChecks.ts';
+import { type Fault, findFaults, listParts, type Place, type Shape } from './findFaults.ts';
+import type { PluginConfigTree, PluginDescriptor } from './pluginTree.ts';
 
 /**
  * Throws a sentence that names file and place where a folder has something that the window can't show. Whatever slips
  * through here would fail only when a person selects an item that has the property.
+ * @param files what the tree was read from: they know the lines
  */
-export const checkPluginTree = (tree: Partial<PluginConfigTree>): void => {
-  const { properties_pane: pane = {}, types = {}, snippets = {} } = tree;
-  for (const [name, type] of Object.entries(types)) report(findFaults(type, typeShape, 'The type'), `types/${name}`);
+export const checkPluginTree = (tree: Partial<PluginConfigTree>, files: readonly TextFile[] = []): void => {
+  const { properties_pane: pane = {}, types = {}, snippets = {}, adapters = {} } = tree;
+  const report = (faults: readonly Fault[], path: string) => reportFirst(faults, `${path}.json`, files);
+
+  for (const [name, type] of Object.entries(types))
+    report(findFaults(type, typeShape, { name: 'The type', at: [] }), `types/${name}`);
   for (const [name, snippet] of Object.entries(snippets))
-    report(findFaults(snippet, snippetShape, 'The snippet'), `snippets/${name}`);
+    report(findFaults(snippet, snippetShape, { name: 'The snippet', at: [] }), `snippets/${name}`);
+  for (const [version, adapter] of Object.entries(adapters)) report(checkAdapter(adapter), `adapters/${version}`);
   for (const [path, check] of Object.entries(fileChecks)) {
     const content = path
       .split('/')
@@ -19,50 +27,79 @@ export const checkPluginTree = (tree: Partial<PluginConfigTree>): void => {
     if (content !== undefined) report(check(content), path);
   }
 
-  for (const [folder, files] of Object.entries(pane).filter(([name]) => name.endsWith('_level'))) {
-    for (const [file, tabs] of Object.entries<unknown>(files)) {
-      const faults = [tabs].flat().flatMap((tab, index) => checkTab(tab, `Tab ${index + 1}`, folder === 'field_level'));
+  for (const [folder, levelFiles] of Object.entries(pane).filter(([name]) => name.endsWith('_level'))) {
+    for (const [file, tabs] of Object.entries<unknown>(levelFiles)) {
+      const faults = listParts(tabs).flatMap(({ value, at }, index) =>
+        checkTab(value, { name: `Tab ${index + 1}`, at }, folder === 'field_level'),
+      );
       report(faults, `properties_pane/${folder}/${file}`);
     }
   }
+  report(checkDefaults(pane), 'properties_pane/defaultData');
 };
 
 /** A person's folder may say less of a type than its plugin has to. */
 export const checkTypesAreWhole = ({ types = {} }: PluginConfigTree): void => {
   for (const [name, type] of Object.entries(types)) {
-    if (!type.defaultValues) report(['The type has no "defaultValues".'], `types/${name}`);
+    if (!type.defaultValues) throw new Error(`The type has no "defaultValues".\nFile: types/${name}.json`);
   }
 };
 
-const report = ([fault]: readonly string[], file: string): void => {
-  if (fault) throw new Error(`${fault}\nFile: ${file}.json`);
+const reportFirst = ([fault]: readonly Fault[], path: string, files: readonly TextFile[]): void => {
+  if (!fault) return;
+  const line = findLine(files.find((file) => file.path === path)?.text ?? '', fault.at);
+  throw new Error(`${fault.message}\nFile: ${path}${line === undefined ? '' : `:${line}`}`);
 };
 
-const checkTab = (tab: unknown, place: string, isOfFields: boolean): readonly string[] => {
+const findLine = (text: string, at: JSONPath): number | undefined => {
+  const root = parseTree(text, [], { allowTrailingComma: true });
+  const node = root && findNodeAtLocation(root, at);
+  return node && text.slice(0, node.offset).split('\n').length;
+};
+
+const checkTab = (tab: unknown, place: Place, isOfFields: boolean): readonly Fault[] => {
   if (!isRecord(tab)) return findFaults(tab, tabShape, place);
 
   const { structure = [], containerLevelKeys = [] } = tab;
+  const at = [...place.at, 'structure'];
   // Among the lists of the types stand their headings.
   const lists =
     isOfFields && isRecord(structure)
-      ? Object.values(structure).filter((list) => typeof list !== 'string')
-      : [structure];
+      ? Object.entries(structure)
+          .filter(([, list]) => typeof list !== 'string')
+          .map(([type, list]) => ({ list, at: [...at, type] }))
+      : [{ list: structure, at }];
   return [
     ...findFaults(tab, tabShape, place),
-    ...lists.flatMap((list) => checkProperties(list, place)),
-    ...[containerLevelKeys].flat().flatMap((key) => findFaults(key, containerKeyShape, `${place}, a container key`)),
+    ...lists.flatMap((each) => checkProperties(each.list, { name: place.name, at: each.at })),
+    ...listParts(containerLevelKeys, [...place.at, 'containerLevelKeys']).flatMap((key) =>
+      findFaults(key.value, containerKeyShape, { name: `${place.name}, a container key`, at: key.at }),
+    ),
   ];
 };
 
-const checkProperties = (list: unknown, place: string): readonly string[] => {
-  if (!Array.isArray(list)) return [`${place}: "structure" must be a list.`];
+const checkProperties = (list: unknown, { name, at }: Place): readonly Fault[] => {
+  if (!Array.isArray(list)) return [{ message: `${name}: "structure" must be a list.`, at }];
 
   return list.flatMap((property: unknown, index) => {
     const { propertyKeyword: keyword, structure = [] } = isRecord(property) ? property : {};
-    const own = `${place}, property ${typeof keyword === 'string' ? `"${keyword}"` : index + 1}`;
-    return [...findFaults(property, propertyShape, own), ...checkProperties(structure, own)];
+    const own = {
+      name: `${name}, property ${typeof keyword === 'string' ? `"${keyword}"` : index + 1}`,
+      at: [...at, index],
+    };
+    const faults = findFaults(property, propertyShape, own);
+    if (faults.length > 0) return faults;
+    return [
+      ...checkPreset(property as PluginDescriptor, own),
+      ...checkProperties(structure, { name: own.name, at: [...own.at, 'structure'] }),
+    ];
   });
 };
+
+const checkPreset = (property: PluginDescriptor, { name, at }: Place): readonly Fault[] =>
+  fitsInput(property, property.defaultValue)
+    ? []
+    : [{ message: `${name}: "defaultValue" doesn’t fit the kind of the property.`, at: [...at, 'defaultValue'] }];
 
 const typeShape: Shape = {
   'a text': ['parentType', 'dtdAbbreviation'],
@@ -83,6 +120,7 @@ const containerKeyShape: Shape = {
 
 const propertyShape: Shape = {
   'a text': ['propertyName', 'propertyKeyword', 'propertyType', 'fieldName', 'fieldKeyword', 'fieldType', 'abbr'],
+  'a text, or an object of them': ['fieldTooltip'],
   'a list': ['options'],
   'an object': ['templateOptions', 'validation'],
   'a condition': ['dependency', 'disabledOnCondition'],

@@ -1,45 +1,61 @@
-import { getFirstRow, isRecord, listRows, pick } from '../../model/objects.ts';
+import { getFirstRow, isRecord, pick } from '../../model/objects.ts';
 import { deserializeValidation } from '../registry/serializeTarget.ts';
-import { findFaults, kinds, type Shape } from './findFaults.ts';
+import { type Fault, findFaults, kinds, listParts, type Shape } from './findFaults.ts';
 
 /** By path, what is wrong with the content of a plugin's file. */
-export const fileChecks: Readonly<Record<string, (content: unknown) => readonly string[]>> = {
+export const fileChecks: Readonly<Record<string, (content: unknown) => readonly Fault[]>> = {
   package: (content) => checkPackage(content),
   'validation/reservedWords': (words) =>
     (isRecord(words) ? Object.values(words) : [words]).every(isListOfTexts)
       ? []
-      : ['Reserved words must be a list of texts, or one for "container", "entity" and "attribute" each.'],
+      : [aboutFile('Reserved words must be a list of texts, or one for "container", "entity" and "attribute" each.')],
   'validation/samplesConfig': (rules) =>
-    kinds['a list of objects'](rules) ? [] : ['The rules for samples must be a list of objects.'],
+    kinds['a list of objects'](rules)
+      ? listParts(rules).flatMap(({ value, at }) =>
+          findFaults({ dependency: null, ...getFirstRow(value) }, ruleShape, { name: 'A rule', at }),
+        )
+      : [aboutFile('The rules for samples must be a list of objects.')],
   'validation/validationRegularExpressions': (patterns) =>
     isRecord(patterns)
       ? Object.entries(patterns).flatMap(([name, pattern]) =>
-          isReadable(pattern) ? [] : `"${name}" must be a regular expression.`,
+          isReadable(pattern) ? [] : { message: `"${name}" must be a regular expression.`, at: [name] },
         )
-      : ['Regular expressions must be an object.'],
+      : [aboutFile('Regular expressions must be an object.')],
   'central_pane/generalCentralPaneConfig': (config) =>
-    [getFirstRow(config)['entityIcon'] ?? []].flat().flatMap((icon) => findFaults(icon, iconShape, 'An icon')),
+    listParts(getFirstRow(config)['entityIcon'] ?? [], ['entityIcon']).flatMap(({ value, at }) =>
+      findFaults(value, iconShape, { name: 'An icon', at }),
+    ),
   'central_pane/styleConfig': (config) => {
     const cells = getFirstRow(getFirstRow(config)['field'])['erd'];
-    return (Array.isArray(cells) ? cells.flat(5) : [])
-      .filter((cell) => typeof cell !== 'string')
-      .flatMap((cell) => findFaults(cell, cellShape, 'A cell'));
+    return listParts(Array.isArray(cells) ? cells : [], ['field', 'erd'], 5)
+      .filter(({ value }) => typeof value !== 'string')
+      .flatMap(({ value, at }) => findFaults(value, cellShape, { name: 'A cell', at }));
   },
   'config/object_browser/objectBrowserConfig': (config) => {
+    const at = ['entities'];
     const entities = getFirstRow(getFirstRow(config)['entities']);
-    return [
-      ...findFaults(entities, { 'a list of objects': ['categories'] }, '"entities"'),
-      ...listRows(entities['categories']).flatMap((category) => findFaults(category, categoryShape, 'A category')),
-    ];
+    const faults = findFaults(entities, { 'a list of objects': ['categories'] }, { name: '"entities"', at });
+    if (faults.length > 0) return faults;
+    return listParts(entities['categories'] ?? [], [...at, 'categories']).flatMap((category) =>
+      findFaults({ condition: null, ...getFirstRow(category.value) }, categoryShape, {
+        name: 'A category',
+        at: category.at,
+      }),
+    );
   },
+  'jsonSchemaProperties/fieldsTypes': (types) =>
+    isListOfTexts(types) ? [] : [aboutFile('The types of fields in schemas must be a list of texts.')],
   'vodaravo/adapter': (adapter) => checkAdapter(adapter),
   'vodaravo/convertAdapter': (adapter) => checkAdapter(adapter),
 };
 
-const checkPackage = (packageFile: unknown): readonly string[] => {
-  const faults = findFaults(packageFile, { 'an object': ['contributes'] }, 'The package');
+const aboutFile = (message: string): Fault => ({ message, at: [] });
+
+const checkPackage = (packageFile: unknown): readonly Fault[] => {
+  const faults = findFaults(packageFile, { 'an object': ['contributes'] }, { name: 'The package', at: [] });
   if (faults.length > 0 || !isRecord(packageFile)) return faults;
-  return findFaults(packageFile['contributes'] ?? {}, { 'an object': ['target', 'features'] }, '"contributes"');
+  const place = { name: '"contributes"', at: ['contributes'] };
+  return findFaults(packageFile['contributes'] ?? {}, { 'an object': ['target', 'features'] }, place);
 };
 
 const isListOfTexts = (value: unknown): boolean =>
@@ -53,15 +69,18 @@ const isReadable = (pattern: unknown): boolean => {
   }
 };
 
-const checkAdapter = (adapter: unknown): readonly string[] => {
+/** How models of another version, or of another target, become those of the plugin. */
+export const checkAdapter = (adapter: unknown): readonly Fault[] => {
   const steps = pick(getFirstRow(adapter), ['add', 'delete', 'modify']);
-  const faults = findFaults(steps, { 'an object': Object.keys(steps) }, 'The rules');
+  const faults = findFaults(steps, { 'an object': Object.keys(steps) }, { name: 'The rules', at: [] });
   return faults.length > 0
     ? faults
     : Object.entries(steps).flatMap(([step, rules]) =>
-        findFaults(rules, { 'a list': Object.keys(getFirstRow(rules)) }, `"${step}"`),
+        findFaults(rules, { 'a list': Object.keys(getFirstRow(rules)) }, { name: `"${step}"`, at: [step] }),
       );
 };
+
+const ruleShape: Shape = { 'a condition': ['dependency'] };
 
 const iconShape: Shape = { 'a text': ['icon', 'tooltip'], 'a condition': ['dependency'] };
 

@@ -1,14 +1,37 @@
+import type { JSONPath } from 'jsonc-parser';
 import { isRecord } from '../../model/objects.ts';
 
-export const findFaults = (value: unknown, shape: Shape, place: string): readonly string[] => {
-  if (!isRecord(value)) return [`${place} must be an object.`];
+/** A part of a plugin's file: what a person calls it, and the keys that lead there. */
+export interface Place {
+  readonly name: string;
+  readonly at: JSONPath;
+}
+
+export interface Fault {
+  readonly message: string;
+  readonly at: JSONPath;
+}
+
+export const findFaults = (value: unknown, shape: Shape, { name, at }: Place): readonly Fault[] => {
+  if (!isRecord(value)) return [{ message: `${name} must be an object.`, at }];
 
   return Object.entries(shape).flatMap(([kind, keys]) =>
     keys
       .filter((key) => value[key] !== undefined && !kinds[kind as Kind](value[key]))
-      .map((key) => `${place}: "${key}" must be ${kind}.`),
+      .map((key) => ({ message: `${name}: "${key}" must be ${kind}.`, at: [...at, key] })),
   );
 };
+
+/** Where a file may have one thing or a list of them, perhaps of lists: each, and the keys that lead there. */
+export const listParts = (value: unknown, at: JSONPath = [], depth = 1): readonly Part[] =>
+  Array.isArray(value) && depth > 0
+    ? value.flatMap((each, index) => listParts(each, [...at, index], depth - 1))
+    : [{ value, at }];
+
+interface Part {
+  readonly value: unknown;
+  readonly at: JSONPath;
+}
 
 export const kinds = {
   'a text': (value: unknown) => typeof value === 'string',
@@ -19,17 +42,24 @@ export const kinds = {
   'an object or a list of them': (value: unknown) => [value].flat().every(isRecord),
   'a text, or an object with a "key"': (value: unknown) =>
     typeof value === 'string' || (isRecord(value) && typeof value['key'] === 'string'),
+  'a text, or an object of them': (value: unknown) =>
+    typeof value === 'string' || (isRecord(value) && Object.values(value).every(isTooltip)),
   'a condition': (value: unknown): boolean => isCondition(value),
 };
 
 type Kind = keyof typeof kinds;
 export type Shape = Readonly<Partial<Record<Kind, readonly string[]>>>;
 
-/** Whatever else stands there would fail when an item is asked. */
+/** One text, or several that have conditions. */
+const isTooltip = (text: unknown): boolean =>
+  typeof text === 'string' ||
+  (Array.isArray(text) && text.every((each) => isRecord(each) && typeof each['tooltip'] === 'string'));
+
+/** Whatever else stands there would fail when an item is asked. An empty record asks nothing. */
 const isCondition = (value: unknown): boolean => {
   if (Array.isArray(value)) return value.every(isCondition);
   if (!isRecord(value)) return false;
-  if ('env' in value) return true;
+  if (Object.keys(value).length === 0 || 'env' in value) return true;
   if ('jsonSchemaSpec' in value) return Array.isArray(value['jsonSchemaSpec']);
   return 'values' in value && 'type' in value ? isCondition(value['values']) : typeof value['key'] === 'string';
 };

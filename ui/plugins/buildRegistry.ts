@@ -41,10 +41,10 @@ export const buildRegistry = ({ plugins, customizations }: PluginsContent): Buil
   const targets = [
     ...plugins.map((plugin) => {
       const link = plugin.name.toUpperCase();
-      const tree = attempt(link, () => readTree(plugin));
+      const tree = attempt(link, () => readTree(plugin, checkTypesAreWhole));
       const customization = getCustomization(link);
       const build = (own: Partial<PluginConfigTree>) =>
-        tree && attempt(link, () => buildPlugin(plugin.path, tree, own));
+        tree && attempt(link, () => buildPlugin({ path: plugin.path, tree, customization: own }));
       // What the person wrote can break it: the plugin itself still works.
       return build(customization) ?? (customizations[link] && build({}));
     }),
@@ -57,21 +57,27 @@ export const buildRegistry = ({ plugins, customizations }: PluginsContent): Buil
   return { registry: new Map(targets.map((target) => [target.target.link, target])), problems };
 };
 
-const buildPlugin = (
-  path: string,
-  plugin: PluginConfigTree,
-  customization: Partial<PluginConfigTree>,
-): TargetConfigs => {
-  const tree = mergePluginTrees(customization, plugin);
-  checkTypesAreWhole(tree);
-  return buildTarget(tree, path);
+interface PluginSources {
+  readonly path: string;
+  readonly tree: PluginConfigTree;
+  readonly customization: Partial<PluginConfigTree>;
+}
+
+const buildPlugin = ({ path, tree, customization }: PluginSources): TargetConfigs => {
+  const whole = mergePluginTrees(customization, tree);
+  checkTypesAreWhole(whole);
+  return buildTarget(whole, path);
 };
 
-const readTree = ({ path, files, problem }: FolderContent): PluginConfigTree => {
+const readTree = (
+  { path, files, problem }: FolderContent,
+  checkFurther: (tree: PluginConfigTree) => void = () => {},
+): PluginConfigTree => {
   try {
     if (problem !== undefined) throw new Error(problem);
     const tree = readPluginTree(files);
-    checkPluginTree(tree);
+    checkPluginTree(tree, files);
+    checkFurther(tree);
     return tree;
   } catch (error) {
     // A file of the same name lies in the plugin's folder and in the person's own.

@@ -54,12 +54,13 @@ const keywordsOf = (properties: readonly PropertyDescriptor[]): KeywordKinds => 
   for (const property of properties) {
     const keyword = property.fieldKeyword;
     // Of several variants of a keyword, the first is that of the oldest draft. Later drafts have checks of their own.
-    if (keyword !== undefined) keywords[keyword] ??= kindsInSchemas[keyword] ?? kindOf(property);
+    if (keyword !== undefined) keywords[keyword] ??= kindsInSchemas[keyword] ?? getValueKind(property);
   }
   return keywords;
 };
 
-const kindOf = ({ valueType, fieldType, number, multi }: PropertyDescriptor): KeywordKind => {
+/** What a property is stored as. */
+export const getValueKind = ({ valueType, fieldType, number, multi }: PropertyDescriptor): KeywordKind => {
   if (valueType === 'bool') return 'boolean';
   if (valueType === 'integer') return 'number';
   if (valueType) return valueType;
@@ -71,8 +72,13 @@ const kindsByInput: Partial<Record<InputKind, KeywordKind>> = {
   checkbox: 'boolean',
   numeric: 'number',
   block: 'object',
+  shardingBlock: 'object',
   group: 'array',
+  fieldList: 'array',
   multiselect: 'array',
+  multipleCheckboxSelect: 'array',
+  multipleText: 'array',
   tagInput: 'array',
+  bucketTagInput: 'array',
   dynamic: 'array',
 };
