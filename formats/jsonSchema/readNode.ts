@@ -17,7 +17,7 @@ import { type JsonSchema, listSchemas } from './jsonSchema.ts';
 import { choiceKeywords, conditionalKeywords, jsonTypes, schemaListKeywords } from './keywords.ts';
 import { getNeededDefaults, type Reading, takeId } from './reading.ts';
 import { readKeywords, type Values } from './readKeywords.ts';
-import { findTargetType, findTypesAbove, getKindOfValue, getTypeNames } from './readType.ts';
+import { findTargetType, findTypesAbove, getKindOfValue, getTypeNames, needsLong } from './readType.ts';
 import { withNoneOfOthers } from './noneOfOthers.ts';
 import { getStandardType } from './standardTypes.ts';
 import { getSchemaName } from './writing.ts';
@@ -111,9 +111,11 @@ const readOwn = (schema: JsonSchema, types: readonly string[], place: Place): Fi
   const { reading } = place;
   const { target } = reading;
   const format = textOf(schema['format']);
-  const found = types.map((name) =>
-    findTargetType({ target, name, format, isInJsonText: place.isInJsonText === true && !reading.keepsNesting }),
-  );
+  const isInJsonText = place.isInJsonText === true && !reading.keepsNesting;
+  const found = types.map((type) => {
+    const name = type === 'integer' && needsLong(schema) ? 'long' : type;
+    return findTargetType({ target, name, format, isInJsonText });
+  });
   const distinct = [...Map.groupBy(found, ({ type }) => type).values()].flatMap((same) => same.slice(0, 1));
   const isOneOnly = distinct.length > 1 && checkFeature(target, 'disableMultipleTypes');
   // Of plain values, a text has room for all others.

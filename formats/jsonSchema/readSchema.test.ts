@@ -99,6 +99,15 @@ test.each<[JsonSchema | boolean, TargetConfigs, string]>([
   expect(typeOf(readField(schema, target))).toBe(type);
 });
 
+test.each([
+  [{ maximum: 2 ** 31 - 1 }, 'integer32'],
+  [{ maximum: 2 ** 31 }, 'integer64'],
+  [{ enum: ['$__number_9223372036854775807'] }, 'integer64'],
+  [{ format: 'int64' }, 'integer64'],
+])('a whole number with %j is an %s', (limits, mode) => {
+  expect(readField({ type: 'integer', ...limits }, mongoDbTarget)).toMatchObject({ mode });
+});
+
 test('a required name that nobody declares becomes a field of any type', () => {
   const { properties } = readField({ type: 'object', required: ['x', 'y'], allOf: [{ properties: { y: {} } }] });
 

@@ -97,6 +97,17 @@ export const getKindOfValue = (value: unknown): string => {
   return Array.isArray(value) ? 'array' : isRecord(value) ? 'object' : getDigits(value) ? 'number' : typeof value;
 };
 
+/** Whether the whole numbers that a schema speaks of need more than 32 bits. */
+export const needsLong = (schema: JsonSchema): boolean =>
+  schema['format'] === 'int64' ||
+  wholeNumberKeywords
+    .flatMap((keyword) => schema[keyword])
+    .filter((value) => getKindOfValue(value) === 'number')
+    .map((value) => Number(getDigits(value) ?? value))
+    .some((number) => number < -(2 ** 31) || number >= 2 ** 31);
+
+const wholeNumberKeywords = 'minimum maximum exclusiveMinimum exclusiveMaximum default const enum examples'.split(' ');
+
 interface TypeQuestion {
   readonly target: TargetConfigs;
   /** One of JSON, of this target or of another. */
