@@ -180,6 +180,12 @@ test('a target without unique keys gets them as indexes, each once', async () =>
   ]);
 });
 
+test('a foreign key may leave its type to its parent', async () => {
+  const text = 'CREATE TABLE t (a NUMBER(8, 2) PRIMARY KEY); CREATE TABLE u (b REFERENCES t);';
+  const { collections } = await read('oracle', text);
+  expect(collections?.[1]?.properties).toMatchObject([{ childType: 'decimal', precision: 8, scale: 2 }]);
+});
+
 test('stars that multiply come to an end', async () => {
   const steps = Array.from({ length: 30 }, (_, step) => `, c${step + 1} AS (SELECT * FROM c${step} a, c${step} b)`);
   const { views } = await read(

@@ -32,7 +32,7 @@ export const columnHandlers = {
 } satisfies Partial<Handlers>;
 
 /** What is written together with a type, and so ends with it. */
-const typeKeywords = [
+export const typeKeywords = [
   'mode',
   'subtype',
   'length',

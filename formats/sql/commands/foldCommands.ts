@@ -1,5 +1,6 @@
-import type { ParsedDdl, ParsedTable, TableProperties } from '../parsedDdl.ts';
-import { columnHandlers } from './columnHandlers.ts';
+import { pick } from '../../../model/objects.ts';
+import type { DdlRelationshipData, ParsedDdl, ParsedTable, TableProperties } from '../parsedDdl.ts';
+import { columnHandlers, typeKeywords } from './columnHandlers.ts';
 import type { DdlCommand } from './commands.ts';
 import { constraintHandlers } from './constraintHandlers.ts';
 import { objectHandlers } from './objectHandlers.ts';
@@ -17,18 +18,20 @@ export const foldCommands = (
   const script = createScript();
   for (const command of commands) carryOut(script, command);
 
+  const joins = [...script.relationships].map(({ relationship, child, parent: known }): Join => {
+    const { parentDbName: schemaName, parentTableName: name } = relationship;
+    const parent = known && script.tables.has(known) ? known : script.tablesByName.find({ schemaName, name });
+    const tables = { child: child?.current, parent: parent?.current };
+    return { ...tables, relationship: createRelationship({ relationship, ...tables }, { defaultSchemaName }) };
+  });
+  const joinsByChild = Map.groupBy(joins, ({ child }) => child);
   const { tablespaces, users, warnings } = script;
   return {
-    tableList: [...script.tables].map(({ current }) => withMatchedKeys(current)),
+    tableList: [...script.tables].map(({ current }) =>
+      withMatchedKeys(withTypesOfParents(current, joinsByChild.get(current) ?? [])),
+    ),
     views: [...script.views].map(({ current }) => current),
-    relationships: [...script.relationships].map(({ relationship, child, parent: known }) => {
-      const { parentDbName: schemaName, parentTableName: name } = relationship;
-      const parent = known && script.tables.has(known) ? known : script.tablesByName.find({ schemaName, name });
-      return createRelationship(
-        { relationship, child: child?.current, parent: parent?.current },
-        { defaultSchemaName },
-      );
-    }),
+    relationships: joins.map(({ relationship }) => relationship),
     schemas: [...script.schemas.values()],
     indexes: [...script.indexes].map(({ index, table }) =>
       table ? { ...index, schemaName: table.current.schemaName, tableName: table.current.tableName } : index,
@@ -48,6 +51,26 @@ const handlers: Handlers = { ...objectHandlers, ...columnHandlers, ...constraint
 const carryOut = <Type extends DdlCommand['type']>(script: Script, command: CommandOf<Type>): void => {
   const handler = handlers[command.type] as (script: Script, command: CommandOf<Type>) => void;
   handler(script, command);
+};
+
+interface Join {
+  readonly child: ParsedTable | undefined;
+  readonly parent: ParsedTable | undefined;
+  readonly relationship: DdlRelationshipData;
+}
+
+/** Oracle's `boss REFERENCES people` has the type of the column that it leads to. */
+const withTypesOfParents = (table: ParsedTable, joins: readonly Join[]): ParsedTable => {
+  const rows = table.tableContent.rows.map((row) => {
+    if (row.type) return row;
+    for (const { parent, relationship } of joins) {
+      const place = relationship.childFieldNames.indexOf(row.name);
+      const source = parent?.tableContent.rows.find(({ name }) => name === relationship.parentFieldNames[place]);
+      if (source) return { ...row, ...pick(source, ['type', 'quorvelanTypeData', ...typeKeywords]) };
+    }
+    return row;
+  });
+  return { ...table, tableContent: { rows } };
 };
 
 /** Keys and partitions may write a column otherwise than its definition does: `ID` for `id`. */
