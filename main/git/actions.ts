@@ -202,13 +202,18 @@ export const applyStash = async (
 ): Promise<ChainAnswer> => {
   const ref = await findStashReference(repository, stash);
   const apply = async (step: GitStep) => {
-    await checkStashedFilesFit(repository, ref);
+    await checkNothingIsStopped(repository);
+    const paths = await checkStashedFilesFit(repository, ref);
     const models = await stopAtModels(repository, 'Stashed changes');
     try {
       return await runStep(repository, step, models.options);
     } catch (error) {
       const data = await getConflictData(repository, models.listJoined());
-      throw data ? createGitError('applyStashConflicts', (error as Error).message, { data }) : error;
+      if (!data) throw error;
+      // Git 2.32 and 2.33 leave out the new files where others are in conflict.
+      const args = ['restore', `--source=${ref}^3`, '--worktree'];
+      if (paths.length > 0) await runCommand(repository, { args, paths });
+      throw createGitError('applyStashConflicts', (error as Error).message, { data });
     } finally {
       models.remove();
     }

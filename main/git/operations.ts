@@ -86,8 +86,13 @@ export const repositoryOperations: Operations = {
   'git:stageSolvedFiles': async (repository, { filePaths }) => {
     await stageFiles(repository, filePaths);
   },
-  'git:resolveConflicts': (repository, { mergeType, commitMessage, isUnasked }, { conflictingStash: stash }) =>
-    resolveConflicts(repository, { mergeType, commitMessage, isUnasked, stash }),
+  'git:resolveConflicts': async (repository, { mergeType, commitMessage, isUnasked }, git) => {
+    const stash = git.conflictingStash;
+    const answer = await resolveConflicts(repository, { mergeType, commitMessage, isUnasked, stash });
+    // Undoing later conflicts must not take away what this one has brought.
+    if (!answer.error) git.conflictingStash = undefined;
+    return answer;
+  },
 
   'git:commitFiles': async (repository, request, { detection }) => {
     const answer = await actions.commitFiles(repository, request);

@@ -56,6 +56,35 @@ test('a stash is applied whole or not at all', async () => {
   expect([read(shop, 'shop.json'), read(shop, 'new.json')]).toEqual(['stashed', 'stashed']);
 });
 
+test('conflicts of a terminal are not taken for those of what comes next', async () => {
+  using shop = createTestRepository({ files: { 'shop.json': '1', 'other.json': '1' } });
+  const repositoryFolderPath = shop.folder;
+  const stash = (files: Readonly<Record<string, string>>): string => {
+    shop.write(files);
+    shop.git('stash', 'push', '--include-untracked');
+    return shop.git('rev-parse', 'refs/stash');
+  };
+  const first = stash({ 'shop.json': 'first', 'new.json': 'first' });
+  const second = stash({ 'other.json': 'second' });
+  shop.commit('Since', { 'shop.json': 'since', 'other.json': 'since' });
+  expect(() => shop.git('stash', 'apply', 'stash@{0}')).toThrow();
+  const refused = { error: { message: expect.stringContaining('still in conflict') } };
+  expect(await request('git:mergeBranch', { repositoryFolderPath, sourceBranch: 'main' })).toMatchObject(refused);
+  const apply = () => request('git:applyStash', { repositoryFolderPath, stash: first, shouldPopStash: true });
+  const answer = await apply();
+  expect(answer).toMatchObject(refused);
+  expect(answer.mergeConflicts).toBeUndefined();
+
+  // What a solved stash has brought is no part of the next one.
+  shop.git('reset', '--quiet', '--hard');
+  await apply();
+  await request('git:resolveConflicts', { repositoryFolderPath, mergeType: 'keepIncomingChanges' });
+  await request('git:dropStash', { repositoryFolderPath, stash: first });
+  expect(() => shop.git('stash', 'apply', second)).toThrow();
+  await request('git:resolveConflicts', { repositoryFolderPath, mergeType: 'undoOperation' });
+  expect(['shop.json', 'new.json', 'other.json'].map((path) => read(shop, path))).toEqual(['first', 'first', 'since']);
+});
+
 test('a repository inside of this one is not discarded from here', async () => {
   using shop = createTestRepository({ files: { 'shop.json': '1' } });
   using types = createTestRepository({ files: { 'types.json': '1' } });

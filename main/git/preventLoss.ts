@@ -17,10 +17,15 @@ export const checkNothingIsLeftBehind = async ({ git }: Repository): Promise<voi
   throw refuse(`${count} commit(s) made here are on no branch, and would be lost. Please create a branch here first.`);
 };
 
-/** Going to another branch, a new one too, forgets that the next commit would have been a merge. */
+/**
+ * Going to another branch, a new one too, forgets that the next commit would have been a merge. And conflicts that are
+ * there already, also those of a stash, would be taken for those of a merge that git then refuses.
+ */
 export const checkNothingIsStopped = async (repository: Repository): Promise<void> => {
   const operation = await findStoppedOperation(repository);
   if (operation) throw refuse(`${operationNames[operation]} is not finished. Please finish or undo it first.`);
+  if ((await repository.git(['ls-files', '--unmerged'])) === '') return;
+  throw refuse('Some files are still in conflict. Please solve these conflicts first.');
 };
 
 const operationNames: Readonly<Record<StoppedOperation, string>> = {
@@ -57,12 +62,15 @@ export const checkIgnoredFilesStay = async (
   throw refuse(`"${ignored}" is ignored here, and would be overwritten. Please move or rename it first.`);
 };
 
-/** Git would bring back all other files of the stash before it fails at a new one, and couldn't apply it again then. */
-export const checkStashedFilesFit = async ({ folder, git }: Repository, stash: string): Promise<void> => {
+/**
+ * Git would bring back all other files of the stash before it fails at a new one, and couldn't apply it again then.
+ * Answers with the new ones.
+ */
+export const checkStashedFilesFit = async ({ folder, git }: Repository, stash: string): Promise<readonly string[]> => {
   const added = splitAtNul(await git(['ls-tree', '-r', '--name-only', '-z', `${stash}^3`]).catch(() => ''));
   const kinds = await Promise.all(added.map((path) => findKind(join(folder, path))));
   const taken = added.find((_, index) => kinds[index]);
-  if (taken === undefined) return;
+  if (taken === undefined) return added;
   throw refuse(`"${taken}" is new in the stash, and there is one here already. Please move or rename it first.`);
 };
 
