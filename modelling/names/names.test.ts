@@ -7,6 +7,7 @@ import { readNamingOptions } from './conventions/namingOptions.ts';
 import { changeName } from './coupledNames.ts';
 import { createNamer } from './freeNames.ts';
 import { canEntityBeCoupled } from './nameCoupling.ts';
+import { renameInReferences } from './renameInReferences.ts';
 
 test('holds the name that the database gets to its rules', () => {
   const model: Model = {
@@ -64,4 +65,22 @@ test('both names of a pattern field are expressions, and no convention respells 
 test('a business name that waits for a technical one to follow is made free like any other', () => {
   const field = { id: 'new', name: 'New Field', code: '', quorvelanMeta: { namingConvention: 'name' } };
   expect(createNamer('name', [field], convention)(field).name).toBe('New Field_1');
+});
+
+test('an entity that stands for a definition tells its new name', () => {
+  const refIdPath = ['model', 'definitions', 'place'];
+  const entity = { id: 'home', type: 'reference', refType: 'model', ref: 'place', refIdPath } as const;
+  const model: Model = {
+    id: 'model',
+    appTarget: 'MONGODB',
+    modelName: '',
+    collections: [{ ...entity, collectionName: 'home', $ref: '#model/definitions/address' }],
+    definitions: {
+      id: 'definitions',
+      type: 'definitions',
+      properties: [{ id: 'place', name: 'place', type: 'string' }],
+    },
+  };
+
+  expect(renameInReferences(model, new Set(['place'])).collections?.[0]?.$ref).toBe('#model/definitions/place');
 });

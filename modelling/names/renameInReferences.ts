@@ -17,7 +17,9 @@ const areReferredTo = ({ collections = [], views = [], definitions }: Model, ids
     getReferredIds(item).some((id) => ids.has(id)),
   );
 
-/** All that the references in an item lead over. */
+/** All that an item and the references in it lead over. */
 const getReferredIds = memoize((item: TreeItem): readonly Id[] => [
-  ...new Set(findAllReferences(item).flatMap(({ reference }) => reference.refIdPath ?? [])),
+  ...new Set(
+    [item, ...findAllReferences(item).map(({ reference }) => reference)].flatMap((each) => each.refIdPath ?? []),
+  ),
 ]);
