@@ -29,9 +29,10 @@ test.each([
     );
     expect(texts.map((text) => boundedMatches(risky, text, flags))).toEqual(
       texts.map((text) =>
-        [...text.matchAll(new RegExp(source, `${flags}g`))].map(({ 0: found, index }) => ({
-          start: index,
-          end: index + found.length,
+        [...text.matchAll(new RegExp(source, `${flags}g`))].map((found) => ({
+          start: found.index,
+          end: found.index + found[0].length,
+          groups: found.slice(1),
         })),
       ),
     );

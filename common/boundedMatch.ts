@@ -1,4 +1,4 @@
-import { RegExpParser, type AST } from '@eslint-community/regexpp';
+import { RegExpParser, visitRegExpAST, type AST } from '@eslint-community/regexpp';
 import { memoizeFew } from './memoize.ts';
 
 /**
@@ -17,6 +17,8 @@ export const boundedMatch = (source: string, text: string, flags = ''): boolean 
 interface Found {
   readonly start: number;
   readonly end: number;
+  /** What stands in each pair of parentheses. */
+  readonly groups: readonly (string | undefined)[];
 }
 
 /** Every place in the text that it finds, one behind the other. None where it takes too long. */
@@ -25,9 +27,10 @@ export const boundedMatches = (source: string, text: string, flags = ''): readon
   if (!expression) return [];
   if (text.length <= expression.safeLength) {
     const { source: read, flags: own } = expression.native;
-    return [...text.matchAll(new RegExp(read, `${own}g`))].map(({ 0: { length }, index }) => ({
-      start: index,
-      end: index + length,
+    return [...text.matchAll(new RegExp(read, `${own}g`))].map((found) => ({
+      start: found.index,
+      end: found.index + found[0].length,
+      groups: found.slice(1),
     }));
   }
 
@@ -43,7 +46,7 @@ export const boundedMatches = (source: string, text: string, flags = ''): readon
   return searchBounded(expression, text, search) ?? [];
 };
 
-const findFrom = ({ match }: Expression, search: Search, from: number): Found | undefined => {
+const findFrom = ({ match, groups }: Expression, search: Search, from: number): Found | undefined => {
   search.captures.clear();
   for (let start = from; start <= search.text.length; start++) {
     let end = start;
@@ -51,7 +54,7 @@ const findFrom = ({ match }: Expression, search: Search, from: number): Found | 
       end = at;
       return true;
     });
-    if (isFound) return { start, end };
+    if (isFound) return { start, end, groups: groups.map((group) => search.captures.get(group)) };
   }
   return undefined;
 };
@@ -84,6 +87,7 @@ interface Expression {
   /** With texts up to this length the engine has too few ways to get lost. */
   readonly safeLength: number;
   readonly match: Matcher;
+  readonly groups: readonly AST.CapturingGroup[];
   failures: number;
 }
 
@@ -118,7 +122,10 @@ const readExpression = (source: string, flags: string): Expression | undefined =
     const safeLength =
       countWays(tree, 1e6) <= 100 ? Infinity : ([65_536, 4096, 512, 128, 64, 32, 16].find(isSafe) ?? -1);
 
-    return { native: new RegExp(source, flags), safeLength, match: anyOf(tree, flags), failures: 0 };
+    const groups: AST.CapturingGroup[] = [];
+    visitRegExpAST(tree, { onCapturingGroupEnter: (group) => void groups.push(group) });
+
+    return { native: new RegExp(source, flags), safeLength, match: anyOf(tree, flags), groups, failures: 0 };
   } catch {
     return undefined;
   }

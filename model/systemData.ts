@@ -1,7 +1,7 @@
 import type { Id, IdPath } from './ids.ts';
 
 /** Marks of invalid properties, by keyword. */
-export type PropertyErrors = Readonly<Record<string, boolean | undefined>>;
+export type PropertyErrors = Readonly<Record<string, boolean | string | undefined>>;
 
 /** What the application itself notes on an item. None of it is a property that a person sees. */
 export interface SystemData {

@@ -4,8 +4,11 @@ import { getMark } from '../../modelling/checks/itemErrors.ts';
 import { getItem } from '../../modelling/edits/itemAccess.ts';
 import { createShopStore, shopModel } from '../../testing/exampleShop.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
+import { shardedTarget } from '../../testing/unusualTargets.ts';
+import { changeContainerKey } from '../editing/containers/containerKeys.ts';
 import { undo } from '../store/history.ts';
 import { modelReplaced } from '../store/mainModel.ts';
+import { targetsChanged } from '../store/targets.ts';
 import { collapseAll, collapseTree, expandAll, toggleNode } from './collapseActions.ts';
 import { dropRows, findDropPlace, type RowDrop } from './dropRows.ts';
 import { findNext, showMatch } from './find/findActions.ts';
@@ -134,6 +137,28 @@ test('all that was found is renamed in one step, with whatever knows it by its n
   expect(mainModel.relationships?.[0]?.name).toBe('new line');
   dispatch(undo);
   expect(getState().mainModel).toBe(before.mainModel);
+});
+
+test('a property that was found changes as it does in the pane, or not at all', () => {
+  const [sales] = shopModel.buckets!;
+  const { dispatch, getState } = createWindow({
+    ...shopModel,
+    buckets: [{ ...sales!, description: 'of a region' }],
+    externalDefinitions: {
+      id: 'copies',
+      type: 'definitions',
+      properties: [{ id: 'copy', name: 'copy', type: 'string', description: 'its region' }],
+    },
+  });
+  dispatch(targetsChanged(new Map([['MONGODB', shardedTarget]])));
+  dispatch(changeContainerKey({ bucketId: 'sales', fieldKeyword: 'regionName', value: 'region' }));
+  dispatch(searchChanged({ text: 'region', category: 'properties' }));
+  dispatch(multipleReplaceItemValues('zone'));
+
+  const { buckets, collections, externalDefinitions } = getState().mainModel;
+  expect(buckets).toMatchObject([{ description: 'of a zone', regionName: 'zone' }]);
+  expect(collections?.map(({ properties }) => properties?.[0]?.name)).toEqual(['zone', 'zone']);
+  expect(externalDefinitions?.properties?.[0]?.['description']).toBe('its region');
 });
 
 test('keys lead through the tree', () => {

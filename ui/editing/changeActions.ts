@@ -1,3 +1,4 @@
+import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { isKnownActionName } from '../../config/registry/actionNames.ts';
 import type { ReferenceType } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
@@ -26,7 +27,7 @@ import {
   removeForeignOfField,
   setTypeOfRelationshipForField,
 } from './fields/foreignKeys.ts';
-import { changeItemProperty, type PropertyChange } from './items/changeItemProperty.ts';
+import { changeItemProperties, changeItemProperty, type PropertyChange } from './items/changeItemProperty.ts';
 import { changeModelPropertyWithAdapters } from './items/changeSchemaDraft.ts';
 import { coupleItemNames, renameItem, type ListedCategory } from './names/renameItem.ts';
 import { coupleModelNames, renameModel } from './names/renameModel.ts';
@@ -62,6 +63,25 @@ type ChangeAction = (request: ChangeRequest) => Thunk<unknown>;
  */
 export const getChangeAction = (name: string): ChangeAction =>
   ownValue(changeActions, name) ?? (isKnownActionName(name) ? changeItemProperty : setByUnknownAction(name));
+
+interface DescribedChange extends ChangeRequest {
+  readonly descriptor: PropertyDescriptor;
+}
+
+/** Changes what a person can type, of many items. Most properties are just set, and that takes one pass for all. */
+export const changeDescribedProperties = (changes: readonly DescribedChange[]): Thunk =>
+  function changeDescribedPropertiesAction(dispatch) {
+    const { plain = [], special = [] } = Object.groupBy(changes, ({ descriptor }) =>
+      isOnlySet(descriptor) ? 'plain' : 'special',
+    );
+    dispatch(changeItemProperties(plain));
+    for (const { descriptor, ...request } of special) dispatch(getChangeAction(descriptor.changeAction ?? '')(request));
+  };
+
+const isOnlySet = ({ changeAction = '', snippetDependency }: PropertyDescriptor): boolean => {
+  const action = getChangeAction(changeAction);
+  return action === changeItemProperty || (action === changeCollectionProperty && !snippetDependency);
+};
 
 const reportedNames = new Set<string>();
 

@@ -1,6 +1,11 @@
-import { changeItemProperties, type PropertyChange } from '../../editing/items/changeItemProperty.ts';
+import { findMarks } from '../../../modelling/checks/markItem.ts';
+import { getDependencyContext } from '../../../modelling/dependencyContext.ts';
+import { prepareProperties } from '../../../modelling/pane/settings.ts';
+import { changeDescribedProperties } from '../../editing/changeActions.ts';
+import { isOnlyShown } from '../../frame/readOnlyMode.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
+import { getTarget } from '../../store/targets.ts';
 import { getObjectName } from '../../../modelling/labels/objectName.ts';
 import { replacementUsed } from '../navigationPane.ts';
 import type { TreeRow } from '../rows/treeRow.ts';
@@ -19,8 +24,8 @@ export const replaceItemValue = (replacement: string): Thunk =>
     const row = getFindings(getState())?.exactMatchedItems[index];
     if (!row) return;
 
-    const { names, properties } = getReplacements(getState(), row, replacement);
-    dispatch(names.length > 0 ? renameRows(names) : changeItemProperties(properties.slice(0, 1)));
+    const { names, properties } = getReplacements(getState(), row, { replacement, most: 1 });
+    dispatch(names.length > 0 ? renameRows(names) : changeDescribedProperties(properties));
     const left = getFindings(getState())?.exactMatchedItems ?? [];
     // What it became may be found as well.
     dispatch(showMatch(Math.min(left[index]?.key === row.key ? index + 1 : index, left.length - 1)));
@@ -32,39 +37,64 @@ export const multipleReplaceItemValues = (replacement: string): Thunk =>
   function multipleReplaceItemValuesAction(dispatch, getState) {
     const state = getState();
     const replacements = (getFindings(state)?.exactMatchedItems ?? []).map((row) =>
-      getReplacements(state, row, replacement),
+      getReplacements(state, row, { replacement }),
     );
     dispatch(renameRows(replacements.flatMap(({ names }) => names)));
-    dispatch(changeItemProperties(replacements.flatMap(({ properties }) => properties)));
+    dispatch(changeDescribedProperties(replacements.flatMap(({ properties }) => properties)));
     dispatch(replacementUsed(replacement));
   };
 
 interface Replacements {
   readonly names: readonly RowName[];
-  readonly properties: readonly PropertyChange[];
+  readonly properties: Parameters<typeof changeDescribedProperties>[0];
 }
 
-const getReplacements = (state: WindowState, row: TreeRow, replacement: string): Replacements => {
+interface Replacing {
+  readonly replacement: string;
+  /** How many properties of a row change: all when left out. */
+  readonly most?: number;
+}
+
+const getReplacements = (state: WindowState, row: TreeRow, { replacement, most }: Replacing): Replacements => {
   const { navigationPane, options } = state;
-  const { category } = navigationPane.search;
+  const { category, isRegExp } = navigationPane.search;
   const expression = createSearchExpression(navigationPane.search);
-  const { selection: selected, item, key } = row;
+  const { selection: selected, item } = row;
   // Types aren't written by a person, so there is no text to change.
   if (!expression || !selected || category === 'dataTypes') return { names: [], properties: [] };
 
+  const replace = (text: string): string => replaceMatches(text, expression, { replacement, isRegExp });
+  if (category === 'properties') return { names: [], properties: getChanges(state, row, { replace, most }) };
+
   const name = getObjectName(item, options.namingConvention.displayName);
-  const value = category === 'all' ? replaceMatches(name, expression, replacement) : name;
-  const properties = getFindings(state)?.exactMatchedPropertiesMap.get(key) ?? [];
+  const value = replace(name);
+  return { names: value !== name && value !== '' ? [{ selected, value }] : [], properties: [] };
+};
 
-  return {
-    names: value !== name && value !== '' ? [{ selected, value }] : [],
-    properties: properties.flatMap(({ fieldKeyword = '' }): readonly PropertyChange[] => {
-      const before = item[fieldKeyword];
-      const text = replaceMatches(String(before), expression, replacement);
-      if (typeof before !== 'number') return [{ selected, fieldKeyword, value: text }];
+/** What the pane would let a person type, and marked as it would be there. */
+const getChanges = (
+  state: WindowState,
+  { key, item, selection: selected }: TreeRow,
+  { replace, most }: Pick<Replacing, 'most'> & { readonly replace: (text: string) => string },
+): Replacements['properties'] => {
+  if (!selected || isOnlyShown(state)) return [];
 
-      const number = Number(text);
-      return text.trim() === '' || Number.isNaN(number) ? [] : [{ selected, fieldKeyword, value: number }];
-    }),
-  };
+  const target = getTarget(state);
+  const selection = { ...selected, target, model: state.mainModel };
+  const context = getDependencyContext(selection);
+  const found = getFindings(state)?.exactMatchedPropertiesMap.get(key) ?? [];
+  const possible = prepareProperties(selection, found, item, context).flatMap((descriptor) => {
+    const { fieldKeyword = '', changeAction, disabled, readonly } = descriptor;
+    const before = item[fieldKeyword];
+    const text = replace(String(before));
+    const value = typeof before === 'number' ? Number(text) : text;
+    const isPossible = typeof value === 'string' || (text.trim() !== '' && !Number.isNaN(value));
+    return isPossible && changeAction && !disabled && !readonly ? [{ selected, descriptor, fieldKeyword, value }] : [];
+  });
+  const changes = possible.slice(0, most);
+  if (changes.length === 0) return changes;
+
+  const changed = { ...item, ...Object.fromEntries(changes.map(({ fieldKeyword, value }) => [fieldKeyword, value])) };
+  const error = findMarks({ target, item: changed, category: selected.category, context });
+  return changes.map((change) => ({ ...change, error }));
 };

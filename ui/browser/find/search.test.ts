@@ -79,8 +79,22 @@ test('an expression that would search for years finds nothing', () => {
   expect(splitAtMatches(name, expression)).toEqual([{ text: name, isMatch: false }]);
 });
 
-test('a replacement stands as it was typed', () => {
-  expect(replaceMatches('price, price', /price/g, '$&1')).toBe('$&1, $&1');
+test.each([
+  ['price', false, '$&1', '$&1, US $&1'],
+  ['price', true, '$&1', 'price1, US price1'],
+  [String.raw`(\w+), (\w+) (\w+)`, true, '$3$$ $1 $4 $20', 'price$ price $4 US0'],
+  ['(x)?price', true, '[$1]', '[], US []'],
+])('%s (as an expression: %s) becomes %s', (text, isRegExp, replacement, expected) => {
+  const expression = createSearchExpression({ ...noSearch, text, isRegExp })!;
+  expect(replaceMatches('price, US price', expression, { replacement, isRegExp })).toBe(expected);
+});
+
+test.each([
+  ['(?i)PRICE', 'iu'],
+  ['(?-i)PRICE', 'u'],
+  ['(?s-i)PRICE', 'su'],
+])('%s searches with the flags that it names', (text, flags) => {
+  expect(createSearchExpression({ ...noSearch, text, isRegExp: true })).toEqual(new RegExp('(?:PRICE)', flags));
 });
 
 test.each([

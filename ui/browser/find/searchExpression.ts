@@ -22,17 +22,22 @@ export const createSearchExpression = ({
   const searched = text.trim();
   if (searched === '') return undefined;
 
+  const { 0: beginning = '', 1: on = '', 2: off = '' } = (isRegExp && leadingFlags.exec(searched)) || [];
   const source = isRegExp
-    ? `(?:${spellOutEscapes(searched)})`
+    ? `(?:${spellOutEscapes(searched.slice(beginning.length))})`
     : searched.replace(/[$()*+./?[\\\]^{|}]/g, String.raw`\$&`);
   const before = isCompleteWord || position === 'beginning' ? String.raw`(?<![\p{L}\p{N}_])` : '';
   const after = isCompleteWord || position === 'end' ? String.raw`(?![\p{L}\p{N}_])` : '';
+  const flags = [...new Set(`${isCaseSensitive ? '' : 'i'}${on}u`)].filter((flag) => !off.includes(flag));
   try {
-    return new RegExp(`${before}${source}${after}`, isCaseSensitive ? 'u' : 'iu');
+    return new RegExp(`${before}${source}${after}`, flags.join(''));
   } catch {
     return undefined;
   }
 };
+
+/** "(?i)" and its like, which the expressions of many databases and languages begin with. Here they are no part of one. */
+const leadingFlags = /^\(\?([ims]*)(?:-([ims]+))?\)/;
 
 /** People put a backslash before any sign. The flag "u", which words of all scripts need, refuses most of those. */
 const spellOutEscapes = (source: string): string =>
@@ -62,9 +67,24 @@ export const splitAtMatches = (text: string, expression: RegExp | undefined): re
   return [...parts, { text: text.slice(end), isMatch: false }].filter((part) => part.text !== '');
 };
 
-/** What a person types as replacement stands as it is typed: "$1" costs a dollar. */
-export const replaceMatches = (text: string, { source, flags }: RegExp, replacement: string): string =>
-  boundedMatches(source, text, flags).reduceRight(
-    (replaced, { start, end }) => replaced.slice(0, start) + replacement + replaced.slice(end),
-    text,
-  );
+/**
+ * What a person types as replacement stands as it is typed: "$1" costs a dollar. Only that of an expression, where it is
+ * the text of the first pair of parentheses, "$&" all that was found, and "$$" a dollar.
+ */
+export const replaceMatches = (
+  text: string,
+  { source, flags }: RegExp,
+  { replacement, isRegExp }: Pick<SearchOptions, 'isRegExp'> & { readonly replacement: string },
+): string =>
+  boundedMatches(source, text, flags).reduceRight((replaced, { start, end, groups }) => {
+    const inserted = isRegExp ? fillIn(replacement, [text.slice(start, end), ...groups]) : replacement;
+    return replaced.slice(0, start) + inserted + replaced.slice(end);
+  }, text);
+
+const fillIn = (replacement: string, found: readonly (string | undefined)[]): string =>
+  replacement.replace(/\$(?:([$&])|([1-9]\d?))/g, (typed, sign: string | undefined, digits = '') => {
+    if (sign) return sign === '$' ? '$' : (found[0] ?? '');
+    // With fewer than twelve pairs, "$12" is the first one and a 2.
+    const number = [digits, digits.slice(0, 1)].find((each) => Number(each) < found.length);
+    return number ? (found[Number(number)] ?? '') + digits.slice(number.length) : typed;
+  });
