@@ -128,14 +128,15 @@ const listWays = (
       .filter((x) => isNear('x', x) && direction * (x - point.x) >= minSectionLength && canLeave(point, x))
       .toSorted((one, other) => direction * (one - other));
   const getClimb = (y: number): number => Math.abs(y - from.y) + Math.abs(y - to.y);
+  const getStep = (y: number): number => Math.abs(y - from.y);
   const getCost = (first: number, last: number): number =>
     Math.abs(first - from.x) + Math.abs(last - first) + Math.abs(to.x - last);
 
   const [firsts, lasts] = [findLanes(from, out), findLanes(to, back)];
-  const levels = boxes
-    .flatMap(({ y, height }) => [y - room, y + height + room])
+  const levels = [...new Set(boxes.flatMap(({ y, height }) => [y - room, y + height + room]))]
     .filter((y) => isNear('y', y) && Math.min(Math.abs(y - from.y), Math.abs(y - to.y)) >= minSectionLength / 2)
-    .toSorted((one, other) => getClimb(one) - getClimb(other))
+    // Those of one climb, too, in an order that doesn't depend on that of the boxes: it changes while one is dragged.
+    .toSorted((one, other) => getClimb(one) - getClimb(other) || getStep(one) - getStep(other) || one - other)
     .slice(0, levelsToTry);
   const inOneTurn = from.y === to.y ? [] : firsts.filter((lane) => lasts.includes(lane));
 

@@ -65,11 +65,11 @@ const calcFarConnection = (line: Ends, usage: SideUsageMap): Path => {
   const from = getAnchorPoint(line.start, usage, line.id);
   const to = getAnchorPoint(line.end, usage, line.id);
   if (isHorizontalSide(line.start.side)) {
-    const y = (from.y + to.y) / 2;
+    const y = Math.round((from.y + to.y) / 2);
     return from.x === to.x ? [from, to] : [from, { x: from.x, y }, { x: to.x, y }, to];
   }
 
-  const x = Math.max((from.x + to.x) / 2, Math.max(from.x, to.x) - getLane(line.start));
+  const x = Math.max(Math.round((from.x + to.x) / 2), Math.max(from.x, to.x) - getLane(line.start));
   return from.y === to.y ? [from, to] : [from, { x, y: from.y }, { x, y: to.y }, to];
 };
 

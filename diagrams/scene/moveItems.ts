@@ -1,9 +1,11 @@
 import type { Id } from '../../model/ids.ts';
+import type { FindBoxes } from '../geometry/detours.ts';
 import { followBoxes } from '../geometry/dragLine.ts';
 import type { Rectangle } from '../../model/layout.ts';
 import { indexBoxes, type DiagramContent, type Scene } from './scene.ts';
 import type { SceneBox, SceneItem, SceneLine } from './sceneItems.ts';
 import { getSceneLines } from './sceneLines.ts';
+import { spreadMovingLines } from './spreadLines.ts';
 
 /** New places, and perhaps sizes, of boxes, containers and annotations while a person moves them. */
 type Moves = ReadonlyMap<Id, Rectangle>;
@@ -57,6 +59,10 @@ export const moveItems = ({ affected, scene, moves, measures }: MoveRequest): Mo
     .map((line) =>
       followBoxes(line, { start: boxes.get(line.start.id) ?? line.start, end: boxes.get(line.end.id) ?? line.end }),
     );
+  const findBoxes: FindBoxes = (area) => [
+    ...indexBoxes(scene.boxes)(area).filter(({ id }) => !moves.has(id)),
+    ...moved.filter((item) => item.kind === 'box'),
+  ];
   const routed = getSceneLines({
     relationships: lines.filter(({ isHandShaped }) => !isHandShaped).map(({ relationship }) => relationship),
     boxes,
@@ -68,17 +74,14 @@ export const moveItems = ({ affected, scene, moves, measures }: MoveRequest): Mo
       ...(color && { color }),
     })),
     measures,
-    findBoxes: (area) => [
-      ...indexBoxes(scene.boxes)(area).filter(({ id }) => !moves.has(id)),
-      ...moved.filter((item) => item.kind === 'box'),
-    ],
+    findBoxes,
   });
   const rest = moved.filter((item) => item.kind !== 'line');
 
   return {
     items: [
       ...rest.filter(({ kind }) => kind === 'container'),
-      ...routed,
+      ...spreadMovingLines(routed, { findBoxes, among: scene.lines, shaped: shapedLines }),
       ...shapedLines,
       ...rest.filter(({ kind }) => kind !== 'container'),
     ],

@@ -2,13 +2,15 @@ import { expect, test } from 'vitest';
 import { erdConfig } from '../../config/defaults/diagramConstants.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
-import type { RelationshipStyles } from '../../model/relationship.ts';
+import type { RelationshipRecord, RelationshipStyles } from '../../model/relationship.ts';
 import type { ErdBox } from '../../model/layout.ts';
 import { getExpandedList, type FieldReader } from './fieldRows.ts';
 import { calculateAnnotationSize, calculateSize } from './boxGeometry.ts';
 import { createGrid } from './grid.ts';
 import { hitTest } from './hitTest.ts';
+import { findAffectedItems, moveItems } from './moveItems.ts';
 import { createScene, type DiagramContent, type DiagramReader } from './scene.ts';
+import { getUsualLines } from './spreadLines.ts';
 import { createTextRuler } from './textRuler.ts';
 import { findSizes } from './findSizes.ts';
 
@@ -156,6 +158,27 @@ test.each<[string, Partial<DiagramContent>, Partial<DiagramContent['model']>]>([
   const anew = { ...edited, model: structuredClone(edited.model) };
 
   expect(show(createScene(edited, { before: createScene(wide) }))).toEqual(show(createScene(anew)));
+});
+
+test('lines have lanes of their own, and keep them when a drag begins', () => {
+  const link = (parent: string, child: string): RelationshipRecord => ({
+    ...usual!,
+    id: parent,
+    parentCollection: 'orders',
+    parentField: [['orders', parent]],
+    childCollection: 'parcels',
+    childField: [['parcels', child]],
+  });
+  const collections = [orders, { ...parcels, properties: [field('order'), field('payer')] }];
+  const place = { ...box('parcels', 500), y: 400 };
+  const relationships = [link('id', 'order'), link('customer', 'payer')];
+  const scene = createScene({ ...content, boxes: [box('orders', 100), place], model: { collections, relationships } });
+  const affected = findAffectedItems(scene, new Set(['parcels']));
+  const { items } = moveItems({ affected, scene, moves: new Map([['parcels', place]]), measures: erdConfig });
+
+  expect(getUsualLines(scene.lines).map(({ path }) => path[1]?.x)).toEqual([468, 468]);
+  expect(scene.lines.map(({ path }) => path[1]?.x)).toEqual([468, 460]);
+  expect(items).toMatchObject([...scene.lines.map(({ path }) => ({ path })), { kind: 'box' }]);
 });
 
 test('a container reaches around a line that a person has led around its members', () => {

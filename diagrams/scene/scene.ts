@@ -7,6 +7,7 @@ import type { Model } from '../../model/model.ts';
 import type { ErdConfig } from '../../config/defaults/diagramConstants.ts';
 import type { EntityIcon } from '../../config/target.ts';
 import { superclassSymbolRadius as symbolRadius } from '../geometry/nestingRoutes.ts';
+import type { FindBoxes } from '../geometry/detours.ts';
 import { indexByCell } from '../geometry/cells.ts';
 import { enlarge, getBoundaries, getPointBoundaries, isSameRectangle } from '../geometry/rectangles.ts';
 import { createContainerFinder, getContainerRectangle, groupBoxesByContainer } from '../layout/containers.ts';
@@ -30,6 +31,7 @@ import { groupByEntity } from './relationshipsByEntity.ts';
 import { getSceneBox, groupCollapsed, type BoxSetting } from './sceneBoxes.ts';
 import type { SceneAnnotation, SceneBox, SceneContainer, SceneItem, SceneLine } from './sceneItems.ts';
 import { getSceneLines } from './sceneLines.ts';
+import { getUsualLines, spreadLines } from './spreadLines.ts';
 import { getContainerColors } from './usualColors.ts';
 
 /** One diagram of a model: its objects, and the boxes that the layout gives them on this diagram. */
@@ -106,13 +108,19 @@ export const createScene = (
   const annotations = hiddenItems.size > 0 ? allAnnotations.filter(isShown) : allAnnotations;
   inheritIndex(boxes, before.boxes);
   const shown = indexById(boxes);
-  const lines = getSceneLines({
+  const findBoxes: FindBoxes = (area) => indexBoxes(boxes)(area);
+  const changes = findChanges(before.boxes, boxes);
+  const usualLines = getSceneLines({
     relationships: getDrawnRelationships({ ...content, isShown: (id) => shown.has(id) }),
     boxes: shown,
     styles: content.relationshipStyles,
     measures: content.erdConfig,
-    findBoxes: (area) => indexBoxes(boxes)(area),
-    before: { lines: before.lines, ...findChanges(before.boxes, boxes) },
+    findBoxes,
+    before: { lines: getUsualLines(before.lines), ...changes },
+  });
+  const lines = spreadLines(usualLines, {
+    findBoxes,
+    before: { lines: before.lines, changedAreas: changes.changedAreas },
   });
   const withLines = addShapedLines(members, lines, content);
   const containers = createContainers(content, withLines).filter(({ id }) => !hidden.has(id));

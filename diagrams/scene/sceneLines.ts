@@ -219,7 +219,8 @@ const getRowAnchor = (box: SceneBox, fields: RelationshipRecord['parentField']):
 const isHeldByRows = (line: SceneLine): boolean =>
   hasOwnRoute(line) || (line.start.anchor !== undefined && line.end.anchor !== undefined);
 
-const hasOwnRoute = ({ isHandShaped, role }: SceneLine): boolean =>
+/** No other line or box changes it. */
+export const hasOwnRoute = ({ isHandShaped, role }: SceneLine): boolean =>
   isHandShaped || role === 'subclass' || role === 'superclass';
 
 const getLine = (draft: Draft, usage: SideUsageMap, { measures, findBoxes }: LinesRequest): SceneLine => {

@@ -1,0 +1,221 @@
+import { memoize } from '../../common/memoize.ts';
+import type { FindBoxes } from './detours.ts';
+import { isSamePoint, minSectionLength, type Path } from './line.ts';
+
+/** Lines that ran on top of each other couldn't be told apart, so each of them takes a lane of its own. */
+
+/** A section of a line. It keeps one `place` across its direction, and goes along that from here to there. */
+export interface Stretch {
+  readonly isUpright: boolean;
+  readonly place: number;
+  readonly from: number;
+  readonly to: number;
+  /** Where across the line comes from at the one end, and goes to at the other. */
+  readonly fromPlace: number;
+  readonly toPlace: number;
+  readonly path: Path;
+  readonly rank: number;
+}
+
+/** Finds the stretches of other lines that run beside one, so far away at most, or too many of them. */
+export type FindBeside = (stretch: Stretch, reach: number) => readonly Stretch[];
+
+const laneWidth = 8;
+const lanes = [-1, 1, -2, 2, -3, 3, -4, 4, -5, 5];
+/** Among more of them no lane is free. */
+const mostOthers = 40;
+/** Nothing further away has a say in a line's lane. */
+export const laneReach = 6 * laneWidth;
+
+/** Moves the inner sections of a line to where they run on top of no other line, and cross few. */
+export const leadBesideOthers = (path: Path, findBeside: FindBeside, findBoxes: FindBoxes): Path => {
+  let led = path;
+  for (let index = 1; index < path.length - 2; index += 1) {
+    const stretch = getStretch(led, index);
+    const others = stretch ? findBeside(stretch, laneReach) : [];
+    if (!stretch || others.length === 0 || others.length > mostOthers) continue;
+    const place = chooseLane(stretch, others, () => getCorridor(stretch, { path, index, findBoxes }));
+    if (place === stretch.place) continue;
+    const across = stretch.isUpright ? { x: place } : { y: place };
+    led = led.map((point, each) => (each === index || each === index + 1 ? { ...point, ...across } : point));
+  }
+  return led;
+};
+
+/** Those that can be moved. */
+export const getInnerStretches = memoize((path: Path) =>
+  path.slice(1, -2).flatMap((_, index) => getStretch(path, index + 1) ?? []),
+);
+
+const getStretch = (path: Path, index: number, rank = 0): Stretch | undefined => {
+  const [start, end] = [path[index], path[index + 1]];
+  if (!start || !end || isSamePoint(start, end)) return undefined;
+  const isUpright = start.x === end.x;
+  if (!isUpright && start.y !== end.y) return undefined;
+
+  const [before, after] = [path[index - 1] ?? start, path[index + 2] ?? end];
+  const isForward = isUpright ? start.y < end.y : start.x < end.x;
+  const [low, high, toLow, toHigh] = isForward ? [start, end, before, after] : [end, start, after, before];
+  return isUpright
+    ? { isUpright, place: start.x, from: low.y, to: high.y, fromPlace: toLow.x, toPlace: toHigh.x, path, rank }
+    : { isUpright, place: start.y, from: low.x, to: high.x, fromPlace: toLow.y, toPlace: toHigh.y, path, rank };
+};
+
+type Corridor = readonly [number, number];
+
+const chooseLane = (stretch: Stretch, others: readonly Stretch[], findCorridor: () => Corridor): number => {
+  const { place } = stretch;
+  let [best, leastCost] = [place, getCost(stretch, others)];
+  if (leastCost === 0) return place;
+
+  const [low, high] = findCorridor();
+  const related = others.filter((other) => isRelated(stretch, other)).map((other) => other.place);
+  related.sort((one, other) => one - other);
+  for (const other of [...related, ...lanes.map((lane) => place + lane * laneWidth)]) {
+    if (other < low || other > high) continue;
+    const cost = Math.abs(other - place) / laneWidth + getCost({ ...stretch, place: other }, others);
+    if (cost < leastCost) [best, leastCost] = [other, cost];
+  }
+  return best;
+};
+
+/** In lanes by which a line would give way to be rid of it. */
+const costOfCrossing = 3;
+const costOfMeeting = 20;
+/** Two lines with a gap of a pixel would look like a fault. */
+const costOfGap = 2;
+
+const getCost = (stretch: Stretch, others: readonly Stretch[]): number => {
+  let cost = 0;
+  for (const other of others) {
+    const shared = Math.min(stretch.to, other.to) - Math.max(stretch.from, other.from);
+    const distance = Math.abs(stretch.place - other.place);
+    const isNear = distance < laneWidth - 2 && shared > -touching;
+    if (!isRelated(stretch, other)) {
+      if (isNear) cost += costOfMeeting + Math.round(Math.max(0, shared) / 20);
+      if (isMetBeside(stretch, other)) cost += costOfMeeting / 2;
+    } else if (isNear && distance > 0) cost += costOfGap;
+    cost += costOfCrossing * (countCrossings(stretch, other) + countCrossings(other, stretch));
+  }
+  return cost;
+};
+
+/** Whether the sections beside both run on top of each other: rows of facing boxes often stand at one level. */
+const isMetBeside = ({ place, from, to, fromPlace, toPlace }: Stretch, other: Stretch): boolean => {
+  const isMet = (level: number, end: number): boolean =>
+    (Math.abs(level - other.from) < touching && isOverlap(place, end, other.place, other.fromPlace)) ||
+    (Math.abs(level - other.to) < touching && isOverlap(place, end, other.place, other.toPlace));
+  return isMet(from, fromPlace) || isMet(to, toPlace);
+};
+
+const isOverlap = (one: number, end: number, other: number, otherEnd: number): boolean =>
+  Math.min(Math.max(one, end), Math.max(other, otherEnd)) > Math.max(Math.min(one, end), Math.min(other, otherEnd));
+
+/** Lines of one field may run together: where they part, one sees it. */
+const isRelated = ({ path }: Stretch, other: Stretch): boolean => {
+  const [start, end, from, to] = [path[0], path.at(-1), other.path[0], other.path.at(-1)];
+  return isSamePoint(start, from) || isSamePoint(start, to) || isSamePoint(end, from) || isSamePoint(end, to);
+};
+
+/** How often a line crosses the other stretch on its way to this one and on from there. */
+const countCrossings = ({ place, from, to, fromPlace, toPlace }: Stretch, other: Stretch): number => {
+  const isCrossed = (level: number, end: number): boolean =>
+    level > other.from && level < other.to && (place < other.place ? end > other.place : end < other.place);
+  return (isCrossed(from, fromPlace) ? 1 : 0) + (isCrossed(to, toPlace) ? 1 : 0);
+};
+
+const leastDistance = 6;
+
+interface CorridorRequest {
+  readonly path: Path;
+  readonly index: number;
+  readonly findBoxes: FindBoxes;
+}
+
+/** How far a stretch can move to both sides: no box is met, the line never turns back, and marks keep their room. */
+const getCorridor = (stretch: Stretch, { path, index, findBoxes }: CorridorRequest): Corridor => {
+  const { isUpright, place, from, to, fromPlace, toPlace } = stretch;
+  let [low, high] = [-Infinity, Infinity];
+  const keepFrom = (start: number, end: number, distance: number): void => {
+    if (end <= place) low = Math.max(low, Math.min(place, end + distance));
+    else if (start >= place) high = Math.min(high, Math.max(place, start - distance));
+  };
+  const room = index === 1 || index === path.length - 3 ? minSectionLength : laneWidth;
+  keepFrom(fromPlace, fromPlace, room);
+  keepFrom(toPlace, toPlace, room);
+
+  const [breadth, length] = [2 * laneReach, to - from];
+  const area = isUpright
+    ? { x: place - laneReach, y: from, width: breadth, height: length }
+    : { x: from, y: place - laneReach, width: length, height: breadth };
+  for (const { x, y, width, height } of findBoxes(area)) {
+    const [start, size, side, depth] = isUpright ? [y, height, x, width] : [x, width, y, height];
+    if (start < to + leastDistance && start + size > from - leastDistance) keepFrom(side, side + depth, leastDistance);
+  }
+  return [low, high];
+};
+
+/** Lines so near each other look like one. */
+const touching = 3;
+
+const bandWidth = 64;
+const bandLength = 1024;
+
+export interface LaneIndex {
+  /** The rank is for whoever doesn't look for all of them. */
+  readonly add: (path: Path, rank?: number) => void;
+  readonly remove: (path: Path) => void;
+  readonly find: (stretch: Stretch, reach: number, isMeant?: (other: Stretch) => boolean) => readonly Stretch[];
+}
+
+/** Finds what runs beside a line, without a look at all lines. */
+export const indexLanes = (): LaneIndex => {
+  const cells = new Map<number, Stretch[]>();
+  const getKey = (isUpright: boolean, band: number, cell: number): number =>
+    (band * 2 ** 22 + cell) * 2 + (isUpright ? 1 : 0);
+  const visitCells = (path: Path, rank: number, visit: (stretch: Stretch, key: number) => void): void => {
+    for (let index = 0; index < path.length - 1; index += 1) {
+      const stretch = getStretch(path, index, rank);
+      if (!stretch) continue;
+      const band = Math.floor(stretch.place / bandWidth);
+      const last = Math.floor(stretch.to / bandLength);
+      for (let cell = Math.floor(stretch.from / bandLength); cell <= last; cell += 1)
+        visit(stretch, getKey(stretch.isUpright, band, cell));
+    }
+  };
+
+  return {
+    add: (path, rank = 0) => {
+      visitCells(path, rank, (stretch, key) => {
+        const found = cells.get(key);
+        if (found) found.push(stretch);
+        else cells.set(key, [stretch]);
+      });
+    },
+    remove: (path) => {
+      visitCells(path, 0, (_, key) => {
+        const found = cells.get(key) ?? [];
+        const place = found.findIndex((stretch) => stretch.path === path);
+        if (place !== -1) found.splice(place, 1);
+      });
+    },
+    find: ({ isUpright, place, from, to }, reach, isMeant) => {
+      const found: Stretch[] = [];
+      const [first, last] = [Math.floor((from - touching) / bandLength), Math.floor((to + touching) / bandLength)];
+      const lastBand = Math.floor((place + reach) / bandWidth);
+      for (let band = Math.floor((place - reach) / bandWidth); band <= lastBand; band += 1) {
+        for (let cell = first; cell <= last; cell += 1) {
+          for (const other of cells.get(getKey(isUpright, band, cell)) ?? []) {
+            const isBeside =
+              Math.abs(other.place - place) < reach && other.from < to + touching && other.to > from - touching;
+            // A long one stands in several cells.
+            const isFirst = isBeside && cell === Math.max(first, Math.floor(other.from / bandLength));
+            if (isFirst && (!isMeant || isMeant(other))) found.push(other);
+            if (found.length > mostOthers) return found;
+          }
+        }
+      }
+      return found;
+    },
+  };
+};

@@ -1,0 +1,212 @@
+import { memoize } from '../../common/memoize.ts';
+import type { Rectangle } from '../../model/layout.ts';
+import { indexByCell } from '../geometry/cells.ts';
+import type { FindBoxes } from '../geometry/detours.ts';
+import {
+  type FindBeside,
+  getInnerStretches,
+  indexLanes,
+  type LaneIndex,
+  laneReach,
+  leadBesideOthers,
+  type Stretch,
+} from '../geometry/lanes.ts';
+import { hasSamePoints } from '../geometry/line.ts';
+import { enlarge, getBoundaries, intersects } from '../geometry/rectangles.ts';
+import type { SceneLine } from './sceneItems.ts';
+import { hasOwnRoute } from './sceneLines.ts';
+
+/**
+ * Lines that ran on top of each other couldn't be told apart. Each gives way only to those before it in the diagram, and
+ * to those that have a shape of their own. So it stays where it is whatever happens to later ones, and while its box is
+ * dragged it runs where it will run after the drop.
+ */
+
+type Lines = readonly SceneLine[];
+
+interface SpreadRequest {
+  readonly findBoxes: FindBoxes;
+  /** What was shown until now: where nothing has changed near by, a line stays the same record. */
+  readonly before: {
+    readonly lines: Lines;
+    /** Where boxes have come, gone, moved or grown since. */
+    readonly changedAreas: readonly Rectangle[];
+  };
+}
+
+/** Of spread lines, what they were before. */
+const usualLines = new WeakMap<Lines, Lines>();
+export const getUsualLines = (lines: Lines): Lines => usualLines.get(lines) ?? lines;
+
+export const spreadLines = (lines: Lines, { findBoxes, before }: SpreadRequest): Lines => {
+  const usualBefore = getUsualLines(before.lines);
+  const isSame = lines.length === usualBefore.length && lines.every((line, place) => line === usualBefore[place]);
+  if (isSame && before.changedAreas.length === 0) return before.lines;
+
+  const alignment = alignLines(lines, usualBefore);
+  const { getFormerPlace, gone } = alignment;
+  const { index, ranks } = takeLanes(before.lines, lines, alignment);
+  const changes = indexLanes();
+  const isTouched = createTouchFinder(changes, before.changedAreas);
+  const replace = (former: SceneLine | undefined, now: SceneLine | undefined, rank: number): void => {
+    if (former === now) return;
+    for (const line of [former, now]) if (line) changes.add(line.path);
+    if (former) index.remove(former.path);
+    if (now) index.add(now.path, rank);
+  };
+
+  for (const line of before.lines.slice(...gone)) replace(line, undefined, 0);
+  // First what all others give way to, also earlier ones.
+  for (const [place, line] of lines.entries()) {
+    const former = getFormerPlace(place);
+    const usual = usualBefore[former];
+    if (usual === line || (canGiveWay(line) && (!usual || canGiveWay(usual)))) continue;
+    replace(before.lines[former], hasOwnRoute(line) ? line : undefined, firstRank);
+  }
+  const spread = lines.map((line, place) => {
+    if (!canGiveWay(line)) return line;
+    const formerPlace = getFormerPlace(place);
+    const former = before.lines[formerPlace];
+    const isKept = usualBefore[formerPlace] === line && !getInnerStretches(line.path).some(isTouched);
+    if (former && isKept) return former;
+
+    const rank = ranks[place] ?? 0;
+    const led = lead(line, (stretch, reach) => index.find(stretch, reach, (other) => other.rank < rank), findBoxes);
+    replace(former, led, rank);
+    return led;
+  });
+  usualLines.set(spread, lines);
+  knownLanes.set(spread, { index, ranks });
+
+  return spread;
+};
+
+interface Surroundings {
+  readonly findBoxes: FindBoxes;
+  /** All lines of the diagram, as they were before the move. */
+  readonly among: Lines;
+  /** Those that move along in the shape that a person gave them. */
+  readonly shaped: Lines;
+}
+
+/** The same for the few lines that are moving, while all others stay. */
+export const spreadMovingLines = (lines: Lines, { findBoxes, among, shaped }: Surroundings): Lines => {
+  const { index, ranks } = getLanes(among);
+  const places = getPlaces(among);
+  const getPlace = ({ relationship }: SceneLine): number => places.get(relationship) ?? among.length;
+  const left = new Set([...lines, ...shaped].map((line) => among[getPlace(line)]?.path));
+  const moving = indexLanes();
+  for (const { path } of shaped) moving.add(path);
+
+  return lines.map((line) => {
+    if (!canGiveWay(line)) return line;
+    const rank = ranks[getPlace(line)] ?? Infinity;
+    const findBeside: FindBeside = (stretch, reach) => [
+      ...index.find(stretch, reach, (other) => other.rank < rank && !left.has(other.path)),
+      ...moving.find(stretch, reach),
+    ];
+    const led = lead(line, findBeside, findBoxes);
+    moving.add(led.path);
+    return led;
+  });
+};
+
+const getPlaces = memoize((lines: Lines) => new Map(lines.map(({ relationship }, place) => [relationship, place])));
+
+const canGiveWay = (line: SceneLine): boolean => !hasOwnRoute(line) && line.lineType !== 'Oblique';
+
+const ledLines = new WeakMap<SceneLine, SceneLine>();
+
+const lead = (line: SceneLine, findBeside: FindBeside, findBoxes: FindBoxes): SceneLine => {
+  const path = leadBesideOthers(line.path, findBeside, findBoxes);
+  if (path === line.path) return line;
+  const known = ledLines.get(line);
+  if (known && hasSamePoints(known.path, path)) return known;
+  const led = { ...line, path };
+  ledLines.set(line, led);
+
+  return led;
+};
+
+/** Whether anything has changed that a line gives way to. */
+const createTouchFinder = (changes: LaneIndex, areas: readonly Rectangle[]): ((stretch: Stretch) => boolean) => {
+  const findAreas = indexByCell(areas);
+  const allAreas = getBoundaries(areas);
+  return (stretch) => {
+    const { isUpright, place, from, to } = stretch;
+    // Its length depends on where the sections beside it go.
+    if (changes.find({ ...stretch, from: from - laneReach, to: to + laneReach }, laneReach).length > 0) return true;
+    const area = isUpright
+      ? { x: place, y: from, width: 0, height: to - from }
+      : { x: from, y: place, width: to - from, height: 0 };
+    const near = enlarge(area, 2 * laneReach);
+    return (
+      allAreas !== undefined &&
+      intersects(allAreas, near) &&
+      findAreas(near).some((changed) => intersects(changed, near))
+    );
+  };
+};
+
+interface Alignment {
+  /** -1 for a new line. */
+  readonly getFormerPlace: (place: number) => number;
+  /** Where the former lines begin and end that are no more, and the new ones. */
+  readonly gone: readonly [number, number];
+  readonly come: readonly [number, number];
+}
+
+/** Edits add or delete lines in one place, or in few: what lies between counts as new. */
+const alignLines = (lines: Lines, before: Lines): Alignment => {
+  const growth = lines.length - before.length;
+  const isAligned = (place: number, former: number): boolean => lines[place]?.id === before[former]?.id;
+  let start = 0;
+  while (start < Math.min(lines.length, before.length) && isAligned(start, start)) start += 1;
+  let end = lines.length;
+  while (end > start && end - growth > start && isAligned(end - 1, end - 1 - growth)) end -= 1;
+
+  return {
+    getFormerPlace: (place) => (place < start ? place : place >= end ? place - growth : -1),
+    gone: [start, end - growth],
+    come: [start, end],
+  };
+};
+
+/** Where all lines run, and by their places how they rank: who has a higher rank gives way. */
+interface Lanes {
+  readonly index: LaneIndex;
+  readonly ranks: readonly number[];
+}
+
+/** Of lines with a shape of their own. */
+const firstRank = -1;
+
+const knownLanes = new WeakMap<Lines, Lanes>();
+
+const getLanes = (lines: Lines): Lanes => {
+  const lanes = knownLanes.get(lines) ?? createLanes(lines);
+  knownLanes.set(lines, lanes);
+
+  return lanes;
+};
+
+const createLanes = (lines: readonly (SceneLine | undefined)[]): Lanes => {
+  const index = indexLanes();
+  for (const [place, line] of lines.entries()) {
+    if (line && hasOwnRoute(line)) index.add(line.path, firstRank);
+    else if (line && canGiveWay(line)) index.add(line.path, place);
+  }
+  return { index, ranks: [...lines.keys()] };
+};
+
+/** Gives away the lanes of former lines, to be changed into those of the present ones: that spares most of the work. */
+const takeLanes = (before: Lines, lines: Lines, { getFormerPlace, come: [start, end] }: Alignment): Lanes => {
+  // Between others there is no rank for a new one.
+  if (start < end && end < lines.length) return createLanes(lines.map((_, place) => before[getFormerPlace(place)]));
+
+  const { index, ranks } = getLanes(before);
+  knownLanes.delete(before);
+  if (start === end && lines.length === before.length) return { index, ranks };
+  const next = (ranks.at(-1) ?? firstRank) + 1;
+  return { index, ranks: lines.map((_, place) => ranks[getFormerPlace(place)] ?? next + place) };
+};
