@@ -21,7 +21,7 @@ export const getOptionValue = (option: DescriptorOption): unknown =>
   typeof option === 'object' ? option.value : option;
 
 /** What a person can choose for a property. */
-export const listOptionValues = (descriptor: PropertyDescriptor | undefined): readonly string[] =>
+export const listOptionValues = (descriptor: Pick<PropertyDescriptor, 'options'> | undefined): readonly string[] =>
   (descriptor?.options ?? []).map((option) => String(getOptionValue(option))).filter(Boolean);
 
 /** The keywords that lead from an item into its groups and blocks. */

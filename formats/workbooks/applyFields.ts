@@ -1,10 +1,11 @@
+import { isEqual } from '../../common/records.ts';
 import { getSnippetByType } from '../../config/registry/snippets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { ChoiceKind, Field, TreeItem } from '../../model/field.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { pick, textOf, textOrEmpty, withChanges } from '../../model/objects.ts';
+import { isBlank, pick, textOf, textOrEmpty, withChanges } from '../../model/objects.ts';
 import { changeDerivedDefinition } from '../../modelling/edits/derivedDefinitions.ts';
 import { changeFieldType } from '../../modelling/convert/fieldType.ts';
 import {
@@ -31,11 +32,12 @@ import { hasCompositeKey } from '../../modelling/keys/fieldKeys.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
 import { isJoinSubquery } from '../../modelling/views/joins.ts';
-import { applyCells, noName, withoutRepetitions, type Applying } from './applying.ts';
+import { applyCells, linkKeywords, noName, withoutRepetitions, type Applying } from './applying.ts';
 import { indexPlacedFields, readStep, splitPath } from './fieldPaths.ts';
 import { findMove } from './moveRows.ts';
 import { markPath } from './rowMarks.ts';
 import type { ReadCell, ReadRow, SheetReader } from './readRows.ts';
+import { getValue, hasProperty } from './rows.ts';
 import type { Cell } from './sheet.ts';
 
 export interface FieldRows {
@@ -210,7 +212,7 @@ const warnOfDefinition = ({ applying, reader }: FieldRows, row: ReadRow): void =
 const applyValues = (given: FieldRows, field: Field, row: ReadRow): Field => {
   const { applying, model, reader } = given;
   const isTaken = ({ column, cell }: ReadCell): boolean => /^(?:type|name)$/.test(column.keyword) && !isError(cell);
-  const changes = row.changes.filter((change) => !isTaken(change));
+  const changes = withoutStrayCells(given, field, row).filter((change) => !isTaken(change));
   const changed = applyCells({ applying, model, reader, isField: true }, field, { ...row, changes });
   const code = changes.some(({ column }) => column.keyword === 'code') && splitPath(changed.code ?? '').at(-1);
   const named = code ? { ...changed, code } : changed;
@@ -224,6 +226,28 @@ const applyValues = (given: FieldRows, field: Field, row: ReadRow): Field => {
   if (!isNameless)
     applying.faults.push({ place: reader.locate(row, reader.findColumn('name')), message: noName(applying) });
   return named;
+};
+
+/**
+ * A type has only some of the columns. Where the type was typed into this workbook, and that was imported before, the
+ * cells beside it are those of the old type.
+ */
+const withoutStrayCells = ({ applying, reader }: FieldRows, field: Field, row: ReadRow): readonly ReadCell[] => {
+  const { target, warnings } = applying;
+  // Those that come out of another model bring what they had there.
+  if (row.id !== undefined && !row.existing) return row.changes;
+  const type = typeOf(field);
+  return row.changes.filter((change) => {
+    const { column, cell } = change;
+    const value = getValue(field, column);
+    if (cell === null || cell === '')
+      return !row.isUnclear || !isEqual(value, getValue({ id: '', ...getFieldByType({ target, type }) }, column));
+    if (!isBlank(value) || hasProperty(target, column, type))
+      return !row.isUnclear || !linkKeywords.has(column.keyword) || isReference(field);
+    const message = getText(target, 'WORKBOOKS___NO_PROPERTY', { type });
+    if (!row.isUnclear) warnings.push({ place: reader.locate(row, change), message });
+    return false;
+  });
 };
 
 /** Reading it as a property says what is wrong with it. */

@@ -86,7 +86,7 @@ export const applyCells = <Item extends TreeItem>(
 const nameKeywords: ReadonlySet<string> = new Set(['name', 'collectionName']);
 
 /** Together they lead to a definition. To leave one out is no way to leave it. */
-const linkKeywords: ReadonlySet<string> = new Set(['$ref', 'refIdPath', 'refType']);
+export const linkKeywords: ReadonlySet<string> = new Set(['$ref', 'refIdPath', 'refType']);
 
 const isEmpty = (cell: Cell): boolean => cell === null || String(cell).trim() === '';
 

@@ -1,11 +1,12 @@
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { getOptionValue, listOptionValues } from '../../config/descriptors/search.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { isEqual, mapValues } from '../../common/records.ts';
+import { isEqual, mapValues, pickBy } from '../../common/records.ts';
 import { readColor, toColorParts, toColorText } from '../../model/color.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { getNewGuid } from '../../model/ids.ts';
-import { deepPickBy, isBlank, isRecord, listOrEmpty, recordOrEmpty } from '../../model/objects.ts';
+import { deepPickBy, isBlank, isRecord, listOrEmpty, omit, recordOrEmpty } from '../../model/objects.ts';
 import { getParentType, isExistingType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { readList, readRecord } from './cellText.ts';
 import { getChoiceValue, type Column } from './columns.ts';
@@ -26,7 +27,7 @@ export interface PropertyCell {
 /** What is wrong with a cell, as the end of a sentence: `"abc" is no number`. */
 export class WrongCell extends Error {}
 
-/** Nobody can choose it. Models hold such values all the same, as a script or an older target has left them. */
+/** Nobody can choose or enter it. Models hold such values all the same, as a script or an older target has left them. */
 export class UnknownChoice extends WrongCell {
   /** As the property keeps it. */
   readonly value: unknown;
@@ -96,7 +97,7 @@ const readAs = (descriptor: PropertyDescriptor, cell: GivenCell, given: Property
     case 'checkbox':
       return readBoolean(cell);
     case 'numeric':
-      return readNumber(cell);
+      return readNumber(descriptor, cell);
     case 'select':
       return readChoice(descriptor, cell);
     case 'dynamicfield':
@@ -117,7 +118,7 @@ const readAs = (descriptor: PropertyDescriptor, cell: GivenCell, given: Property
       return readRows(cell);
     case 'block':
     case 'shardingblock':
-      return readRecord(String(cell));
+      return readBlock(descriptor, String(cell));
     case 'colorpicker':
       return readColorCell(descriptor, String(cell));
     case 'text':
@@ -130,9 +131,14 @@ const readAs = (descriptor: PropertyDescriptor, cell: GivenCell, given: Property
 
 const isNumeric = (cell: string | number): boolean => String(cell).trim() !== '' && Number.isFinite(Number(cell));
 
-const readNumber = (cell: GivenCell): number => {
+const readNumber = ({ minValue, maxValue, allowNegative }: PropertyDescriptor, cell: GivenCell): number => {
   if (typeof cell === 'boolean' || !isNumeric(cell)) throw new WrongCell(`"${cell}" is no number`);
-  return Number(cell);
+  const number = Number(cell);
+  const lowest = minValue ?? (allowNegative === false ? 0 : -Infinity);
+  if (number < lowest) throw new UnknownChoice(`"${cell}" is less than ${lowest}`, number);
+  if (maxValue !== undefined && number > maxValue)
+    throw new UnknownChoice(`"${cell}" is more than ${maxValue}`, number);
+  return number;
 };
 
 const readBoolean = (cell: GivenCell): boolean => {
@@ -146,7 +152,7 @@ const readChoice = ({ options = [] }: PropertyDescriptor, cell: GivenCell): unkn
   if (options.length === 0) return cell;
   const found = findChoice(options, cell);
   if (found !== undefined) return found;
-  throw new UnknownChoice(`"${cell}" is none of its choices: ${listValues(options).join(', ')}`, cell);
+  throw new UnknownChoice(`"${cell}" is none of its choices: ${listOptionValues({ options }).join(', ')}`, cell);
 };
 
 /** What was chosen before stays, whether or not it is still offered. */
@@ -164,7 +170,10 @@ const readChoices = (
     // Plugins may offer numbers, which the properties pane keeps as texts.
     if (found !== undefined) return String(found) === String(word) ? word : found;
     // The message shows what stands between several: many would type a comma.
-    throw new UnknownChoice(`"${String(word)}" is none of its choices: ${listValues(options).join(' | ')}`, words);
+    throw new UnknownChoice(
+      `"${String(word)}" is none of its choices: ${listOptionValues({ options }).join(' | ')}`,
+      words,
+    );
   });
 };
 
@@ -176,10 +185,8 @@ const findChoice = (options: Options, typed: unknown): unknown => {
   const found =
     options.find((option) => getChoiceValue(option).toLowerCase() === text) ??
     options.find((option) => isRecord(option) && String(option.name).toLowerCase() === text);
-  return isRecord(found) ? found.value : found;
+  return found === undefined ? undefined : getOptionValue(found);
 };
-
-const listValues = (options: Options): readonly string[] => options.map(getChoiceValue).filter(Boolean);
 
 /** Containers keep the parts of a colour, and show them. Whoever types one writes it like all others. */
 const readColorCell = ({ fieldKeyword }: PropertyDescriptor, cell: string): unknown => {
@@ -223,6 +230,14 @@ const readRows = (cell: GivenCell): readonly unknown[] => {
   return rows.map((row) => withId(recordOrEmpty(row)));
 };
 
+const readBlock = ({ structure = [] }: PropertyDescriptor, cell: string): unknown => {
+  const record = readRecord(cell);
+  const key = structure.find(({ fieldKeyword }) => fieldKeyword)?.fieldKeyword ?? 'name';
+  if (Object.keys(record).length === 0 && cell.trim() !== '{}')
+    throw new WrongCell(`"${cell}" isn't written like ${key}: …`);
+  return record;
+};
+
 const withId = (row: Readonly<Record<string, unknown>>) =>
   'id' in row || 'keyId' in row ? row : { id: getNewGuid(), ...row };
 
@@ -247,14 +262,30 @@ export const mergeReadValue = (present: unknown, read: unknown): unknown => {
   return merged;
 };
 
-/** The rows of a list have ids of their own. Those that came with a value from another cell are still that one's. */
+/**
+ * The rows of a list have ids of their own. Those that came with a value from another cell are still that one's, also
+ * when the same workbook comes again.
+ */
 export const withOwnIds = (present: unknown, read: unknown): unknown => {
   if (Array.isArray(read)) {
     const known = new Map(listOrEmpty(present).map((row) => [recordOrEmpty(row)['id'], row]));
-    return read.map((row) => withOwnIds(known.get(recordOrEmpty(row)['id']), row));
+    const readIds = new Set(read.map((row) => recordOrEmpty(row)['id']));
+    const others = [...known.values()].filter((row) => !readIds.has(recordOrEmpty(row)['id']));
+    return read.map((row) => {
+      const own = known.get(recordOrEmpty(row)['id']);
+      const alike = own ? -1 : others.findIndex((each) => isEqual(pickWords(each), pickWords(row)));
+      return withOwnIds(own ?? others.splice(alike, alike < 0 ? 0 : 1)[0], row);
+    });
   }
   if (!isRecord(read)) return read;
   const old = recordOrEmpty(present);
   const values = mapValues(read, (value, key) => (typeof value === 'object' ? withOwnIds(old[key], value) : value));
-  return 'id' in read && read['id'] !== old['id'] ? { ...values, id: getNewGuid() } : values;
+  return 'id' in read ? { ...values, id: old['id'] ?? getNewGuid() } : values;
 };
+
+/** What a row says itself: no id, and nothing of what is in it. */
+const pickWords = (row: unknown): unknown =>
+  omit(
+    pickBy(recordOrEmpty(row), (value) => typeof value !== 'object' && !isBlank(value)),
+    ['id'],
+  );

@@ -4,6 +4,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { getShownItem } from '../../modelling/edits/shownItems.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
+import { readList } from './cellText.ts';
 import { attributeSheets, getAllColumns, type Column } from './columns.ts';
 import { getObjectNames, objectLists } from './objectNames.ts';
 import { splitPath } from './fieldPaths.ts';
@@ -46,6 +47,11 @@ export interface ReadRow {
   readonly changes: readonly ReadCell[];
   /** Those of the changes that are as they were written, so it is the model that has changed since. */
   readonly outdated: readonly ReadCell[];
+  /**
+   * Neither the person alone nor the model explains the changes. An earlier import of the same workbook may have
+   * brought some, such as what belongs to a type that was typed in.
+   */
+  readonly isUnclear: boolean;
 }
 
 /** Nobody has touched it, though the model says something else now. */
@@ -148,6 +154,8 @@ export const createSheetReader = (
         if (existing && !ownId && (cell === null || cell === '')) return [];
         const own = written?.[place] ?? null;
         if (isSameCell(own, cell) || isFormerName(existing, column, cell)) return [];
+        // The field that it leads to may have moved.
+        if (column.keyword === 'refIdPath' && getLastStep(own) === getLastStep(cell)) return [];
         // A name of another model comes as it was there. Nobody types one that ends in blanks on purpose.
         const isTyped = column === nameColumnOfSheet?.column && typeof cell === 'string' && (existing || !id);
         const read = isTyped ? cell.trim() : cell;
@@ -155,9 +163,20 @@ export const createSheetReader = (
       });
       const present = changes.map(({ column }) => written?.[writtenColumns.indexOf(column)] ?? null);
       const outdated = findOutdated({ writtenRows, titles, cells, changes, present });
+      const isUnclear = existing !== undefined && outdated === undefined && writtenRows.size > 0;
       const path = existing?.placed?.path;
       const isFormer = path !== undefined && !changes.some(({ column }) => column.keyword === 'name');
-      return { number, id, ownerId, ownerName, name: isFormer ? path : name, existing, changes, outdated };
+      return {
+        number,
+        id,
+        ownerId,
+        ownerName,
+        name: isFormer ? path : name,
+        existing,
+        changes,
+        outdated: outdated ?? [],
+        isUnclear,
+      };
     },
   };
 };
@@ -173,9 +192,15 @@ interface ChangedRow {
 
 /**
  * A person may have changed some cells of a row, and others the model. With the model's own words in the cells of the
- * person alone, the row is as it was written.
+ * person alone, the row is as it was written. Nothing comes where no choice of them explains it.
  */
-const findOutdated = ({ writtenRows, titles, cells, changes, present }: ChangedRow): readonly ReadCell[] => {
+const findOutdated = ({
+  writtenRows,
+  titles,
+  cells,
+  changes,
+  present,
+}: ChangedRow): readonly ReadCell[] | undefined => {
   const all = 2 ** changes.length - 1;
   const choices = changes.length <= 5 ? Array.from({ length: all + 1 }, (_, choice) => all - choice) : [all, 0];
   const isChosen = (choice: number, place: number): boolean => Math.floor(choice / 2 ** place) % 2 === 1;
@@ -185,7 +210,7 @@ const findOutdated = ({ writtenRows, titles, cells, changes, present }: ChangedR
       if (isChosen(choice, place)) before[index] = present[place] ?? null;
     return writtenRows.has(markRow(titles, before));
   });
-  return edited === undefined ? [] : changes.filter((_, place) => !isChosen(edited, place));
+  return edited === undefined ? undefined : changes.filter((_, place) => !isChosen(edited, place));
 };
 
 interface Placed {
@@ -198,6 +223,8 @@ const rowKeywords: ReadonlySet<string> = new Set(['id', 'entityId', 'entityName'
 
 const toText = (cell: Cell | undefined): string =>
   cell === null || cell === undefined || typeof cell === 'object' ? '' : String(cell);
+
+const getLastStep = (path: Cell): unknown => readList(toText(path)).at(-1);
 
 const toKey = (title: Cell): string => toText(title).trim().toLowerCase();
 

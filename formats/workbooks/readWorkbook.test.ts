@@ -158,9 +158,11 @@ test('wrong cells are named by sheet, row and column', () => {
     'Databases/Font style/2': 'bold | fat',
     'Collections/Database/3': 'nowhere',
     'Collections/Capped/2': 'perhaps',
+    'Collections/Sharding/2': 'yes',
     'Collections/Validation level/2': 'Loose',
     'Collections/Collection name/3': null,
     [`${attributes}/Max length/4`]: 'long',
+    [`${attributes}/Min length/4`]: -1,
     [`${attributes}/Type/5`]: 'strng',
     [`${attributes}/Type/6`]: null,
     [`${attributes}/Entity name/7`]: 'nobody',
@@ -177,9 +179,11 @@ test('wrong cells are named by sheet, row and column', () => {
     'Databases, row 2, column "Font style": "fat" is none of its choices: bold | italic | underline',
     'Collections, row 2, column "Capped": "perhaps" is neither TRUE nor FALSE',
     'Collections, row 2, column "Validation level": "Loose" is none of its choices: Off, Strict, Moderate',
+    'Collections, row 2, column "Sharding": "yes" isn\'t written like key: …',
     'Collections, row 3, column "Collection name": it has no name',
     'Collections, row 3, column "Database": there is no "nowhere"',
     'Collection fields, row 7, column "Entity name": there is no "nobody"',
+    'Collection fields, row 4, column "Min length": "-1" is less than 0',
     'Collection fields, row 4, column "Max length": "long" is no number',
     'Collection fields, row 5, column "Type": "strng" is no type',
     'Collection fields, row 6, column "Type": "" is no type',
@@ -422,6 +426,27 @@ test('a workbook that gave new names can be imported again, though other cells h
   expect(again.model).toBe(model);
 });
 
+test('a field that got another type keeps what that brings when the same workbook comes again', async () => {
+  const before = await modelOfDdl('CREATE TABLE t (a varchar(max), b int, c varchar(9));');
+  const types = Object.entries({ 2: 'decimal', 3: 'varchar', 4: 'int' });
+  const book = edit(writeBook(exampleTarget, before), {
+    ...Object.fromEntries(types.map(([row, type]) => [`Table columns/Type/${row}`, type])),
+    'Table columns/Length/3': 40,
+  });
+  const { writtenRows } = readInformation(book.get(informationSheet)!);
+  const { model } = readBook(exampleTarget, before, book, { writtenRows });
+  expect(model.collections?.[0]?.properties).toMatchObject([{ precision: 18 }, { length: 40 }, { childType: 'int' }]);
+
+  const again = readBook(exampleTarget, model, book, { writtenRows });
+  expect([again.faults, again.warnings]).toEqual([[], []]);
+  expect(again.model).toBe(model);
+});
+
+test('what a type has no place for is ignored, and the log says so', () => {
+  const { model, warnings } = read({ [`${attributes}/Max length/2`]: 5 });
+  expect([model, warnings]).toEqual([shop, [expect.stringMatching(/row 2, .*"Max length".*"objectId" has no such/)]]);
+});
+
 test('a copied row is ignored as long as it has the GUID of the first, and the log says so', () => {
   const { model, warnings } = read({}, (book) => book.get(attributes)!.push([...book.get(attributes)![5]!]));
   expect(model).toBe(shop);
@@ -445,6 +470,7 @@ test('the copied rows of a table make another one with the same keys', async () 
   expect(two?.['primaryKey']).toMatchObject([
     { compositePrimaryKey: two?.properties?.map(({ id }) => ({ keyId: id })) },
   ]);
+  expect(readBook(exampleTarget, after, book).model).toBe(after);
 });
 
 test('a text that a spreadsheet has cut stays whole', () => {

@@ -144,7 +144,10 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
       if (model === before) return { model, boxChanges, faults, warnings, found };
 
       const isRenamed = [...sheets.values()].some(({ rows }) =>
-        rows.some(({ existing, changes }) => existing && changes.some(isName)),
+        rows.some(({ id, existing, changes, newId }) =>
+          // A field that its entity doesn't have may come from another.
+          existing ? changes.some(isName) : !isNew && id !== undefined && newId === undefined,
+        ),
       );
       const renewedIds = Object.fromEntries(
         [...applying.createdIds].flatMap(([row, id]) => (row.id && row.id !== id ? [[row.id, id]] : [])),

@@ -198,7 +198,7 @@ const writeProperty = (source: WorkbookSource, column: Column, row: ItemRow): Ce
 };
 
 /** Others may still have brought a value for it, as a default that only a JSON Schema gives to a list. */
-const hasProperty = (target: TargetConfigs, { types }: Column, type: string): boolean =>
+export const hasProperty = (target: TargetConfigs, { types }: Column, type: string): boolean =>
   !types || types.has(type) || isTechnicalType(type) || !isExistingType(target, type);
 
 export const getValue = (item: TreeItem, { keyword, parentObject }: Column): unknown =>

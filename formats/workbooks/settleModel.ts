@@ -1,5 +1,6 @@
 import type { Sliced } from '../../common/breathe.ts';
 import { memoize } from '../../common/memoize.ts';
+import { isEqual } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
@@ -7,6 +8,7 @@ import type { Id, IdMap, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
+import { itemLists } from '../../model/modelParts.ts';
 import { pick, textOrEmpty, withChanges } from '../../model/objects.ts';
 import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { getContainerLevelKeyConfig } from '../../modelling/convert/containerKeys.ts';
@@ -56,8 +58,20 @@ export function* settleModel(model: Model, settling: Settling): Sliced<Model> {
   yield;
   const owners = [...(keyed.collections ?? []), ...(keyed.views ?? [])].map(({ id }) => id);
   const linked = isNew ? keyed : yield* settleManyOwners({ target, model: keyed }, owners);
-  return isRenamed ? updateReferenceNames(linked) : linked;
+  return keepUnchanged(isRenamed ? updateReferenceNames(linked) : linked, before);
 }
+
+/** A cell may say the same in other words. What comes out as it was hasn't changed. */
+const keepUnchanged = (model: Model, before: Model): Model => {
+  const keep = <Value>(value: Value, old: unknown): Value => (isEqual(value, old) ? (old as Value) : value);
+  const lists = itemLists.map((name) => {
+    const old = indexById<TreeItem>(before[name]);
+    const items = model[name] && mapList<TreeItem>(model[name], (item) => keep(item, old.get(item.id)));
+    return [name, keep(items, before[name])];
+  });
+  const definitions = keep(model.definitions, before.definitions);
+  return keep(withChanges<Model>(model, { ...Object.fromEntries(lists), ...(definitions && { definitions }) }), before);
+};
 
 /** Entities and views that are in another container now. */
 const findRehoused = (model: Model, before: Model): readonly Id[] =>
@@ -91,22 +105,21 @@ function* followContainerKeys({ target, model, before }: Changed): Sliced<Model>
 /** The fields of an entity repeat what its keys say. A new one's don't know it yet. */
 const markNewKeys = ({ target, model, before }: Changed, entity: Entity): Entity => {
   const old = indexById(before.collections).get(entity.id);
-  if (old) return old === entity ? entity : markKeyFields({ target, entity, before: old });
+  if (old === entity) return entity;
+  const keyed = keepCopiedKeys({ target, model }, entity);
+  if (old) return markKeyFields({ target, entity: keyed, before: old });
 
   const container = indexById(model.buckets).get(entity.bucketId ?? '');
-  const marked = getContainerLevelKeyConfig(target).reduce<Entity>(
-    (changed, { fieldKeyword }) => {
-      const name = container?.[`${fieldKeyword}Name`];
-      const mark = (field: Field): Field =>
-        name && field.name === name ? { ...field, containerLevelKey: true, [fieldKeyword]: true } : field;
-      return withChanges<Entity>(changed, { properties: mapList(changed.properties ?? [], mark) });
-    },
-    keepCopiedKeys({ target, model }, entity),
-  );
+  const marked = getContainerLevelKeyConfig(target).reduce<Entity>((changed, { fieldKeyword }) => {
+    const name = container?.[`${fieldKeyword}Name`];
+    const mark = (field: Field): Field =>
+      name && field.name === name ? { ...field, containerLevelKey: true, [fieldKeyword]: true } : field;
+    return withChanges<Entity>(changed, { properties: mapList(changed.properties ?? [], mark) });
+  }, keyed);
   return markKeyFields({ target, entity: marked, before: { id: entity.id } });
 };
 
-/** Whoever copies the row of an entity copies its keys, too. They mean the fields that are called so here. */
+/** Whoever copies the row of an entity, or the cell of its keys, copies ids. They mean the fields that are called so here. */
 const keepCopiedKeys = ({ target, model }: Omit<Changed, 'before'>, entity: Entity): Entity => {
   const own = indexPlacedFields(entity);
   const change = (row: KeyRow): KeyRow => {
