@@ -1,5 +1,6 @@
 import type { Field, TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
+import type { RelationshipRecord } from '../../../model/relationship.ts';
 import type { Versions } from '../../delta/delta.ts';
 import type { ScriptJob } from '../../writing/writer.ts';
 
@@ -260,6 +261,7 @@ export interface Check extends Named {
 }
 
 export interface ForeignKey extends Named {
+  readonly properties: RelationshipRecord;
   readonly foreignTable: SchemaObject;
   readonly foreignKey: readonly KeyPart[];
   readonly primaryTable: SchemaObject;

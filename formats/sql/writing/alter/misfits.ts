@@ -18,9 +18,9 @@ import {
   type Table,
 } from '../provider.ts';
 import { trimmedText } from '../values.ts';
-import type { Jobs } from './alterScript.ts';
-import { needsValues } from './changeTable.ts';
-import { findKey } from './foreignKeyChanges.ts';
+import type { Jobs } from './jobs.ts';
+import { needsValues } from './columnPairs.ts';
+import { findKey } from './foreignKeyStates.ts';
 import { at, type Step } from './steps.ts';
 import { nameFully } from './viewChanges.ts';
 
@@ -141,7 +141,7 @@ const isFulfilled = ({ renamed }: Jobs, demand: Demand, { old, new: table }: Row
   if (demand.kind === 'type') return false;
   if (demand.kind === 'foreign key') {
     const { key } = demand;
-    const before = findKey(renamed, key.properties['id']);
+    const before = findKey(renamed, key.properties.id);
     return before !== undefined && before.isActivated && describePairs(before) === describePairs(key);
   }
   if (demand.kind === 'check') {

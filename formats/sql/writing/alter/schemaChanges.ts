@@ -5,7 +5,7 @@ import { isActive } from '../lists.ts';
 import type { Change, DdlJob, DdlProvider, ObjectStatement, Schema } from '../provider.ts';
 import { createSchemaDdl } from '../statements.ts';
 import { sortByNames, toNameKey } from '../order.ts';
-import type { Jobs } from './alterScript.ts';
+import type { Jobs } from './jobs.ts';
 import { at, type Step } from './steps.ts';
 
 export interface SchemaChanges {

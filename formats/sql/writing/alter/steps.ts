@@ -1,3 +1,4 @@
+import { getText, type TextKey } from '../../../../config/texts/getText.ts';
 import type { Change, DdlJob, Schema } from '../provider.ts';
 
 /** A change, and the schema in whose database it is made. */
@@ -18,6 +19,15 @@ export const appliesDrops = ({ kind, options }: DdlJob): boolean => {
 /** They go wrong, or hit something else, as long as something isn't deleted: so they are left out with that. */
 export const withDrops = (changes: readonly Change[], needsDrop = true): readonly Change[] =>
   needsDrop ? changes.map((change) => ({ ...change, losesData: true })) : changes;
+
+/** They stay in the script for a person to read. */
+export const asComments = (changes: readonly Change[]): readonly Change[] =>
+  changes.map((change) => ({ ...change, isActivated: false }));
+
+/** What no statement can do. */
+export const note = (key: TextKey, statement: string): readonly Change[] => [
+  { statement: `${getText(undefined, key)}\n${statement}`, isActivated: false },
+];
 
 /** The statements of a script that goes from database to database where it has to. */
 export const writeSteps = ({ provider }: DdlJob, steps: readonly Step[]): readonly string[] => {

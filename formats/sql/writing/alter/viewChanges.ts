@@ -12,7 +12,7 @@ import { isActive } from '../lists.ts';
 import { sortByDependencies } from '../order.ts';
 import type { Change, DdlJob, SchemaObject, SqlView } from '../provider.ts';
 import { createViewDdl } from '../statements.ts';
-import type { Jobs } from './alterScript.ts';
+import type { Jobs } from './jobs.ts';
 import { at, type Step, withDrops } from './steps.ts';
 
 export interface ViewChanges {

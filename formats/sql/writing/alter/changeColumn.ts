@@ -1,0 +1,51 @@
+import { omit, pick } from '../../../../model/objects.ts';
+import type { Versions } from '../../../delta/delta.ts';
+import { isActive } from '../lists.ts';
+import type { Change, Column, DdlJob, Table } from '../provider.ts';
+import { type ColumnPair, isComputedAnew, isNarrowed } from './columnPairs.ts';
+import { asComments, note, withDrops } from './steps.ts';
+
+/** Makes of a column what it is to be, or adds it. Its old name is free by then. */
+export const changeColumn = (job: DdlJob, pair: ColumnPair, table: Table): readonly Change[] => {
+  const { provider } = job;
+  const { old, renamed, new: column } = pair;
+  if (!column) return [];
+  if (!old || !renamed || (!isActive(old) && isActive(column))) return provider.addColumn(column, table);
+
+  const alter = (columns: Versions<Column>): readonly Change[] =>
+    provider.alterColumn(provider.hydrateAlterColumn(columns, table), table);
+  const kept = { ...old, name: column.name };
+  // The database has it still. Whether it may go is for a person to say.
+  if (isActive(old) && !isActive(column)) {
+    return [...alter({ old, new: kept }), ...asComments(provider.dropColumn(kept, table))];
+  }
+  if (isComputedAnew(renamed, column))
+    return [...provider.dropColumn(old, table), ...provider.addColumn(column, table)];
+
+  return [
+    ...(isNarrowed(job, pair, table)
+      ? [
+          ...alter({ old, new: kept }),
+          ...withDrops(alter({ old: kept, new: column })).map((change, place) => ({
+            ...change,
+            isDrop: true,
+            ...(place === 0 && { demand: { kind: 'type' as const, tableId: table.id, name: column.name } }),
+          })),
+        ]
+      : alter({ old, new: column })),
+    ...noteColumn(job, renamed, column, table),
+  ];
+};
+
+/** What no statement changes in a column that stands, such as how it counts. */
+const noteColumn = ({ provider }: DdlJob, old: Column, column: Column, table: Table): readonly Change[] => {
+  const fixed = { ...omit(old.properties, alterable), ...pick(column.properties, alterable) } as Column['properties'];
+  const definition = provider.convertColumnDefinition(column, table);
+  if (provider.convertColumnDefinition({ ...column, properties: fixed }, table) === definition) return [];
+
+  return note('SCRIPTS___UNALTERABLE_COLUMN', definition);
+};
+
+const alterable =
+  `type childType mode subtype length maxLength hasMaxLength precision scale timePrecision fractSecPrecision default
+  defaultConstraintName required name code description refDescription`.split(/\s+/);

@@ -1,0 +1,127 @@
+import { getText } from '../../../../config/texts/getText.ts';
+import type { Entity } from '../../../../model/entity.ts';
+import type { Id } from '../../../../model/ids.ts';
+import { indexById } from '../../../../model/indexById.ts';
+import { type Delta, sortChanges } from '../../../delta/delta.ts';
+import { describeObject } from '../describeTable.ts';
+import { sortByNames, toNameKey } from '../order.ts';
+import type { DdlJob, SchemaObject, SqlView } from '../provider.ts';
+import { type ChangedTable, changeTable } from './changeTable.ts';
+import { listConstraintNames } from './constraintNames.ts';
+import { describeOne, findEntity, type Jobs } from './jobs.ts';
+import { appliesDrops, at, type Step, withDrops } from './steps.ts';
+import { joinObstacles, nameFully, type Obstacle } from './viewChanges.ts';
+
+interface SortedTables {
+  readonly created: readonly Entity[];
+  readonly dropped: readonly Entity[];
+  readonly changed: readonly Omit<ChangedTable, 'interimName'>[];
+}
+
+/** The database has only what is activated. */
+export const sortTables = (jobs: Jobs, { entities }: Delta): SortedTables => {
+  const { added, deleted, modified } = sortChanges(entities);
+  const isThere = (job: DdlJob, { id }: Entity): boolean => describeObject(job, findEntity(job, id)).isActivated;
+  const groups = Object.groupBy(modified, ({ old, new: entity }) => {
+    const [wasThere, isWanted] = [isThere(jobs.old, old), isThere(jobs.present, entity)];
+    return wasThere === isWanted ? 'changed' : isWanted ? 'created' : 'dropped';
+  });
+  return {
+    created: [...added, ...(groups.created ?? []).map((each) => each.new)],
+    dropped: [
+      ...deleted.filter((entity) => isThere(jobs.old, entity)),
+      ...(groups.dropped ?? []).map((each) => each.old),
+    ],
+    changed: (groups.changed ?? []).map(({ new: { id } }) => ({
+      standing: describeOne(jobs.standing, id),
+      renamed: describeOne(jobs.renamed, id),
+      table: describeOne(jobs.present, id),
+    })),
+  };
+};
+
+export type TablesInChange = ReturnType<typeof changeTables>;
+
+interface StandingTables {
+  readonly jobs: Jobs;
+  readonly delta: Delta;
+  readonly dropped: readonly Entity[];
+  readonly pairs: SortedTables['changed'];
+  readonly remadeTypes: ReadonlySet<Id>;
+}
+
+/** All tables that stand, each behind those whose names it is to have. */
+export const changeTables = ({ jobs, delta, dropped, pairs, remadeTypes }: StandingTables) => {
+  const { old, standing, present } = jobs;
+  const toKey = ({ schema, name }: SchemaObject): string => toNameKey(schema.name, name);
+  /** They are free only once something is deleted. */
+  const heldNames = new Set(dropped.map(({ id }) => toKey(describeOne(standing, id))));
+  const getNames = (pair: (typeof pairs)[number]) => ({ old: toKey(pair.standing), new: toKey(pair.table) });
+  const taken = listConstraintNames(present, present.model.collections);
+  const isNameTaken = ({ schema }: Pick<SchemaObject, 'schema'>, name: string): boolean =>
+    name !== '' && taken.has(toNameKey(schema.name, name));
+  const changed = sortByNames(pairs, getNames, [...heldNames]).map(({ item, interimName, needsDrop }) => {
+    if (needsDrop) heldNames.add(toKey(item.standing));
+    const given = { ...item, interimName, isNameTaken: (name: string) => isNameTaken(item.standing, name) };
+    const changes = changeTable(present, given, remadeTypes);
+    return {
+      ...item,
+      ...changes,
+      release: withDrops(changes.release, needsDrop),
+      makeWay: withDrops(changes.makeWay, needsDrop),
+      alter: withDrops(changes.alter, needsDrop),
+      constrain: withDrops(changes.constrain, needsDrop),
+    };
+  });
+  const changes = new Map(changed.map((each) => [each.table.id, each]));
+  const gone = indexById(sortChanges(delta.entities).deleted);
+
+  const isLate = (table: SchemaObject, columns: ReadonlySet<string>): boolean =>
+    heldNames.has(toKey(table)) || [...(changes.get(table.id)?.lateColumns ?? [])].some((name) => columns.has(name));
+  const findObstacle = (table: SchemaObject, view: SqlView, usedColumns: ReadonlySet<string>): Obstacle | undefined => {
+    const held = old.provider.holdsSources(view);
+    if (held === 'nothing') return undefined;
+    const now = indexById(present.model.collections).get(table.id);
+    const names = [describeObject(standing, table.properties), ...(now ? [describeObject(present, now)] : [])];
+    if (held === 'columns and names' && names.some((each) => toKey(each) !== toKey(table))) return 'change';
+    if (gone.has(table.id)) return 'deletion';
+    const columns = [...(changes.get(table.id)?.reshapedColumns ?? [])];
+    return joinObstacles(
+      columns.map(([name, obstacle]) => (usedColumns.has(name) || usedColumns.has('*') ? obstacle : undefined)),
+    );
+  };
+  return { changed, changes, isLate, findObstacle, isNameTaken };
+};
+
+/** Gives a table that stays, although the model doesn't have it, the plain types in place of a person's own. */
+export const freeOfTypes = ({ standing: job, present }: Jobs, id: Id, types: ReadonlySet<Id>) => {
+  const standing = describeOne(job, id);
+  const columns = standing.columns.map((column) =>
+    column.userType && types.has(column.userType.properties.id) ? { ...column, userType: undefined } : column,
+  );
+  const isFree = columns.every((column, place) => column === standing.columns[place]);
+  const table = { ...standing, columns };
+  const changes = changeTable(present, { standing, renamed: standing, table, interimName: undefined }, types);
+  return { standing, release: isFree ? [] : changes.release, constrain: isFree ? [] : changes.constrain };
+};
+
+/** No script knows whether the tables have rows. If they lack values, it stops before it has changed anything. */
+export const refuseRows = ({ old, present }: Jobs, { changed, isLate }: TablesInChange): readonly Step[] => {
+  const write = (columns: string): string => getText(undefined, 'SCRIPTS___NEEDS_VALUES', { columns });
+  const found = changed.flatMap(({ table, filledColumns, narrowedColumns }) => {
+    const standing = describeOne(old, table.id);
+    return filledColumns.flatMap((wanted) => {
+      const key = wanted.name.toLowerCase();
+      const waits = !appliesDrops(present) && (isLate(table, new Set([key])) || narrowedColumns.has(key));
+      if (!table.isActivated || waits) return [];
+      const column = standing.columns.find(({ properties }) => properties.id === wanted.properties.id);
+      const name = `${nameFully(table)}.${wanted.name}`;
+      const rows = { table: standing, column: column?.isActivated ? column : undefined, wanted, message: write(name) };
+      const changes = present.provider.refuseRows(rows);
+      return changes.length > 0 ? { name, steps: at(standing.schema, changes) } : [];
+    });
+  });
+  const steps = found.flatMap((each) => each.steps);
+  const note = { statement: write(found.map(({ name }) => name).join(', ')), isActivated: false };
+  return [...steps.slice(0, 1).flatMap(({ schema }) => at(schema, [note])), ...steps];
+};

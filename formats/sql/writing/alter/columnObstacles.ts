@@ -1,0 +1,71 @@
+import { findNames } from '../expressions.ts';
+import { isActive } from '../lists.ts';
+import type { DdlJob, Table } from '../provider.ts';
+import { type ColumnPair, getExpression, isComputedAnew, isNarrowed, losesValues } from './columnPairs.ts';
+import { joinObstacles, type Obstacle } from './viewChanges.ts';
+
+// Why something has to let go of a column for a while: a key, a view, or another column that is computed from it.
+
+/** By their old names in small letters. What was computed is no loss, so such columns don't wait for a person. */
+export const findLost = (pairs: readonly ColumnPair[]): ReadonlyMap<string, Obstacle> =>
+  new Map(
+    pairs.flatMap(({ old, new: column }) =>
+      old && !column && isActive(old)
+        ? [[old.name.toLowerCase(), getExpression(old) ? 'change' : 'deletion'] as const]
+        : [],
+    ),
+  );
+
+/** Computed columns hold those that they are computed from. They have no values of their own to lose. */
+export const findComputedAbove = (
+  pairs: readonly ColumnPair[],
+  remade: ReadonlyMap<string, Obstacle>,
+): readonly (readonly [ColumnPair, Obstacle])[] => {
+  const lost = findLost(pairs);
+  const changing = new Map(
+    pairs.flatMap(({ old, new: column }) => {
+      const name = old?.name.toLowerCase() ?? '';
+      const isRenamed = old && column && old.name !== column.name;
+      const obstacle = isRenamed ? 'change' : column ? remade.get(column.name.toLowerCase()) : lost.get(name);
+      return old && obstacle ? [[name, obstacle] as const] : [];
+    }),
+  );
+  return pairs.flatMap((pair) => {
+    const { old, new: column } = pair;
+    if (!old || !isActive(old) || !getExpression(old)) return [];
+    const own = column ? remade.get(column.name.toLowerCase()) : undefined;
+    const obstacle = joinObstacles([...findNames(getExpression(old))].map((name) => changing.get(name.toLowerCase())));
+    return obstacle ? [[pair, column ? (joinObstacles([own, obstacle]) ?? obstacle) : 'change'] as const] : [];
+  });
+};
+
+/** A column whose type changes, or whether it may be empty. */
+export const findRemade = (job: DdlJob, pair: ColumnPair, table: Table): readonly (readonly [string, Obstacle])[] => {
+  const { old, typed, renamed, new: column } = pair;
+  if (!old || !renamed || !column) return [];
+
+  const { types } = job.provider.hydrateAlterColumn({ old: renamed, new: column }, table);
+  if (types.old === types.new && old.isRequired === column.isRequired && !isComputedAnew(renamed, column)) return [];
+  const waits = !typed && (isNarrowed(job, pair, table) || losesValues(pair));
+  return [[column.name.toLowerCase(), waits ? 'deletion' : 'change']];
+};
+
+/** Another type, or another column in its place. */
+export const findObstacle = (job: DdlJob, pair: ColumnPair, table: Table): Obstacle | undefined => {
+  const { provider } = job;
+  const { old, renamed, typed, new: column } = pair;
+  if (!old || !renamed || !column) return old && 'deletion';
+  if (!isActive(old) || !isActive(column)) return undefined;
+  if (isComputedAnew(renamed, column)) return 'change';
+  const { types, defaults } = provider.hydrateAlterColumn({ old: renamed, new: column }, table);
+  const onlyShape = {
+    old: { ...column, isRequired: renamed.isRequired },
+    new: column,
+    types,
+    defaults: { old: defaults.new, new: defaults.new },
+    isRenamed: false,
+    isDescribedAnew: false,
+  };
+  if (!typed && !provider.alterColumn(onlyShape, table).some(isActive)) return undefined;
+  return !typed && isNarrowed(job, pair, table) ? 'deletion' : 'change';
+};

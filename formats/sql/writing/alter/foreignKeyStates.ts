@@ -1,0 +1,91 @@
+import type { Entity } from '../../../../model/entity.ts';
+import type { Id } from '../../../../model/ids.ts';
+import { indexById } from '../../../../model/indexById.ts';
+import type { Delta } from '../../../delta/delta.ts';
+import { describeForeignKey } from '../describeTable.ts';
+import type { DdlJob, ForeignKey, SchemaObject } from '../provider.ts';
+import type { TablesInChange } from './changeTables.ts';
+import { toColumnsKey } from './heldChanges.ts';
+import type { Jobs } from './jobs.ts';
+import { joinObstacles, type Obstacle } from './viewChanges.ts';
+
+export interface Surroundings {
+  readonly tables: TablesInChange;
+  readonly dropped: readonly Entity[];
+}
+
+/** What the changes of tables mean for the keys that join them. */
+export const judgeForeignKeys = (jobs: Jobs, { entities }: Delta, { tables, dropped }: Surroundings) => {
+  const { changes } = tables;
+  const isDropped = ({ id }: SchemaObject): boolean => indexById(dropped).has(id);
+  /** One of its columns changes, or their key. */
+  const findObstacle = (key: ForeignKey): Obstacle | undefined =>
+    joinObstacles(
+      endsOf(key).flatMap(({ id, names }) => names.map((name) => changes.get(id)?.remadeColumns.get(name))),
+    );
+  /** One of its columns is to go, and stays until a person asks for that. */
+  const isLost = (key: ForeignKey): boolean =>
+    endsOf(key).some(({ id, names }) => names.some((name) => changes.get(id)?.lostColumns.get(name) === 'deletion'));
+  /** The parent gets the key that it refers to only after that. */
+  const isKeyLate = ({ primaryTable, primaryKey }: ForeignKey): boolean =>
+    changes.get(primaryTable.id)?.lateKeys.has(toColumnsKey(primaryKey.map(({ name }) => name))) === true;
+  const isSame = (id: Id): boolean => {
+    const [renamed, present] = [jobs.renamed, jobs.present].map((job) => findKey(job, id));
+    const write = (key: ForeignKey) => `${key.isActivated} ${jobs.present.provider.createForeignKey(key).statement}`;
+    if (!renamed || !present || write(renamed) !== write(present)) return false;
+    // Another table may have taken the name.
+    return renamed.foreignTable.id === present.foreignTable.id && renamed.primaryTable.id === present.primaryTable.id;
+  };
+
+  /** Something must be deleted before both tables have their names and these columns. */
+  const needsDrop = (key: ForeignKey): boolean =>
+    endsOf(key).some(({ table, names }) => isDropped(table) || tables.isLate(table, new Set(names)));
+  /** Some columns keep their old type until a person asks for one that holds less. Both ends have one type if they had it before. */
+  const needsNarrowing = (key: ForeignKey): boolean => {
+    const [parent, child] = endsOf(key).map(({ id, names }) =>
+      names.some((name) => changes.get(id)?.narrowedColumns.has(name)),
+    );
+    return parent !== child && !findKey(jobs.old, key.properties.id);
+  };
+  /** Nothing happens to it before a person asks for what it is in the way of. */
+  const waits = (key: ForeignKey): boolean => {
+    const [renamed, next] = [jobs.renamed, jobs.present].map((job) => findKey(job, key.properties.id));
+    if (next) return isKeyLate(next) || (findObstacle(next) === 'deletion' && isSame(key.properties.id));
+    if (renamed && findObstacle(renamed) === 'change') return false;
+    return isLost(key) && !tables.isNameTaken(key.foreignTable, key.name);
+  };
+
+  return {
+    isKept: (id: Id): boolean => {
+      const key = findKey(jobs.present, id);
+      return key !== undefined && findObstacle(key) === undefined && isSame(id);
+    },
+    waits,
+    isLate: (key: ForeignKey): boolean => needsDrop(key) || needsNarrowing(key) || waits(key),
+    /** It goes with its table, and stays as long as that, unless another key takes its place or one of its columns changes. */
+    describeDrop: (key: ForeignKey) => {
+      const gone = [key.foreignTable, key.primaryTable].filter(isDropped);
+      const switchedOff = gone.filter(({ id }) => indexById(entities.new).has(id));
+      const [renamed, next] = [jobs.renamed, jobs.present].map((job) => findKey(job, key.properties.id));
+      const isInTheWay = renamed !== undefined && findObstacle(renamed) === 'change';
+      const isFollowed = next?.isActivated === true && !needsDrop(next);
+      return {
+        losesData: waits(key) || (gone.length > 0 && !isInTheWay && !isFollowed),
+        isActivated:
+          isInTheWay || next?.isActivated === true || switchedOff.length === 0 || switchedOff.length < gone.length,
+      };
+    },
+  };
+};
+
+export const findKey = (job: DdlJob, id: Id): ForeignKey | undefined => {
+  const relationship = indexById(job.model.relationships).get(id);
+  return relationship && describeForeignKey(job, relationship);
+};
+
+/** The parent, then the child, with the names of the joined columns in small letters. */
+const endsOf = ({ primaryTable, primaryKey, foreignTable, foreignKey }: ForeignKey) =>
+  [
+    { table: primaryTable, parts: primaryKey },
+    { table: foreignTable, parts: foreignKey },
+  ].map(({ table, parts }) => ({ table, id: table.id, names: parts.map(({ name }) => name.toLowerCase()) }));
