@@ -25,15 +25,33 @@ if (!isInstalled()) {
 prepare();
 
 function installPackages() {
-  console.log('Installing packages…');
-  const command = `npm ci ${isForTests ? '--include=dev' : '--omit=dev'} --loglevel=error`;
-  // On Windows npm is a script, which only a shell can run.
-  const { status } = spawnSync(command, { cwd: root, stdio: 'inherit', shell: true });
+  console.log('Installing packages. This takes some minutes, once…');
+  const isOffline = !isRegistryThere();
+  if (isOffline) console.error("npm's registry can't be reached. Trying with the packages that npm has kept here…");
+  const scope = isForTests ? '--include=dev' : '--omit=dev';
+  const { status } = run(`npm ci ${scope} ${isOffline ? '--offline --loglevel=silent' : '--loglevel=error'}`);
   if (status !== 0) {
-    console.error("The packages couldn't be installed. npm says why above; once that is solved, start again.");
+    console.error(
+      isOffline
+        ? 'Some packages are missing. Connect this machine to the network, or tell npm of your proxy; then start again.'
+        : "The packages couldn't be installed. npm says why above; once that is solved, start again.",
+    );
     process.exit(status ?? 1);
   }
   writeFileSync(stampFile, stamp);
+}
+
+/** Left to itself, npm would try for minutes before it says a word. Whoever answers is there, if only with an error. */
+function isRegistryThere() {
+  const question = 'npm ping --json --loglevel=silent --fetch-retries=0 --fetch-timeout=10000';
+  const { stdout } = run(question, { stdio: ['ignore', 'pipe', 'ignore'], encoding: 'utf8' });
+  const [, fault] = /"code": "(.*)"/.exec(stdout) ?? [];
+  return fault === undefined || /^E\d+$/.test(fault);
+}
+
+/** On Windows npm is a script, which only a shell can run. */
+function run(command, options = { stdio: 'inherit' }) {
+  return spawnSync(command, { cwd: root, shell: true, ...options });
 }
 
 /** Builds what is made from the sources. Most starts find all of it as it was, and needn't even ask. */
