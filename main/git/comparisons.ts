@@ -67,12 +67,14 @@ export const getFileVersions = async (
 ): Promise<FileVersions> => {
   const { current, incoming } = await findSides(repository, comparison);
   const read = async (sources: readonly Source[]) => (await readText(repository, { sources, filePath })) ?? '';
-  const findHash = ([source]: readonly Source[]) => findObject(repository, `${source}^{commit}`);
+  const isConflict = comparison.compareType === 'conflicts';
+  const findHash = async ([source]: readonly Source[]) =>
+    isConflict ? undefined : findObject(repository, `${source}^{commit}`);
   // Side by side: git takes a while to unpack a large model.
   const [currentText, incomingText, base, currentCommitHash, incomingCommitHash] = await Promise.all([
     read(current),
     read(incoming),
-    comparison.compareType === 'conflicts' ? read([':1']) : undefined,
+    isConflict ? read([':1']) : undefined,
     findHash(current),
     findHash(incoming),
   ]);

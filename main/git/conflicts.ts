@@ -21,17 +21,18 @@ export const retrieveConflictedModels = async (
   repository: Repository,
   unresolvableConflicts: readonly string[] = [],
 ): Promise<readonly ConflictedModel[]> => {
-  const files = await getDifferentFiles(repository, { compareType: 'conflicts' });
-  const commits = (await findStoppedOperation(repository)) === 'merge' && {
-    head: await getCommitInfo(repository, 'HEAD'),
-    mergeHead: await getCommitInfo(repository, 'MERGE_HEAD'),
-  };
+  const isMerge = (await findStoppedOperation(repository)) === 'merge';
+  const [files, head, mergeHead] = await Promise.all([
+    getDifferentFiles(repository, { compareType: 'conflicts' }),
+    isMerge ? getCommitInfo(repository, 'HEAD') : undefined,
+    isMerge ? getCommitInfo(repository, 'MERGE_HEAD') : undefined,
+  ]);
   return Promise.all(
     files.map(async (file) => ({
       ...file,
       conflictsNumber: await countConflicts(repository, file.filePath),
       isUnresolvable: unresolvableConflicts.includes(file.filePath),
-      ...commits,
+      ...(head && mergeHead && { head, mergeHead }),
     })),
   );
 };

@@ -93,8 +93,11 @@ const readFiles = (lines: readonly string[]): readonly RepositoryFile[] => {
   return [...statuses].map(([filePath, fileStatus]) => ({ filePath, fileStatus }));
 };
 
-/** The application itself is writing it, and renames it in a moment: see `writeWholeFile.ts`. */
-const isDraft = (path: string): boolean => /(^|\/)\.quorvelan-/.test(path);
+/**
+ * The application itself is writing it, and renames it in a moment: see `writeWholeFile.ts`. Or git is, while models are
+ * merged.
+ */
+const isDraft = (path: string): boolean => /(^|\/)\.quorvelan-|^\.merge_file_/.test(path);
 
 const fieldsBeforePath: Readonly<Record<string, number>> = { '1': 8, u: 10, '?': 1 };
 

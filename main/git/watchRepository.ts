@@ -122,7 +122,7 @@ const oneAtATime = <Result>(work: () => Promise<Result>): (() => Promise<Result>
     waiting = undefined;
     return (running = work().finally(() => (running = undefined)));
   };
-  return () => (running ? (waiting ??= running.then(start, start)) : start());
+  return () => waiting ?? (running ? (waiting = running.then(start, start)) : start());
 };
 
 /**
@@ -139,6 +139,9 @@ const ignoredOfGit = [
   '**/*.lock',
 ];
 
+/** A large model takes seconds to write, for git while it merges and for this application. Then it gets its own name. */
+const ignoredOfFiles = ['.git', '.merge_file_*', '**/.quorvelan-*'];
+
 /** The repository's own folder may lie elsewhere, and that of a second work tree shares what is in the first. */
 const findFolders = async ({ folder, git }: Repository) => {
   const gitFolder = await findGitFolder(folder);
@@ -148,7 +151,10 @@ const findFolders = async ({ folder, git }: Repository) => {
   const ignoredFolders = splitAtNul(ignored).filter((path) => path.endsWith('/'));
   return [
     // A link itself never changes.
-    { folder: await realpath(folder), ignored: ['.git', ...ignoredFolders.map((path) => path.slice(0, -1))] },
+    {
+      folder: await realpath(folder),
+      ignored: [...ignoredOfFiles, ...ignoredFolders.map((path) => path.slice(0, -1))],
+    },
     ...[...ownFolders].map((own) => ({ folder: own, ignored: ignoredOfGit })),
   ];
 };
