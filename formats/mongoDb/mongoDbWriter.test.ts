@@ -266,4 +266,9 @@ it('writes a validator by itself, and checks its encryption', async () => {
 
   expect(JSON.parse(text)).toMatchObject({ $jsonSchema: { title: 'orders', properties: { secret: { encrypt: {} } } } });
   expect(validateValidators(text)).toMatchObject([{ title: expect.stringContaining('needs a key id') }]);
+
+  const several = { ...model, collections: [...model.collections!, entity('log', [])] };
+  const texts = await scriptOf({ target, model: several, kindKey: 'MongoDB Script', format: '$jsonSchema' });
+  expect(texts.match(/^\S.*\n\{$/gm)).toEqual(['// sales.orders\n{', '// sales.log\n{']);
+  expect(validateValidators(texts)).toHaveLength(1);
 });

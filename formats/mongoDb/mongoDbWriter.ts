@@ -48,6 +48,8 @@ const writeScript = async (
   closing: readonly string[] = [],
 ): Promise<Script> => {
   const isShell = !isValidatorsOnly(job);
+  // One validator alone can be pasted as it is. Among several, nothing else tells whose each is.
+  const isOneOnly = containers.reduce((count, { entities }) => count + entities.length, 0) < 2;
   const statements: string[] = [];
   const samples: string[] = [];
   for (const { container, entities, views } of containers) {
@@ -57,7 +59,9 @@ const writeScript = async (
 
     for (const entity of entities) {
       await job.progress(getItemName(entity));
-      statements.push(isShell ? getCollectionScript(job, entity) : getValidatorText(job, entity));
+      const names = [container && getDatabaseName(container), getItemName(entity)].filter(Boolean);
+      const title = isShell || isOneOnly ? '' : `${commentLines(names.join('.'))}\n`;
+      statements.push(title + (isShell ? getCollectionScript(job, entity) : getValidatorText(job, entity)));
       if (includesSamples(job)) samples.push(await getSamplesScript(job, entity));
     }
     for (const view of views) {
