@@ -223,6 +223,7 @@ test('of many documents, no two have the same key, and all have what a person ga
     { type: 'integer', primaryKey: true, sample: 7 },
     { type: 'integer', unique: true, minimum: 1, maximum: 300 },
     { primaryKey: true },
+    { primaryKey: true, maxLength: 2 },
     { primaryKey: true, format: 'uuid' },
     { unique: true, format: 'email' },
     { unique: true, format: 'date' },
@@ -232,7 +233,7 @@ test('of many documents, no two have the same key, and all have what a person ga
   const documents = await Promise.all(Array.from({ length: 300 }, (_, place) => valuesOf({ ...request, place })));
   const countDifferent = (_: unknown, column: number) => new Set(documents.map((document) => document[column])).size;
 
-  expect(documents[0]?.map(countDifferent)).toEqual([300, 300, 300, 300, 300, 300, 300, 1]);
+  expect(documents[0]?.map(countDifferent)).toEqual([300, 300, 300, 300, 300, 300, 300, 300, 1]);
   expect(await judge({ ...request, place: 299 })).toEqual([]);
 });
 

@@ -20,7 +20,7 @@ import { generateNumber } from './numbers.ts';
 import { generateByPattern } from './patterns.ts';
 import { getRandomString, getSeed } from './random.ts';
 import type { Sampling } from './sampling.ts';
-import { fitText, getBase64, type Lengths, varyText } from './strings.ts';
+import { countText, fitText, getBase64, type Lengths, varyText } from './strings.ts';
 
 /**
  * The value of a field without children: what the field says itself, else what its limits allow.
@@ -110,7 +110,10 @@ const getStringValue = (field: TreeItem, sampling: Sampling, { seed, variant }: 
 
   const text = textOf(settings?.sample) || String(jsonSamples.string.sample);
   if ((field['contentEncoding'] ?? standard.contentEncoding) === 'base64') return getBase64(seed, lengths);
-  return variant === 0 ? fitText(text, lengths) : fitText(getRandomString(seed, 8), lengths);
+  if (variant === 0) return fitText(text, lengths);
+  const { maxLength = 8 } = lengths;
+  // Of few letters, random ones would soon come again.
+  return fitText(isKey(field) && maxLength < 8 ? countText(variant, maxLength) : getRandomString(seed, 8), lengths);
 };
 
 /** The length of a column is the most that it holds. */

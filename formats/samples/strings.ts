@@ -16,6 +16,10 @@ export const fitText = (text: string, { minLength = 0, maxLength }: Lengths): st
   return space < 0 ? repeated : repeated.slice(0, space);
 };
 
+/** "01", "02", "0Z", "10": also other texts for those who don't tell capitals from small letters. */
+export const countText = (count: number, length: number): string =>
+  count.toString(36).toUpperCase().padStart(length, '0').slice(-length);
+
 const longestText = 100_000;
 
 /** Three bytes take four letters. */
