@@ -1,3 +1,4 @@
+import { toWholeNumber } from '../../config/values/checks/numbers.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { isBlank, ownValue } from '../../model/objects.ts';
 import { toNumber } from '../jsonSchema/validValues.ts';
@@ -15,7 +16,7 @@ interface NumberRequest {
   readonly kind?: string;
 }
 
-/** A number within the field's limits, and a multiple of its steps. */
+/** A number within the field's limits, and a multiple of its steps. A long one is a text of its digits. */
 export const generateNumber = ({
   field,
   seed,
@@ -23,7 +24,7 @@ export const generateNumber = ({
   isWhole,
   reachesMaximum,
   kind = '',
-}: NumberRequest): number => {
+}: NumberRequest): number | string => {
   const [lower, upper] = [
     getLimit(field, 'minimum', 'exclusiveMinimum'),
     getLimit(field, 'maximum', 'exclusiveMaximum'),
@@ -35,6 +36,14 @@ export const generateNumber = ({
   if (gap > 0 && lower) max = min + gap;
 
   const step = isWhole ? toWholeStep(getStep(field)) : getStep(field);
+  if (isWhole && Math.max(Math.abs(min), Math.abs(max)) > Number.MAX_SAFE_INTEGER) {
+    const [first, last] = [
+      toBound(lower, 1n) ?? BigInt(Math.ceil(min)),
+      toBound(upper, -1n) ?? BigInt(Math.floor(max)),
+    ];
+    return generateLongNumber({ first, last, step: BigInt(step), place: createRandom(seed)(), steps });
+  }
+
   const first = Math.floor((createRandom(seed)() * (max - min + (reachesMaximum ? step : 0)) + min) / step);
   // Past the end of its range, it goes on from the start.
   const isPast = steps > 0 && (upper || least >= 0) && (first + steps) * step > max;
@@ -54,6 +63,29 @@ export const generateNumber = ({
   return hasStep ? multiply(count, step) : (min + max) / 2;
 };
 
+const toBound = (limit: Limit | undefined, inside: bigint): bigint | undefined => {
+  const whole = limit && toWholeNumber(String(limit.given).trim());
+  return whole !== undefined && limit?.isExclusive ? whole + inside : whole;
+};
+
+interface LongRange {
+  readonly first: bigint;
+  readonly last: bigint;
+  readonly step: bigint;
+  /** In the range, from 0 up to 1. */
+  readonly place: number;
+  readonly steps: number;
+}
+
+const generateLongNumber = ({ first, last, step, place, steps }: LongRange): string => {
+  const lowest = first / step + (first > 0n && first % step > 0n ? 1n : 0n);
+  const size = last / step - (last < 0n && last % step < 0n ? 1n : 0n) - lowest + 1n;
+  if (size < 1n) return String(first);
+
+  const offset = (BigInt(Math.floor(place * 2 ** 32)) * size) / 2n ** 32n + BigInt(steps);
+  return String((lowest + (offset % size)) * step);
+};
+
 const offsets = [0, 1, -1, 2, -2, 3, -3, 4, -4, 5, -5];
 
 /** Without the digits that binary fractions leave at the end, and without -0. */
@@ -70,14 +102,22 @@ const rangesByKind: Readonly<Record<string, readonly [number, number]>> = {
   counter: [0, 100],
 };
 
-const getLimit = (field: TreeItem, inclusiveKey: string, exclusiveKey: string) => {
+interface Limit {
+  readonly value: number;
+  readonly given: unknown;
+  readonly isExclusive: boolean;
+}
+
+const getLimit = (field: TreeItem, inclusiveKey: string, exclusiveKey: string): Limit | undefined => {
   const [inclusive, exclusive] = [toNumber(field[inclusiveKey]), toNumber(field[exclusiveKey])];
   const sign = inclusiveKey === 'minimum' ? 1 : -1;
   if (exclusive !== undefined && (inclusive === undefined || exclusive * sign >= inclusive * sign)) {
-    return { value: exclusive, isExclusive: true };
+    return { value: exclusive, given: field[exclusiveKey], isExclusive: true };
   }
 
-  return inclusive === undefined ? undefined : { value: inclusive, isExclusive: field[exclusiveKey] === true };
+  return inclusive === undefined
+    ? undefined
+    : { value: inclusive, given: field[inclusiveKey], isExclusive: field[exclusiveKey] === true };
 };
 
 const getStep = (field: TreeItem): number => {

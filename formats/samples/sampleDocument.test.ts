@@ -211,6 +211,17 @@ test.each<[Partial<Field>, unknown, TargetConfigs?]>([
     's',
   ],
   [{ type: 'numeric', mode: 'integer64', sample: 5 }, '$__int64_5', mongoDbTarget],
+  [
+    {
+      type: 'numeric',
+      mode: 'integer64',
+      exclusiveMinimum: '9223372036854775803',
+      maximum: `${2n ** 63n - 1n}`,
+      multipleOf: 5,
+    },
+    '$__int64_9223372036854775805',
+    mongoDbTarget,
+  ],
   [{ type: 'date', sample: 'ISODate("2020-01-02")' }, '$__date_2020-01-02', mongoDbTarget],
   [{ encrypt: true, maxLength: 5 }, expect.stringMatching(/^\$__bindata_6_\w{5}$/), mongoDbTarget],
   [{ type: 'numeric', childType: 'int', default: 'NEXT VALUE FOR s' }, expect.any(Number), exampleTarget],
