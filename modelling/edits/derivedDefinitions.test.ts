@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest';
 import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
+import type { Field } from '../../model/field.ts';
+import type { IdPath } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
 import { polyglotShop, takeFrom } from '../../testing/polyglotShop.ts';
 import { getEmptyModel } from '../items/newEntities.ts';
 import { findDefinitionPlace } from './derivedDefinitions.ts';
-import { getChildren } from './fieldTree.ts';
+import { changeChildren, getChildren } from './fieldTree.ts';
 
 test('a derived reference leads to the model definition, never into the polyglot definitions', () => {
   const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel: polyglotShop });
@@ -16,4 +19,18 @@ test('a derived reference leads to the model definition, never into the polyglot
     undefined,
     undefined,
   ]);
+});
+
+test('a field renamed in one reference keeps what the model has changed in its definition', () => {
+  const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel: polyglotShop });
+  const { id: entityId, ref = '' } = model.collections![0]!;
+  const home = [entityId, ref, getChildren(model, [entityId]).at(-1)!.id];
+  const change = (changed: Model, path: IdPath, values: Partial<Field>) =>
+    changeChildren(changed, path, (fields) => fields.map((field) => ({ ...field, ...values })));
+
+  const described = change(model, [model.id, model.definitions!.id, model.definitions!.properties![0]!.id], {
+    description: 'Where',
+  });
+  const renamed = change(described, home, { name: 'road' });
+  expect(getChildren(renamed, home)).toMatchObject([{ name: 'road', description: 'Where' }]);
 });

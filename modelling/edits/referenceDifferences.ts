@@ -6,7 +6,11 @@ import { isBlank, omit } from '../../model/objects.ts';
 import { isAddedInReference, resolveDiffOfTree } from '../../model/referenceDiff.ts';
 import { type ChangeItem, mapProperties, mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { findFieldById } from '../fieldIndex.ts';
-import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../navigation.ts';
+import {
+  getDefinitionByReferenceWithoutReferenceDiffResolving,
+  getModelDefinitionReferenceDiff,
+  isReference,
+} from '../navigation.ts';
 import { getRootExternalReferenceData } from '../owners.ts';
 import { filterRedundantReferenceDiff, updateReferenceDiffByPath } from '../references/editDiff.ts';
 import { getNotDuplicatedValues } from '../references/differentValues.ts';
@@ -43,7 +47,8 @@ export const changeInReference = <Reference extends TreeItem>(
       : root.definitions?.id === parentId
         ? root.definitions
         : findFieldById(root, parentId);
-  const { referenceDiff: difference = {} } = reference;
+  // The first difference of its own takes the place of those that the model has for the definition wherever it is used.
+  const difference = reference.referenceDiff ?? getModelDefinitionReferenceDiff(model, definition) ?? {};
   const parent = findParent(resolveDiffOfTree(definition, difference));
   const changed = parent && changeParent(parent);
   if (!changed || changed === parent) return reference;
