@@ -22,7 +22,7 @@ import { getItemByPath, isReference } from '../navigation.ts';
 import { type PathChange, replaceFieldPaths } from '../paths/rewritePaths.ts';
 import { changeField, insertFields } from './fieldTree.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
-import { withoutField } from './withoutField.ts';
+import { withoutField, withoutFields } from './withoutField.ts';
 
 /** Entities that have come into a container get its keys. A key field that they bring along takes the name it has here. */
 export const withContainerKeys = ({ target, model }: ModelOfTarget, entityIds: Iterable<Id>): Model => {
@@ -58,10 +58,17 @@ export const applyKeyToAll = (
   change: KeyOfContainer,
 ): Model => {
   const key = findKey(target, change.fieldKeyword);
+  if (key && !key.propertiesRoot && !change.container[change.fieldKeyword]) {
+    const fields = entityIds.map((id) => findKeyField(model, id, key));
+    return withoutFields(
+      { target, model },
+      fields.flatMap(({ parentPath, field }) => (field ? [[...parentPath, field.id]] : [])),
+    );
+  }
+
   const ids = new Set(entityIds);
   // Nothing else in the model knows of a field that comes or gets another name, so each is changed by itself.
-  const isAlone = (entity: Entity): boolean =>
-    Boolean(change.container[change.fieldKeyword]) && !key?.propertiesRoot && !isReference(entity);
+  const isAlone = (entity: Entity): boolean => !key?.propertiesRoot && !isReference(entity);
   const collections = mapList(model.collections ?? [], (entity) => {
     if (!ids.has(entity.id) || !isAlone(entity)) return entity;
     ids.delete(entity.id);
@@ -88,10 +95,7 @@ export const applyKey = (
   if (!key) return model;
 
   const value = container[fieldKeyword];
-  const entity = indexById(model.collections).get(entityId);
-  // The fields of a derived entity are reached through its definition.
-  const parentPath = isReference(entity) ? [entityId, entity?.ref ?? ''] : [entityId];
-  const field = getItemByPath(model, parentPath)?.properties?.find((each) => isKeyField(each, key));
+  const { parentPath, field } = findKeyField(model, entityId, key);
   if (!value) return field ? withoutKeyField({ target, model }, parentPath, field, key) : model;
 
   const isType = fieldKeyword.endsWith('Type');
@@ -114,6 +118,13 @@ export const applyKey = (
   const free = losesFields ? liftFields({ target, model }, parentPath, field) : model;
   const changed = changeField(free, [...parentPath, field.id], (present) => ({ ...retype(present), ...data }));
   return withFieldsBelowKey({ target, model: changed }, entityId, key);
+};
+
+const findKeyField = (model: Model, entityId: Id, key: ContainerKeyConfig) => {
+  const entity = indexById(model.collections).get(entityId);
+  // The fields of a derived entity are reached through its definition.
+  const parentPath = isReference(entity) ? [entityId, entity?.ref ?? ''] : [entityId];
+  return { parentPath, field: getItemByPath(model, parentPath)?.properties?.find((each) => isKeyField(each, key)) };
 };
 
 /** An entity's own fields stand below such a key as soon as its type can hold them. */

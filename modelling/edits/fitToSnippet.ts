@@ -7,7 +7,7 @@ import { changeById } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { getFieldByProperties } from '../items/templateFields.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
-import { withoutField } from './withoutField.ts';
+import { withoutFields } from './withoutField.ts';
 
 /**
  * Lets an entity have the fields that a property of it asks for. They are told apart by their names: one that the entity
@@ -29,9 +29,11 @@ export const fitToSnippet = ({ target, model }: ModelOfTarget, id: Id, changedKe
   const { properties = [] } = entity;
   const present = new Set(properties.map(({ name }) => name));
 
-  const fitting = properties
-    .filter(({ name, containerLevelKey }) => !names.has(name ?? '') && !containerLevelKey)
-    .reduce((changed, field) => withoutField({ target, model: changed }, [id, field.id]), model);
+  const superfluous = properties.filter(({ name, containerLevelKey }) => !names.has(name ?? '') && !containerLevelKey);
+  const fitting = withoutFields(
+    context,
+    superfluous.map((field) => [id, field.id]),
+  );
   const missing = templates.flatMap((template, index) =>
     present.has(template.name)
       ? []

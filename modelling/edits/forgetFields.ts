@@ -1,38 +1,49 @@
 import type { TargetConfigs } from '../../config/target.ts';
+import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
-import { changeById, mapList, without } from '../../model/lists.ts';
+import { changeByIds, mapList, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { indexFields } from '../fieldIndex.ts';
-import { beginsWith } from '../itemPaths.ts';
 import { removeFromCompositeKeys } from '../keys/compositeKeys.ts';
 import { mapKeyRows, type KeyRow } from '../keys/keyLinks.ts';
 import { relationshipsOf } from '../relationships/relationshipsOf.ts';
 import { withRelationships } from '../relationships/fieldLinks.ts';
 
-/** Takes a field, and all below it, out of the keys and indexes of its entity and of containers. */
-export const forgetInKeys = (target: TargetConfigs, model: Model, { field, path }: FieldAtPath): Model => {
-  const ids: ReadonlySet<Id> = new Set([field.id, ...indexFields(field).keys()]);
-  const change = (row: KeyRow): KeyRow | undefined =>
-    ids.has(row.keyId ?? '') || (row.path && beginsWith(row.path, path)) ? undefined : row;
-  const [ownerId = ''] = path;
+/** Takes fields, and all below them, out of the keys and indexes of their entities and of containers. */
+export const forgetInKeys = (target: TargetConfigs, model: Model, fields: readonly FieldAtPath[]): Model => {
+  const isGone = createLossTest(fields.map(({ path }) => path));
+  const forget = (ids: ReadonlySet<Id>) => (row: KeyRow) =>
+    ids.has(row.keyId ?? '') || (row.path && isGone(row.path)) ? undefined : row;
+  const byOwner = Map.groupBy(fields, ({ path: [ownerId = ''] }) => ownerId);
+  const forgetOwn = (entity: Entity): Entity => {
+    const ids = listIds(byOwner.get(entity.id));
+    const change = forget(ids);
+    return mapPropertiesWithDefinitions(
+      removeFromCompositeKeys(target, entity, ids),
+      <Item extends TreeItem>(item: Item) =>
+        mapKeyRows({ target, item, category: item.id === entity.id ? 'collection' : 'field', change }),
+    );
+  };
+  const change = forget(listIds(fields));
   const { collections, buckets } = model;
 
   return {
     ...model,
-    ...(collections && {
-      collections: changeById(collections, ownerId, (entity) =>
-        mapPropertiesWithDefinitions(
-          removeFromCompositeKeys(target, entity, ids),
-          <Item extends TreeItem>(item: Item) =>
-            mapKeyRows({ target, item, category: item.id === ownerId ? 'collection' : 'field', change }),
-        ),
-      ),
-    }),
+    ...(collections && { collections: changeByIds(collections, new Set(byOwner.keys()), forgetOwn) }),
     ...(buckets && { buckets: mapList(buckets, (item) => mapKeyRows({ target, item, category: 'bucket', change })) }),
   };
+};
+
+const listIds = (fields: readonly FieldAtPath[] = []): ReadonlySet<Id> =>
+  new Set(fields.flatMap(({ field }) => [field.id, ...indexFields(field).keys()]));
+
+/** Whether a path leads to one of these, or to something in it. */
+const createLossTest = (lost: readonly IdPath[]): ((path: IdPath) => boolean) => {
+  const keys = new Set(lost.map((path) => path.join()));
+  return (path) => path.some((_, index) => keys.has(path.slice(0, index + 1).join()));
 };
 
 export interface FieldAtPath {
@@ -41,11 +52,11 @@ export interface FieldAtPath {
 }
 
 /**
- * Takes a field, and all below it, out of relationships, each with the one that it is paired with. A relationship that
+ * Takes fields, and all below them, out of relationships, each with the one that it is paired with. A relationship that
  * joins nothing any more is removed.
  */
-export const forgetInRelationships = (model: Model, path: IdPath): Model =>
-  forgetEnds(model, path.slice(0, 1), (end) => beginsWith(end, path));
+export const forgetInRelationships = (model: Model, paths: readonly IdPath[]): Model =>
+  forgetEnds(model, new Set(paths.map(([ownerId = '']) => ownerId)), createLossTest(paths));
 
 /** The same for whichever fields of these entities are gone. */
 export const forgetEnds = (model: Model, ownerIds: Iterable<Id>, isGone: (end: IdPath) => boolean): Model => {
@@ -79,10 +90,11 @@ const withoutPairs = (
     : undefined;
 };
 
-/** What views show of a field goes with it. */
-export const forgetInViews = (model: Model, path: IdPath): Model => {
+/** What views show of fields goes with them. */
+export const forgetInViews = (model: Model, paths: readonly IdPath[]): Model => {
   const { views } = model;
-  const changed = mapList(views ?? [], (view) => withoutShownFields(view, (shown) => beginsWith(shown, path)));
+  const isLost = createLossTest(paths);
+  const changed = mapList(views ?? [], (view) => withoutShownFields(view, isLost));
 
   return views && changed !== views ? { ...model, views: changed } : model;
 };

@@ -70,7 +70,7 @@ export const moveField = (placing: Placing, path: IdPath, place: FieldPlace): Mo
   const moved = followMoves(target, placed, [{ oldPath: path, newPath: followedPath, idMap }]);
   if (staysInOwner) return { model: followInKeys({ target, model: moved }, path, idMap), path: newPath };
 
-  const joined = followToEntity(forgetInKeys(target, moved, { field, path }), newPath);
+  const joined = followToEntity(forgetInKeys(target, moved, [{ field, path }]), newPath);
   return { model: leaveInternalDefinitions(target, joined, newPath), path: newPath };
 };
 
@@ -109,7 +109,7 @@ const withoutAddedMark = (field: Field): Field =>
 const followToEntity = (model: Model, newPath: IdPath): Model => {
   const isMoved = (path: IdPath): boolean => beginsWith(path, newPath);
   const { relationships = [], collections } = model;
-  if (!indexById(collections).has(newPath[0] ?? '')) return forgetInRelationships(model, newPath);
+  if (!indexById(collections).has(newPath[0] ?? '')) return forgetInRelationships(model, [newPath]);
 
   const followed = mapList(relationships, (relationship) => {
     const [parents, children] = [getFieldPaths(relationship.parentField), getFieldPaths(relationship.childField)];

@@ -1,10 +1,11 @@
+import type { TargetConfigs } from '../../config/target.ts';
 import type { IdPath } from '../../model/ids.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { beginsWith } from '../itemPaths.ts';
-import { getStoredPath } from './changeItemAt.ts';
-import { changeChildren, findChild, getChildren } from './fieldTree.ts';
-import { forgetInKeys, forgetInRelationships, forgetInViews } from './forgetFields.ts';
+import { changeItemsAt, getStoredPath } from './changeItemAt.ts';
+import { changeChildren, findChild, getChildren, isInForeignContent } from './fieldTree.ts';
+import { type FieldAtPath, forgetInKeys, forgetInRelationships, forgetInViews } from './forgetFields.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
 import { replaceCollectionByAttributes } from './polyglotItems.ts';
 import { getReferencePaths, removeReferencePathFromDefinition, replaceReferences } from './referenceUse.ts';
@@ -17,8 +18,56 @@ export const withoutField = ({ target, model }: ModelOfTarget, path: IdPath): Mo
   if (!field) return model;
 
   const unused = getReferencePaths(field, path).reduce(removeReferencePathFromDefinition, independent);
-  const forgotten = forgetInKeys(target, forgetInViews(forgetInRelationships(unused, path), path), { field, path });
+  const forgotten = forget(target, unused, [{ field, path }]);
   return changeChildren(forgotten, path.slice(0, -1), (children) => children.filter(({ id }) => id !== field.id));
+};
+
+/**
+ * The same for many, in this order. Those that no reference leads to or from go together, which takes hardly longer than
+ * one.
+ */
+export const withoutFields = ({ target, model }: ModelOfTarget, paths: readonly IdPath[]): Model => {
+  let rest = model;
+  let together: FieldAtPath[] = [];
+  const removeTogether = (): void => {
+    if (together.length === 0) return;
+
+    const byParent = Map.groupBy(together, ({ path }) => path.slice(0, -1).join());
+    rest = changeItemsAt(
+      forget(target, rest, together),
+      [...byParent.values()].map((fields) => {
+        const ids = new Set(fields.map(({ field }) => field.id));
+        return {
+          path: fields[0]?.path.slice(0, -1) ?? [],
+          change: (parent) => ({ ...parent, properties: parent.properties?.filter(({ id }) => !ids.has(id)) ?? [] }),
+        };
+      }),
+    );
+    together = [];
+  };
+
+  for (const path of paths) {
+    const field = findChild(rest, path);
+    if (field && isUnrelated(rest, field, path)) {
+      together.push({ field, path });
+      continue;
+    }
+    removeTogether();
+    rest = withoutField({ target, model: rest }, path);
+  }
+  removeTogether();
+  return rest;
+};
+
+const isUnrelated = (model: Model, field: Field, path: IdPath): boolean =>
+  getStoredPath(model, path) === path &&
+  !isInForeignContent(model, path.slice(0, -1)) &&
+  getUsers(field).length === 0 &&
+  getReferencePaths(field, path).length === 0;
+
+const forget = (target: TargetConfigs, model: Model, fields: readonly FieldAtPath[]): Model => {
+  const paths = fields.map(({ path }) => path);
+  return forgetInKeys(target, forgetInViews(forgetInRelationships(model, paths), paths), fields);
 };
 
 /** Whoever refers to the definition at a path, or to something in it, gets that content for its own. */

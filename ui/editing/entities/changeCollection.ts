@@ -9,7 +9,7 @@ import { getNewField } from '../../../modelling/items/fieldsInPlace.ts';
 import { modelPropertiesChanged } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { editFields } from '../fields/editFields.ts';
-import { withoutField } from '../../../modelling/edits/withoutField.ts';
+import { withoutFields } from '../../../modelling/edits/withoutField.ts';
 import { changeItemProperty, type PropertyChange } from '../items/changeItemProperty.ts';
 
 /** Sets a property of an entity, and lets the entity have the fields that the new value asks for. */
@@ -29,9 +29,9 @@ export const changeTypeOfCollection = ({ id, type }: { readonly id: Id; readonly
     dispatch(
       editFields([[id]], ({ target, model }) => {
         const { properties = [] } = entity;
-        const emptied = properties.reduce(
-          (changed, field) => withoutField({ target, model: changed }, [id, field.id]),
-          model,
+        const emptied = withoutFields(
+          { target, model },
+          properties.map((field) => [id, field.id]),
         );
         const begin = (changed: Entity): Entity => {
           const typed = { ...changed, type };

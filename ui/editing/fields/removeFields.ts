@@ -3,7 +3,7 @@ import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import type { Thunk } from '../../store/store.ts';
 import { selectWhatIsLeft } from '../items/removeObjects.ts';
 import { editFields } from './editFields.ts';
-import { withoutField } from '../../../modelling/edits/withoutField.ts';
+import { withoutFields } from '../../../modelling/edits/withoutField.ts';
 
 /** Removes fields and all that only made sense with them: relationships, parts of keys and indexes, fields of views. */
 export const removeFields = ({ paths }: { readonly paths: readonly IdPath[] }): Thunk =>
@@ -12,7 +12,7 @@ export const removeFields = ({ paths }: { readonly paths: readonly IdPath[] }): 
     dispatch(
       editFields(
         ownPaths.map((path) => path.slice(0, -1)),
-        (editing) => ownPaths.reduce((model, path) => withoutField({ ...editing, model }, path), editing.model),
+        (editing) => withoutFields(editing, ownPaths),
       ),
     );
     dispatch(selectWhatIsLeft);
