@@ -24,11 +24,15 @@ export const replaceItemValue = (replacement: string): Thunk =>
     const row = getFindings(getState())?.exactMatchedItems[index];
     if (!row) return;
 
+    const countProperties = () => getFindings(getState())?.exactMatchedPropertiesMap.get(row.key)?.length ?? 0;
+    const count = countProperties();
+
     const { names, properties } = getReplacements(getState(), row, { replacement, most: 1 });
     dispatch(names.length > 0 ? renameRows(names) : changeDescribedProperties(properties));
     const left = getFindings(getState())?.exactMatchedItems ?? [];
-    // What it became may be found as well.
-    dispatch(showMatch(Math.min(left[index]?.key === row.key ? index + 1 : index, left.length - 1)));
+    // What it became may be found as well. Another property of the same row comes next.
+    const isDone = left[index]?.key === row.key && countProperties() >= count;
+    dispatch(showMatch(Math.min(isDone ? index + 1 : index, left.length - 1)));
     dispatch(replacementUsed(replacement));
   };
 
