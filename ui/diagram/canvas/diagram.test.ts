@@ -203,6 +203,9 @@ test('who asks for a menu keeps what is selected: it may be about all of it', as
     'onContextMenu',
     { category: 'decorativeSymbol', path: ['note'] },
   ]);
+  await click(await find('orders'));
+  for (const key of ['l', 'ContextMenu'] as const) await page.keyboard.press(key);
+  expect((await getTold()).at(-1)?.[1]).toMatchObject({ category: 'relationship' });
 });
 
 test('a second, slow click edits the name; a double click opens the entity', async () => {

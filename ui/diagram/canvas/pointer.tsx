@@ -55,14 +55,15 @@ export const createPointing = (stage: PointerStage): Pointing => ({
 const findKeyTarget = (stage: PointerStage): DiagramTarget => {
   const focused = stage.getFocused();
   const selection = stage.getSelection();
+  const [lineId] = selection.relationshipIds;
+  // The keyboard goes from a box through its lines, and the focus stays with the box.
+  if (lineId && selection.itemIds.length === 0) return { category: 'relationship', path: [lineId] };
   const item = stage.findItem(focused?.boxId ?? selection.itemIds[0] ?? '');
   if (item?.kind === 'box') {
     const row = focused?.row ?? findSelectedRow(item, selection);
     return row === undefined ? getItemTarget(item) : getRowTarget(item, row);
   }
-  const [lineId] = selection.relationshipIds;
-  if (item) return getItemTarget(item);
-  return lineId ? { category: 'relationship', path: [lineId] } : getTarget({ kind: 'canvas' });
+  return item ? getItemTarget(item) : getTarget({ kind: 'canvas' });
 };
 
 /** The outline that follows the pointer, where something is about to become a box. */
