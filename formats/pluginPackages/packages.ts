@@ -1,3 +1,4 @@
+import { toPlainError } from '../../common/messages/plainError.ts';
 import { getFirstRow, isRecord, listRows, textOf } from '../../model/objects.ts';
 import type { JsonSchema } from '../jsonSchema/jsonSchema.ts';
 import type { ViewPackage } from '../sql/views/reverseView.ts';
@@ -21,9 +22,24 @@ export interface EntityPackage {
   readonly definitions: Values;
 }
 
-/** Plugins hand over one package, a list, or a list for each container. Nothing in them is sure to be there. */
-export const listPackages = (given: unknown): readonly EntityPackage[] =>
+/**
+ * Plugins hand over one package, a list, or a list for each container. Nothing in them is sure to be there.
+ * @param refuse hears of a schema that is no JSON: it costs neither the others nor what else is known of its entity
+ */
+export const listPackages = (
+  given: unknown,
+  refuse: (refused: { readonly name: string; readonly reason: string }) => void,
+): readonly EntityPackage[] =>
   listRows([given].flat(2)).map((row) => {
+    const readSchema = (text: unknown): JsonSchema | undefined => {
+      try {
+        const schema: unknown = typeof text === 'string' && text ? JSON.parse(text) : text;
+        return isRecord(schema) ? schema : undefined;
+      } catch (error) {
+        refuse({ name: textOf(row['collectionName']) ?? '', reason: toPlainError(error).message });
+        return undefined;
+      }
+    };
     const schema = readSchema(getFirstRow(row['validation'])['jsonSchema']);
     const indexes = (key: string) => (Array.isArray(row[key]) ? { indexes: row[key] } : {});
     const name = [row['collectionName'], schema?.['collectionName'], schema?.['title'], row['defaultName']]
@@ -51,11 +67,6 @@ export const listPackages = (given: unknown): readonly EntityPackage[] =>
 const readDdl = (given: unknown): ViewPackage['ddl'] => {
   const { type, script, ...more } = getFirstRow(given);
   return typeof script === 'string' && script ? { ...more, type: String(type), script } : undefined;
-};
-
-const readSchema = (given: unknown): JsonSchema | undefined => {
-  const schema: unknown = typeof given === 'string' && given ? JSON.parse(given) : given;
-  return isRecord(schema) ? schema : undefined;
 };
 
 /** Drivers give what a column of JSON holds as a text, or as bytes. */

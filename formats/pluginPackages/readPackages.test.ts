@@ -29,7 +29,7 @@ test('foreign keys find the tables of other packages, and a statement that is re
     packages: [
       table('orders', 'CREATE TABLE orders (buyer int REFERENCES people (id));'),
       table('people', 'CREATE TABLE people (id int PRIMARY KEY);'),
-      { ...table('odd', 'CREATE TABLE ((('), documents: [{ count: 2n }] },
+      { ...table('odd', 'CREATE TABLE ((('), documents: [{ count: 2n }], validation: { jsonSchema: '{' } },
       { dbName: 'attic', emptyBucket: true },
       null,
     ],
@@ -39,7 +39,10 @@ test('foreign keys find the tables of other packages, and a statement that is re
   expect(parts.buckets?.map(({ name }) => name)).toEqual(['shop', 'attic']);
   expect(parts.relationships).toMatchObject([{ parentCollection: people?.id, childCollection: orders?.id }]);
   expect(odd?.properties).toMatchObject([{ name: 'count', sample: 2 }]);
-  expect(warnings).toMatchObject([{ message: expect.stringContaining('"odd" cannot be read') }]);
+  expect(warnings).toMatchObject([
+    { message: expect.stringContaining('schema of "odd" cannot be read') },
+    { message: expect.stringContaining('statement of "odd" cannot be read') },
+  ]);
 });
 
 test('a statement needs no semicolon, and a view that is refused keeps nothing else out', async () => {

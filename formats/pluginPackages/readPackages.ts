@@ -2,6 +2,7 @@ import { toExtendedJson } from '../../common/bson/extendedJson.ts';
 import { isSecretName } from '../../common/log/hidePassword.ts';
 import { memoize } from '../../common/memoize.ts';
 import { checkFeature } from '../../config/features/features.ts';
+import { getText } from '../../config/texts/getText.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
@@ -44,10 +45,15 @@ export const readPackages = async (
   report: (progress: DatabaseProgress) => void,
 ): Promise<ReadResult> => {
   const { target } = request;
-  const packages = listPackages(answer.packages);
-  const statements = await readStatements(packages, request);
-  const warnings = [...statements.warnings];
+  const warnings: ReadWarning[] = [];
   const warn = (warning: ReadWarning) => void warnings.push(warning);
+  const list = (given: unknown) =>
+    listPackages(given, (refused) => {
+      warn({ message: getText(target, 'DATABASE_SESSION___SCHEMA_REFUSED', refused), skipped: 'schema' });
+    });
+  const packages = list(answer.packages);
+  const statements = await readStatements(packages, request);
+  statements.warnings.forEach(warn);
 
   const containers = buildContainers(target, packages, statements.parts.buckets ?? []);
   const definitions = [...(statements.parts.definitions ?? []), ...readDefinitions(request, packages)];
@@ -57,9 +63,7 @@ export const readPackages = async (
   const rows = listRows([answer.relationships].flat(2));
   const isGraph = checkFeature(target, 'graphDB');
   // An edge has fields, and is described as an entity is.
-  const edges = isGraph
-    ? listPackages(rows.map((row) => ({ ...row, collectionName: String(row['relationshipName']) })))
-    : [];
+  const edges = isGraph ? list(rows.map((row) => ({ ...row, collectionName: String(row['relationshipName']) }))) : [];
   const entities = await readEntities([...packages, ...edges], {
     request: { ...request, model: known },
     tables: statements.tables,
