@@ -90,5 +90,6 @@ export interface InputOption {
 
 export interface InputRule {
   readonly regex?: string;
+  /** Follows the input's label: "is missing". */
   readonly message?: string;
 }

@@ -25,7 +25,10 @@ export const InstalledPlugins = ({ overview, offer, filter, run }: PluginTabProp
   return (
     <ul>
       {installed.map((plugin) => (
-        <PluginRow key={plugin.path} plugin={plugin}>
+        <PluginRow
+          key={plugin.path}
+          plugin={hasTwin(plugin, overview) ? { ...plugin, description: plugin.path } : plugin}
+        >
           <UpdateButton plugin={plugin} overview={overview} offer={offer} run={run} />
           <CustomizeButton target={plugin.name.toUpperCase()} run={run} />
           <ToolButton
@@ -53,6 +56,10 @@ export const InstalledPlugins = ({ overview, offer, filter, run }: PluginTabProp
     </ul>
   );
 };
+
+/** Of two folders with one name, nothing but their paths tells which one a row switches off. */
+const hasTwin = ({ name, path }: InstalledPlugin, { installed }: PluginTabProps['overview']): boolean =>
+  installed.some((other) => other.path !== path && other.name.toUpperCase() === name.toUpperCase());
 
 type UpdateProps = Pick<PluginTabProps, 'overview' | 'offer' | 'run'> & { readonly plugin: InstalledPlugin };
 
