@@ -112,6 +112,14 @@ test.each([
     ['s.u v(a)'],
   ],
   ['tables get new names', 'oracle', 'CREATE TABLE t (a INT); RENAME t TO u', ['.u(a)']],
+  [
+    'a table gets another name and schema behind those that use it, and a view its old name',
+    'postgres',
+    `CREATE TABLE s.t (a int) PARTITION BY HASH (a); CREATE TABLE s.p PARTITION OF s.t DEFAULT;
+     CREATE VIEW v AS SELECT * FROM s.t; ALTER TABLE s.t RENAME TO u; ALTER TABLE s.u SET SCHEMA r;
+     CREATE TABLE x (b int); ALTER TABLE x RENAME TO y; CREATE VIEW x AS SELECT b AS c FROM y; CREATE VIEW z AS SELECT * FROM x`,
+    ['r.u(a)', 's.p(a)', 'public.y(b)', 'public.v(a>0)', 'public.x(c>2)', 'public.z(c>4)'],
+  ],
   ['nothing but a comment', 'postgres', '-- no table', []],
   ['CONNECT has no end', 'db2', 'CONNECT TO x CREATE TABLE t (a INT);', ['.t(a)']],
   ['a path is no comment', 'snowflake', 'list @files/*.csv; create table t (a int)', ['PUBLIC.t(a)']],

@@ -1,3 +1,5 @@
+import type { ObjectName } from './commands/namedObjects.ts';
+
 export interface DdlRequest {
   readonly ddl: string;
   /** The key of the dialect: "postgres", "mysql", … */
@@ -49,6 +51,8 @@ export interface ParsedTable {
   readonly id?: string | undefined;
   readonly schemaName?: string | undefined;
   readonly tableName: string;
+  /** What stands earlier in the script calls it by these. */
+  readonly formerNames?: readonly ObjectName[] | undefined;
   /** The query of a table that is made of one. */
   readonly asSelect?: string | undefined;
   readonly like?: LikeClause | undefined;

@@ -19,8 +19,10 @@ export const foldCommands = (
   for (const command of commands) carryOut(script, command);
 
   const joins = [...script.relationships].map(({ relationship, child, parent: known }): Join => {
-    const { parentDbName: schemaName, parentTableName: name } = relationship;
-    const parent = known && script.tables.has(known) ? known : script.tablesByName.find({ schemaName, name });
+    const name = { schemaName: relationship.parentDbName, name: relationship.parentTableName };
+    const parent = [known, script.tablesByName.find(name), script.tablesByFormerName.find(name)].find(
+      (table) => table && script.tables.has(table),
+    );
     const tables = { child: child?.current, parent: parent?.current };
     return { ...tables, relationship: createRelationship({ relationship, ...tables }, { defaultSchemaName }) };
   });

@@ -36,8 +36,15 @@ export const objectHandlers = {
   renameTable: (script, { newName, newSchemaName, ...place }) => {
     const table = findTableToChange(script, place);
     if (!table) return;
-    script.tablesByName.remove(nameOf(table.current), table);
-    table.current = { ...table.current, ...(newSchemaName && { schemaName: newSchemaName }), tableName: newName };
+    const formerName = nameOf(table.current);
+    script.tablesByName.remove(formerName, table);
+    script.tablesByFormerName.add(formerName, table);
+    table.current = {
+      ...table.current,
+      ...(newSchemaName && { schemaName: newSchemaName }),
+      tableName: newName,
+      formerNames: [...(table.current.formerNames ?? []), formerName],
+    };
     script.tablesByName.add(nameOf(table.current), table);
   },
   // COMMENT ON TABLE means views as well.

@@ -14,6 +14,7 @@ import { getFullName, NamedObjects, type ObjectName } from './namedObjects.ts';
 export const createScript = () => ({
   tables: new Set<Table>(),
   tablesByName: new NamedObjects<Table>(),
+  tablesByFormerName: new NamedObjects<Table>(),
   views: new Set<Changing<ParsedView>>(),
   viewsByName: new NamedObjects<Changing<ParsedView>>(),
   relationships: new Set<Related>(),

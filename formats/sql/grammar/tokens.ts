@@ -180,13 +180,13 @@ export const getTokenTexts = (node: ParserRuleContext | null | undefined): reado
 /** The node's tokens with nothing between them: a name, or one word. */
 export const getNodeText = (node: ParserRuleContext | null | undefined): string => getTokenTexts(node).join('');
 
-/** As before, but for values of several words: a blank stays where two tokens would run together into another one. */
+/** As before, but for values of several words: a blank stays where words and texts would run together. */
 export const getValueText = (node: ParserRuleContext | null | undefined): string => {
   const { start, stop } = node ?? {};
   return start instanceof ScriptToken && stop ? start.valueUpTo(stop) : '';
 };
 
-const runTogether = /^(?:[\w$\u0080-\uffff]{2}|[-+*/<>=~!@#%^&|`?]{2})$/;
+const runTogether = /^(?:[\w$\u0080-\uffff)'"\]][\w$\u0080-\uffff]|[\w$\u0080-\uffff)]['"]|[-+*/<>=~!@#%^&|`?]{2})$/;
 
 const scriptOf = (token: Token): string => (token instanceof ScriptToken ? token.script : '');
 

@@ -21,6 +21,8 @@ export interface ConversionRequest {
 export interface Conversion extends ConversionRequest {
   /** The script's own. They hide those of the same name that were there before. */
   readonly entities: NamedObjects<Entity>;
+  /** By names that they had earlier in the script. */
+  readonly renamedEntities: NamedObjects<Entity>;
   readonly knownEntities: NamedObjects<Entity>;
   readonly views: NamedObjects<View>;
   readonly knownViews: NamedObjects<View>;
@@ -39,6 +41,7 @@ export const beginConversion = (request: ConversionRequest, known = nameKnownObj
   return {
     ...request,
     entities: new NamedObjects(),
+    renamedEntities: new NamedObjects(),
     ...known,
     views: new NamedObjects(),
     types: new Map(types.map((type) => [type.name?.toLowerCase() ?? '', type])),
@@ -65,8 +68,10 @@ export const nameKnownObjects = (request: Pick<ConversionRequest, 'model' | 'ear
   return { knownEntities, knownViews };
 };
 
-export const findEntity = ({ entities, knownEntities }: Conversion, name: ObjectName): Entity | undefined =>
-  entities.find(name) ?? knownEntities.find(name);
+export const findEntity = (
+  { entities, renamedEntities, knownEntities }: Conversion,
+  name: ObjectName,
+): Entity | undefined => entities.find(name) ?? renamedEntities.find(name) ?? knownEntities.find(name);
 
 export const findView = ({ views, knownViews }: Conversion, name: ObjectName): View | undefined =>
   views.find(name) ?? knownViews.find(name);

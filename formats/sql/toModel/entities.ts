@@ -67,6 +67,7 @@ export const convertTable = (conversion: Conversion, given: TableInScript): Enti
   };
 
   conversion.entities.add({ schemaName, name }, whole);
+  for (const formerName of table.formerNames ?? []) conversion.renamedEntities.add(formerName, whole);
   return whole;
 };
 

@@ -86,7 +86,8 @@ export const findOwner = (
   ownSchema: string | undefined,
 ): Entity | View | undefined =>
   getMeanings(conversion, item, ownSchema)
-    .map((name) => findEntity(conversion, name) ?? findView(conversion, name))
+    // A view may have the name that a table had.
+    .map((name) => conversion.views.find(name) ?? findEntity(conversion, name) ?? findView(conversion, name))
     .find((owner) => owner !== undefined);
 
 /**

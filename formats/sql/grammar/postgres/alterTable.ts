@@ -1,4 +1,5 @@
 import type {
+  AlterobjectschemastmtContext,
   Alter_column_commandContext,
   Alter_table_commandContext,
   Alter_table_stmtContext,
@@ -94,4 +95,13 @@ export const readRename = (node: Rename_stmtContext, settings: ScriptSettings): 
   if (node.TABLE()) return [{ type: 'renameTable', schemaName, tableName: name, newName: first }];
   if (node.VIEW()) return [{ type: 'renameView', schemaName, viewName: name, newName: first }];
   return [];
+};
+
+/** `ALTER TABLE t SET SCHEMA s`. */
+export const readMove = (node: AlterobjectschemastmtContext, settings: ScriptSettings): readonly DdlCommand[] => {
+  const relation = node.TABLE() && node.relation_expr();
+  const newSchemaName = readName(node.name(0));
+  if (!relation || !newSchemaName) return [];
+  const { schemaName, name: tableName } = readTableName(relation, settings);
+  return [{ type: 'renameTable', schemaName, tableName, newName: tableName, newSchemaName }];
 };

@@ -6,20 +6,27 @@ import type { ScriptSettings } from '../readNode.ts';
 import { getNodeText } from '../tokens.ts';
 import { readName, readObjectName } from './names.ts';
 
-/** The descriptions of tables, views and columns. Other objects have none in a model. */
+/** The descriptions of schemas, tables, views, columns and foreign keys. Other objects have none in a model. */
 export const readComment = (node: CommentstmtContext, settings: ScriptSettings): readonly DdlCommand[] => {
   const described = node.commented_object();
   const text = node.comment_text().string_const();
-  const data = { description: readTextLiteral(getNodeText(text)) ?? readName(text) };
+  const description = readTextLiteral(getNodeText(text)) ?? readName(text);
+  const path = splitNamePath(getNodeText(described.any_name()));
   if (described.COLUMN()) {
-    const path = splitNamePath(getNodeText(described.any_name()));
     const { parentName: schemaName, name: tableName } = getNameByNamePath(path.slice(0, -1), settings.currentSchema);
-    return [{ type: 'modifyColumn', schemaName, tableName, columnName: path.at(-1) ?? '', data }];
+    return [{ type: 'modifyColumn', schemaName, tableName, columnName: path.at(-1) ?? '', data: { description } }];
+  }
+  if (described.CONSTRAINT() && !described.DOMAIN_P()) {
+    const { parentName: schemaName, name: tableName } = getNameByNamePath(path, settings.currentSchema);
+    const name = readName(described.name()) ?? '';
+    return [{ type: 'describeConstraint', schemaName, tableName, name, description: description ?? '' }];
   }
   const member = described.extension_member();
+  const schema = member?.object_type_name()?.drop_type_name()?.SCHEMA() && readName(member.name());
+  if (schema) return [{ type: 'addSchema', data: { name: schema, data: { description } } }];
   const name = member?.any_name();
   const kind = member?.object_type_any_name();
   if (!name || !(kind?.TABLE() ?? kind?.VIEW())) return [];
   const { schemaName, name: tableName } = readObjectName(name, settings);
-  return [{ type: 'updateTable', schemaName, tableName, data }];
+  return [{ type: 'updateTable', schemaName, tableName, data: { description } }];
 };

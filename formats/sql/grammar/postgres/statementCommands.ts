@@ -6,7 +6,7 @@ import type {
 } from '../../../../build/parsers/postgresql/PostgresParser.js';
 import type { DdlCommand } from '../../commands/commands.ts';
 import { readNode, type ScriptSettings } from '../readNode.ts';
-import { readAlterTable, readRename } from './alterTable.ts';
+import { readAlterTable, readMove, readRename } from './alterTable.ts';
 import { readComment } from './comments.ts';
 import { readIndex } from './indexes.ts';
 import { readName } from './names.ts';
@@ -30,6 +30,7 @@ export const getCommandsOfStatement = (statement: StmtContext, settings: ScriptS
   readNode(statement.create_procedure_stmt(), readProcedure, settings) ??
   readNode(statement.alterseqstmt(), readSequenceChange, settings) ??
   readNode(statement.rename_stmt(), readRename, settings) ??
+  readNode(statement.alterobjectschemastmt(), readMove, settings) ??
   readCommonStatement(statement, settings);
 
 /** Statements that can also stand inside CREATE SCHEMA. */
