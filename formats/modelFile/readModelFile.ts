@@ -9,7 +9,6 @@ import { getText } from '../../config/texts/getText.ts';
 import type { Document } from '../../model/document.ts';
 import type { ErdLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
-import type { RelationshipRecord } from '../../model/relationship.ts';
 import { updateModel } from '../../modelling/adapters/versionAdapters.ts';
 import { spreadCustomProperties } from '../../modelling/relationships/customProperties.ts';
 import { mapRelationships } from '../../modelling/relationships/mapRelationships.ts';
@@ -17,7 +16,7 @@ import { adaptModelOnOpen } from './fieldTypes.ts';
 import { splitGraphRelationshipData } from './graphConnections.ts';
 import { adaptModel, type Log } from './oldForms/adaptModel.ts';
 import { parseInSlices, type ModelParsing } from './parseModelFile.ts';
-import { repairInSlices } from './repairs/repairDocument.ts';
+import { repairInSlices, type LostItem } from './repairs/repairDocument.ts';
 import { withoutMadeUpBoxes } from './repairs/repairLayout.ts';
 
 /** A whole document, ready to be shown, or a sentence that says why there is none. */
@@ -27,8 +26,8 @@ export type ModelReading =
       readonly document: Document;
       /** The layout without the boxes that the file lacked, if it lacked any. */
       readonly toArrange?: ErdLayout | undefined;
-      /** What the file has, and the document hasn't, since it joins entities that aren't there. */
-      readonly lostRelationships?: readonly RelationshipRecord[] | undefined;
+      /** What the file has, and the document hasn't, since it needs entities that aren't there. */
+      readonly lost?: readonly LostItem[] | undefined;
     }
   | Exclude<ModelParsing, { readonly kind: 'document' }>
   /** Another plugin, or a newer one, would help. */
@@ -70,15 +69,14 @@ export function* readModelInSlices(
     });
     const split = checkFeature(target, 'relationships.hasData') ? splitGraphRelationshipData(adapted) : adapted;
     yield;
-    const lost: RelationshipRecord[] = [];
+    const lost: LostItem[] = [];
     const document = yield* repairInSlices(
       { model: mapRelationships(split, (each) => spreadCustomProperties(target, each)), layout },
       target,
       lost,
     );
-    if (log) logLostRelationships(lost, log);
-    const lostRelationships = lost.length > 0 ? lost : undefined;
-    return { kind: 'document', document, toArrange: withoutMadeUpBoxes(document, layout), lostRelationships };
+    if (log) logLostItems(lost, log);
+    return { kind: 'document', document, toArrange: withoutMadeUpBoxes(document, layout), lost };
   } catch (error) {
     onFailure?.(error);
     const reason = error instanceof Error ? error.message : String(error);
@@ -86,10 +84,10 @@ export function* readModelInSlices(
   }
 }
 
-/** What a person wrote on a relationship is to be found again after the next save, too. */
-const logLostRelationships = (lost: readonly RelationshipRecord[], log: Log): void => {
+/** What a person wrote on them is to be found again after the next save, too. */
+const logLostItems = (lost: readonly LostItem[], log: Log): void => {
   for (const { name, description, comments } of lost) {
-    const errorMsg = `The relationship "${name}" was dropped, since the file lacks an entity that it joins`;
+    const errorMsg = `"${name}" was dropped, since the file lacks an entity that it needs`;
     log({ kind: 'warn', title: 'Repair model', data: { errorMsg, description, comments } });
   }
 };

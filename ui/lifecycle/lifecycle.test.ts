@@ -248,14 +248,16 @@ test('what a model has in a form that its target doesn’t know is named, and th
   expect(await answer()).toMatch('collections/customers/properties/address/properties/street/minLength must');
 });
 
-test('relationships that an entity took with it are named before a save drops them from the file', async () => {
+test('what an entity took with it is named before a save drops it from the file', async () => {
   const { model, layout } = shop;
   const collections = model.collections?.filter(({ collectionName }) => collectionName !== 'customers');
-  const document = { model: { ...model, collections }, layout };
+  const shown = { id: 'town', name: 'town', type: 'reference', refIdPath: ['customers', 'address', 'city'] };
+  const views = [{ id: 'towns', name: 'towns', viewOn: 'customers', properties: [shown] }];
+  const document = { model: { ...model, collections, views }, layout };
   const path = pathOf('models/shop.json');
   writeFileSync(path, prepareModelContentForSave({ document, target: mongoDbTarget, applicationVersion: '1.0.0' }));
   expect(await store.dispatch(openProject({ path }))).toBe(true);
-  expect(await answer()).toMatch(/lacks entities[^]*\nplaces$/);
+  expect(await answer()).toMatch(/lacks entities[^]*\nplaces\ntowns.town$/);
 });
 
 test('options last beyond a run, whatever another version made of them', async () => {

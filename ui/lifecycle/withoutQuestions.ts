@@ -7,7 +7,7 @@ import { getTarget } from '../store/targets.ts';
 import { documentSaved } from '../store/openFile.ts';
 import { type ReadModel, tryToRead } from './opening/readModel.ts';
 import { showDocument } from './opening/showDocument.ts';
-import { tellLostRelationships } from './opening/tellLostRelationships.ts';
+import { tellLostItems } from './opening/tellLostItems.ts';
 import { findOutsideChange } from './outsideChanges.ts';
 import { addModelExtension, getModelNameOfFile } from './saving/modelExtension.ts';
 import { explainSavingFailure, writeModel } from './saving/saveModel.ts';
@@ -25,7 +25,7 @@ export const readFileOfModel = (path: string): Thunk<Promise<ReadModel>> =>
   async function readFileOfModelAction(dispatch) {
     const reading = await dispatch(tryToRead(path));
     if (reading.kind !== 'document') throw new Error(`${reading.message}\n${path}`, { cause: reading });
-    await dispatch(tellLostRelationships(reading.lostRelationships));
+    await dispatch(tellLostItems(reading.lost));
     return reading;
   };
 

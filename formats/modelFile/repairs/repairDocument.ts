@@ -9,6 +9,7 @@ import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { getEmptyDefinitions } from '../../../modelling/items/newEntities.ts';
+import { indexFields } from '../../../modelling/fieldIndex.ts';
 import { noteAllUsers } from '../../../modelling/references/noteAllUsers.ts';
 import { forgetLostEntities } from './forgetLostEntities.ts';
 import { repairContainers } from './repairContainers.ts';
@@ -18,21 +19,24 @@ import { repairItems } from './repairItems.ts';
 import { repairLayout } from './repairLayout.ts';
 import { repairNesting } from '../../../modelling/entities/repairNesting.ts';
 
+/** A relationship, or a field that a view shows of its entity. */
+export type LostItem = Pick<RelationshipRecord, 'name' | 'description' | 'comments'>;
+
 /**
  * Makes a document sound that was written by hand, by another tool or by an older version, so that the window can rely
  * on it: every item has an id, and what points to something finds it. A sound document costs one look at each item.
  * Each step counts on those before it.
- * @param lost gets the relationships that go with an entity that the document lacks
+ * @param lost gets what goes with an entity that the document lacks
  */
 export function* repairInSlices(
   { model, layout }: Document,
   target: TargetConfigs,
-  lost: RelationshipRecord[] = [],
+  lost: LostItem[] = [],
 ): Sliced<Document> {
   const named = withDefinitions(repairItems(model, target));
   yield;
   const whole = forgetLostEntities(named, target);
-  if (whole !== named) lost.push(...findLostRelationships(named, whole));
+  if (whole !== named) lost.push(...findLostItems(named, whole));
   yield;
   const placed = repairContainers(repairNesting(whole));
   yield;
@@ -46,9 +50,17 @@ export function* repairInSlices(
   return hasGraphDiagram(target) ? { ...document, layout: completeGraphs(document) } : document;
 }
 
-const findLostRelationships = ({ relationships = [] }: Model, whole: Model): readonly RelationshipRecord[] => {
-  const kept = indexById(whole.relationships);
-  return relationships.filter(({ id }) => !kept.has(id));
+const findLostItems = (before: Model, after: Model): readonly LostItem[] => {
+  const keptRelationships = indexById(after.relationships);
+  const relationships = (before.relationships ?? []).filter(({ id }) => !keptRelationships.has(id));
+  const keptViews = indexById(after.views);
+  const fields = (before.views ?? []).flatMap((view) => {
+    const kept = keptViews.get(view.id);
+    if (!kept || kept === view) return [];
+    const lost = [...indexFields(view).values()].filter(({ field }) => !indexFields(kept).has(field.id));
+    return lost.map(({ field }) => ({ ...field, name: `${view.name}.${field.name ?? ''}` }));
+  });
+  return [...relationships, ...fields];
 };
 
 /** Without the block, a field that is made a definition would have nowhere to go. */

@@ -11,7 +11,7 @@ import { readUiSettings } from '../uiSettings/uiSettingsFile.ts';
 import { readModel, type ModelOrigin } from './readModel.ts';
 import { reportSchemaViolation } from './reportSchemaViolation.ts';
 import { showDocument } from './showDocument.ts';
-import { tellLostRelationships } from './tellLostRelationships.ts';
+import { tellLostItems } from './tellLostItems.ts';
 
 export interface ModelToOpen {
   /** Asked for when left out. */
@@ -66,7 +66,7 @@ export const prepareToShow = (
   isReadOnly = false,
 ): Thunk<Promise<{ readonly model: Model; readonly show: Thunk } | undefined>> =>
   async function prepareToShowAction(dispatch) {
-    const { document, changedAt, lostRelationships } = (await dispatch(readModel(origin))) ?? {};
+    const { document, changedAt, lost } = (await dispatch(readModel(origin))) ?? {};
     const uiSettings = document && (await dispatch(readUiSettings(document.model.id)));
 
     return (
@@ -77,7 +77,7 @@ export const prepareToShow = (
           const isUnsaved = typeof origin !== 'string' && !origin.source;
           show(showDocument({ document, file, uiSettings, isReadOnly, isUnsaved }));
           if (!isReadOnly) show(addModelToRecentFiles(file));
-          void show(tellLostRelationships(lostRelationships)).then(() => show(reportSchemaViolation()));
+          void show(tellLostItems(lost)).then(() => show(reportSchemaViolation()));
         },
       }
     );

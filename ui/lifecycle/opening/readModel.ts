@@ -18,7 +18,7 @@ import { repairDiagramViews } from '../../../formats/modelFile/repairs/repairDia
 
 type ReadDocument = Extract<ModelReading, { readonly kind: 'document' }>;
 
-export interface ReadModel extends Pick<ReadDocument, 'document' | 'lostRelationships'> {
+export interface ReadModel extends Pick<ReadDocument, 'document' | 'lost'> {
   /** When the file was last changed before this text was read. */
   readonly changedAt?: number | undefined;
 }

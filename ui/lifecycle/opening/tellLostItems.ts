@@ -1,0 +1,19 @@
+import { shortenList } from '../../../common/shortenList.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import type { LostItem } from '../../../formats/modelFile/repairs/repairDocument.ts';
+import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
+import type { Thunk } from '../../store/store.ts';
+
+/** The file still has them, until somebody saves the model. */
+export const tellLostItems = (lost: readonly LostItem[] = []): Thunk<Promise<void>> =>
+  async function tellLostItemsAction(dispatch) {
+    if (lost.length === 0) return;
+    const names = shortenList(lost.map(({ name }) => name)).join('\n');
+    await dispatch(
+      showMessageBox({
+        type: 'warning',
+        title: getText(undefined, 'MODAL_WINDOW___ITEMS_LOST_TITLE'),
+        message: getText(undefined, 'MODAL_WINDOW___ITEMS_LOST', { names }),
+      }),
+    );
+  };
