@@ -12,6 +12,7 @@ import { markName, markPath, markRow } from './rowMarks.ts';
 import {
   findFieldByPath,
   findFieldRow,
+  getNamed,
   isNaming,
   listItemRows,
   writeRow,
@@ -112,7 +113,7 @@ export const createSheetReader = (
   /** What the cell names was called so when the workbook was written, and is called otherwise now. */
   const isFormerName = (existing: ItemRow | undefined, column: Column, cell: Cell): boolean => {
     if (!existing || cell === null) return false;
-    if (naming.has(column)) return writtenRows.has(markName(existing.item.id, column.keyword, cell));
+    if (naming.has(column)) return writtenRows.has(markName(getNamed(existing.item, column), column.keyword, cell));
     const { path, parentId } = existing.placed ?? {};
     if (column.keyword !== 'name' || !path || !parentId) return false;
     const steps = splitPath(toText(cell));

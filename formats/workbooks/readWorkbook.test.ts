@@ -447,6 +447,17 @@ test('what a type has no place for is ignored, and the log says so', () => {
   expect([model, warnings]).toEqual([shop, [expect.stringMatching(/row 2, .*"Max length".*"objectId" has no such/)]]);
 });
 
+test('whoever takes a change back in the same workbook gets what there was', () => {
+  const model: Model = { ...shop, buckets: [...shop.buckets!, { id: 'old', name: 'old', collectionIds: [] }] };
+  const book = writeBook(target, model);
+  const { writtenRows } = readInformation(book.get(informationSheet)!);
+  const house = (before: Model, name: string) =>
+    readBook(target, before, edit(book, { 'Collections/Database/2': name }), { writtenRows }).model;
+  const moved = house(model, 'old');
+  expect(moved.buckets).toMatchObject([{ collectionIds: ['orders'] }, { collectionIds: ['customers'] }]);
+  expect(house(moved, 'sales').collections).toEqual(model.collections);
+});
+
 test('a copied row is ignored as long as it has the GUID of the first, and the log says so', () => {
   const { model, warnings } = read({}, (book) => book.get(attributes)!.push([...book.get(attributes)![5]!]));
   expect(model).toBe(shop);

@@ -225,6 +225,22 @@ export const isNaming = (column: Column): boolean =>
   column.keyword in relationshipEnds ||
   getReferredList(column) !== undefined;
 
+/**
+ * What such a cell names, by ids: those stay when it gets another name. So a cell with the old one still says the same,
+ * unless the item has come to name something else.
+ */
+export const getNamed = (item: TreeItem, column: Column): string => {
+  const value = getValue(item, column);
+  if (column.keyword in relationshipEnds)
+    return getFieldPaths(value as readonly Id[])
+      .map((path) => path.at(-1))
+      .join();
+  if (column.keyword === '$ref') return item.refIdPath?.at(-1) ?? textOrEmpty(value);
+  // The names of its fields, and what leads to them, are as those are called.
+  if (column.keyword === 'pipeline') return `${item.id}/${textOrEmpty(value).replace(/"[^"$]*"\s*:|"\$[^"]*"/g, '""')}`;
+  return String(value);
+};
+
 const entityKeywords: ReadonlySet<string> = new Set([
   'parentCollection',
   'parentCollections',

@@ -8,7 +8,7 @@ import { getChoiceValue, type Column } from './columns.ts';
 import { splitPath } from './fieldPaths.ts';
 import { writeInformation } from './information.ts';
 import { markName, markPath, markRow } from './rowMarks.ts';
-import { isNaming, listItemRows, writeRow, type WorkbookSource } from './rows.ts';
+import { getNamed, isNaming, listItemRows, writeRow, type WorkbookSource } from './rows.ts';
 import { longestCell, nameColumn, type CellRow, type SheetColumn, type SheetHead } from './sheet.ts';
 import { getSheetNames, guidelineSheet, listSheet, type ModelSheet } from './sheetNames.ts';
 import { chooseColumns, type WorkbookOptions } from './workbookOptions.ts';
@@ -71,7 +71,7 @@ export function* writeWorkbook(request: WorkbookRequest, writer: WorkbookWriter)
         const { keyword } = column;
         if (cell === null) continue;
         if (keyword === 'entityName' && item.owner) marks.add(markName(item.owner.id, keyword, cell));
-        else if (naming.has(column)) marks.add(markName(item.item.id, keyword, cell));
+        else if (naming.has(column)) marks.add(markName(getNamed(item.item, column), keyword, cell));
       }
       writer.addRow(row);
       yield;
