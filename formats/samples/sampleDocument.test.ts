@@ -239,13 +239,14 @@ test('of many documents, no two have the same key, and all have what a person ga
     { unique: true, format: 'email' },
     { unique: true, format: 'date' },
     { unique: true, format: 'time' },
+    { unique: true, format: 'ipv4' },
     { sample: 'Ann' },
   ]);
   const documents = await Promise.all(Array.from({ length: 300 }, (_, place) => valuesOf({ ...request, place })));
   const countDifferent = (_: unknown, column: number) => new Set(documents.map((document) => document[column])).size;
 
-  expect(documents[0]?.map(countDifferent)).toEqual([300, 300, 300, 300, 300, 300, 300, 300, 1]);
-  expect(await judge({ ...request, place: 299 })).toEqual([]);
+  expect(documents[0]?.map(countDifferent)).toEqual([300, 300, 300, 300, 300, 300, 300, 300, 300, 1]);
+  expect(await judge({ ...request, place: 9999 })).toEqual([]);
 });
 
 test('a day is a moment too', async () => {

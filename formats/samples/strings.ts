@@ -29,24 +29,39 @@ export const getBase64 = (seed: string, { minLength = 0, maxLength = longestText
   return btoa(getRandomString(seed, groups * 3));
 };
 
-/**
- * Another text of the same format: its last number goes up, or its first word gets one. Where there are several numbers,
- * as in a date, the last one has no room for more than twenty days or 400 milliseconds; then the first one goes up.
- */
+/** Another text of the same format: so many days or seconds later, or with a higher number at its end or in a word. */
 export const varyText = (text: string, variant: number): string => {
   if (variant === 0) return text;
-  if (uuid.test(text)) {
-    return (
-      text.slice(0, -12) + (Number.parseInt(text.slice(-12), 16) + variant).toString(16).slice(-12).padStart(12, '0')
-    );
-  }
-  const [last] = lastNumber.exec(text) ?? [];
-  if (last === undefined) return text.replace(/\p{L}+/u, (word) => word + variant);
+  const shape = countedShapes.find(([pattern]) => pattern.test(text));
+  if (shape) return text.replace(shape[0], (found) => shape[1](found, variant));
 
-  const raise = (step: number) => (digits: string) => String(Number(digits) + step).padStart(digits.length, '0');
-  const most = /\d\D+\d/.test(text) ? 20 ** (last.length - 1) : Infinity;
-  return text.replace(lastNumber, raise(variant % most)).replace(/\d+/, raise(Math.floor(variant / most)));
+  return lastNumber.test(text)
+    ? text.replace(lastNumber, (digits) => String(Number(digits) + variant).padStart(digits.length, '0'))
+    : text.replace(firstWord, (word) => word + variant);
 };
 
+type Count = (found: string, variant: number) => string;
+
+/** Their last number has no room for many. */
+const countedShapes: readonly (readonly [RegExp, Count])[] = [
+  [
+    /(?<=^[\da-f]{8}(?:-[\da-f]{4}){3}-)[\da-f]{12}$/i,
+    (found, variant) => (Number.parseInt(found, 16) + variant).toString(16).slice(-12).padStart(12, '0'),
+  ],
+  [/\d{4}-\d\d-\d\d/, (found, variant) => (addSeconds(found, variant * 86_400) ?? found).slice(0, 10)],
+  [/\d\d:\d\d:\d\d/, (found, variant) => addSeconds(`2000-01-01T${found}Z`, variant)?.slice(11, 19) ?? found],
+  [
+    /(?<=^\d+\.\d+\.)\d+\.\d+$/,
+    (found, variant) => {
+      const [third = 0, fourth = 0] = found.split('.').map(Number);
+      return `${(third + Math.floor((fourth + variant) / 256)) % 256}.${(fourth + variant) % 256}`;
+    },
+  ],
+];
+
+const addSeconds = (moment: string, seconds: number): string | null =>
+  new Date(Date.parse(moment) + seconds * 1000).toJSON();
+
 const lastNumber = /\d+(?=\D*$)/;
-const uuid = /^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/i;
+/** Not the scheme of an address. */
+const firstWord = /\p{L}+(?![\p{L}:])/u;
