@@ -63,9 +63,8 @@ export const compareWithInstalled = (
   const listed = new Set(listings.map(({ name }) => name));
   for (const { name } of installed) if (!listed.has(name)) logUnknownVersion(name, 'Unrecognizable plugin');
 
-  const packages = new Map(installed.map((each) => [each.name, each]));
   return listings.map((listing) => {
-    const present = packages.get(listing.name);
+    const present = installed.find(({ name }) => name === listing.name);
     return {
       ...listing,
       isInstalled: present !== undefined,

@@ -94,6 +94,15 @@ test('an archive that unpacks without end is refused, also when it lies about it
   await expect(unpackPlugin(archive, { bytes: 1_000_000, files: 10 })).rejects.toThrow('damaged');
 });
 
+test('an archive made on Windows may part names by backslashes', async () => {
+  const archive = zipSync({
+    'shop\\package.json': strToU8('{}'),
+    'shop\\types\\': strToU8(''),
+    'shop\\types\\a.json': strToU8('{}'),
+  });
+  expect([...(await unpackPlugin(archive)).keys()]).toEqual(['package.json', 'types/a.json']);
+});
+
 test('a folder whose package file is damaged is no plugin, but is told', async () => {
   for (const [name, text] of Object.entries({ cut: '{ "name": "cut",', nameless: '{}', notes: undefined })) {
     mkdirSync(join(folder, name), { recursive: true });

@@ -27,7 +27,7 @@ export const unpackPlugin = async (archive: Uint8Array, { bytes, files } = limit
       if (!isInside(name))
         refusal ??= new Error(`The archive holds “${name}”, which leads out of the plugin’s folder.`);
       // After a refusal, nothing more is unpacked.
-      return refusal === undefined && !name.endsWith('/');
+      return refusal === undefined && !/[/\\]$/.test(name);
     },
   };
   const unpacked = await unzipFiles(archive, options).catch((cause: unknown) => {
@@ -38,7 +38,10 @@ export const unpackPlugin = async (archive: Uint8Array, { bytes, files } = limit
     if (crc32(content) !== checksums.get(name))
       throw createDamageError(`The archive is damaged: “${name}” can’t be read.`);
   }
-  return takePluginFolder(unpacked);
+  // What packs a folder on Windows may part names by backslashes.
+  return takePluginFolder(
+    Object.fromEntries(Object.entries(unpacked).map(([name, content]) => [name.replaceAll('\\', '/'), content])),
+  );
 };
 
 const unzipFiles = promisify<Uint8Array, AsyncUnzipOptions, Unzipped>(unzip);
