@@ -22,6 +22,11 @@ test.each([
     'Tab 1, property 1: "defaultValue" doesn’t fit the kind of the property.',
   ],
   ['adapters/1.0.0.json', { add: { field: {} } }, '"add": "field" must be a list.'],
+  [
+    'reverse_engineering/connectionConfig.json',
+    [{ tab: 'Server', structure: [{ inputType: 'group', inputs: [{ inputKeyword: 'tls', disabled: 'never' }] }] }],
+    'Tab 1, input 1, input "tls": "disabled" must be a condition.',
+  ],
   ['vodaravo/adapter.json', { add: { entity: {} } }, '"add": "entity" must be a list.'],
   ['central_pane/generalCentralPaneConfig.json', { entityIcon: { icon: 1 } }, 'An icon: "icon" must be a text.'],
   ['package.json', { contributes: { features: true } }, '"contributes": "features" must be an object.'],

@@ -1,5 +1,6 @@
 import { getFirstRow, isRecord, pick } from '../../model/objects.ts';
 import { deserializeValidation } from '../registry/serializeTarget.ts';
+import { checkConnectionForm, checkReading } from './connectionChecks.ts';
 import { type Fault, findFaults, kinds, listParts, type Shape } from './findFaults.ts';
 
 /** By path, what is wrong with the content of a plugin's file. */
@@ -45,6 +46,9 @@ export const fileChecks: Readonly<Record<string, (content: unknown) => readonly 
   },
   'jsonSchemaProperties/fieldsTypes': (types) =>
     isListOfTexts(types) ? [] : [aboutFile('The types of fields in schemas must be a list of texts.')],
+  'reverse_engineering/config': (configs) => checkReading(configs),
+  'reverse_engineering/connectionConfig': (tabs) => checkConnectionForm(tabs),
+  'reverse_engineering/connectionSettingsModalConfig': (tabs) => checkConnectionForm(tabs),
   'vodaravo/adapter': (adapter) => checkAdapter(adapter),
   'vodaravo/convertAdapter': (adapter) => checkAdapter(adapter),
 };
