@@ -1,12 +1,19 @@
+import { existsSync } from 'node:fs';
+import { setTimeout } from 'node:timers/promises';
 import { subscribe } from '@parcel/watcher';
 import { serveWorker } from './serveWorker.ts';
 
 /** Folders with all that is below them. The library's own code may fail hard, so it runs here. */
 export interface WatchChannels {
-  /** `ignored` are paths and patterns below the folder. */
-  'watching:start': (request: { readonly folder: string; readonly ignored: readonly string[] }) => void;
+  'watching:start': (folders: readonly WatchedFolder[]) => void;
   /** To whoever has started it, once for a bundle of changes. */
   'watching:changed': () => void;
+}
+
+interface WatchedFolder {
+  readonly folder: string;
+  /** Paths and patterns below the folder. */
+  readonly ignored: readonly string[];
 }
 
 declare module '../common/messages/channels.ts' {
@@ -14,7 +21,34 @@ declare module '../common/messages/channels.ts' {
 }
 
 serveWorker({
-  'watching:start': async ({ folder, ignored }, asking) => {
-    await subscribe(folder, (error) => error ?? asking.push('watching:changed'), { ignore: [...ignored] });
-  },
+  'watching:start': (folders, asking) => watch(folders, () => asking.push('watching:changed')),
 });
+
+/**
+ * Nothing is heard any more of a folder that was moved away or deleted, not even once another one has its place: a new
+ * clone, say. So all begins anew then.
+ */
+const watch = async (folders: readonly WatchedFolder[], tell: () => void): Promise<void> => {
+  let isLost = false;
+  const subscriptions = folders.map(({ folder, ignored }) =>
+    subscribe(
+      folder,
+      (error, events) => {
+        if (error) return;
+        tell();
+        if (!isLost && events.some(({ type, path }) => type === 'delete' && path === folder)) void watchAgain();
+      },
+      { ignore: [...ignored] },
+    ),
+  );
+  const watchAgain = async () => {
+    isLost = true;
+    for (const subscription of await Promise.allSettled(subscriptions)) {
+      if (subscription.status === 'fulfilled') await subscription.value.unsubscribe();
+    }
+    while (!folders.every(({ folder }) => existsSync(folder))) await setTimeout(1000);
+    await watch(folders, tell).catch(() => {});
+    tell();
+  };
+  await Promise.all(subscriptions);
+};

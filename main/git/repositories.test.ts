@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { GitFilesUpdate, GitStatusUpdate } from '../../common/git/channels.ts';
@@ -452,5 +452,12 @@ test('what a terminal does shows in the window whose repository it is', async ()
   await doAndHear('commit', '--quiet', '--allow-empty', '--message=Empty');
   await doAndHear('remote', 'add', 'origin', 'https://example.com/shop.git');
   expect(statuses.at(-1)?.remotes).toMatchObject([{ name: 'origin', refData: { host: 'example.com' } }]);
+
+  // Cloned anew, in the same place.
+  shop.git('clone', '--quiet', shop.folder, `${shop.folder} anew`);
+  renameSync(shop.folder, `${shop.folder} before`);
+  renameSync(`${shop.folder} anew`, shop.folder);
+  await expect.poll(() => statuses.at(-1)?.remotes, { timeout: 5000 }).toMatchObject([{ ref: shop.folder }]);
+  await doAndHear('tag', 'v2');
   await request('git:clearSubscriptionsBeforeClosingRepository');
 });

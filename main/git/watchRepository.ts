@@ -56,7 +56,7 @@ export const watchRepository = async ({ repository, window, getDetection }: Watc
   });
   worker.listen('watching:changed', () => look().catch((error) => logGitError(error, folder)));
   try {
-    for (const request of await findFolders(repository)) await worker.request('watching:start', request);
+    await worker.request('watching:start', await findFolders(repository));
   } catch (error) {
     // The system has a limit of its own, and some disks tell nothing. The refresh buttons remain.
     logGitError(error, folder);
