@@ -105,7 +105,7 @@ test("a plugin's changes and its name hold", async () => {
 
 test('the description of a dumped collection gives its validator, its encryption and its indexes', async () => {
   const properties = {
-    total: { bsonType: ['decimal', 'null'] },
+    total: { bsonType: ['decimal', 'null'], maximum: { $numberLong: '9223372036854775807' } },
     secret: { minLength: 3, encrypt: { bsonType: 'string', keyId: '/owner' } },
     extra: { bsonType: 'object', properties: { a: { bsonType: 'int' } } },
   };
@@ -123,6 +123,7 @@ test('the description of a dumped collection gives its validator, its encryption
   expect(outlineParts(parts)).toEqual([
     'sales { total! decimal128|null, secret string, extra document { a integer32 } }',
   ]);
+  expect(total?.multipleTypes).toMatchObject([{ maximum: '9223372036854775807' }, {}]);
   expect(secret).toMatchObject({ encrypt: true, encryptionOptions: { keyId: '/owner' } });
   expect(secret).not.toHaveProperty('minLength');
   expect(entity).toMatchObject({

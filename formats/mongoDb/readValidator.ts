@@ -1,4 +1,5 @@
 import { fromExtendedJson } from '../../common/bson/extendedJson.ts';
+import { markLongNumber, unmarkLongNumbers } from '../../common/bson/longNumbers.ts';
 import { capitalize } from '../../common/capitalize.ts';
 import { mapValues } from '../../common/records.ts';
 import { getNewGuid } from '../../model/ids.ts';
@@ -41,14 +42,15 @@ export const readValidator = (request: ReadRequest, given: Values): ReadResult =
 };
 
 /** What a `$jsonSchema` and the options around it say of their collection. */
-export const draftValidator = (schema: Values, options: Values): Pick<EntityDraft, 'fields' | 'values'> => {
+export const draftValidator = (given: Values, options: Values): Pick<EntityDraft, 'fields' | 'values'> => {
+  const schema = withPlainNumbers(given) as Values;
   // A server that is told nothing else refuses every document that breaks its validator.
   const { validationLevel = 'strict', validationAction = 'error' } = options;
 
   return {
-    fields: draftMembers(schema).map((field) =>
-      field.name === '_id' ? withValues(field, { primaryKey: true }) : field,
-    ),
+    fields: draftMembers(schema)
+      .map((field) => (field.name === '_id' ? withValues(field, { primaryKey: true }) : field))
+      .map((field) => unmarkLongNumbers(field) as FieldDraft),
     values: {
       ...pick(schema, ['description']),
       ...(typeof schema['additionalProperties'] === 'boolean' && pick(schema, ['additionalProperties'])),
@@ -73,13 +75,13 @@ const findHeldSchema = ({ options, validator, $jsonSchema }: Values): Values | u
   return isRecord(holder) ? findHeldSchema(holder) : undefined;
 };
 
-/** A dump writes each number as an object that tells its type. */
+/** A dump writes each number as an object that tells its type. A long one is marked, as in any document. */
 const withPlainNumbers = (value: unknown): unknown => {
   if (Array.isArray(value)) return value.map(withPlainNumbers);
   if (!isRecord(value)) return value;
 
-  const { sample } = readExtendedJson(value) ?? {};
-  if (typeof sample === 'number') return sample;
+  const { kind = '', sample } = readExtendedJson(value) ?? {};
+  if (isNumberKind(kind) && sample !== undefined) return markLongNumber(sample) ?? sample;
   return Object.fromEntries(Object.entries(value).map(([key, member]) => [key, withPlainNumbers(member)]));
 };
 

@@ -1,3 +1,4 @@
+import { markLongNumbers, printLongNumbers } from '../../common/bson/longNumbers.ts';
 import type { Peer } from '../../common/messages/peer.ts';
 import type { FilesToRead } from '../../formats/importing/channels.ts';
 import type { NamedSchema } from '../../formats/reading/reader.ts';
@@ -15,11 +16,11 @@ export const adaptSchema = async (
   const answer = await unlessUndefined(
     createFileApi({ target, application })('adaptJsonSchema', {
       jsonSchemaName: named.name,
-      jsonSchema: JSON.stringify(named.schema),
+      jsonSchema: printLongNumbers(JSON.stringify(named.schema)),
       options: { targetDBVersion: model.dbVersion },
     }),
   );
   const { jsonSchemaName, jsonSchema } = getFirstRow(answer);
-  const schema: unknown = JSON.parse(textOf(jsonSchema) ?? 'null');
+  const schema: unknown = JSON.parse(markLongNumbers(textOf(jsonSchema) ?? 'null'));
   return { name: textOf(jsonSchemaName) ?? named.name, schema: isRecord(schema) ? schema : named.schema };
 };
