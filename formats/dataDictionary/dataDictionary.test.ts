@@ -211,17 +211,19 @@ test('only what was changed in the dictionary changes the model', async () => {
   const edits: Readonly<Record<string, object>> = {
     'asset sales.orders': { Description: 'What they buy' },
     'asset sales.customers': { 'QZV Properties': '{"type": "object", "multipleTypes": 5}' },
-    'asset sales.orders.buyer': { 'Is Nullable': 'FALSE' },
+    'asset sales.orders.buyer': { 'Is Nullable': 'FALSE', 'Technical Data Type': 'STRING' },
+    'asset sales.customers.key': { 'Technical Data Type': 'CHAR(24)' },
   };
   const assets = found.assets.map((asset) => ({ ...asset, attributes: { ...asset.attributes, ...edits[asset.id] } }));
   const { parts, warnings } = read(mongoDbTarget, { ...found, assets });
 
   expect(parts.collections?.[1]).toMatchObject({
     description: 'What they buy',
-    properties: [{ ...shop.collections?.[1]?.properties?.[0], required: true }],
+    properties: [{ ...shop.collections?.[1]?.properties?.[0], type: 'string', required: true }],
   });
   expect(warnings).toMatchObject([{ message: expect.stringMatching(/^sales\.customers: .*QZV Properties/) }]);
   expect(parts.collections?.[0]).toMatchObject({ collectionName: 'customers', description: 'Who buys' });
+  expect(parts.collections?.[0]?.properties?.[0]).toMatchObject(shop.collections![0]!.properties![0]!);
 });
 
 test('each pair of a composite key is found again, and no two relationships are one', async () => {

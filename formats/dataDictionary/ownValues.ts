@@ -6,6 +6,8 @@ import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, isRecord, omit, pick, recordOrEmpty, textOf } from '../../model/objects.ts';
 import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
+import { changeFieldType } from '../../modelling/convert/fieldType.ts';
+import { findTypeByName, isTechnicalType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import type { PartsRequest } from '../reading/reader.ts';
 import { type AssetTree, getOwner, type Node } from './assetTree.ts';
 import { getAttributes } from './attributes.ts';
@@ -38,7 +40,7 @@ export const createValueReader = (target: TargetConfigs) => {
     const changed = own ? listChanges(target, node) : [];
     if (!own) return undefined;
     const ids = getIdsOfCopy(getOwner(node));
-    const renewed = isBlank(ids) ? own : replaceIdsByMap(ids, own);
+    const renewed = withShownType(target, isBlank(ids) ? own : replaceIdsByMap(ids, own), node);
     return changed.length > 0 ? { ...omit(renewed, changed), ...pick(node.values, changed) } : renewed;
   };
 
@@ -46,6 +48,14 @@ export const createValueReader = (target: TargetConfigs) => {
     if (!known.has(node)) known.set(node, read(node));
     return known.get(node);
   };
+};
+
+/** A column may have got another type there. A name that the target doesn't know changes nothing. */
+const withShownType = (target: TargetConfigs, own: Values, { kind, parts, values }: Node): Values => {
+  const [before, shown] = [typeOf(own as TreeItem), textOf(values['type'])?.trim() ?? ''];
+  const isSame = shown.toLowerCase() === before.toLowerCase() || isTechnicalType(before);
+  const type = isSame || kind !== 'attribute' || parts.length > 0 ? undefined : findTypeByName(target, shown);
+  return type ? omit(changeFieldType({ target, field: own as Field, type }), ['id']) : own;
 };
 
 /** Somebody may have copied a table in the dictionary, with all that it tells of itself. */

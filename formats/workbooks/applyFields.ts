@@ -12,7 +12,7 @@ import {
   getDefaultType,
   isArray,
   isChoice,
-  isExistingType,
+  findTypeByName,
   isTechnicalType,
   typeOf,
 } from '../../modelling/fieldTypes/fieldTypes.ts';
@@ -273,10 +273,8 @@ const findType = ({ target }: Applying, type: string): string | undefined => {
   const { childOf } = target.fieldConfiguration.parentChildMap;
   // Fields may also have the type of a family, such as those that an entity was embedded into.
   const isFamily = ['array', 'document', ...Object.values(childOf)].includes(type);
-  if (isFamily || isExistingType(target, type) || isTechnicalType(type) || isJoinSubquery({ id: '', type }))
-    return type;
-  const { structure, options } = target.fieldConfiguration;
-  return [...Object.keys(options), ...Object.keys(structure)].find((each) => each.toLowerCase() === type.toLowerCase());
+  const isOther = isFamily || isTechnicalType(type) || isJoinSubquery({ id: '', type });
+  return isOther ? type : findTypeByName(target, type);
 };
 
 /** A row without a GUID is somebody's own: its field gets what the target gives to new ones. Others say all themselves. */

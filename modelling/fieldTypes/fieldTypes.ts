@@ -37,6 +37,13 @@ export const getDefaultType = (target: FieldTypes): string => {
 export const isExistingType = ({ fieldConfiguration }: FieldTypes, type: string): boolean =>
   Object.hasOwn(fieldConfiguration.structure, type) || Object.hasOwn(fieldConfiguration.options, type);
 
+/** The type of this name, in whatever letters somebody has typed it. */
+export const findTypeByName = ({ fieldConfiguration }: FieldTypes, name: string): string | undefined => {
+  const { options, structure } = fieldConfiguration;
+  const types = [...Object.keys(options), ...Object.keys(structure)];
+  return types.find((type) => type === name) ?? types.find((type) => type.toLowerCase() === name.toLowerCase());
+};
+
 export const isDocument = (target: FieldTypes, type: string): boolean =>
   type === 'object' || type === jsonTextTypeNames.object || getParentType(target, type) === 'document';
 
