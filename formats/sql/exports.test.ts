@@ -45,7 +45,7 @@ test.each([
     'statements have no ends',
     'mssql',
     `CREATE TABLE t (a int, b int, c int) CREATE TABLE #work (a int)
-     IF 1 = 1 BEGIN ALTER TABLE t DROP COLUMN b END EXEC sp_rename 'dbo.t.c', 'd', 'COLUMN'`,
+     IF 1 = 1 BEGIN ALTER TABLE t DROP CONSTRAINT x, COLUMN b END EXEC sp_rename 'dbo.t.c', 'd', 'COLUMN'`,
     ['dbo.t(a d)'],
   ],
   [
@@ -120,6 +120,7 @@ test.each([
      CREATE TABLE x (b int); ALTER TABLE x RENAME TO y; CREATE VIEW x AS SELECT b AS c FROM y; CREATE VIEW z AS SELECT * FROM x`,
     ['r.u(a)', 's.p(a)', 'public.y(b)', 'public.v(a>0)', 'public.x(c>2)', 'public.z(c>4)'],
   ],
+  ['two minus signs', 'mysql', 'SELECT 5--3; CREATE TABLE t (a int --comment\n)', ['.t(a)']],
   ['nothing but a comment', 'postgres', '-- no table', []],
   ['CONNECT has no end', 'db2', 'CONNECT TO x CREATE TABLE t (a INT);', ['.t(a)']],
   ['a path is no comment', 'snowflake', 'list @files/*.csv; create table t (a int)', ['PUBLIC.t(a)']],

@@ -27,7 +27,7 @@ export const foldCommands = (
     return { ...tables, relationship: createRelationship({ relationship, ...tables }, { defaultSchemaName }) };
   });
   const joinsByChild = Map.groupBy(joins, ({ child }) => child);
-  const { tablespaces, users, warnings } = script;
+  const { tablespaces, users } = script;
   return {
     tableList: [...script.tables].map(({ current }) =>
       withMatchedKeys(withTypesOfParents(current, joinsByChild.get(current) ?? [])),
@@ -44,7 +44,9 @@ export const foldCommands = (
     userDefinedTypes: [...script.userDefinedTypes.values()],
     tablespaces,
     users,
-    warnings,
+    warnings: [...Map.groupBy(script.warnings, ({ message }) => message).values()].flatMap(([first, ...others]) =>
+      first && others.length > 0 ? { ...first, count: others.length + 1 } : (first ?? []),
+    ),
   };
 };
 

@@ -15,17 +15,22 @@ export const readAlterTable: StatementReader = (cursor, reading) => {
   const within = { reading, table: readTableName(cursor, reading) };
   cursor.takesOne(['WITH CHECK', 'WITH NOCHECK']);
 
-  // Where databases hold schemas, one word may serve a whole list: ADD a int, b int.
-  let earlier: Action | undefined;
+  // Where databases hold schemas, one phrase may serve a whole list: ADD a int, b int.
+  let earlier = '';
   const commands = cursor.members().flatMap((member) => {
-    const phrase = member.takesOne(phrases);
-    const action = phrase ? actions[phrase] : earlier;
-    if (reading.dialect.hasDatabases) earlier = action;
-    return (action ?? setOptions)(member, within);
+    const phrase = member.takesOne(phrases) ?? readSecondDrop(member, earlier) ?? earlier;
+    if (reading.dialect.hasDatabases) earlier = phrase;
+    return (actions[phrase] ?? setOptions)(member, within);
   });
   // What stands behind a new name in the list still means this table.
   const isRename = ({ type }: DdlCommand) => Number(type === 'renameTable');
   return commands.toSorted((one, other) => isRename(one) - isRename(other));
+};
+
+/** `DROP CONSTRAINT a, COLUMN b`. */
+const readSecondDrop = (member: Cursor, earlier: string): string | undefined => {
+  const kind = earlier.startsWith('DROP') ? member.takesOne(['COLUMN', 'CONSTRAINT']) : undefined;
+  return kind && `DROP ${kind}`;
 };
 
 const add: Action = (cursor, within) => {

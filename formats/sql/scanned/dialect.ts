@@ -44,6 +44,8 @@ export interface TextRules {
   readonly escapingQuotes?: string;
   /** What begins a comment up to the end of the line, besides two hyphens. */
   readonly lineComment?: '#' | '//';
+  /** `5--3` is 8. */
+  readonly hasDoubleMinus?: boolean;
   readonly hasNestedComments?: boolean;
   /** Dumps hide statements from old servers in comments that begin with "!" and a version. */
   readonly hasVersionComments?: boolean;

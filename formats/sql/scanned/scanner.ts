@@ -69,12 +69,13 @@ class Scanner {
   #readComment(at: number): number {
     const script = this.#script;
     const character = script[at];
-    const { lineComment, hasNestedComments, hasVersionComments } = this.#rules;
+    const { lineComment, hasDoubleMinus, hasNestedComments, hasVersionComments } = this.#rules;
     if (character === '*' && this.#isInVersionComment && script[at + 1] === '/') {
       this.#isInVersionComment = false;
       return at + 2;
     }
     if (character !== '-' && character !== '/' && character !== '#') return 0;
+    if (hasDoubleMinus && doubleMinus.test(script.slice(Math.max(at - 1, 0), at + 3))) return 0;
     // The slashes of file://, which needs no quotes, begin no comment.
     if (script.startsWith('--', at) || (lineComment && script.startsWith(lineComment, at) && script[at - 1] !== ':')) {
       return endOfMatch(restOfLine, script, at);
@@ -164,6 +165,7 @@ const unquote = (text: string, quote: string, backslashEscapes: boolean): string
 
 const controlCharacters = new Map(Object.entries({ '\\n': '\n', '\\r': '\r', '\\t': '\t' }));
 
+const doubleMinus = /^[\w)]--[\d(.]/;
 const restOfLine = /[^\n]*/y;
 const version = /\/\*M?!\d{0,6}(?=[\sa-z])/iy;
 const stagePath = /@[^\s;,()'"]+/y;

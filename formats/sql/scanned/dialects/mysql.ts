@@ -19,7 +19,13 @@ const characters: Clauses = {
 
 export const mysql: DdlDialectConfig = {
   ...standard,
-  text: { escapingQuotes: `'"`, lineComment: '#', hasVersionComments: true, delimiter: /delimiter[ \t]+(\S{1,16})/iy },
+  text: {
+    escapingQuotes: `'"`,
+    lineComment: '#',
+    hasDoubleMinus: true,
+    hasVersionComments: true,
+    delimiter: /delimiter[ \t]+(\S{1,16})/iy,
+  },
   indexWords: ['KEY', 'INDEX', 'FULLTEXT', 'SPATIAL'],
   hasBareBodies: true,
   typeAliases: { real: 'double', int1: 'tinyint', int3: 'mediumint' },
