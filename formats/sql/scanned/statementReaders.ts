@@ -45,6 +45,7 @@ const create = choose({
   PROCEDURE: readCreateProcedure,
   PROC: readCreateProcedure,
   SCHEMA: readSchema,
+  'DATABASE ROLE': () => [],
   DATABASE: readDatabase,
   SEQUENCE: readCreateSequence,
   TYPE: readCreateType,

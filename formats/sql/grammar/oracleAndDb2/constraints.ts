@@ -57,7 +57,9 @@ export const readForeignKey = (
 ): ForeignKey | undefined => {
   const clause = node.foreign_key_clause();
   if (!clause) return undefined;
-  const name = readConstraintName(node.constraint_name());
+  // Db2 also takes `FOREIGN KEY name (column)`.
+  const ownName = 'constraint_name' in clause ? readConstraintName(clause.constraint_name()) : '';
+  const name = readConstraintName(node.constraint_name()) || ownName;
   const childFields = readColumnNames(clause.paren_column_list());
   return { ...readReference(clause.references_clause(), { name, settings }), childFields };
 };
