@@ -44,7 +44,10 @@ export const buildRegistry = ({ plugins, customizations }: PluginsContent): Buil
       const tree = attempt(link, () => readTree(plugin, checkTypesAreWhole));
       const customization = getCustomization(link);
       const build = (own: Partial<PluginConfigTree>) =>
-        tree && attempt(link, () => buildPlugin({ path: plugin.path, tree, customization: own }));
+        tree &&
+        attempt(link, () =>
+          buildPlugin({ path: plugin.path, tree, customization: own, customizationPath: customizations[link]?.path }),
+        );
       // What the person wrote can break it: the plugin itself still works.
       return build(customization) ?? (customizations[link] && build({}));
     }),
@@ -61,26 +64,33 @@ interface PluginSources {
   readonly path: string;
   readonly tree: PluginConfigTree;
   readonly customization: Partial<PluginConfigTree>;
+  readonly customizationPath: string | undefined;
 }
 
-const buildPlugin = ({ path, tree, customization }: PluginSources): TargetConfigs => {
+const buildPlugin = ({ path, tree, customization, customizationPath }: PluginSources): TargetConfigs => {
   const whole = mergePluginTrees(customization, tree);
-  checkTypesAreWhole(whole);
+  // Those of the plugin have been checked.
+  tellFolder(customizationPath, () => checkTypesAreWhole(whole));
   return buildTarget(whole, path);
 };
 
 const readTree = (
   { path, files, problem }: FolderContent,
   checkFurther: (tree: PluginConfigTree) => void = () => {},
-): PluginConfigTree => {
-  try {
+): PluginConfigTree =>
+  tellFolder(path, () => {
     if (problem !== undefined) throw new Error(problem);
     const tree = readPluginTree(files);
     checkPluginTree(tree, files);
     checkFurther(tree);
     return tree;
+  });
+
+/** A file of the same name lies in the plugin's folder and in the person's own. */
+const tellFolder = <Result>(path: string | undefined, work: () => Result): Result => {
+  try {
+    return work();
   } catch (error) {
-    // A file of the same name lies in the plugin's folder and in the person's own.
     const message = toPlainError(error).message.replace(/\nFile: /, (place) => (path ? `${place}${path}/` : place));
     throw new Error(message, { cause: error });
   }
