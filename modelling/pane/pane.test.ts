@@ -72,6 +72,14 @@ describe('the pane', () => {
     expect([isDisabled(['customers', 'name']), isDisabled(['model', 'block', 'money'])]).toEqual([false, true]);
   });
 
+  test('shows tabs of one name as one', () => {
+    const tabs = ['size', 'owner'].map((keyword) => ({ tabName: 'Details', structure: [text(keyword)] }));
+    const target = { ...mongoDbTarget, bucketLevelConfigJSON: tabs };
+    const [first, ...others] = settingsOf(['sales'], 'bucket', target);
+    expect(keywordsOf(first?.structure)).toEqual(['size', 'owner']);
+    expect(others.map(({ tabName }) => tabName)).not.toContain('Details');
+  });
+
   test('shows what no configuration declares on a tab of its own', () => {
     const tabs = settingsOf(['customers', 'name'], 'field');
     expect(tabs.at(-1)).toMatchObject({

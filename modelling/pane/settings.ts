@@ -41,8 +41,19 @@ export const getSettings = (selection: Selection, item?: ShownItem): LevelConfig
   const context = getDependencyContext({ target, model, path });
   const relationshipProperties = getConfigStructureByItemAndCategory({ target, item, category: 'relationship' });
   const tabs = addUndeclaredCustomPropertiesTab({ target, config: level, item, category, relationshipProperties });
-  return tabs.map((tab) => ({ ...tab, structure: prepareProperties(selection, tab.structure, item, context) }));
+  return joinTwins(tabs).map((tab) => ({
+    ...tab,
+    structure: prepareProperties(selection, tab.structure, item, context),
+  }));
 };
+
+/** Tabs are told apart by their names. A target may give two the same, or none: then one tab has the properties of both. */
+const joinTwins = (tabs: LevelConfig): LevelConfig =>
+  [...Map.groupBy(tabs, ({ tabName }) => tabName).values()].flatMap(([first, ...others]) =>
+    first && others.length > 0
+      ? { ...first, structure: [first, ...others].flatMap(({ structure }) => structure) }
+      : (first ?? []),
+  );
 
 /**
  * The properties of an item, or of a row or block in it, as they apply to it now. The pane asks this for each row that
