@@ -34,6 +34,7 @@ export const objectBrowserTexts = {
   FIND_AND_REPLACE___FIND_PREVIOUS_TOOLTIP: 'Previous (Shift+F3)',
   FIND_AND_REPLACE___MATCH_OF: '${index} of ${count}',
   FIND_AND_REPLACE___NO_MATCHES: 'No matches',
+  FIND_AND_REPLACE___UNFINISHED_EXPRESSION: 'Unfinished expression',
   FIND_AND_REPLACE___OPTION_ALL: 'All objects',
   FIND_AND_REPLACE___OPTION_ANYWHERE: 'Anywhere',
   FIND_AND_REPLACE___OPTION_BEGINNING: 'Beginning of word',

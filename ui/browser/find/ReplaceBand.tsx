@@ -1,4 +1,4 @@
-import { useId, useState, type KeyboardEvent } from 'react';
+import { useId, useRef, useState, type KeyboardEvent } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
 import { useWindowDispatch, useWindowState, useWording } from '../../frame/hooks.tsx';
 import { redo, undo } from '../../store/history.ts';
@@ -14,12 +14,15 @@ export const ReplaceBand = () => {
   const [text, setText] = useState('');
   const [isReplaced, setIsReplaced] = useState(false);
   const earlier = useWindowState(({ navigationPane }) => navigationPane.replacements);
+  const input = useRef<HTMLInputElement>(null);
   const listId = useId();
   const placeholder = getText(wording, 'FIND_AND_REPLACE___REPLACE_IN_MODEL');
 
-  const replace = () => {
-    dispatch(replaceItemValue(text));
+  const replace = (all = false) => {
+    dispatch(all ? multipleReplaceItemValues(text) : replaceItemValue(text));
     setIsReplaced(true);
+    // With nothing left to replace, the buttons are disabled, and one that had the focus would lose it.
+    input.current?.focus();
   };
   const pressKey = (event: KeyboardEvent) => {
     const { key, ctrlKey, metaKey, altKey, shiftKey } = event;
@@ -34,6 +37,7 @@ export const ReplaceBand = () => {
   return (
     <div className="band">
       <input
+        ref={input}
         className="input"
         value={text}
         list={listId}
@@ -55,13 +59,13 @@ export const ReplaceBand = () => {
         icon="replace"
         text={getText(wording, 'FIND_AND_REPLACE___REPLACE_TOOLTIP')}
         isDisabled={!isFound}
-        onPress={replace}
+        onPress={() => replace()}
       />
       <ToolButton
         icon="replaceAll"
         text={getText(wording, 'FIND_AND_REPLACE___REPLACE_ALL_TOOLTIP')}
         isDisabled={!isFound}
-        onPress={() => dispatch(multipleReplaceItemValues(text))}
+        onPress={() => replace(true)}
       />
     </div>
   );
