@@ -1,5 +1,6 @@
 import { createBreather, inSlices, type Breathe } from '../../common/breathe.ts';
 import { hasBinaryBeginning } from '../../common/git/binaryText.ts';
+import { isEqual } from '../../common/records.ts';
 import type {
   CommitDetails,
   CompareType,
@@ -11,7 +12,10 @@ import { getConfigsByTarget, type TargetRegistry } from '../../config/registry/t
 import { getText } from '../../config/texts/getText.ts';
 import { readModelInSlices } from '../../formats/modelFile/readModelFile.ts';
 import type { Document } from '../../model/document.ts';
+import type { Entity } from '../../model/entity.ts';
+import { indexById } from '../../model/indexById.ts';
 import { emptyLayout } from '../../model/layout.ts';
+import { definitionBlocks } from '../../model/modelParts.ts';
 import { omit, pick } from '../../model/objects.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
@@ -124,12 +128,38 @@ const readVersions = async (versions: FileVersions, { targets, breathe }: Readin
     return reading?.kind === 'document' ? reading.document : undefined;
   };
   const current = await read(versions.current);
-  const incoming = await read(versions.incoming);
+  const incoming = shareEntities(current, await read(versions.incoming));
   if ((versions.current && !current) || (versions.incoming && !incoming)) return undefined;
 
   const present = current ?? incoming;
   const absent = present && createAbsent(present, targets);
-  return absent && { current: current ?? absent, incoming: incoming ?? absent, base: await read(versions.base) };
+  return (
+    absent && {
+      current: current ?? absent,
+      incoming: incoming ?? absent,
+      base: shareEntities(current, await read(versions.base)),
+    }
+  );
+};
+
+/**
+ * Most of a large model is the same in all versions. What is one object isn't looked into when they are compared, so
+ * this is only for entities that show the same: what they refer to must be the same, too.
+ */
+const shareEntities = <Version extends Document | undefined>(
+  known: Document | undefined,
+  version: Version,
+): Version => {
+  const { collections } = version?.model ?? {};
+  const [referred, alsoReferred] = [known, version].map((each) => each && pick(each.model, definitionBlocks));
+  if (!version || !collections || !isEqual(referred, alsoReferred)) return version;
+
+  const entities = indexById(known?.model.collections);
+  const share = (entity: Entity): Entity => {
+    const same = entities.get(entity.id);
+    return same && isEqual(same, entity) ? same : entity;
+  };
+  return { ...version, model: { ...version.model, collections: collections.map(share) } };
 };
 
 /** A file that one version lacks is compared with a model that has nothing in it, but for what every new one has. */
