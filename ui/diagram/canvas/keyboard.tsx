@@ -186,8 +186,12 @@ const enterBoxes = (stage: KeyboardStage, { shiftKey: isAdditive }: KeyboardEven
   return true;
 };
 
-/** A container is met at its name: in its middle it would stand in the way between its boxes. */
-const getPlace = (item: Stop): Stop => (item.kind === 'container' ? { ...item, width: 0, height: 0 } : item);
+/**
+ * A container is met at its name, above its first boxes: in its middle it would stand in the way between them, and at
+ * its corner some would be met from nowhere.
+ */
+const getPlace = (item: Stop): Stop =>
+  item.kind === 'container' ? { ...item, width: Math.min(item.width, 200), height: 0 } : item;
 
 const goToRow = (stage: KeyboardStage, box: SceneBox, index: number, direction: Direction): boolean => {
   const row = box.list.rows[index];
