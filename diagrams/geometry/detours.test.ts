@@ -3,12 +3,16 @@ import type { Rectangle, Side } from '../../model/layout.ts';
 import { leadAroundBoxes } from './detours.ts';
 
 const square = (x: number, y: number) => ({ id: `${x}`, x, y, width: 100, height: 100 });
-const wall: Rectangle = { x: 300, y: -2000, width: 100, height: 4000 };
+/** With a gap of 100 where it is given one. */
+const wall = (x: number, gap = 2000): readonly Rectangle[] => [
+  { x, y: -2000, width: 100, height: 2000 + gap },
+  { x, y: gap + 100, width: 100, height: 2000 },
+];
 
 interface Case {
   readonly ends: readonly [ReturnType<typeof square>, Side, ReturnType<typeof square>, Side];
   readonly path: string;
-  readonly between: Rectangle;
+  readonly between: readonly Rectangle[];
   readonly expected: string;
 }
 const left = square(0, 0);
@@ -17,23 +21,29 @@ const straight: Pick<Case, 'ends' | 'path'> = {
   path: '100,50 600,50',
 };
 const cases: Readonly<Record<string, Case>> = {
-  'stays as it is beside other boxes': { ...straight, between: square(300, 50), expected: straight.path },
+  'stays as it is beside other boxes': { ...straight, between: [square(300, 50)], expected: straight.path },
   'passes a box on its shorter side': {
     ...straight,
-    between: square(300, 20),
+    between: [square(300, 20)],
     expected: '100,50 127,50 127,6 573,6 573,50 600,50',
   },
-  'stays under what it finds no way around': { ...straight, between: wall, expected: straight.path },
+  'stays under what it finds no way around': { ...straight, between: wall(300), expected: straight.path },
+  'changes its level between two columns whose gaps lie apart': {
+    ends: [left, 'right', square(800, 0), 'left'],
+    path: '100,50 800,50',
+    between: [...wall(300, -150), ...wall(500, 150)],
+    expected: '100,50 127,50 127,-64 414,-64 414,164 773,164 773,50 800,50',
+  },
   'turns before a box that it can avoid so': {
     ends: [left, 'right', square(600, 300), 'left'],
     path: '100,50 576,50 576,350 600,350',
-    between: square(300, 0),
+    between: [square(300, 0)],
     expected: '100,50 127,50 127,350 600,350',
   },
   'leads down past a box as well': {
     ends: [left, 'bottom', square(0, 600), 'top'],
     path: '50,100 50,600',
-    between: square(20, 300),
+    between: [square(20, 300)],
     expected: '50,100 50,127 6,127 6,573 50,573 50,600',
   },
 };
@@ -47,7 +57,7 @@ test.each(Object.entries(cases))(
     });
     const line = { start: { ...start, side: startSide }, end: { ...end, side: endSide }, path: points };
 
-    const way = leadAroundBoxes(line, () => [start, end, between]);
+    const way = leadAroundBoxes(line, () => [start, end, ...between]);
     expect(way.map(({ x, y }) => `${x},${y}`).join(' ')).toBe(expected);
   },
 );

@@ -79,24 +79,27 @@ interface Way {
 
 const leastDistance = 6;
 
+type IsFree = (one: Point, other: Point, distance?: number) => boolean;
+
 /** The shortest free way through the gaps between boxes. */
 const findWay = (request: WayRequest): Path | undefined => {
   const { from, to, boxes } = request;
-  const isFree = (one: Point, other: Point, distance = leastDistance): boolean => {
+  const isFree: IsFree = (one, other, distance = leastDistance) => {
     const [x, y] = [Math.min(one.x, other.x), Math.min(one.y, other.y)];
     const section = { x, y, width: Math.abs(one.x - other.x), height: Math.abs(one.y - other.y) };
     return !boxes.some((box) => isNearer(box, section, distance));
   };
   const canLeave = (point: Point, x: number): boolean => isFree(point, { x, y: point.y }, touching);
+  const streets = findStreets(request, canLeave);
 
-  const way = listWays(request, canLeave)
+  const way = listWays(request, streets)
     .toSorted((one, other) => one.cost - other.cost)
     .find(
       ({ first, y, last }) =>
         isFree({ x: first, y: from.y }, { x: first, y }) &&
         (first === last || (isFree({ x: first, y }, { x: last, y }) && isFree({ x: last, y }, { x: last, y: to.y }))),
     );
-  if (!way) return undefined;
+  if (!way) return findWayInSteps(request, streets, isFree);
 
   const { first, y, last } = way;
   const secondTurn = [
@@ -106,15 +109,49 @@ const findWay = (request: WayRequest): Path | undefined => {
   return [from, { x: first, y: from.y }, { x: first, y }, ...(first === last ? [] : secondTurn), to];
 };
 
+/** Among many columns of boxes the gaps stand at different levels: the line changes its own between two columns. */
+const findWayInSteps = ({ from, to }: WayRequest, streets: Streets, isFree: IsFree): Path | undefined => {
+  const { lanes, firsts, lasts, levels } = streets;
+  const [first, last] = [firsts[0], lasts[0]];
+  if (first === undefined || last === undefined) return undefined;
+  const findLevel = (point: Point, start: number, middle: number): number | undefined =>
+    levels
+      .toSorted((one, other) => Math.abs(one - point.y) - Math.abs(other - point.y))
+      .find((y) => isFree({ x: start, y: point.y }, { x: start, y }) && isFree({ x: start, y }, { x: middle, y }));
+
+  let [best, least]: [Path | undefined, number] = [undefined, Infinity];
+  for (const middle of lanes.filter((x) => x > Math.min(first, last) && x < Math.max(first, last))) {
+    const [y, lastY] = [findLevel(from, first, middle), findLevel(to, last, middle)];
+    if (y === undefined || lastY === undefined || !isFree({ x: middle, y }, { x: middle, y: lastY })) continue;
+    const climb = Math.abs(y - from.y) + Math.abs(lastY - y) + Math.abs(to.y - lastY);
+    if (climb >= least) continue;
+    const [up, down] = [[first, from.y, y] as const, [last, lastY, to.y] as const];
+    const steps = [up, [middle, y, lastY] as const, down].flatMap(([x, start, end]) => [
+      { x, y: start },
+      { x, y: end },
+    ]);
+    [best, least] = [[from, ...steps, to], climb];
+  }
+  return best;
+};
+
 /** How much longer a way may be that has a turn less. */
 const costOfTurn = 120;
 const lanesToTry = 6;
-const levelsToTry = 12;
+const levelsToTry = 60;
 
-const listWays = (
+/** Where a line can go up or down, also right after its beginning and before its end, and where it can cross. */
+interface Streets {
+  readonly lanes: readonly number[];
+  readonly firsts: readonly number[];
+  readonly lasts: readonly number[];
+  readonly levels: readonly number[];
+}
+
+const findStreets = (
   { from, to, out, back, boxes, room }: WayRequest,
   canLeave: (point: Point, x: number) => boolean,
-): readonly Way[] => {
+): Streets => {
   const lanes = new Set([
     from.x + out * (minSectionLength + room / 2),
     to.x + back * (minSectionLength + room / 2),
@@ -129,15 +166,18 @@ const listWays = (
       .toSorted((one, other) => direction * (one - other));
   const getClimb = (y: number): number => Math.abs(y - from.y) + Math.abs(y - to.y);
   const getStep = (y: number): number => Math.abs(y - from.y);
-  const getCost = (first: number, last: number): number =>
-    Math.abs(first - from.x) + Math.abs(last - first) + Math.abs(to.x - last);
-
-  const [firsts, lasts] = [findLanes(from, out), findLanes(to, back)];
   const levels = [...new Set(boxes.flatMap(({ y, height }) => [y - room, y + height + room]))]
     .filter((y) => isNear('y', y) && Math.min(Math.abs(y - from.y), Math.abs(y - to.y)) >= minSectionLength / 2)
     // Those of one climb, too, in an order that doesn't depend on that of the boxes: it changes while one is dragged.
     .toSorted((one, other) => getClimb(one) - getClimb(other) || getStep(one) - getStep(other) || one - other)
     .slice(0, levelsToTry);
+  return { lanes: [...lanes], firsts: findLanes(from, out), lasts: findLanes(to, back), levels };
+};
+
+const listWays = ({ from, to }: WayRequest, { firsts, lasts, levels }: Streets): readonly Way[] => {
+  const getClimb = (y: number): number => Math.abs(y - from.y) + Math.abs(y - to.y);
+  const getCost = (first: number, last: number): number =>
+    Math.abs(first - from.x) + Math.abs(last - first) + Math.abs(to.x - last);
   const inOneTurn = from.y === to.y ? [] : firsts.filter((lane) => lasts.includes(lane));
 
   return [
