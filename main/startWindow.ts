@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import type { StartOptions } from '../common/channels/windows.ts';
 import { toPlainError } from '../common/messages/plainError.ts';
 import { commonOptions } from './cli/defineCommand.ts';
@@ -15,7 +16,13 @@ export const startWindow = async (typed: readonly string[]): Promise<void> => {
     // Whoever mistypes a command is to hear of that, not of its options.
     const isWord = typed[0]?.startsWith('-') === false;
     const words = isWord ? typed : parseArguments(typed, { performance: commonOptions.performance }).words;
-    if (words.length > 0) throw new Error(`There is no command "${words[0]}". "help" shows all that there are.`);
+    const [word] = words;
+    if (word !== undefined) {
+      const advice = existsSync(word)
+        ? `To open it as a model: open --model="${word}"`
+        : '"help" shows all that there are.';
+      throw new Error(`There is no command "${word}". ${advice}`);
+    }
     await openMainWindow();
   } catch (error) {
     const output = createOutput(4);

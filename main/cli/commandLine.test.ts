@@ -82,6 +82,7 @@ test('a mistake gives a sentence and a failure; a silent run still leaves it in 
     stderr: 'There is no option --verbose. "help" shows those that there are.\n',
   });
   expect(run(['revengdl', '--target=JSON']).stderr).toMatch(/^There is no command "revengdl"/);
+  expect(run(['package.json']).stderr).toMatch('open --model="package.json"');
   expect(run(['help', 'nothing', '--loglevel=1'])).toEqual({ status: 1, stdout: '', stderr: '' });
   expect(run(['open', '--loglevel', '1', '--model', 'a', '--model', 'b'])).toEqual({
     status: 1,
