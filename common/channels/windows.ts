@@ -11,6 +11,8 @@ export interface WindowChannels {
   /** An error that nobody caught: from a hidden window to the main process, and from there to the person's window. */
   'window:failed': (error: PlainError) => void;
   'window:close': () => void;
+  /** Whether another tab of the person's own browser shows the same window. */
+  'window:isOpenTwice': () => boolean;
   /** The path on disk of a file that was dropped on the window, where its browser tells. */
   'window:pathOfDroppedFile': (request: { readonly name: string }) => string | undefined;
   /** To the window: the person wants to close it, but it holds unsaved work. */

@@ -5,7 +5,10 @@ import type { Handlers } from '../../common/messages/peer.ts';
 import type { HandlerContext } from '../mainProcess.ts';
 import { readApplicationVersion } from '../version.ts';
 
-type AnsweredHere = Extract<keyof WindowChannels, 'window:start' | 'window:close' | 'window:pathOfDroppedFile'>;
+type AnsweredHere = Extract<
+  keyof WindowChannels,
+  'window:start' | 'window:close' | 'window:isOpenTwice' | 'window:pathOfDroppedFile'
+>;
 
 export const createHandlers = ({ windows, settings, startOptions }: HandlerContext): Handlers<AnsweredHere> => {
   // A page that is loaded again after a crash offers the backup, not the file that the work began with.
@@ -24,6 +27,7 @@ export const createHandlers = ({ windows, settings, startOptions }: HandlerConte
       ...(begin.pop() ?? { modelToOpen: undefined, linkToOpen: undefined, modelsToCompare: undefined }),
     }),
     'window:close': async (_, asking) => windows.findByPeer(asking)?.page?.close(),
+    'window:isOpenTwice': (_, asking) => windows.listPeers(windows.findByPeer(asking)?.id ?? '').length > 1,
     'window:pathOfDroppedFile': ({ name }, asking) => windows.findByPeer(asking)?.page?.pathOfDroppedFile(name),
   };
 };

@@ -84,9 +84,9 @@ const followWindows = (windows: Windows, onStarted: () => void): void => {
 
 /** For an end that comes from outside, such as a shutdown: the next start offers what the person hasn't saved. */
 export const closeWithBackup = async ({ windows, close }: Application): Promise<void> => {
-  const writing = windows.find(mainWindowId)?.peer.request('window:writeBackup');
+  const writing = windows.listPeers(mainWindowId).map((peer) => peer.request('window:writeBackup'));
   // A window that hangs must not hold up the shutdown.
-  await Promise.race([writing?.catch(() => {}), wait(8000, undefined, { ref: false })]);
+  await Promise.race([Promise.allSettled(writing), wait(8000, undefined, { ref: false })]);
   await close();
 };
 

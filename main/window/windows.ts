@@ -1,5 +1,6 @@
 import type {} from '../../common/channels/windows.ts';
 import { createPeer, type FindHandlers, type Peer, type Port } from '../../common/messages/peer.ts';
+import { without } from '../../model/lists.ts';
 import type { BrowserPage } from './browser.ts';
 
 /** A window of the application, whoever shows it: our browser, another one, or this process itself. */
@@ -15,7 +16,8 @@ export type Windows = ReturnType<typeof createWindows>;
 
 /** Knows every open window, and which of them a request comes from. */
 export const createWindows = () => {
-  const peers = new Map<string, Peer>();
+  /** The newest last: where the person's own browser shows a window, it may do so in several tabs. */
+  const peers = new Map<string, readonly Peer[]>();
   const pages = new Map<string, BrowserPage>();
   const connectListeners = new Set<(window: WindowHandle) => void>();
   const readiness = new Map<string, PromiseWithResolvers<void>>();
@@ -27,8 +29,10 @@ export const createWindows = () => {
     return known;
   };
 
+  const listPeers = (id: string): readonly Peer[] => peers.get(id) ?? [];
+
   const find = (id: string): WindowHandle | undefined => {
-    const peer = peers.get(id);
+    const peer = listPeers(id).at(-1);
     const page = pages.get(id);
     return peer && { id, peer, ...(page && { page }) };
   };
@@ -37,11 +41,15 @@ export const createWindows = () => {
     newId: () => String(++lastId),
     connect: ({ id, port, handlers }: { id: string; port: Port; handlers: FindHandlers }): WindowHandle => {
       const peer = createPeer(port, handlers);
-      peers.set(id, peer);
+      peers.set(id, [...listPeers(id), peer]);
       peer.listen('window:ready', () => getReadiness(id).resolve());
-      peer.onClose(() => {
-        if (peers.get(id) === peer) peers.delete(id);
-      });
+      peer.onClose(
+        () =>
+          void peers.set(
+            id,
+            without(listPeers(id), (each) => each === peer),
+          ),
+      );
       const window = find(id) ?? { id, peer };
       for (const listener of connectListeners) listener(window);
       return window;
@@ -51,7 +59,8 @@ export const createWindows = () => {
       page.onClose(() => pages.delete(id));
     },
     find,
-    findByPeer: (peer: Peer) => [...peers].flatMap(([id, own]) => (own === peer ? (find(id) ?? []) : []))[0],
+    listPeers,
+    findByPeer: (peer: Peer) => [...peers].flatMap(([id, own]) => (own.includes(peer) ? (find(id) ?? []) : []))[0],
     /** Hears of every page that connects, also when it is loaded again. */
     onConnect: (listener: (window: WindowHandle) => void) => {
       connectListeners.add(listener);

@@ -78,6 +78,12 @@ describe('after a crash', () => {
     await store.dispatch(handleBackupModelOnStartup());
     expect([store.getState().dialogs, countBackups()]).toEqual([[], 1]);
   });
+
+  test('nor while the page that wrote it is still open in another tab', async () => {
+    await startWindow({ 'window:isOpenTwice': () => true });
+    await store.dispatch(handleBackupModelOnStartup());
+    expect([store.getState().dialogs, countBackups()]).toEqual([[], 1]);
+  });
 });
 
 test('a copy is another file than the one that it was made of, also after a crash', async () => {

@@ -17,8 +17,9 @@ export const handleBackupModelOnStartup = (): Thunk<Promise<void>> =>
   async function handleBackupModelOnStartupAction(dispatch, getState, { host }) {
     // Asked in any case: only who has asked is known to the instances that start later, and keep off its backups.
     const isAnotherRunning = await host.main.request('instances:isAnotherRunning');
-    // One that this very run wrote is from a page that crashed.
-    const backup = (await dispatch(listBackupFiles())).find(({ isOwn }) => isOwn || !isAnotherRunning);
+    // One that this very run wrote is from a page that crashed, or from one that is still at work.
+    const isOpenTwice = await host.main.request('window:isOpenTwice');
+    const backup = (await dispatch(listBackupFiles())).find(({ isOwn }) => (isOwn ? !isOpenTwice : !isAnotherRunning));
     const details = backup && (await dispatch(describeBackup(backup)));
     host.main.push('window:started');
     if (!backup || getState().mainModel.id !== '') return;
