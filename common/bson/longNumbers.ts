@@ -1,3 +1,5 @@
+import { tryParseJson } from '../parseJson.ts';
+
 /**
  * JavaScript rounds numbers with many digits: 9223372036854775807, the greatest of 64 bits, becomes 9223372036854775808,
  * and 999999999999999.99 becomes a whole number. A model holds them as texts of their digits. Schemas and documents have
@@ -83,6 +85,15 @@ export const unmarkLongNumbers = (value: unknown): unknown => {
   const json = JSON.stringify(value);
   return json.includes(mark) ? JSON.parse(json.replaceAll(`"${mark}`, '"')) : value;
 };
+
+/** What a text says as JSON, with its long numbers marked. What is no JSON, or no text, stays as it is. */
+export const parseMarkedJson = (value: unknown): unknown => {
+  const parsed = typeof value === 'string' ? tryParseJson(markLongNumbers(value)) : undefined;
+  return parsed === undefined ? value : parsed;
+};
+
+/** Data as JSON of one line, in which marked numbers are numbers. */
+export const printMarkedJson = (value: unknown): string => printLongNumbers(JSON.stringify(value) ?? '');
 
 /** Printed JSON with each marked number as a number. */
 export const printLongNumbers = (json: string): string =>

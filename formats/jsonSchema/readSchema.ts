@@ -1,4 +1,4 @@
-import { parseJsonText } from '../../common/parseJson.ts';
+import { parseMarkedJson } from '../../common/bson/longNumbers.ts';
 import { generateIdForStructureInputs } from '../../config/descriptors/childDefaults.ts';
 import { getJsonSchemaDraft, hasOwnDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
@@ -97,7 +97,7 @@ export const readSchemaText = (
   text: unknown,
   { target, model, root }: { readonly target: TargetConfigs; readonly model: Model; readonly root: TreeItem },
 ): readonly Field[] => {
-  const schema = parseJsonText(text);
+  const schema = parseMarkedJson(text);
   if (!isRecord(schema)) return [];
 
   const reading = startReading({ target, model, schema });

@@ -1,6 +1,6 @@
 import { encode } from '../../common/bson/encode.ts';
-import { markLongNumbers } from '../../common/bson/longNumbers.ts';
-import { parseJsonText, tryParseJson } from '../../common/parseJson.ts';
+import { parseMarkedJson } from '../../common/bson/longNumbers.ts';
+import { parseJsonText } from '../../common/parseJson.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { deepPickBy, isBlank, isRecord, omit, ownValue, pick, textOf } from '../../model/objects.ts';
 import { rewordForDraft } from '../../modelling/adapters/jsonSchemaDraft.ts';
@@ -82,7 +82,7 @@ const writeValue = (key: string, item: TreeItem, writing: Writing): unknown => {
     case 'enum':
       return Array.isArray(value) ? [...new Set(toValuesOfType(value, item, writing))] : undefined;
     case 'examples':
-      return Array.isArray(value) ? toValuesOfType(value, item, writing) : [readText(value)].flat();
+      return Array.isArray(value) ? toValuesOfType(value, item, writing) : [parseMarkedJson(value)].flat();
     case 'contains':
     case 'dependentSchemas':
       return writeSchemaText(value, writing);
@@ -98,13 +98,9 @@ const writeValue = (key: string, item: TreeItem, writing: Writing): unknown => {
   }
 };
 
-/** What a text says as JSON, if it is JSON. */
-const readText = (value: unknown): unknown =>
-  (typeof value === 'string' ? tryParseJson(markLongNumbers(value)) : undefined) ?? parseJsonText(value);
-
 /** Subschemas that a model holds as text. The definitions that they name must be there, under this draft's word. */
 export const writeSchemaText = (text: unknown, writing: Writing): JsonSchema | undefined => {
-  const schema = readText(text);
+  const schema = parseMarkedJson(text);
   const repoint = (key: string, value: unknown): unknown => {
     const [start] = (key === '$ref' && /^#\/(?:definitions|\$defs)\/[^/]+/.exec(String(value))) || [];
     const name = start && getPointerSteps(start)[1];
@@ -134,7 +130,7 @@ const toValueOfType = (value: unknown, item: TreeItem, { target, schemaType }: W
     case 'object':
     case 'array':
     case 'null':
-      return readText(value);
+      return parseMarkedJson(value);
     default:
       return schemaType === 'extended' ? encode({ type: item.type, data: value }) || value : value;
   }

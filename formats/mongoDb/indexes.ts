@@ -1,3 +1,4 @@
+import { printMarkedJson } from '../../common/bson/longNumbers.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { isRecord, omit, ownValue, pick, recordOrEmpty } from '../../model/objects.ts';
@@ -43,7 +44,7 @@ export const withIndexes = (draft: EntityDraft, { target, indexes, definitions, 
     });
     if (target.target.link === 'MONGODB' && key.every(({ keyId }) => keyId)) {
       const texts = Object.entries(pick(index, ['partialFilterExpression', 'weights'])).map(
-        ([keyword, value]) => [keyword, JSON.stringify(value)] as const,
+        ([keyword, value]) => [keyword, printMarkedJson(value)] as const,
       );
       if (isReduced(told, index)) warn({ message: getText(target, 'READING___INDEX_REDUCED', { name }) });
       const preset = getIndex({ target, entity: getEmptyCollection() });

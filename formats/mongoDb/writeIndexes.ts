@@ -1,3 +1,4 @@
+import { parseMarkedJson } from '../../common/bson/longNumbers.ts';
 import { parseJsonText } from '../../common/parseJson.ts';
 import type { Entity, GroupRow } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
@@ -79,7 +80,7 @@ const jsonOptions = ['partialFilterExpression', 'weights'];
 const writeOptions = (index: GroupRow, types: ReadonlySet<string>): Values => {
   const take = (keys: readonly string[], read: (value: unknown) => unknown): Values =>
     Object.fromEntries(keys.map((key) => [key, isBlank(index[key]) ? undefined : read(index[key])]));
-  const readJson = (value: unknown): unknown => toShellValue(parseJsonText(value));
+  const readJson = (value: unknown): unknown => toShellValue(parseMarkedJson(value));
 
   return {
     ...take(['name'], String),

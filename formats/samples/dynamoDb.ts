@@ -1,4 +1,4 @@
-import { getDigits, markLongNumber } from '../../common/bson/longNumbers.ts';
+import { getDigits, markLongNumber, printMarkedJson } from '../../common/bson/longNumbers.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { isRecord } from '../../model/objects.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
@@ -26,7 +26,7 @@ export const getDefaultDynamoDbJsonData = ({
   const convert = (value: unknown, field: TreeItem | undefined): object => {
     const type = typeOf(field);
     if (value === null || value === undefined) return { NULL: true };
-    if (typeof value === 'object' && field?.type === 'string') return { S: JSON.stringify(value) };
+    if (typeof value === 'object' && field?.type === 'string') return { S: printMarkedJson(value) };
     if (isRecord(value)) return { M: convertRecord(value, field) };
     if (Array.isArray(value)) {
       const code = setCodes.get(type);

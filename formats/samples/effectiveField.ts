@@ -1,6 +1,6 @@
 import type { Field, TreeItem } from '../../model/field.ts';
 import { isBlank, omit, pick, recordOrEmpty } from '../../model/objects.ts';
-import { parseJsonText } from '../../common/parseJson.ts';
+import { parseMarkedJson } from '../../common/bson/longNumbers.ts';
 import { isChoice } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { takesEveryValue } from '../jsonSchema/anyValue.ts';
@@ -39,7 +39,7 @@ const resolve = (marked: TreeItem, entered: readonly TreeItem[], around: Samplin
   if (isChoice(item)) return resolve({ id: item.id, type: 'any', properties: [item as Field] }, entered, around);
 
   const { named, items, choices, conditionals } = groupChildren(around.target, item);
-  const dependent = Object.entries(recordOrEmpty(parseJsonText(item['dependentSchemas'])));
+  const dependent = Object.entries(recordOrEmpty(parseMarkedJson(item['dependentSchemas'])));
   const conditions = [
     ...conditionals.map((conditional) => ({ conditional, entered })),
     ...dependent.map(([name, schema]) => ({ name, schema, entered })),

@@ -1,4 +1,4 @@
-import { parseJsonText } from '../../common/parseJson.ts';
+import { parseMarkedJson } from '../../common/bson/longNumbers.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { isBlank, isRecord, listOrEmpty, omit, pick, recordOrEmpty, textOf } from '../../model/objects.ts';
 import { groupChildren } from '../jsonSchema/children.ts';
@@ -73,11 +73,11 @@ const pickType = (field: TreeItem): TreeItem => {
 /** Of an object or an array without children. */
 const getGivenContent = (field: TreeItem, sampling: Sampling): unknown => {
   const examples =
-    typeof field['examples'] === 'string' ? [parseJsonText(field['examples'])].flat() : field['examples'];
+    typeof field['examples'] === 'string' ? [parseMarkedJson(field['examples'])].flat() : field['examples'];
   const [entry] = listOrEmpty(field['enum']);
   const given = getGivenValue({ ...field, examples }, sampling) ?? entry;
 
-  return parseJsonText(given ?? (field.properties ? undefined : getSampleSettings(field, sampling)?.sample));
+  return parseMarkedJson(given ?? (field.properties ? undefined : getSampleSettings(field, sampling)?.sample));
 };
 
 const generateRecord = (field: TreeItem, walk: Walk): unknown => {

@@ -1,7 +1,6 @@
 import { encode } from '../../common/bson/encode.ts';
-import { getDigits, markLongNumber } from '../../common/bson/longNumbers.ts';
+import { getDigits, markLongNumber, parseMarkedJson } from '../../common/bson/longNumbers.ts';
 import { markers } from '../../common/bson/markers.ts';
-import { parseJsonText } from '../../common/parseJson.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { SampleSettings } from '../../config/target.ts';
 import { breaksNumberMode } from '../../config/values/checks/numbers.ts';
@@ -173,7 +172,7 @@ const getDefaultData = (field: TreeItem, value: unknown, { target }: Sampling): 
   if (type === 'string') return typeof value === 'number' || typeof value === 'boolean' ? String(value) : value;
   return type === 'boolean' && text !== undefined && /^(?:true|false)$/i.test(text)
     ? /^t/i.test(text)
-    : parseJsonText(value);
+    : parseMarkedJson(value);
 };
 
 /** The database has a kind for each mode. What the mode can't hold gets the kind that can. */

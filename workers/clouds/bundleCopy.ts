@@ -1,5 +1,5 @@
 import { posix } from 'node:path';
-import { printLongNumbers } from '../../common/bson/longNumbers.ts';
+import { printMarkedJson } from '../../common/bson/longNumbers.ts';
 import { withoutEscapes } from '../../common/withoutEscapes.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { bundleSchema } from '../../formats/documents/bundleSchema.ts';
@@ -39,7 +39,7 @@ export const bundleCopy = async ({ target, findNamed, isSchema, ...root }: Bundl
   });
   try {
     const { schema, origins } = await bundleSchema(target, toFile(root), content);
-    return origins.size > 0 ? printLongNumbers(JSON.stringify(schema)) : root.text;
+    return origins.size > 0 ? printMarkedJson(schema) : root.text;
   } catch (error) {
     // It nests too deeply, which the reader says of this file alone.
     if (error instanceof RangeError) return root.text;

@@ -1,4 +1,4 @@
-import { markLongNumbers, printLongNumbers } from '../../common/bson/longNumbers.ts';
+import { markLongNumbers, printMarkedJson } from '../../common/bson/longNumbers.ts';
 import type { Peer } from '../../common/messages/peer.ts';
 import type { FilesToRead } from '../../formats/importing/channels.ts';
 import type { NamedSchema } from '../../formats/reading/reader.ts';
@@ -16,7 +16,7 @@ export const adaptSchema = async (
   const answer = await unlessUndefined(
     createFileApi({ target, application })('adaptJsonSchema', {
       jsonSchemaName: named.name,
-      jsonSchema: printLongNumbers(JSON.stringify(named.schema)),
+      jsonSchema: printMarkedJson(named.schema),
       options: { targetDBVersion: model.dbVersion },
     }),
   );

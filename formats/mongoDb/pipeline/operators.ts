@@ -1,3 +1,4 @@
+import { getDigits } from '../../../common/bson/longNumbers.ts';
 import type { Field } from '../../../model/field.ts';
 import type { Model } from '../../../model/model.ts';
 import { isRecord } from '../../../model/objects.ts';
@@ -17,7 +18,7 @@ export const getResultType = (expression: Stage, readOperand: (operand: unknown)
 const getTypeOfValue = (value: unknown): string => {
   if (value === null || value === undefined) return 'null';
   if (typeof value === 'object') return Array.isArray(value) ? 'array' : 'document';
-  return typeof value === 'number' ? 'numeric' : typeof value;
+  return typeof value === 'number' || getDigits(value) !== undefined ? 'numeric' : typeof value;
 };
 
 const operators = (names: string): readonly string[] => names.split(/\s+/).map((name) => `$${name}`);

@@ -199,3 +199,16 @@ it('stages follow a renamed field of the collection, up to one that gives names 
 
   expect(updateView({ target, model: after, view: after.views![0]! }).pipeline).toBe(JSON.stringify(stages('items')));
 });
+
+it('a long number keeps its digits when a stage follows a renamed field', () => {
+  const textOf = (name: string) => `[{"$match":{"${name}.price":{"$gt":9223372036854775807}}}]`;
+  const before = { ...model, views: [{ ...read([]), pipeline: textOf('lines') }] };
+  const path = ['orders', 'lines'];
+  const after = renameInPipelines(
+    changeField(before, path, (one) => ({ ...one, code: 'items' })),
+    before,
+    path,
+  );
+
+  expect(after.views).toMatchObject([{ pipeline: textOf('items') }]);
+});

@@ -1,3 +1,4 @@
+import { getDigits, printMarkedJson } from '../../../common/bson/longNumbers.ts';
 import { memoize } from '../../../common/memoize.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Field } from '../../../model/field.ts';
@@ -218,7 +219,7 @@ const readMembers = (scope: Scope, entries: Stage): Shape =>
 
 /** A field that nothing but its expression explains keeps that, as `pipeline`. */
 const readExpression = (scope: Scope, name: string, value: unknown): Field => {
-  if (typeof value === 'string') {
+  if (typeof value === 'string' && getDigits(value) === undefined) {
     const linked = value.startsWith('$') ? follow(scope, value) : undefined;
     // Kept bare, these two would be taken for no expression at all, and for one of operators.
     const isMistakable = value === '' || value.trimStart().startsWith('{');
@@ -238,7 +239,7 @@ const readExpression = (scope: Scope, name: string, value: unknown): Field => {
 
   const expression = isRecord(value) ? value : { $literal: value };
   const type = getResultType(expression, (operand) => readExpression(scope, '', operand), scope.model);
-  return { ...getField({ target: scope.target, type, data: { name } }), name, pipeline: JSON.stringify(expression) };
+  return { ...getField({ target: scope.target, type, data: { name } }), name, pipeline: printMarkedJson(expression) };
 };
 
 const follow = (scope: Scope, link: string): Field | undefined => {

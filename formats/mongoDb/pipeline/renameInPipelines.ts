@@ -1,4 +1,4 @@
-import { parseJsonText } from '../../../common/parseJson.ts';
+import { parseMarkedJson, printMarkedJson } from '../../../common/bson/longNumbers.ts';
 import { mapValues } from '../../../common/records.ts';
 import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
@@ -25,8 +25,8 @@ type Rename = (path: string) => string;
 
 const renameInView = (view: View, rename: Rename): View => {
   const stages = parseStages(view.pipeline) ?? [];
-  const pipeline = JSON.stringify(renameInStages(stages, rename));
-  if (pipeline === JSON.stringify(stages)) return view;
+  const pipeline = printMarkedJson(renameInStages(stages, rename));
+  if (pipeline === printMarkedJson(stages)) return view;
 
   // The closing projection is made of the fields, and the computed ones have their expressions with them.
   const [first, ...others] = stages.filter((stage) => !keepsNames(stage));
@@ -38,9 +38,9 @@ const renameInField = (field: Field, rename: Rename): Field => {
   const { pipeline } = field;
   if (typeof pipeline !== 'string') return field;
 
-  const expression = parseJsonText(pipeline);
+  const expression = parseMarkedJson(pipeline);
   const renamed = renameLinks(isRecord(expression) ? expression : pipeline, rename);
-  return { ...field, pipeline: isRecord(renamed) ? JSON.stringify(renamed) : renamed };
+  return { ...field, pipeline: isRecord(renamed) ? printMarkedJson(renamed) : renamed };
 };
 
 /** Up to the first stage that makes documents of its own: the names behind it are those that it gives. */

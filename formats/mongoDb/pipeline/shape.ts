@@ -1,4 +1,4 @@
-import { parseJsonText } from '../../../common/parseJson.ts';
+import { parseMarkedJson } from '../../../common/bson/longNumbers.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
@@ -23,7 +23,7 @@ export interface Surroundings {
 export const parseStages = (pipeline: unknown): readonly Stage[] | undefined => {
   if (!pipeline || (typeof pipeline === 'string' && !pipeline.trim())) return [];
 
-  const stages = [parseJsonText(pipeline)].flat();
+  const stages = [parseMarkedJson(pipeline)].flat();
   return stages.every(isRecord) ? stages : undefined;
 };
 

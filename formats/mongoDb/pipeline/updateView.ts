@@ -1,3 +1,4 @@
+import { printMarkedJson } from '../../../common/bson/longNumbers.ts';
 import { memoize } from '../../../common/memoize.ts';
 import { getViewLevel } from '../../../config/levels/levelConfigs.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
@@ -33,8 +34,8 @@ export const updateView = (request: PipelineOfView): View => {
   if (known?.inputs.every((input, place) => input === inputs[place])) return known.updated;
 
   const stages = writePipeline(request);
-  const pipeline = JSON.stringify(stages);
-  const updated = !stages || pipeline === JSON.stringify(parseStages(view.pipeline)) ? view : { ...view, pipeline };
+  const pipeline = printMarkedJson(stages);
+  const updated = !stages || pipeline === printMarkedJson(parseStages(view.pipeline)) ? view : { ...view, pipeline };
   updates.set(view, { inputs, updated });
   return updated;
 };

@@ -1,4 +1,4 @@
-import { parseJsonText } from '../../../common/parseJson.ts';
+import { parseMarkedJson } from '../../../common/bson/longNumbers.ts';
 import { pickBy } from '../../../common/records.ts';
 import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
@@ -118,7 +118,7 @@ const writeValue = (scope: Scope, field: Field, present: Field | undefined): unk
   const computed = expression && item.find((each) => each['pipeline'] === expression);
   if (expression && present?.['pipeline'] === expression) return 1;
   if (computed) return `$$item.${getSchemaName(computed)}`;
-  if (expression) return [parseJsonText(expression)].find(isRecord) ?? expression;
+  if (expression) return [parseMarkedJson(expression)].find(isRecord) ?? expression;
   if (!refIdPath && properties.length > 0) return writeContainer(scope, field, present);
   // A 1 would show all that a person has just taken out of it.
   if (!refIdPath && getMembers(model, present).length > 0) return { $literal: field.type === 'array' ? [] : {} };

@@ -1,6 +1,6 @@
 import type { TargetConfigs } from '../../../config/target.ts';
 import { gatherCustomProperties } from '../../../modelling/relationships/customProperties.ts';
-import { printLongNumbers } from '../../../common/bson/longNumbers.ts';
+import { printMarkedJson } from '../../../common/bson/longNumbers.ts';
 import { memoize } from '../../../common/memoize.ts';
 import type { LevelConfig } from '../../../config/descriptors/levelConfig.ts';
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
@@ -267,18 +267,13 @@ const schemaTextsOf = memoize((job: ScriptJob) =>
 
     const own = { ...pick(collection, identifyingKeywords), GUID: collection.id, bucketName };
 
-    return printLongNumbers(JSON.stringify({ ...named, ...own }));
+    return printMarkedJson({ ...named, ...own });
   }),
 );
 
 const getDefinitionsText = (job: ScriptJob, definitions: Definitions | undefined): string =>
-  printLongNumbers(
-    JSON.stringify(
-      cleanUpStructuresReferences(
-        job.target,
-        convertDefinitionsToJsonSchema({ ...getSchemaRequest(job), definitions }),
-      ),
-    ),
+  printMarkedJson(
+    cleanUpStructuresReferences(job.target, convertDefinitionsToJsonSchema({ ...getSchemaRequest(job), definitions })),
   );
 
 const getSchemaRequest = ({ target, model, kind }: ScriptJob) =>
