@@ -2,7 +2,7 @@
 // Installs the packages, then hands over to prepare.ts on the Node.js that came with them.
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
@@ -28,8 +28,18 @@ function installPackages() {
   console.log('Installing packages. This takes some minutes, once…');
   const isOffline = !isRegistryThere();
   if (isOffline) console.error("npm's registry can't be reached. Trying with the packages that npm has kept here…");
+  // npm begins by removing all that is there: without a network, an older version could no longer be started either.
+  // Where that was interrupted, they still lie aside.
+  const packages = join(root, 'node_modules');
+  const earlier = join(root, 'build/earlierPackages');
+  if (isOffline && existsSync(packages) && !existsSync(earlier)) renameSync(packages, earlier);
   const scope = isForTests ? '--include=dev' : '--omit=dev';
   const { status } = run(`npm ci ${scope} ${isOffline ? '--offline --loglevel=silent' : '--loglevel=error'}`);
+  if (status !== 0 && existsSync(earlier)) {
+    rmSync(packages, { recursive: true, force: true });
+    renameSync(earlier, packages);
+  }
+  rmSync(earlier, { recursive: true, force: true });
   if (status !== 0) {
     console.error(
       isOffline
