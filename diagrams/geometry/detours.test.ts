@@ -34,6 +34,12 @@ const cases: Readonly<Record<string, Case>> = {
     between: [...wall(300, -150), ...wall(500, 150)],
     expected: '100,50 127,50 127,-64 414,-64 414,164 773,164 773,50 800,50',
   },
+  'leaves a box that has another close below': {
+    ends: [left, 'bottom', square(0, 270), 'top'],
+    path: '50,100 50,270',
+    between: [square(0, 135)],
+    expected: '50,100 50,121 -14,121 -14,249 50,249 50,270',
+  },
   'turns before a box that it can avoid so': {
     ends: [left, 'right', square(600, 300), 'left'],
     path: '100,50 576,50 576,350 600,350',

@@ -152,9 +152,14 @@ const findStreets = (
   { from, to, out, back, boxes, room }: WayRequest,
   canLeave: (point: Point, x: number) => boolean,
 ): Streets => {
+  const findFirstLane = (point: Point, direction: 1 | -1): number => {
+    const usual = point.x + direction * (minSectionLength + room / 2);
+    const isClear = canLeave(point, usual + direction * leastDistance);
+    return isClear ? usual : point.x + direction * minSectionLength;
+  };
   const lanes = new Set([
-    from.x + out * (minSectionLength + room / 2),
-    to.x + back * (minSectionLength + room / 2),
+    findFirstLane(from, out),
+    findFirstLane(to, back),
     ...boxes.flatMap(({ x, width }) => [x - room, x + width + room]),
   ]);
   // Further away stand boxes that nobody has looked at.
