@@ -142,6 +142,7 @@ test.each([
   ['mssql', 'AS CASE WHEN 1 = 1 THEN 1 END + 1 PERSISTED', { expression: 'CASE WHEN 1 = 1 THEN 1 END + 1' }],
   ['mysql', 'int KEY', { primaryKey: true }],
   ['redshift', `int DEFAULT "identity"(108, 0, '5,2'::text)`, { identity: { identitySeed: 5, identityIncrement: 2 } }],
+  ['teradata', 'VARCHAR(5)); ALTER TABLE t ADD a VARCHAR(50), ADD a NOT NULL; --', { length: 50, required: true }],
   ['teradata', 'CLOB(2097088000)', { childType: 'varchar', hasMaxLength: true }],
   ['postgres', 'timestamp with time zone', { childType: 'datetimeoffset' }],
   ['oracle', 'TIMESTAMP (6) WITH TIME ZONE', { childType: 'datetimeoffset' }],

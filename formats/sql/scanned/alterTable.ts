@@ -1,4 +1,4 @@
-import type { DdlProperties } from '../parsedDdl.ts';
+import type { DdlProperties, ParsedRow } from '../parsedDdl.ts';
 import { omit } from '../../../model/objects.ts';
 import type { DdlCommand } from '../commands/commands.ts';
 import type { CommandOf } from '../commands/script.ts';
@@ -47,8 +47,18 @@ const add: Action = (cursor, within) => {
   readExistence(cursor);
   return (cursor.peek()?.items ? cursor.list() : [cursor]).flatMap((member) => {
     const { row, commands } = readElement(member, within);
-    return row ? [{ type: 'addColumn', ...within.table, data: row } as const, ...commands] : commands;
+    return row ? [...addOrChange(row, within), ...commands] : commands;
   });
+};
+
+const addOrChange = (row: ParsedRow, { table, reading }: InTableReading): readonly DdlCommand[] => {
+  const data = omit(row, row.type ? ['name'] : ['name', 'type']);
+  return [
+    { type: 'addColumn', ...table, data: row },
+    ...(reading.dialect.hasChangingAdd
+      ? [{ type: 'modifyColumn', ...table, columnName: row.name, data } as const]
+      : []),
+  ];
 };
 
 const dropColumn: Action = (cursor, { table }) => {

@@ -16,6 +16,8 @@ export interface DdlDialectConfig {
   readonly sessionTableMark?: string;
   /** The words with which an index begins among the columns of a table. */
   readonly indexWords?: readonly string[];
+  /** `ALTER TABLE … ADD` changes a column that the table has. */
+  readonly hasChangingAdd?: boolean;
   /** Whether indexes follow the list of columns. */
   readonly hasTrailingIndexes?: boolean;
   /** Whether the body of a routine follows its options without an AS. */

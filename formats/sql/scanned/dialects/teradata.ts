@@ -10,6 +10,7 @@ export const teradata: DdlDialectConfig = {
   ...standard,
   text: { clientLine: /\.[a-z][^\n]*/iy },
   hasTrailingIndexes: true,
+  hasChangingAdd: true,
   hasBareBodies: true,
   modifiers: {
     ...standard.modifiers,
