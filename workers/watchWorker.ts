@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
+import { realpath } from 'node:fs/promises';
 import { setTimeout } from 'node:timers/promises';
-import { subscribe } from '@parcel/watcher';
+import { subscribe, type SubscribeCallback } from '@parcel/watcher';
 import { serveWorker } from './serveWorker.ts';
 
 /** Folders with all that is below them. The library's own code may fail hard, so it runs here. */
@@ -30,17 +31,16 @@ serveWorker({
  */
 const watch = async (folders: readonly WatchedFolder[], tell: () => void): Promise<void> => {
   let isLost = false;
-  const subscriptions = folders.map(({ folder, ignored }) =>
-    subscribe(
-      folder,
-      (error, events) => {
-        if (error) return;
-        tell();
-        if (!isLost && events.some(({ type, path }) => type === 'delete' && path === folder)) void watchAgain();
-      },
-      { ignore: [...ignored] },
-    ),
-  );
+  const subscriptions = folders.map(async ({ folder, ignored }) => {
+    // A link itself never changes.
+    const place = await realpath(folder);
+    const hear: SubscribeCallback = (error, events) => {
+      if (error) return;
+      tell();
+      if (!isLost && events.some(({ type, path }) => type === 'delete' && path === place)) void watchAgain();
+    };
+    return subscribe(place, hear, { ignore: [...ignored] });
+  });
   const watchAgain = async () => {
     isLost = true;
     for (const subscription of await Promise.allSettled(subscriptions)) {

@@ -413,9 +413,11 @@ test('a remote that can not be reached replaces none', async () => {
 
 test('what a terminal does shows in the window whose repository it is', async () => {
   using shop = createTestRepository({ files: { 'shop.qzv.json': '1', 'old.json': '1' } });
-  // Opened through a link, it is the same.
+  // Opened through a link, it is the same. Some tools also keep git's own folder behind one.
   const repositoryFolderPath = `${shop.folder}-link`;
   symlinkSync(shop.folder, repositoryFolderPath, 'junction');
+  renameSync(join(shop.folder, '.git'), `${shop.folder}.git`);
+  symlinkSync(`${shop.folder}.git`, join(shop.folder, '.git'), 'junction');
   const files: GitFilesUpdate[] = [];
   const statuses: GitStatusUpdate[] = [];
   listen('git:filesChanged', (update) => files.push(update));

@@ -1,4 +1,3 @@
-import { realpath } from 'node:fs/promises';
 import { isDeepStrictEqual } from 'node:util';
 import type { GitFilesUpdate } from '../../common/git/channels.ts';
 import type { LocalRepository, ModelDetectionType, RepositoryFile } from '../../common/git/records.ts';
@@ -150,9 +149,8 @@ const findFolders = async ({ folder, git }: Repository) => {
   // Installed packages alone could be more folders than a system watches.
   const ignoredFolders = splitAtNul(ignored).filter((path) => path.endsWith('/'));
   return [
-    // A link itself never changes.
     {
-      folder: await realpath(folder),
+      folder,
       ignored: [...ignoredOfFiles, ...ignoredFolders.map((path) => path.slice(0, -1))],
     },
     ...[...ownFolders].map((own) => ({ folder: own, ignored: ignoredOfGit })),
