@@ -28,7 +28,7 @@ export const describeFound = (target: TargetConfigs, found: ReadonlyMap<ModelShe
   const lines = foundKinds.map(([sheet, type]) =>
     getText(target, 'EXCEL_IMPORT___LOG_FOUND_ITEM', {
       count: found.get(sheet) ?? 0,
-      type: getText(target, type).toLowerCase(),
+      type: nameKind(target, type).toLowerCase(),
     }),
   );
   return [getText(target, 'EXCEL_IMPORT___LOG_FOUND_ITEMS'), ...lines].join('');
@@ -41,6 +41,10 @@ const foundKinds = [
   ['relationships', 'DOCUMENTATION___RELATIONSHIP'],
   ['diagramViews', 'DOCUMENTATION___ER_DIAGRAM_VIEW'],
 ] as const satisfies readonly (readonly [ModelSheet, TextKey])[];
+
+/** Most targets have no word of their own for views. */
+const nameKind = (target: TargetConfigs, kind: TextKey): string =>
+  getText(target, kind) || getText(target, 'DOCUMENTATION___VIEW_KIND');
 
 /** What a workbook has changed in a model. */
 export const describeChanges = ({ target, before, after, redrawn }: ChangedModel): WorkbookChanges => {
@@ -92,7 +96,7 @@ const describeMembers = ({ target, model, view, before }: ChangedView): readonly
       const key = `EXCEL_IMPORT___LOG_DIAGRAM_VIEW_ENTITY_${shown.has(id) ? 'UPDATED' : 'ADDED'}` as const;
       const names = { diagramName: getObjectName(view), name: getObjectName(object) };
       const diagramViewsLabel = getText(target, 'DOCUMENTATION___ER_DIAGRAM_VIEW');
-      return `\t${getText(target, key, { ...names, diagramViewsLabel, entity: getText(target, kind) })}`;
+      return `\t${getText(target, key, { ...names, diagramViewsLabel, entity: nameKind(target, kind) })}`;
     }),
   );
 };
