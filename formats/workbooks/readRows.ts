@@ -110,6 +110,7 @@ export const createSheetReader = (
   const diagramViews = sheet === 'diagramViews' ? (source.model.diagramViews ?? []) : [];
   const diagramIds = new Map(diagramViews.map(({ name, id }) => [name, id] as const).toReversed());
   const textAt = (cells: CellRow, column: Placed | undefined): string => toText(cells[column?.index ?? -1]).trim();
+  const wasCalled = (id: Id, steps: readonly string[]): boolean => writtenRows.has(markPath(id, steps));
   /** What the cell names was called so when the workbook was written, and is called otherwise now. */
   const isFormerName = (existing: ItemRow | undefined, column: Column, cell: Cell): boolean => {
     if (!existing || cell === null) return false;
@@ -117,7 +118,7 @@ export const createSheetReader = (
     const { path, parentId } = existing.placed ?? {};
     if (column.keyword !== 'name' || !path || !parentId) return false;
     const steps = splitPath(toText(cell));
-    return steps.at(-1) === splitPath(path).at(-1) && writtenRows.has(markPath(parentId, steps.slice(0, -1)));
+    return steps.at(-1) === splitPath(path).at(-1) && wasCalled(parentId, steps.slice(0, -1));
   };
   const readOwner = (cells: CellRow) => {
     const ownerName = textAt(cells, ownerNameColumn) || textAt(cells, ownerIdColumn);
@@ -140,7 +141,7 @@ export const createSheetReader = (
       if (!name || textAt(cells, idColumn)) return undefined;
       if (!attributeSheets.has(sheet)) return findObjectByName(source.model, sheet, { name, container });
       const { ownerName, ownerId } = readOwner(cells);
-      return ownerName && !ownerId ? undefined : findFieldByPath(source, sheet, { path: name, ownerId });
+      return ownerName && !ownerId ? undefined : findFieldByPath(source, sheet, { path: name, ownerId }, wasCalled);
     },
     takeRow: ({ number, cells }, knownId) => {
       const name = textAt(cells, nameColumnOfSheet);

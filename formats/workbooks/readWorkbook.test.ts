@@ -415,11 +415,13 @@ test('a workbook that gave new names can be imported again, though other cells h
     'Collections/Collection name/3': 'customers',
     [`${attributes}/Name/2`]: 'number',
     [`${attributes}/Name/3`]: 'home',
+    [`${attributes}/Name/7`]: 'address.country',
+    [`${attributes}/Entity name/7`]: 'customers',
     'Relationships/Description/2': 'Typed',
   });
   const { writtenRows } = readInformation(book.get(informationSheet) ?? []);
   const { model } = readBook(target, related, book, { writtenRows });
-  expect(listFields(model.collections?.[0]?.properties)).toEqual(['number', ['home', 'street', 'city']]);
+  expect(listFields(model.collections?.[0]?.properties)).toEqual(['number', ['home', 'street', 'city', 'country']]);
 
   const again = readBook(target, model, book, { writtenRows });
   expect([again.faults, again.warnings]).toEqual([[], []]);

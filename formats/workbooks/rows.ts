@@ -16,7 +16,7 @@ import { getShownContent } from '../importing/derivedEntities.ts';
 import { getBoxLook, type BoxLook } from './boxLooks.ts';
 import { writeValue } from './cellText.ts';
 import type { Column } from './columns.ts';
-import { indexPaths, indexPlacedFields, listPlacedFields, type PlacedField } from './fieldPaths.ts';
+import { indexPaths, indexPlacedFields, listPlacedFields, splitPath, type PlacedField } from './fieldPaths.ts';
 import { getObjectNames, type ReferredList } from './objectNames.ts';
 import { withResolvedDefinitions } from './resolveDefinitions.ts';
 import type { Cell, CellRow } from './sheet.ts';
@@ -134,16 +134,23 @@ export const findFieldRow = (
   return placed && { item: placed.field, placed, owner };
 };
 
-/** The field that a row means which only names it. */
+/** The field that a row means which only names it, perhaps below a field that has got another name since. */
 export const findFieldByPath = (
   source: WorkbookSource,
   sheet: ModelSheet,
   { path, ownerId }: { readonly path: string; readonly ownerId: Id | undefined },
+  wasCalled: (id: Id, steps: readonly string[]) => boolean,
 ): Id | undefined => {
   const item = indexById(getFieldOwners(source.model, sheet)).get(ownerId ?? '');
   const owner = sheet === 'definitions' ? findDefinitions(source, ownerId).block : item && showFields(source, item);
   const field = owner && indexPaths(owner).get(path);
-  return field && indexPlacedFields(owner).get(field.id)?.path === path ? field.id : undefined;
+  if (field && indexPlacedFields(owner).get(field.id)?.path === path) return field.id;
+
+  const steps = splitPath(path);
+  const [name = '', around] = [steps.at(-1), steps.slice(0, -1)];
+  const isMeant = ({ path: own, parentId }: PlacedField): boolean =>
+    parentId !== undefined && own.endsWith(name) && splitPath(own).at(-1) === name && wasCalled(parentId, around);
+  return around.length > 0 && owner ? listPlacedFields(owner).find(isMeant)?.field.id : undefined;
 };
 
 /** The objects that the fields of a sheet belong to. */

@@ -17,6 +17,9 @@ interface Entry {
   readonly start: number;
 }
 
+/** Other spreadsheets are such archives, too. */
+export const noWorkbook = 'This is no workbook. Only those that end in .xlsx can be read';
+
 /** Rejects when the file isn't such an archive. */
 export const openZip = async (path: string): Promise<ZipArchive> => {
   const file = await open(path);
@@ -61,7 +64,7 @@ const listEntries = async (file: FileHandle): Promise<readonly Entry[]> => {
     throw createReadFailure(
       start.toString('hex') === lockedMark
         ? 'This workbook has a password, or is an old one (.xls). Save it as .xlsx without a password first'
-        : 'This is no workbook. Only those that end in .xlsx can be read',
+        : noWorkbook,
     );
   }
 

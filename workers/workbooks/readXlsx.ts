@@ -2,7 +2,7 @@ import { SaxesParser } from 'saxes';
 import { createReadFailure } from '../../formats/reading/readFailure.ts';
 import type { Cell, SheetRow } from '../../formats/workbooks/sheet.ts';
 import { isDateFormat, writeDate } from './dateFormats.ts';
-import { openZip, type ZipArchive } from './openZip.ts';
+import { noWorkbook, openZip, type ZipArchive } from './openZip.ts';
 import { unescapeText } from './xml.ts';
 
 export interface XlsxReader {
@@ -78,7 +78,7 @@ const findWorkbook = async (archive: ZipArchive): Promise<string> => {
   const name = archive.names.includes('_rels/.rels')
     ? (await readLinks(archive, '')).byKind.get('officeDocument')
     : undefined;
-  if (!name || !archive.names.includes(name)) throw createReadFailure('This is no workbook');
+  if (!name || !archive.names.includes(name)) throw createReadFailure(noWorkbook);
   return name;
 };
 
