@@ -2,8 +2,15 @@ import type { Rectangle } from '../../model/layout.ts';
 
 const cellSize = 1024;
 
-/** A damaged file may give a box any size. */
+/** A damaged file may put a box anywhere, in any size. */
 const mostSteps = 200;
+const farthest = 1e9;
+
+/** The first and the last cell that a stretch touches, of which each has so much room. */
+export const getCellRange = (from: number, to: number, room: number): readonly [number, number] => {
+  const first = Math.floor(Math.max(-farthest, Math.min(farthest, from)) / room);
+  return [first, Math.max(first, Math.min(first + mostSteps, Math.floor(to / room)))];
+};
 
 /** Finds those that may touch an area, without a look at all of them. */
 export const indexByCell = <Item extends Rectangle>(items: readonly Item[]): ((area: Rectangle) => readonly Item[]) => {
@@ -24,9 +31,8 @@ export const indexByCell = <Item extends Rectangle>(items: readonly Item[]): ((a
 };
 
 const listCells = ({ x, y, width, height }: Rectangle): readonly number[] => {
-  const [left, top] = [Math.floor(x / cellSize), Math.floor(y / cellSize)];
-  const right = Math.min(Math.floor((x + width) / cellSize), left + mostSteps);
-  const bottom = Math.min(Math.floor((y + height) / cellSize), top + mostSteps);
+  const [left, right] = getCellRange(x, x + width, cellSize);
+  const [top, bottom] = getCellRange(y, y + height, cellSize);
   const cells: number[] = [];
   for (let column = left; column <= right; column += 1) {
     for (let row = top; row <= bottom; row += 1) cells.push(column * 2 ** 24 + row);

@@ -1,4 +1,5 @@
 import { memoize } from '../../common/memoize.ts';
+import { getCellRange } from './cells.ts';
 import type { FindBoxes } from './detours.ts';
 import { isSamePoint, minSectionLength, type Path } from './line.ts';
 
@@ -177,10 +178,9 @@ export const indexLanes = (): LaneIndex => {
     for (let index = 0; index < path.length - 1; index += 1) {
       const stretch = getStretch(path, index, rank);
       if (!stretch) continue;
-      const band = Math.floor(stretch.place / bandWidth);
-      const last = Math.floor(stretch.to / bandLength);
-      for (let cell = Math.floor(stretch.from / bandLength); cell <= last; cell += 1)
-        visit(stretch, getKey(stretch.isUpright, band, cell));
+      const [band] = getCellRange(stretch.place, stretch.place, bandWidth);
+      const [first, last] = getCellRange(stretch.from, stretch.to, bandLength);
+      for (let cell = first; cell <= last; cell += 1) visit(stretch, getKey(stretch.isUpright, band, cell));
     }
   };
 
@@ -201,15 +201,15 @@ export const indexLanes = (): LaneIndex => {
     },
     find: ({ isUpright, place, from, to }, reach, isMeant) => {
       const found: Stretch[] = [];
-      const [first, last] = [Math.floor((from - touching) / bandLength), Math.floor((to + touching) / bandLength)];
-      const lastBand = Math.floor((place + reach) / bandWidth);
-      for (let band = Math.floor((place - reach) / bandWidth); band <= lastBand; band += 1) {
+      const [first, last] = getCellRange(from - touching, to + touching, bandLength);
+      const [firstBand, lastBand] = getCellRange(place - reach, place + reach, bandWidth);
+      for (let band = firstBand; band <= lastBand; band += 1) {
         for (let cell = first; cell <= last; cell += 1) {
           for (const other of cells.get(getKey(isUpright, band, cell)) ?? []) {
             const isBeside =
               Math.abs(other.place - place) < reach && other.from < to + touching && other.to > from - touching;
             // A long one stands in several cells.
-            const isFirst = isBeside && cell === Math.max(first, Math.floor(other.from / bandLength));
+            const isFirst = isBeside && cell === Math.max(first, getCellRange(other.from, other.to, bandLength)[0]);
             if (isFirst && (!isMeant || isMeant(other))) found.push(other);
             if (found.length > mostOthers) return found;
           }
