@@ -10,7 +10,7 @@ import {
 } from 'react';
 import { useWindowState, useWindowStore } from '../frame/hooks.tsx';
 import { getRowAt, locateRow, type RowList } from './rows/rowList.ts';
-import { findSelectedRow } from './rowSelection.ts';
+import { findSelectedRow, getSelectedWords, isRowSelected } from './rowSelection.ts';
 import { getCurrentMatch, getFindings } from './shownRows.ts';
 import type { RowWindow } from './useRowWindow.tsx';
 
@@ -57,7 +57,11 @@ export const useCurrentRow = (
   };
   const showSelected = useEffectEvent(() => {
     const [fold] = folds;
-    const shown = findSelectedRow(rows, selection);
+    const current = getRowAt(rows, index);
+    // Whoever adds a row to the selected ones goes on from there.
+    const isAmongSeveral =
+      selection.selectedObjects.length > 1 && current && isRowSelected(current, getSelectedWords(selection));
+    const shown = isAmongSeveral ? index : findSelectedRow(rows, selection);
     const selected = shown < 0 && fold ? locateRow(rows, { key: fold, index }) : shown;
     if (selected < 0) return;
     stayAt(selected);
