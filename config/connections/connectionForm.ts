@@ -25,7 +25,9 @@ export const shouldShowInput = ({ dependency }: ConnectionInput, connection: Con
   !dependency || checkDependency({ condition: dependency, item: connection });
 
 export const shouldDisableInput = ({ disabled = false }: ConnectionInput, connection: ConnectionInfo): boolean =>
-  typeof disabled === 'boolean' ? disabled : checkDependency({ condition: disabled, item: connection });
+  typeof disabled === 'boolean'
+    ? disabled
+    : Object.keys(disabled).length > 0 && checkDependency({ condition: disabled, item: connection });
 
 export const isFileInput = ({ inputType }: ConnectionInput): boolean =>
   inputType === 'file' || inputType === 'certificateFile';
