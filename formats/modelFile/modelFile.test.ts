@@ -211,6 +211,11 @@ describe('a sentence says why a file can’t be opened', () => {
       JSON.stringify({ ...file, collections: [{ collectionName: 'orders', properties: { a: 1 } }] }),
       '“collections/orders/properties” should be a list',
     ],
+    [
+      'names in place of fields',
+      JSON.stringify({ ...file, collections: [{ collectionName: 'orders', properties: ['total'] }] }),
+      '“collections/orders/properties” should be a list of objects',
+    ],
   ])('%s', (_case, text, sentence) => {
     const message = expect.stringContaining(sentence);
     expect(readModelFile(text, builtInRegistry)).toEqual({ kind: 'problem', message });

@@ -113,7 +113,8 @@ const mend = (value: unknown, shape: Shape): unknown => {
   if (!Array.isArray(value)) return undefined;
 
   const entries = value.filter((entry) => entry !== null);
-  if (shape === 'items') return entries.some(Array.isArray) ? undefined : entries.filter(isRecord);
+  if (shape === 'items')
+    return entries.every((entry) => isRecord(entry) || !entry) ? entries.filter(isRecord) : undefined;
   // Scripts number what they make.
   const mended = entries.map((entry) => (Array.isArray(entry) ? entry.map(numberToText) : numberToText(entry)));
   return hasShape(mended, shape) ? mended : undefined;

@@ -23,7 +23,7 @@ export const modelsTexts = {
   MODAL_WINDOW___MODEL_FILE_IS_DAMAGED: 'The model in this file is damaged: “${place}” should be ${shape}, and is not. Correct the file, or open an earlier copy.',
   MODAL_WINDOW___MODEL_FILE_IS_TOO_DEEP: 'The model in this file is damaged: “${place}” is nested hundreds of levels deep. Correct the file, or open an earlier copy.',
   MODAL_WINDOW___MODEL_FILE_IS_UNREADABLE: 'The model in this file is damaged (${reason}). Correct the file, or open an earlier copy.',
-  MODEL_FILE___A_LIST: 'a list',
+  MODEL_FILE___A_LIST: 'a list of objects',
   MODEL_FILE___A_LIST_OF_IDS: 'a list of ids',
   MODEL_FILE___A_TEXT: 'a text',
   MODEL_FILE___AN_OBJECT: 'an object',
