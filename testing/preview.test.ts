@@ -33,7 +33,10 @@ test('a person sees fake data, edits the schema, and is told where a text is wro
   const { click, type, getDocument } = createPerson(driver);
   const read = (text: string) => driver.waitForSelector(`.preview ::-p-text(${text})`);
   const typeOver = async (word: string, text: string) => {
-    const { x, y, width, height } = (await (await read(word))!.boundingBox())!;
+    let box = await (await read(word))!.boundingBox();
+    // The text may just have been written anew.
+    while (!box) box = await (await read(word))!.boundingBox();
+    const { x, y, width, height } = box;
     await driver.mouse.click(x + width / 2, y + height / 2, { count: 2 });
     await type(text);
   };
