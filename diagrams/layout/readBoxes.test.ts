@@ -6,4 +6,5 @@ test('members of the wrong kind get a default, missing ones stay missing, unknow
     { id: 'a', x: 10, y: 5, color: {}, isPined: true },
   ]);
   expect(readBoxes(undefined)).toEqual([]);
+  expect(readBoxes([{ x: '12.3456789012345678901' }])).toEqual([{ x: 12.345678901234567 }]);
 });

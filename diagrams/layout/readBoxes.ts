@@ -1,3 +1,4 @@
+import { isRounded } from '../../common/bson/longNumbers.ts';
 import { isRecord } from '../../model/objects.ts';
 import type { ErdBox } from '../../model/layout.ts';
 
@@ -20,9 +21,11 @@ export const readBoxes = (boxes: unknown): readonly ErdBox[] =>
       Object.fromEntries(Object.entries(box).map(([key, value]) => [key, readMember(key, value)])) as unknown as ErdBox,
   );
 
-const readMember = (key: string, value: unknown): unknown => {
-  if (!Object.hasOwn(defaults, key)) return value;
+const readMember = (key: string, given: unknown): unknown => {
+  if (!Object.hasOwn(defaults, key)) return given;
   const fallback = defaults[key];
+  // A file's reader keeps all digits of a number, as a text. A place has no use for so many.
+  const value = typeof fallback === 'number' && typeof given === 'string' && isRounded(given) ? Number(given) : given;
   const isExpected = typeof value === typeof fallback && value !== null && !Array.isArray(value);
 
   return isExpected && (typeof value !== 'number' || isPossible(key, value)) ? value : fallback;
