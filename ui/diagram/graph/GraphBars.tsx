@@ -9,6 +9,7 @@ import { changeCircleSize, changeNodeColor, toggleNodePin, type Nodes } from '..
 import { ColorPalette } from '../../frame/colors/ColorPalette.tsx';
 import { readColor } from '../../../model/color.ts';
 import { useWindowDispatch, useWindowState, useWording } from '../../frame/hooks.tsx';
+import { isOnlyShown } from '../../frame/readOnlyMode.ts';
 import { Icon, type IconName } from '../../look/Icon.tsx';
 import { ToolButton } from '../../look/ToolButton.tsx';
 import type { Thunk } from '../../store/store.ts';
@@ -34,6 +35,7 @@ export const NodeBar = ({
   const wording = useWording();
   const color = useWindowState((state) => getBoxSettings(state, node.id, diagramId)['color']);
   const getNodes = (isForAll: boolean): Nodes => ({ ids: isForAll ? 'all' : [node.id], diagramId });
+  const isLocked = useWindowState(isOnlyShown);
   const { sizes } = erdConfig.graphDefaultData;
 
   return (
@@ -41,7 +43,7 @@ export const NodeBar = ({
       <ToolButton
         icon="link2"
         text={getText(wording, 'TOOLTIPS___ADD_RELATIONSHIP')}
-        isDisabled={node.category === 'view'}
+        isDisabled={node.category === 'view' || isLocked}
         onPress={onConnect}
       />
       <Choices icon="pipette" text="TOOLTIPS___CHANGE_COLOR" objects="MODAL_WINDOW___CONTAIN_COLLECTIONS">
@@ -102,6 +104,7 @@ export const EdgeBar = ({ graph, diagramId, isOpen, onToggleOpen, edge }: BarPro
   const { id, relationship } = edge;
   const joinsEntities = edge.marks[1] === 'arrow';
   const isLoop = edge.from === edge.to;
+  const isLocked = useWindowState(isOnlyShown);
 
   return (
     <div className="floating graph-bar" role="group" aria-label={edge.name}>
@@ -120,7 +123,7 @@ export const EdgeBar = ({ graph, diagramId, isOpen, onToggleOpen, edge }: BarPro
         <ToolButton
           icon="arrowLeftRight"
           text={getText(wording, 'GRAPH_VIEW___REVERSE_RELATIONSHIP_TOOLTIP')}
-          isDisabled={!joinsEntities}
+          isDisabled={!joinsEntities || isLocked}
           onPress={() => dispatch(reverseRelationship(id))}
         />
       )}

@@ -4,6 +4,7 @@ import { addGraphViewNodeWithRelationship, connectNodes } from '../../editing/gr
 import { moveGraphViewNodes, resizeInGraph, restGraphViewNodes } from '../../editing/graphs/moveNodes.ts';
 import { addToDiagramView } from '../../editing/diagramViews/members.ts';
 import { selectBoxes } from '../../editing/selection/selectObjects.ts';
+import { isOnlyShown } from '../../frame/readOnlyMode.ts';
 import type { WindowStore } from '../../store/store.ts';
 import { createDiagramActions } from '../page/diagramActions.ts';
 import { findDraggedNewObject, findNewMembers } from '../page/dropObjects.ts';
@@ -22,8 +23,8 @@ export const createGraphActions = ({ dispatch, getState }: WindowStore, diagramI
       return getGraphViewSettingsByDiagramId(getState().layout, diagramId).erd;
     },
     onResize: (change) => dispatch(resizeInGraph(change, diagramId)),
-    onConnect: (parentId, childId) => dispatch(connectNodes(parentId, childId)),
-    onAddJoined: (node) => dispatch(addGraphViewNodeWithRelationship(node)),
+    onConnect: (parentId, childId) => !isOnlyShown(getState()) && dispatch(connectNodes(parentId, childId)),
+    onAddJoined: (node) => !isOnlyShown(getState()) && dispatch(addGraphViewNodeWithRelationship(node)),
     onDragFromOutside: ({ x, y, containerId }, isDropped) => {
       const add = findDraggedNewObject(getState(), { x, y }, containerId);
       if (add && isDropped) dispatch(add);

@@ -47,7 +47,8 @@ export const createDiagramActions = ({ dispatch, getState, diagramId, onPickColo
   onConnect: (connection) => !isOnlyShown(getState()) && dispatch(connectFields(connection)),
   canDropField: ({ path, ...place }) =>
     !isOnlyShown(getState()) && findDroppedFields(getState(), getDraggedFields(getState(), path), place) !== undefined,
-  onDropField: ({ path, isCopy, ...place }) => dispatch(dropFields(getDraggedFields(getState(), path), place, isCopy)),
+  onDropField: ({ path, isCopy, ...place }) =>
+    !isOnlyShown(getState()) && dispatch(dropFields(getDraggedFields(getState(), path), place, isCopy)),
   onToggleRow: (key, isExpanded) => dispatch(toggleRow(key, isExpanded)),
   getNameChoices: (target) => getNameChoices(getState(), target),
   onRename: (target, name) => dispatch(renameRow(target, name)),

@@ -11,6 +11,7 @@ import { addFieldOrImport } from '../../browser/menus/importFields.ts';
 import { isGrabbed } from '../../editing/diagramViews/sight.ts';
 import { findTreeInFront } from '../../editing/diagramViews/treeInFront.ts';
 import { useWindowDispatch, useWindowState, useWindowStore, useWording } from '../../frame/hooks.tsx';
+import { isOnlyShown } from '../../frame/readOnlyMode.ts';
 import { getDocument } from '../../store/document.ts';
 import '../page/diagramPage.css';
 import { useSight } from '../page/useSight.tsx';
@@ -103,11 +104,12 @@ const TreeDiagram = ({ tree }: { readonly tree: Tree }) => {
 const EmptyTree = ({ tree }: { readonly tree?: Tree }) => {
   const dispatch = useWindowDispatch();
   const wording = useWording();
+  const isLocked = useWindowState(isOnlyShown);
   const { path, category = 'definitions' } = tree?.root ?? {};
   return (
     <div className="empty-diagram">
       <p>{getText(wording, category === 'definitions' ? 'DEFINITIONS___EMPTY' : 'CENTRAL_PANE___EMPTY_SCHEMA')}</p>
-      {path && (
+      {path && !isLocked && (
         <button type="button" className="button" onClick={() => dispatch(addFieldOrImport({ path, placing: 'add' }))}>
           {findText(wording, 'MAIN_MENU___ADD_ATTRIBUTE')}
         </button>

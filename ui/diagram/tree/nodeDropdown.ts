@@ -9,6 +9,7 @@ import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getTypeList } from '../../../modelling/fieldTypes/typeMenu.ts';
 import { getOfferedNames } from '../../../modelling/names/ownNames.ts';
 import { isInView } from '../../editing/fields/addFieldsToView.ts';
+import { isOnlyShown } from '../../frame/readOnlyMode.ts';
 import type { ShownItem, ShownMenu } from '../../frame/commands/commands.ts';
 import { chooseType } from '../../properties/chooseType.ts';
 import { changeProperty } from '../../properties/editProperty.ts';
@@ -21,6 +22,7 @@ import { getTarget } from '../../store/targets.ts';
 /** What a click on a node's type offers. Nothing for a reference and what it shows: their types are the definition's. */
 export const getNodeDropdown = (state: WindowState, node: TreeNode): ShownMenu => {
   const { item, face, category, path } = node;
+  if (isOnlyShown(state)) return [];
   if (node.isInReference || item.type === 'reference' || isInView(state.mainModel, path)) return [];
   if (isAmongCopies(state.mainModel, path)) return [];
   if (face.shape === 'field') return [getDetails(state, node), ...getTypes(state, node)].filter(hasItems);

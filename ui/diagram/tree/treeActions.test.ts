@@ -8,6 +8,7 @@ import { modelReplaced } from '../../store/mainModel.ts';
 import { createShopStore } from '../../../testing/exampleShop.ts';
 import { moveUpField } from '../../editing/fields/moveFields.ts';
 import { setSelectedObject } from '../../editing/selection/selectObjects.ts';
+import { readOnlyModeChanged } from '../../frame/readOnlyMode.ts';
 import { openTab } from '../../editing/tabs/tabActions.ts';
 import { collapseAllNodeDTD, expandAllNodeDTD, unfoldToSelected } from './collapseNodes.ts';
 import { getNodeDropdown } from './nodeDropdown.ts';
@@ -28,6 +29,19 @@ const openCustomers = () => {
         .join(' '),
   };
 };
+
+test('a version from the history takes no other types or fields', () => {
+  const { dispatch, getState, actions, at } = openCustomers();
+  const canChange = () => [
+    getNodeDropdown(getState(), at('city')).length > 0,
+    actions.canTake(at('customers'), [at('city').path]),
+  ];
+  actions.expandAll();
+  expect(canChange()).toEqual([true, true]);
+
+  dispatch(readOnlyModeChanged('historyMode'));
+  expect(canChange()).toEqual([false, false]);
+});
 
 test('nodes open one level at a time, or all at once; that is no edit, but the file keeps it', () => {
   const { dispatch, getState, actions, at, outline } = openCustomers();

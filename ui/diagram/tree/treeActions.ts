@@ -10,6 +10,7 @@ import { getNameChoices, renameRow, type SelectionMode } from '../../browser/row
 import { dropFieldsInto } from '../../editing/fields/pasteFields.ts';
 import { setSelectedObject, setSelectedObjects } from '../../editing/selection/selectObjects.ts';
 import { contextMenuOpened } from '../../frame/menus/contextMenu.ts';
+import { isOnlyShown } from '../../frame/readOnlyMode.ts';
 import type { Thunk, WindowStore } from '../../store/store.ts';
 import { findDroppedFields } from '../page/dropFields.ts';
 import { expandAllNodeDTD, toggleTreeNode } from './collapseNodes.ts';
@@ -63,6 +64,7 @@ export const createTreeActions = (
       : [];
   },
   canTake: ({ path }, paths) =>
+    !isOnlyShown(getState()) &&
     findDroppedFields(getState(), paths, { targetPath: path, position: 'inside' }) !== undefined,
   drop: (drop) => dispatch(finishDropping(drop)),
 });
