@@ -1,6 +1,6 @@
 import { findNames } from '../expressions.ts';
 import { isActive } from '../lists.ts';
-import type { Change, DdlJob, Table } from '../provider.ts';
+import type { Change, Constraint, DdlJob, Demand, Index, Key, Table } from '../provider.ts';
 
 /** A key, a check or an index: what a table has besides its columns, and what holds on to some of them. */
 export interface Held {
@@ -19,66 +19,78 @@ export interface Held {
   readonly add: Change;
 }
 
-export const listHeld = (job: DdlJob, table: Table): readonly Held[] => {
-  const { provider } = job;
-  const constraints = [
-    ...table.keys.map((key) => ({
+export const listHeld = (job: DdlJob, table: Table): readonly Held[] => [
+  ...table.keys.map((key) => {
+    const columns = key.parts.map(({ name }) => name);
+    const keys = key.parts.filter(isActive).map(({ name }) => name);
+    return holdConstraint(job, table, {
       kind: key.keyType,
-      columns: key.parts.map(({ name }) => name),
-      constraint: provider.createKeyConstraint(key, table),
-      demand: {
-        kind: 'key' as const,
-        tableId: table.id,
-        name: key.name,
-        columns: key.parts.filter(isActive).map(({ name }) => name),
-      },
-    })),
-    ...table.checks.map((check) => ({
-      kind: 'CHECK' as const,
+      constraint: job.provider.createKeyConstraint(key, table),
+      columns,
+      demand: { kind: 'key', tableId: table.id, name: key.name, columns: keys },
+    });
+  }),
+  ...table.checks.map((check) =>
+    holdConstraint(job, table, {
+      kind: 'CHECK',
+      constraint: job.provider.createCheckConstraint(check, table),
       columns: [...findNames(check.expression)],
-      constraint: provider.createCheckConstraint(check, table),
-      demand: { kind: 'check' as const, tableId: table.id, name: check.name, expression: check.expression },
-    })),
-  ].map(({ kind, columns, constraint, demand }): Held => {
-    const { name, statement, isActivated } = constraint;
-    return {
-      name,
+      demand: { kind: 'check', tableId: table.id, name: check.name, expression: check.expression },
+    }),
+  ),
+  ...table.indexes.map((index) => holdIndex(job, table, index)).filter(({ statement }) => statement !== ''),
+];
+
+interface HeldConstraint {
+  readonly kind: Key['keyType'] | 'CHECK';
+  readonly constraint: Constraint;
+  readonly columns: readonly string[];
+  readonly demand: Demand;
+}
+
+const holdConstraint = (
+  { provider }: DdlJob,
+  table: Table,
+  { kind, constraint, columns, demand }: HeldConstraint,
+): Held => {
+  const { name, statement, isActivated } = constraint;
+  return {
+    name,
+    statement,
+    isActivated,
+    isPrimaryKey: kind === 'PRIMARY KEY',
+    columns: inSmallLetters(columns),
+    named: kind === 'CHECK' ? columns : [],
+    drop: provider.dropConstraint({ kind, name, columns, isActivated }, table),
+    add: {
+      statement: provider.addConstraint(constraint, table),
+      isActivated: isActivated && table.isActivated,
+      demand,
+    },
+  };
+};
+
+const holdIndex = ({ provider }: DdlJob, table: Table, index: Index): Held => {
+  const statement = provider.createIndex(index, table);
+  const columns = [...index.keys, ...index.include].map(({ name }) => name);
+  const named = [...findNames(index.filterExpression)];
+  const isUnique = index.properties['uniqueIndx'] === true && named.length === 0;
+  const keys = index.keys.filter(isActive).map(({ name }) => name);
+  return {
+    name: index.name,
+    statement,
+    isActivated: index.isActivated,
+    isPrimaryKey: false,
+    // Only one that holds all columns names none.
+    columns: inSmallLetters([...(columns.length > 0 ? columns : table.columns.map(({ name }) => name)), ...named]),
+    named,
+    drop: provider.dropIndex(index, table),
+    add: {
       statement,
-      isActivated,
-      isPrimaryKey: kind === 'PRIMARY KEY',
-      columns: inSmallLetters(columns),
-      named: kind === 'CHECK' ? columns : [],
-      drop: provider.dropConstraint({ kind, name, columns, isActivated }, table),
-      add: {
-        statement: provider.addConstraint(constraint, table),
-        isActivated: isActivated && table.isActivated,
-        demand,
-      },
-    };
-  });
-  const indexes = table.indexes.map((index): Held => {
-    const statement = provider.createIndex(index, table);
-    const columns = [...index.keys, ...index.include].map(({ name }) => name);
-    const named = [...findNames(index.filterExpression)];
-    const isUnique = index.properties['uniqueIndx'] === true && named.length === 0;
-    const keys = index.keys.filter(isActive).map(({ name }) => name);
-    return {
-      name: index.name,
-      statement,
-      isActivated: index.isActivated,
-      isPrimaryKey: false,
-      // Only one that holds all columns names none.
-      columns: inSmallLetters([...(columns.length > 0 ? columns : table.columns.map(({ name }) => name)), ...named]),
-      named,
-      drop: provider.dropIndex(index, table),
-      add: {
-        statement,
-        isActivated: index.isActivated && table.isActivated,
-        ...(isUnique && { demand: { kind: 'key', tableId: table.id, name: index.name, columns: keys } }),
-      },
-    };
-  });
-  return [...constraints, ...indexes.filter(({ statement }) => statement !== '')];
+      isActivated: index.isActivated && table.isActivated,
+      ...(isUnique && { demand: { kind: 'key', tableId: table.id, name: index.name, columns: keys } }),
+    },
+  };
 };
 
 const inSmallLetters = (names: readonly string[]): readonly string[] => names.map((name) => name.toLowerCase());
