@@ -9,6 +9,7 @@ import { performActionChain, performSteps, runStep, type ChainStep } from './act
 import { findReferences, getBranches, nameForMerge } from './branches.ts';
 import {
   checkIgnoredFilesStay,
+  checkNothingIsInConflict,
   checkNothingIsLeftBehind,
   checkNothingIsStopped,
   checkOnlyNamedFilesGo,
@@ -141,7 +142,7 @@ interface NamedMerge {
 }
 
 const mergeReference = async (repository: Repository, { step, name, reference }: NamedMerge) => {
-  await checkNothingIsStopped(repository);
+  await checkNothingIsInConflict(repository);
   const meant = await nameForMerge(repository, reference);
   const commands = step.commands.map(({ args }) => ({ args: args.map((word) => (word === name ? meant : word)) }));
   return runMerge(repository, { ...step, commands });
@@ -202,7 +203,7 @@ export const applyStash = async (
 ): Promise<ChainAnswer> => {
   const ref = await findStashReference(repository, stash);
   const apply = async (step: GitStep) => {
-    await checkNothingIsStopped(repository);
+    await checkNothingIsInConflict(repository);
     const paths = await checkStashedFilesFit(repository, ref);
     const models = await stopAtModels(repository, 'Stashed changes');
     try {

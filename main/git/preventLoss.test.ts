@@ -68,6 +68,8 @@ test('conflicts of a terminal are not taken for those of what comes next', async
   const second = stash({ 'other.json': 'second' });
   shop.commit('Since', { 'shop.json': 'since', 'other.json': 'since' });
   expect(() => shop.git('stash', 'apply', 'stash@{0}')).toThrow();
+  // They go along to a new branch.
+  await request('git:checkoutBranch', { repositoryFolderPath, branchName: 'aside', createBranch: true });
   const refused = { error: { message: expect.stringContaining('still in conflict') } };
   expect(await request('git:mergeBranch', { repositoryFolderPath, sourceBranch: 'main' })).toMatchObject(refused);
   const apply = () => request('git:applyStash', { repositoryFolderPath, stash: first, shouldPopStash: true });

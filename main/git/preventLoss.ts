@@ -17,13 +17,15 @@ export const checkNothingIsLeftBehind = async ({ git }: Repository): Promise<voi
   throw refuse(`${count} commit(s) made here are on no branch, and would be lost. Please create a branch here first.`);
 };
 
-/**
- * Going to another branch, a new one too, forgets that the next commit would have been a merge. And conflicts that are
- * there already, also those of a stash, would be taken for those of a merge that git then refuses.
- */
+/** Going to another branch, a new one too, forgets that the next commit would have been a merge. */
 export const checkNothingIsStopped = async (repository: Repository): Promise<void> => {
   const operation = await findStoppedOperation(repository);
   if (operation) throw refuse(`${operationNames[operation]} is not finished. Please finish or undo it first.`);
+};
+
+/** Git would refuse to bring anything more, and the conflicts that are there would be taken for those of that. */
+export const checkNothingIsInConflict = async (repository: Repository): Promise<void> => {
+  await checkNothingIsStopped(repository);
   if ((await repository.git(['ls-files', '--unmerged'])) === '') return;
   throw refuse('Some files are still in conflict. Please solve these conflicts first.');
 };
