@@ -53,10 +53,12 @@ const normalize = (text: string): string | undefined => {
   const [whole, sign = '', integer = '', fraction = '', exponent = '0'] = numberShape.exec(text) ?? [];
   if (whole === undefined) return undefined;
   const digits = integer + fraction;
-  const significant = digits.replace(/0+$/, '');
-  const power = Number(exponent) - fraction.length + digits.length - significant.length;
+  // A pattern for the zeros at the end would look at those of a stranger's endless number again and again.
+  let end = digits.length;
+  while (digits[end - 1] === '0') end -= 1;
+  const power = Number(exponent) - fraction.length + digits.length - end;
 
-  return significant && `${sign}${significant.replace(/^0+/, '')}e${power}`;
+  return end === 0 ? '' : `${sign}${digits.slice(0, end).replace(/^0+/, '')}e${power}`;
 };
 
 const numberShape = /^(-?)(0|[1-9]\d*)(?:\.(\d+))?(?:[eE]([+-]?\d+))?$/;
@@ -76,8 +78,11 @@ export const markLongScalar = (
   if (marked) scalar.value = place === 'key' ? scalar.source : marked;
 };
 
-export const getDigits = (value: unknown): string | undefined =>
-  typeof value === 'string' && value.startsWith(mark) ? value.slice(mark.length) : undefined;
+/** Scripts print them as they are, so a text that only begins with the mark has none. */
+export const getDigits = (value: unknown): string | undefined => {
+  const digits = typeof value === 'string' && value.startsWith(mark) ? value.slice(mark.length) : '';
+  return numberShape.test(digits) ? digits : undefined;
+};
 
 /** What a schema says, as a model holds it. */
 export const unmarkLongNumbers = (value: unknown): unknown => {

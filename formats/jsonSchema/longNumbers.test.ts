@@ -14,6 +14,7 @@ import type { JsonSchema } from './jsonSchema.ts';
 import { parseText } from './parseText.ts';
 import { toJsonText, toPlainJsonText, toYaml } from './texts.ts';
 import { convertJsonSchemaToCollection } from './readSchema.ts';
+import { print } from '../writing/javaScript.ts';
 import { convertCollectionToJsonSchema } from './writeSchema.ts';
 
 const most = '9223372036854775807';
@@ -88,4 +89,9 @@ test('a 64-bit integer of a database keeps its digits in plain documents', async
   const document = { count: `$__int64_${most}` };
   expect(toPlainJsonText(document)).toBe(`{\n    "count": ${most}\n}`);
   expect(await toYaml(document)).toBe(`count: ${most}\n`);
+});
+
+test('a text that only looks like a marked number is a text in scripts', () => {
+  const text = '$__number_1); drop(';
+  expect(print([text, '$__number_12'])).toBe(`[\n    ${JSON.stringify(text)},\n    12\n]`);
 });
