@@ -3,6 +3,7 @@ import { isCancellation } from '../../common/cancellation.ts';
 import type {} from '../../common/channels/scripts.ts';
 import { packTexts } from '../../common/messages/packedTexts.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
+import { getApplicationInformation } from '../../config/plugins/applicationInformation.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { getWriterKey } from '../../formats/scripts/kinds.ts';
 import type { ScriptOptions } from '../../formats/writing/writer.ts';
@@ -59,7 +60,8 @@ export const runScripts = <Result>(
         callPlugin: (method, data) => {
           signal.throwIfAborted();
           hasProcess = true;
-          return main.request('scripts:callPlugin', { runId, pluginPath, method, data: packTexts(data) });
+          const whole = { ...getApplicationInformation(request.target, start.version), ...(data as object) };
+          return main.request('scripts:callPlugin', { runId, pluginPath, method, data: packTexts(whole) });
         },
       });
     } catch (error) {

@@ -24,7 +24,8 @@ const pluginCode = `
     setInterval(() => {}, 1000);
   };
   exports.generateContainerScript = (data) => { throw new Error('No way to write ' + data.containerData[0].name); };
-  exports.generateScript = (data, logger, callback) => callback(null, 'script of ' + data.entityData[0].collectionName);`;
+  exports.generateScript = (data, logger, callback) => callback(null,
+    'script of ' + data.entityData[0].collectionName + ' for plugin ' + data.pluginVersion);`;
 
 beforeAll(async () => {
   for (const name of ['HOME', 'USERPROFILE']) vi.stubEnv(name, home);
@@ -125,7 +126,7 @@ test('the panel gives up a script that is no longer wanted, tells of a failure, 
   await page.waitForSelector('.script-panel', { hidden: true });
   await person.click('Target Script');
   await choose('Script format', 'queries');
-  await expect.poll(readPanel).toContain('script of orders');
+  await expect.poll(readPanel).toContain('script of orders for plugin 1.2.0');
 
   await page.locator('.properties input').fill('bills');
   await person.press('Enter');

@@ -5,6 +5,7 @@ import type { LogKind } from '../../common/channels/log.ts';
 import type { Peer } from '../../common/messages/peer.ts';
 import { errorFromPlain, toPlainError } from '../../common/messages/plainError.ts';
 import { getDatabaseConfig, listReConfigs, type ReConfig } from '../../config/connections/reverseEngineering.ts';
+import { getApplicationInformation } from '../../config/plugins/applicationInformation.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { DatabaseProgress, ServiceContext } from '../../formats/databases/service.ts';
 import { getFirstRow, isRecord, textOf } from '../../model/objects.ts';
@@ -103,14 +104,10 @@ const convertErrorObject = (thrown: unknown): Error => {
   return errorFromPlain({ ...said, message: textOf(said['errmsg']) || said.message || 'Reverse engineering error' });
 };
 
-export const describeApplication = ({ target, plugin }: TargetConfigs) => ({
-  target: target.link,
-  appTarget: target.link,
-  pluginPath: target.pluginPath,
-  appVersion: (createRequire(import.meta.url)('../../package.json') as { readonly version: string }).version,
-  pluginVersion: plugin?.version,
-  tempFolder: tmpdir(),
-});
+export const describeApplication = (target: TargetConfigs) => {
+  const { version } = createRequire(import.meta.url)('../../package.json') as { readonly version: string };
+  return { ...getApplicationInformation(target, version), tempFolder: tmpdir() };
+};
 
 /** For a method that a plugin may go without. */
 export const unlessUndefined = <Result>(answer: Promise<Result>): Promise<Result | undefined> =>
