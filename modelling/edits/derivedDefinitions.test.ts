@@ -33,4 +33,5 @@ test('a field renamed in one reference keeps what the model has changed in its d
   });
   const renamed = change(described, home, { name: 'road' });
   expect(getChildren(renamed, home)).toMatchObject([{ name: 'road', description: 'Where' }]);
+  expect(change(renamed, home, { name: 'street' }).collections).toEqual(model.collections);
 });

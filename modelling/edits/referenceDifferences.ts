@@ -1,3 +1,4 @@
+import { isEqual } from '../../common/records.ts';
 import type { Field, ReferenceDiff, ReferenceDiffEntry, TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -48,7 +49,9 @@ export const changeInReference = <Reference extends TreeItem>(
         ? root.definitions
         : findFieldById(root, parentId);
   // The first difference of its own takes the place of those that the model has for the definition wherever it is used.
-  const difference = reference.referenceDiff ?? getModelDefinitionReferenceDiff(model, definition) ?? {};
+  const isModelDefinition = indexById(model.definitions?.properties).has(reference.id);
+  const shared = isModelDefinition ? undefined : getModelDefinitionReferenceDiff(model, definition);
+  const difference = reference.referenceDiff ?? shared ?? {};
   const parent = findParent(resolveDiffOfTree(definition, difference));
   const changed = parent && changeParent(parent);
   if (!changed || changed === parent) return reference;
@@ -58,7 +61,8 @@ export const changeInReference = <Reference extends TreeItem>(
   const properties = compareChildren(changed.properties, original?.properties);
   const update = <Entry extends ReferenceDiff>(entry: Entry): Entry => ({ ...entry, properties });
   const referenceDiff = updateReferenceDiffByPath({ difference, path: fieldPath, definition, update });
-  return filterRedundantReferenceDiff({ ...reference, referenceDiff });
+  const result = filterRedundantReferenceDiff({ ...reference, referenceDiff });
+  return shared && isEqual(result.referenceDiff, shared) ? omit(result, ['referenceDiff']) : result;
 };
 
 const findAtPath = (root: TreeItem, path: IdPath): TreeItem | undefined =>
