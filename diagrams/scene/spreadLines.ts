@@ -11,8 +11,8 @@ import {
   leadBesideOthers,
   type Stretch,
 } from '../geometry/lanes.ts';
-import { hasSamePoints } from '../geometry/line.ts';
-import { enlarge, getBoundaries, intersects } from '../geometry/rectangles.ts';
+import { hasSamePoints, type Path } from '../geometry/line.ts';
+import { enlarge, getBoundaries, getPointBoundaries, intersects } from '../geometry/rectangles.ts';
 import type { SceneLine } from './sceneItems.ts';
 import { hasOwnRoute } from './sceneLines.ts';
 
@@ -46,8 +46,7 @@ export const spreadLines = (lines: Lines, { findBoxes, before }: SpreadRequest):
   const alignment = alignLines(lines, usualBefore);
   const { getFormerPlace, gone } = alignment;
   const { index, ranks } = takeLanes(before.lines, lines, alignment);
-  const changes = indexLanes();
-  const isTouched = createTouchFinder(changes, before.changedAreas);
+  const changes = gatherChanges(before.changedAreas);
   const replace = (former: SceneLine | undefined, now: SceneLine | undefined, rank: number): void => {
     if (former === now) return;
     for (const line of [former, now]) if (line) changes.add(line.path);
@@ -67,7 +66,7 @@ export const spreadLines = (lines: Lines, { findBoxes, before }: SpreadRequest):
     if (!canGiveWay(line)) return line;
     const formerPlace = getFormerPlace(place);
     const former = before.lines[formerPlace];
-    const isKept = usualBefore[formerPlace] === line && !getInnerStretches(line.path).some(isTouched);
+    const isKept = usualBefore[formerPlace] === line && !changes.isNear(line.path);
     if (former && isKept) return former;
 
     const rank = ranks[place] ?? 0;
@@ -128,25 +127,44 @@ const lead = (line: SceneLine, findBeside: FindBeside, findBoxes: FindBoxes): Sc
   return led;
 };
 
-/** Whether anything has changed that a line gives way to. */
-const createTouchFinder = (changes: LaneIndex, areas: readonly Rectangle[]): ((stretch: Stretch) => boolean) => {
+interface Changes {
+  readonly add: (path: Path) => void;
+  /** Whether anything has changed that a line gives way to. */
+  readonly isNear: (path: Path) => boolean;
+}
+
+const gatherChanges = (areas: readonly Rectangle[]): Changes => {
   const findAreas = indexByCell(areas);
-  const allAreas = getBoundaries(areas);
-  return (stretch) => {
+  const lanes = indexLanes();
+  let all = getBoundaries(areas);
+  const isBeside = (stretch: Stretch): boolean => {
     const { isUpright, place, from, to } = stretch;
     // Its length depends on where the sections beside it go.
-    if (changes.find({ ...stretch, from: from - laneReach, to: to + laneReach }, laneReach).length > 0) return true;
-    const area = isUpright
-      ? { x: place, y: from, width: 0, height: to - from }
-      : { x: from, y: place, width: to - from, height: 0 };
-    const near = enlarge(area, 2 * laneReach);
-    return (
-      allAreas !== undefined &&
-      intersects(allAreas, near) &&
-      findAreas(near).some((changed) => intersects(changed, near))
+    if (lanes.find({ ...stretch, from: from - laneReach, to: to + laneReach }, laneReach).length > 0) return true;
+    const near = enlarge(
+      isUpright
+        ? { x: place, y: from, width: 0, height: to - from }
+        : { x: from, y: place, width: to - from, height: 0 },
+      2 * laneReach,
     );
+    return findAreas(near).some((changed) => intersects(changed, near));
+  };
+
+  return {
+    add: (path) => {
+      lanes.add(path);
+      all = getBoundaries([all, getPathArea(path)].filter((area) => area !== undefined));
+    },
+    isNear: (path) => {
+      const area = getPathArea(path);
+      // Most lines run far from it all.
+      if (!all || !area || !intersects(area, enlarge(all, 2 * laneReach))) return false;
+      return getInnerStretches(path).some(isBeside);
+    },
   };
 };
+
+const getPathArea = memoize((path: Path) => getPointBoundaries(path));
 
 interface Alignment {
   /** -1 for a new line. */
