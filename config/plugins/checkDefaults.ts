@@ -1,5 +1,5 @@
 import { assertNever } from '../../common/assertNever.ts';
-import { isRecord } from '../../model/objects.ts';
+import { isRecord, listRows } from '../../model/objects.ts';
 import { getValueKind } from '../types/jsonSchema/jsonSchemaProps.ts';
 import type { Fault } from './findFaults.ts';
 import { renameKeys } from './pluginDescriptors.ts';
@@ -35,11 +35,16 @@ const listProperties = ({ structure }: Tab): readonly PluginDescriptor[] => {
 /** What is empty presets nothing. Most inputs that store texts take whatever their options or their editor give. */
 export const fitsInput = (descriptor: PluginDescriptor, value: unknown): boolean => {
   if (!value) return true;
+  // One that depends on the item is written as its possible values, with a condition each.
+  if (isRecord(value) && Array.isArray(value['dependencies'])) {
+    return listRows(value['dependencies']).every((each) => fitsInput(descriptor, each['value']));
+  }
   const property = renameKeys(descriptor);
   const kind = getValueKind(property);
   switch (kind) {
     case 'array':
-      return Array.isArray(value);
+      // A record of its own is what each added row begins with.
+      return Array.isArray(value) || (property.fieldType === 'group' && isRecord(value));
     case 'object':
       return isRecord(value);
     case 'boolean':

@@ -54,7 +54,9 @@ test('a default that no input can show is told with its line, and an empty condi
     checkPluginTree(readPluginTree(files), files);
   };
 
-  for (const fitting of ['id', [{ name: 'id' }], '', null]) check(fitting);
+  const dependent = { dependencies: [{ dependency: { key: 'kind', value: 'one' }, value: 'id' }], defaultValue: [] };
+  for (const fitting of ['id', [{ name: 'id' }], { name: 'id' }, '', null, dependent]) check(fitting);
+  rows.propertyType = 'checkbox';
   expect(() => check({ name: 'id' })).toThrow(
     '"collection": "keys" doesn’t fit the kind of the property.\nFile: properties_pane/defaultData.json:9',
   );
