@@ -20,11 +20,12 @@ import { getRelationship } from '../../modelling/items/newRelationships.ts';
 import { generateReferenceDiff } from '../../modelling/references/generateDiff.ts';
 import { hasRelationshipLevels } from '../../modelling/relationships/rules.ts';
 import { getShownContent } from '../importing/derivedEntities.ts';
-import { applyCells, findObject, noName, withoutRepetitions, type Applying } from './applying.ts';
+import { applyCells, explainMissing, findObject, noName, withoutRepetitions, type Applying } from './applying.ts';
 import { applyDiagramViews } from './applyDiagramViews.ts';
 import { applyFieldRows } from './applyFields.ts';
 import { getAllColumns } from './columns.ts';
 import { bringFields, moveFields } from './moveRows.ts';
+import { listOwners } from './owners.ts';
 import { placeEntities } from './placeEntities.ts';
 import { isAsWritten, type ReadCell, type ReadRow, type SheetReader } from './readRows.ts';
 import { getFieldOwners, relationshipEnds, writeRow, type WorkbookSource } from './rows.ts';
@@ -216,13 +217,13 @@ const fieldKeywords: ReadonlySet<string> = new Set(['parentField', 'childField']
 const endKeywords: ReadonlySet<string> = new Set(['parentCollection', 'childCollection']);
 
 /** By the id of the object that it belongs to. A row of none is wrong. */
-const groupByOwner = ({ applying, reader, rows }: SheetStep): ReadonlyMap<Id, readonly ReadRow[]> => {
+const groupByOwner = ({ applying, model, reader, rows }: SheetStep): ReadonlyMap<Id, readonly ReadRow[]> => {
   const groups = Map.groupBy(rows, ({ ownerId }) => ownerId ?? '');
   for (const row of groups.get('') ?? []) {
     const place = reader.locate(row, reader.findColumn('entityName') ?? reader.findColumn('entityId'));
     applying.faults.push({
       place,
-      message: getText(applying.target, 'WORKBOOKS___NO_SUCH_OBJECT', { name: row.ownerName }),
+      message: explainMissing({ applying, model }, listOwners(reader.sheet), row.ownerName),
     });
   }
   return groups;

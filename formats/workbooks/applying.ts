@@ -147,7 +147,7 @@ const findReferred = ({ applying, model, column, cell, item }: Referring): unkno
   if (!list) return undefined;
   const find = (name: unknown): Id => {
     const id = findObject({ applying, model }, [list], String(name));
-    if (!id) throw new WrongCell(getText(applying.target, 'WORKBOOKS___NO_SUCH_OBJECT', { name: String(name) }));
+    if (!id) throw new WrongCell(explainMissing({ applying, model }, [list], String(name)));
     return id;
   };
   const isList = column.descriptors.some(({ fieldType }) => fieldType === 'multiselect');
@@ -170,6 +170,16 @@ export const findObject = (
       [],
   );
   return found ?? lists.flatMap((list) => findByFormerName(applying, list, name) ?? [])[0];
+};
+
+/** Why a name tells no object. */
+export const explainMissing = (
+  { applying: { target }, model }: Pick<Referring, 'applying' | 'model'>,
+  lists: readonly ReferredList[],
+  name: string,
+): string => {
+  const isShared = lists.some((list) => getObjectNames(model, list).shared.has(name));
+  return getText(target, isShared ? 'WORKBOOKS___SEVERAL_OBJECTS' : 'WORKBOOKS___NO_SUCH_OBJECT', { name });
 };
 
 /** It was renamed in this very workbook, or since then. Other rows still call it so. Looks at all objects of the list. */

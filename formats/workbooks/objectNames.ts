@@ -16,6 +16,8 @@ export interface ObjectNames {
   readonly byId: ReadonlyMap<Id, string>;
   /** By all that tells one of them: its name, that behind its container's, its technical name, its id. */
   readonly ids: ReadonlyMap<string, Id>;
+  /** Names that several of them have. */
+  readonly shared: ReadonlySet<string>;
 }
 
 export type ReferredList = 'buckets' | 'collections' | 'views' | 'relationships';
@@ -45,12 +47,14 @@ const nameObjects = (items: readonly NamedObject[], containers: readonly Contain
   };
   const waysToName = [getName, fullNameOf, (item: NamedObject) => textOrEmpty(item.code)];
   const ids = new Map<string, Id>(items.map(({ id }) => [id, id]));
+  const shared = new Set<string>();
   const [isOnlyName, isOnlyFullName] = waysToName.map((nameOf) => {
     const counts = new Map<string, number>();
     for (const item of items) counts.set(nameOf(item), (counts.get(nameOf(item)) ?? 0) + 1);
     for (const item of items) {
       const name = nameOf(item);
       if (name && counts.get(name) === 1 && !ids.has(name)) ids.set(name, item.id);
+      else if (name && counts.get(name) !== 1) shared.add(name);
     }
     return (item: NamedObject) => ids.get(nameOf(item)) === item.id;
   });
@@ -59,5 +63,5 @@ const nameObjects = (items: readonly NamedObject[], containers: readonly Contain
     if (isOnlyName?.(item)) return getName(item);
     return isOnlyFullName?.(item) ? fullNameOf(item) : item.id;
   };
-  return { byId: new Map(items.map((item) => [item.id, choose(item)])), ids };
+  return { byId: new Map(items.map((item) => [item.id, choose(item)])), ids, shared };
 };

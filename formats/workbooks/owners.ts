@@ -56,7 +56,7 @@ export const createOwnerFinder = (applying: Applying): OwnerFinder => {
   };
 };
 
-const listOwners = (sheet: ModelSheet): readonly ReferredList[] => ownerLists[sheet] ?? ['collections'];
+export const listOwners = (sheet: ModelSheet): readonly ReferredList[] => ownerLists[sheet] ?? ['collections'];
 
 /** To what the rows of a sheet may belong. */
 const ownerLists: Readonly<Partial<Record<ModelSheet, readonly ReferredList[]>>> = {

@@ -580,7 +580,7 @@ test('a field that a person adds goes to no entity by a name that several have',
     [`${attributes}/Entity name/2`]: 'orders',
   });
   expect(readBook(target, twins, book).faults.map(describeCell)).toEqual([
-    expect.stringMatching(/row 2, column "Entity name".*"orders"/),
+    expect.stringMatching(/row 2, column "Entity name".*several are called "orders"/),
   ]);
 });
 
