@@ -88,8 +88,8 @@ test.each([
   [
     'columns change their names',
     'postgres',
-    'CREATE TABLE t (a int); ALTER TABLE t RENAME a TO b; CREATE VIEW v AS SELECT b FROM t;',
-    ['public.t(b)', 'public.v(b>0)'],
+    'CREATE TABLE t (a int); CREATE VIEW w AS SELECT a FROM t; ALTER TABLE t RENAME a TO b; CREATE VIEW v AS SELECT b FROM t;',
+    ['public.t(b)', 'public.w(a>0)', 'public.v(b>0)'],
   ],
   [
     'a comment stands in a query',

@@ -2,6 +2,7 @@ import type { ParsedDdl } from '../parsedDdl.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Definition } from '../../../model/field.ts';
+import type { Id } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import type { View } from '../../../model/view.ts';
 import type { ModelParts, ReadWarning } from '../../reading/reader.ts';
@@ -23,6 +24,8 @@ export interface Conversion extends ConversionRequest {
   readonly entities: NamedObjects<Entity>;
   /** By names that they had earlier in the script. */
   readonly renamedEntities: NamedObjects<Entity>;
+  /** The names that columns had earlier in the script, by the ids of their fields. */
+  readonly formerNames: Map<Id, readonly string[]>;
   readonly knownEntities: NamedObjects<Entity>;
   readonly views: NamedObjects<View>;
   readonly knownViews: NamedObjects<View>;
@@ -42,6 +45,7 @@ export const beginConversion = (request: ConversionRequest, known = nameKnownObj
     ...request,
     entities: new NamedObjects(),
     renamedEntities: new NamedObjects(),
+    formerNames: new Map(),
     ...known,
     views: new NamedObjects(),
     types: new Map(types.map((type) => [type.name?.toLowerCase() ?? '', type])),

@@ -68,6 +68,10 @@ export const convertTable = (conversion: Conversion, given: TableInScript): Enti
 
   conversion.entities.add({ schemaName, name }, whole);
   for (const formerName of table.formerNames ?? []) conversion.renamedEntities.add(formerName, whole);
+  for (const row of tableContent.rows) {
+    const id = row.formerNames && findFieldId(row.name);
+    if (id && row.formerNames) conversion.formerNames.set(id, row.formerNames);
+  }
   return whole;
 };
 

@@ -59,9 +59,13 @@ export const loadQueries = async (conversion: Conversion): Promise<Queries> => {
     selectColumns: (query, schemaName) => {
       const { from, selectItems } = parse(query);
       const sources = from.map((item) => ({ ...item, owner: findOwner(conversion, item, schemaName) }));
+      const findColumnOf = (owner: Entity | View, name: string): Field | undefined =>
+        findField(owner, name) ??
+        owner.properties?.find(({ id }) => conversion.formerNames.get(id)?.some((former) => isSameName(former, name)));
       const columns: SelectedColumn[] = [];
       for (const [place, item] of selectItems.entries()) {
-        if (columns.length < mostColumns) columns.push(...resolveItem(item, place, sources).slice(0, mostColumns));
+        if (columns.length < mostColumns)
+          columns.push(...resolveItem({ item, place, sources, findColumnOf }).slice(0, mostColumns));
       }
       if (columns.length >= mostColumns) {
         conversion.warnings.push({ message: `A query has ${mostColumns} columns or more: the rest is left out.` });
@@ -109,7 +113,14 @@ const getDatabases = memoize(
     new Map(schemas.map(({ name, data }) => [name.toLowerCase(), textOf(data['databaseName'])])),
 );
 
-const resolveItem = (item: SelectItem, place: number, sources: readonly Source[]): readonly SelectedColumn[] => {
+interface ItemInQuery {
+  readonly item: SelectItem;
+  readonly place: number;
+  readonly sources: readonly Source[];
+  readonly findColumnOf: typeof findField;
+}
+
+const resolveItem = ({ item, place, sources, findColumnOf }: ItemInQuery): readonly SelectedColumn[] => {
   if (!isColumn(item)) return [{ name: item.alias ?? `column_${place + 1}` }];
 
   const { tableName, name } = item;
@@ -125,7 +136,7 @@ const resolveItem = (item: SelectItem, place: number, sources: readonly Source[]
     );
   }
   for (const owner of owners) {
-    const field = findField(owner, name);
+    const field = findColumnOf(owner, name);
     if (field) return [{ name: item.alias ?? name, source: { owner, field } }];
   }
   return [{ name: item.alias ?? name }];
