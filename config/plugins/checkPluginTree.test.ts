@@ -16,11 +16,6 @@ test.each([
   [fields, { structure: { ___0: 'Texts', text: [null] } }, 'Tab 1, property 1 must be an object.'],
   [fields, { structure: [{ dependency: 'required' }] }, 'Tab 1, property 1: "dependency" must be a condition.'],
   [fields, { structure: [{ dependency: { keyword: 'a' } }] }, 'Tab 1, property 1: "dependency" must be a condition.'],
-  [
-    fields,
-    { structure: [{ defaultValue: 'yes', propertyType: 'checkbox' }] },
-    'Tab 1, property 1: "defaultValue" doesn’t fit the kind of the property.',
-  ],
   ['adapters/1.0.0.json', { add: { field: {} } }, '"add": "field" must be a list.'],
   [
     'reverse_engineering/connectionConfig.json',
@@ -44,20 +39,13 @@ test.each([
   expect(() => checkPluginTree(tree)).toThrow(`${sentence}\nFile: ${path}`);
 });
 
-test('a default that no input can show is told with its line, and an empty condition asks nothing', () => {
-  const rows = { propertyKeyword: 'keys', propertyType: 'group', structure: [], disabledOnCondition: {} };
-  const check = (keys: unknown) => {
-    const files = Object.entries({
-      [entities]: [{ structure: [rows, { ...rows, propertyType: 'text', dependency: { key: 'kind', value: 'one' } }] }],
-      'properties_pane/defaultData.json': { model: { keys }, collection: { name: 'table', keys } },
-    }).map(([path, content]) => ({ path, text: JSON.stringify(content, null, 2) }));
+test('a slip is told with its line, and an empty condition asks nothing', () => {
+  const check = (dependency: unknown) => {
+    const text = JSON.stringify([{ structure: [{ propertyKeyword: 'keys' }, { dependency }] }], null, 2);
+    const files = [{ path: entities, text }];
     checkPluginTree(readPluginTree(files), files);
   };
 
-  const dependent = { dependencies: [{ dependency: { key: 'kind', value: 'one' }, value: 'id' }], defaultValue: [] };
-  for (const fitting of ['id', [{ name: 'id' }], { name: 'id' }, '', null, dependent]) check(fitting);
-  rows.propertyType = 'checkbox';
-  expect(() => check({ name: 'id' })).toThrow(
-    '"collection": "keys" doesn’t fit the kind of the property.\nFile: properties_pane/defaultData.json:9',
-  );
+  check({});
+  expect(() => check('never')).toThrow(`"dependency" must be a condition.\nFile: ${entities}:8`);
 });

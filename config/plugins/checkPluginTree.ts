@@ -1,10 +1,9 @@
 import { findNodeAtLocation, type JSONPath, parseTree } from 'jsonc-parser';
 import type { TextFile } from '../../common/channels/plugins.ts';
 import { isRecord } from '../../model/objects.ts';
-import { checkDefaults, fitsInput } from './checkDefaults.ts';
 import { checkAdapter, fileChecks } from './fileChecks.ts';
 import { type Fault, findFaults, listParts, type Place, type Shape } from './findFaults.ts';
-import type { PluginConfigTree, PluginDescriptor } from './pluginTree.ts';
+import type { PluginConfigTree } from './pluginTree.ts';
 
 /**
  * Throws a sentence that names file and place where a folder has something that the window can't show. Whatever slips
@@ -35,7 +34,6 @@ export const checkPluginTree = (tree: Partial<PluginConfigTree>, files: readonly
       report(faults, `properties_pane/${folder}/${file}`);
     }
   }
-  report(checkDefaults(pane), 'properties_pane/defaultData');
 };
 
 /** A person's folder may say less of a type than its plugin has to. */
@@ -87,19 +85,12 @@ const checkProperties = (list: unknown, { name, at }: Place): readonly Fault[] =
       name: `${name}, property ${typeof keyword === 'string' ? `"${keyword}"` : index + 1}`,
       at: [...at, index],
     };
-    const faults = findFaults(property, propertyShape, own);
-    if (faults.length > 0) return faults;
     return [
-      ...checkPreset(property as PluginDescriptor, own),
+      ...findFaults(property, propertyShape, own),
       ...checkProperties(structure, { name: own.name, at: [...own.at, 'structure'] }),
     ];
   });
 };
-
-const checkPreset = (property: PluginDescriptor, { name, at }: Place): readonly Fault[] =>
-  fitsInput(property, property.defaultValue)
-    ? []
-    : [{ message: `${name}: "defaultValue" doesn’t fit the kind of the property.`, at: [...at, 'defaultValue'] }];
 
 const typeShape: Shape = {
   'a text': ['parentType', 'dtdAbbreviation'],

@@ -60,7 +60,7 @@ const keywordsOf = (properties: readonly PropertyDescriptor[]): KeywordKinds => 
 };
 
 /** What a property is stored as. */
-export const getValueKind = ({ valueType, fieldType, number, multi }: PropertyDescriptor): KeywordKind => {
+const getValueKind = ({ valueType, fieldType, number, multi }: PropertyDescriptor): KeywordKind => {
   if (valueType === 'bool') return 'boolean';
   if (valueType === 'integer') return 'number';
   if (valueType) return valueType;
