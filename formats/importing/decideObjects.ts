@@ -1,0 +1,70 @@
+import type { Container } from '../../model/container.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
+import type { View } from '../../model/view.ts';
+import { isStructureType } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getObjectName } from '../../modelling/labels/objectName.ts';
+import { findSourceDefinitions } from '../../modelling/references/definitionSources.ts';
+import type { ModelParts } from '../reading/reader.ts';
+import { decide, type ConflictLevel, type Decision } from './conflicts.ts';
+import type { Joining } from './joining.ts';
+
+export const decideContainers = async (
+  model: Model,
+  parts: ModelParts,
+  { displayName, convention, choose, openContainerIds }: Joining,
+): Promise<readonly Decision<Container>[]> => {
+  const decisions = await decide({
+    existing: model.buckets ?? [],
+    incoming: parts.buckets ?? [],
+    convention,
+    choose: (existing) =>
+      openContainerIds.has(existing.id)
+        ? 'merge'
+        : choose({ level: 'container', name: getObjectName(existing, displayName) }),
+  });
+  for (const { item, existing = item } of decisions) openContainerIds.add(existing.id);
+
+  return decisions;
+};
+
+export interface ObjectDecisions {
+  readonly entities: readonly Decision<Entity>[];
+  readonly views: readonly Decision<View>[];
+  readonly definitions: readonly Decision<Field>[];
+}
+
+/** About all that one file brings. */
+export interface Decisions extends ObjectDecisions {
+  readonly containers: readonly Decision<Container>[];
+}
+
+/** The containers that imported ones take the place of. */
+export type Replacing = Joining & { readonly replacedIds: ReadonlySet<Id> };
+
+export const decideObjects = async (model: Model, parts: ModelParts, joining: Replacing): Promise<ObjectDecisions> => {
+  const { target, displayName, choose, replacedIds } = joining;
+  const decideLevel = <Item extends TreeItem>(
+    level: ConflictLevel,
+    existing: readonly Item[] = [],
+    incoming: readonly Item[] = [],
+  ) =>
+    decide({
+      existing,
+      incoming,
+      convention: joining.convention,
+      choose: (own) => {
+        if (replacedIds.has(String(own['bucketId']))) return 'replace';
+        return isStructureType(own) ? 'merge' : choose({ level, name: getObjectName(own, displayName) });
+      },
+    });
+  const definitions = findSourceDefinitions(target, model.definitions?.properties ?? []);
+
+  return {
+    entities: await decideLevel('entity', model.collections, parts.collections),
+    views: await decideLevel('view', model.views, parts.views),
+    definitions: await decideLevel('definition', definitions, parts.definitions),
+  };
+};

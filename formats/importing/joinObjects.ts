@@ -1,0 +1,134 @@
+import { isEqual } from '../../common/records.ts';
+import type { Container } from '../../model/container.ts';
+import type { TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { ItemCategory } from '../../model/itemKinds.ts';
+import { mapList } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { withoutObjects } from '../../modelling/edits/withoutObjects.ts';
+import { isStructureType } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { insertDefinitionToSource } from '../../modelling/references/definitionSources.ts';
+import { generateReferenceDiff } from '../../modelling/references/generateDiff.ts';
+import type { Decision } from './conflicts.ts';
+import type { Decisions, ObjectDecisions, Replacing } from './decideObjects.ts';
+import { getShownContent, keepOrigin, keepWays } from './derivedEntities.ts';
+import { findLostFields, forgetLostFields } from './forgetLostFields.ts';
+import { createIdFollower, type Joining } from './joining.ts';
+import { mergeContainer, mergeItem } from './mergeItems.ts';
+
+/** The model with the new objects of a file, and with those that take the place of its own. */
+export const joinObjects = async (model: Model, decisions: Decisions, joining: Joining): Promise<Model> => {
+  const { target, changed, breathe } = joining;
+  const follow = createIdFollower(model, joining);
+  const successors = new Map<Id, TreeItem>();
+  const lost = new Set<Id>();
+
+  /** Notes what takes a place, and returns the others. */
+  const listNew = async <Item extends TreeItem>(list: readonly Decision<Item>[], category: ItemCategory) => {
+    const added: Item[] = [];
+    for (const { item: read, existing, strategy } of list) {
+      await breathe();
+      const item = follow(read);
+      if (!existing || !strategy) {
+        added.push(item);
+        continue;
+      }
+      const isLasting = read.id === existing.id;
+      const succession = succeed(model, { item, existing, strategy, isLasting, category }, joining);
+      if (!succession) continue;
+      successors.set(existing.id, succession.successor);
+      changed.set(existing.id, strategy);
+      for (const id of succession.lostIds) lost.add(id);
+    }
+    return added;
+  };
+  const buckets = await listNew(decisions.containers, 'bucket');
+  const collections = await listNew(decisions.entities, 'collection');
+  const views = await listNew(decisions.views, 'view');
+  const definitions = await listNew(decisions.definitions, 'field');
+
+  const renew = <Item extends TreeItem>(list: readonly Item[] = []): readonly Item[] =>
+    mapList(list, (item) => {
+      const successor = successors.get(item.id) as Item | undefined;
+      return successor ?? (isStructureType(item) ? { ...item, properties: renew(item.properties) } : item);
+    });
+  const joined: Model = {
+    ...model,
+    buckets: [...renew(model.buckets), ...buckets],
+    collections: [...renew(model.collections), ...collections],
+    views: [...renew(model.views), ...views],
+    ...(model.definitions &&
+      decisions.definitions.length > 0 && {
+        definitions: {
+          ...model.definitions,
+          properties: insertDefinitionToSource(target, renew(model.definitions.properties), definitions),
+        },
+      }),
+  };
+  return forgetLostFields(joined, { target, before: model, lost });
+};
+
+interface Succession extends Required<Decision<TreeItem>> {
+  readonly category: ItemCategory;
+  /** The file knows the object by the id that it has in the model. */
+  readonly isLasting: boolean;
+}
+
+/** What takes the place of an object of the model, and the fields that go with the old one. */
+const succeed = (model: Model, succession: Succession, joining: Joining) => {
+  const { existing, category } = succession;
+  const shown = getShownContent(model, existing);
+  const joined = joinContent({ ...succession, existing: shown }, joining);
+  const content = category === 'bucket' || category === 'view' ? keepOrigin(existing, joined) : joined;
+  const successor =
+    shown === existing
+      ? content
+      : generateReferenceDiff({
+          target: joining.target,
+          model,
+          reference: existing,
+          content: keepWays(model, shown, content),
+          onBlocked: (warning) => void joining.warnings.push(warning),
+        });
+  // Of a newer dump most is as it was, and has to be neither measured nor drawn again.
+  return isEqual(successor, existing) ? undefined : { successor, lostIds: findLostFields(shown, content) };
+};
+
+const joinContent = (
+  { item, existing, strategy, category, isLasting }: Succession,
+  { target, mergeSourceId, removedIds }: Joining,
+): TreeItem => {
+  // A container that only has the same name may be another one.
+  if (category === 'bucket' && !isLasting)
+    return strategy === 'merge' ? mergeContainer(existing as Container, item as Container) : item;
+
+  const successor = strategy === 'merge' ? mergeItem(existing, item, { target, category, mergeSourceId }) : item;
+  // Entities that are nested in it, or that it is nested in, count on it whatever the file says.
+  const nesting = ['childCollection', 'parentCollections'].flatMap((keyword) => {
+    const ids = new Set([existing[keyword], item[keyword]].flatMap((list) => (list ?? []) as Id[]));
+    return ids.size > 0 ? [[keyword, [...ids].filter((id) => !removedIds.has(id))]] : [];
+  });
+  return nesting.length > 0 ? { ...successor, ...Object.fromEntries(nesting) } : successor;
+};
+
+/**
+ * What a replaced container held goes, with its relationships. Objects that come again under their names stay until
+ * their successors take their place: so they keep their boxes, and what leads to them from outside.
+ */
+export const emptyContainers = (model: Model, { entities, views }: ObjectDecisions, joining: Replacing): Model => {
+  const { target, replacedIds, removedIds } = joining;
+  if (replacedIds.size === 0) return model;
+
+  const members = [model.collections, model.views, model.decorativeSymbols]
+    .flatMap((list): readonly TreeItem[] => list ?? [])
+    .filter((item) => replacedIds.has(String(item['bucketId'])));
+  const coming = new Set([...entities, ...views].map(({ existing }) => existing?.id));
+  const gone = [
+    ...members.filter(({ id }) => !coming.has(id)),
+    ...(model.relationships ?? []).filter(({ childCollection = '' }) => indexById(members).has(childCollection)),
+  ].map(({ id }) => id);
+  for (const id of gone) removedIds.add(id);
+
+  return withoutObjects(target, model, new Set(gone));
+};

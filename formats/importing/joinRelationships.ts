@@ -1,0 +1,71 @@
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { mapList } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import { createNamer } from '../../modelling/names/freeNames.ts';
+import type { ModelParts } from '../reading/reader.ts';
+import type { Joining } from './joining.ts';
+import { mergeItem, mergeValues } from './mergeItems.ts';
+
+/** One that joins the same fields as one of the model is there already, and so is one of its id, which may have changed. */
+export const joinRelationships = (
+  before: Model,
+  { relationships = [], graphConnections = [] }: ModelParts,
+  { target, convention, mergeSourceId }: Joining,
+): Model => {
+  if (relationships.length === 0) return before;
+
+  const lasting = indexById(relationships);
+  const edges = indexById(graphConnections);
+  const model = {
+    ...before,
+    relationships: mapList(before.relationships ?? [], (own) => {
+      const read = lasting.get(own.id);
+      return read ? mergeValues(own, read) : own;
+    }),
+    graphConnections: mapList(before.graphConnections ?? [], (own) => {
+      const read = edges.get(own.id);
+      return read ? mergeItem(own, read, { target, category: 'graphConnection', mergeSourceId }) : own;
+    }),
+  };
+  const known = new Set(model.relationships?.map(describeEnds));
+  const entities = indexById(model.collections);
+  const isThere = (id: Id | undefined): boolean => !id || entities.has(id);
+  const added = relationships.filter(
+    (each) =>
+      !indexById(model.relationships).has(each.id) &&
+      !known.has(describeEnds(each)) &&
+      isThere(each.parentCollection) &&
+      isThere(each.childCollection),
+  );
+  const connections = graphConnections.filter(({ id }) => indexById(added).has(id));
+
+  // Where two tables of one name were kept, their foreign keys have one name, too.
+  const nameOf = ({ childCollection = '', name }: RelationshipRecord): string =>
+    `${entities.get(childCollection)?.bucketId} ${name}`;
+  const taken = new Set(model.relationships?.filter(joinsFields).map(nameOf));
+  const nameApart = createNamer('name', model.relationships, convention);
+  const named = added.map((each) => (joinsFields(each) && taken.has(nameOf(each)) ? nameApart(each) : each));
+
+  return {
+    ...model,
+    relationships: [...(model.relationships ?? []), ...named],
+    graphConnections: [...(model.graphConnections ?? []), ...connections],
+  };
+};
+
+const joinsFields = ({ parentField, childField }: RelationshipRecord): boolean =>
+  [parentField, childField].some((end) => getFieldPaths(end).length > 0);
+
+const describeEnds = ({
+  name,
+  parentCollection,
+  childCollection,
+  parentField,
+  childField,
+}: RelationshipRecord): string => {
+  const fields = [...getFieldPaths(parentField), ...getFieldPaths(childField)];
+  // Entities as a whole may be joined many times, with other meanings.
+  return `${parentCollection} ${childCollection} ${fields.length > 0 ? fields.join(' ') : name}`;
+};

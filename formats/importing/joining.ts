@@ -1,0 +1,31 @@
+import type { Breathe } from '../../common/breathe.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Id } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
+import { isBlank } from '../../model/objects.ts';
+import { replaceIdsByMap } from '../../model/replaceIds.ts';
+import type { NamingConvention } from '../../modelling/names/conventions/namingOptions.ts';
+import type { ChooseStrategy } from './conflicts.ts';
+import { leadThroughDefinitions } from './derivedEntities.ts';
+import type { Pairing } from './pairIds.ts';
+
+/** One import, over all its files. The sets, `warnings` and `idMap` are written to. */
+export interface Joining extends Pairing {
+  readonly target: TargetConfigs;
+  readonly choose: ChooseStrategy;
+  readonly convention: NamingConvention;
+  readonly breathe: Breathe;
+  readonly mergeSourceId?: Id | undefined;
+  /** Containers that are merged into without a question: the destination, and those that an earlier file filled. */
+  readonly openContainerIds: Set<Id>;
+  /** Objects of the model that were merged into or replaced, by which of the two. */
+  readonly changed: Map<Id, 'merge' | 'replace'>;
+  readonly removedIds: Set<Id>;
+  readonly warnings: string[];
+}
+
+/** Gives what was read the ids of the model. Most imports meet nothing there, and are spared the walk. */
+export const createIdFollower = (model: Model, { idMap }: Pairing): (<Value>(value: Value) => Value) => {
+  const isNeeded = !isBlank(idMap);
+  return (value) => (isNeeded ? leadThroughDefinitions(model, replaceIdsByMap(idMap, value)) : value);
+};
